@@ -1,0 +1,82 @@
+# What every room of the house is built with: warnings, ccache, a fast linker, precompiled headers.
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER
+      ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
+endif()
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+# No contraction to fused multiply-add: every machine must cut lines at the same place.
+add_compile_options(-ffp-contract=off)
+add_compile_definitions(QT_NO_CAST_FROM_BYTEARRAY QT_NO_KEYWORDS)
+
+add_library(gransyn_rules INTERFACE)
+target_include_directories(gransyn_rules INTERFACE ${CMAKE_SOURCE_DIR})
+target_compile_options(gransyn_rules INTERFACE -Wall -Wextra -Werror -Wno-error=deprecated-declarations)
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+  # GCC 12 sees these where they are not, once it has inlined.
+  target_compile_options(gransyn_rules INTERFACE
+    -Wno-error=maybe-uninitialized -Wno-error=stringop-overflow -Wno-error=stringop-overread
+    -Wno-error=array-bounds -Wno-error=restrict -Wno-error=null-dereference -Wno-error=free-nonheap-object)
+endif()
+
+# Sources lie flat in the room's folder; FOLDERS names subfolders that belong to the same library.
+function(gransyn_sources out)
+  set(patterns "${CMAKE_CURRENT_SOURCE_DIR}/*.cpp" "${CMAKE_CURRENT_SOURCE_DIR}/*.h" "${CMAKE_CURRENT_SOURCE_DIR}/*.ui")
+  foreach(folder ${ARGN})
+    list(APPEND patterns "${CMAKE_CURRENT_SOURCE_DIR}/${folder}/*.cpp" "${CMAKE_CURRENT_SOURCE_DIR}/${folder}/*.h"
+                         "${CMAKE_CURRENT_SOURCE_DIR}/${folder}/*.ui")
+  endforeach()
+  file(GLOB found CONFIGURE_DEPENDS ${patterns})
+  list(FILTER found EXCLUDE REGEX "(^|/)main(_[a-z]+)?\\.cpp$")
+  set(${out} ${found} PARENT_SCOPE)
+endfunction()
+
+function(gransyn_precompile target)
+  if(GRANSYN_PCH)
+    get_target_property(libs ${target} LINK_LIBRARIES)
+    if("Qt6::Widgets" IN_LIST libs OR "platform_widgets" IN_LIST libs)
+      target_precompile_headers(${target} PRIVATE <QtWidgets> <vector> <memory> <functional>)
+    elseif(NOT "${libs}" MATCHES "noqt")
+      target_precompile_headers(${target} PRIVATE <QtCore> <vector> <memory> <functional>)
+    endif()
+  endif()
+endfunction()
+
+# gransyn_room(NAME [FOLDERS a b] LIBS x y): a room's static library from the files in its folder.
+function(gransyn_room name)
+  cmake_parse_arguments(R "" "" "FOLDERS;LIBS" ${ARGN})
+  gransyn_sources(files ${R_FOLDERS})
+  add_library(${name} STATIC ${files})
+  set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+  target_link_libraries(${name} PUBLIC gransyn_rules ${R_LIBS})
+  gransyn_precompile(${name})
+endfunction()
+
+# gransyn_program(NAME MAIN file.cpp LIBS x y): a program in the runnable folder.
+function(gransyn_program name)
+  cmake_parse_arguments(R "" "MAIN" "LIBS" ${ARGN})
+  add_executable(${name} ${R_MAIN})
+  target_link_libraries(${name} PRIVATE gransyn_rules ${R_LIBS})
+endfunction()
+
+# gransyn_tests(NAME LIBS x y): every .cpp of the folder in one GoogleTest program; each TEST is known to CTest as
+# NAME.Suite.Case, so that "./test NAME" runs one room.
+function(gransyn_tests name)
+  cmake_parse_arguments(R "" "" "FOLDERS;LIBS" ${ARGN})
+  gransyn_sources(files ${R_FOLDERS})
+  add_executable(test_${name} ${files})
+  set_target_properties(test_${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+  target_link_libraries(test_${name} PRIVATE gransyn_rules ${R_LIBS} test_support GTest::gtest GTest::gmock)
+  gransyn_precompile(test_${name})
+  gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
+    PROPERTIES TIMEOUT 120 LABELS ${name}
+    ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8")
+endfunction()
+include(GoogleTest)

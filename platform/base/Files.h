@@ -1,0 +1,127 @@
+// Files that matter are written beside the old one and renamed; binary files are read within their bounds.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <bit>
+#include <cstring>
+#include <memory>
+#include <optional>
+
+class QFile;
+
+namespace Files {
+
+// Writes a file under a temporary name in the same folder and renames it over the old one at commit(). Without a
+// commit, or after a failed write, the old file stays as it was and the temporary one is removed.
+class AtomicWriter {
+public:
+    // `temporaryName` is the whole path for formats that fix it ("ABCD0101.KA$"); by default the path with "~".
+    explicit AtomicWriter(const QString& path, const QString& temporaryName = {});
+    ~AtomicWriter();
+    AtomicWriter(const AtomicWriter&) = delete;
+    AtomicWriter& operator=(const AtomicWriter&) = delete;
+
+    bool write(QByteArrayView bytes); // false for good after the first failure
+    bool commit();                    // false when any write, the flush or the rename failed
+    const QString& error() const { return error_; }
+
+private:
+    QString path_, temporary_, error_;
+    std::unique_ptr<QFile> file_;
+    bool done_ = false;
+};
+
+// A lock file created exclusively, with owner, computer and process as its text. Others only look whether it exists.
+class Lock {
+public:
+    enum class State { Taken, HeldByOther, Failed };
+    Lock() = default;
+    ~Lock(); // removes the file if it is ours
+    Lock(Lock&& other) noexcept;
+    Lock& operator=(Lock&& other) noexcept;
+
+    State take(const QString& path);
+    void release();
+    bool held() const { return !path_.isEmpty(); }
+    // The text of the file when somebody else holds it; `dead` when its process on this computer has ended.
+    struct Holder {
+        QString user, host;
+        qint64 process = 0;
+        bool dead = false;
+    };
+    static std::optional<Holder> holder(const QString& path);
+
+private:
+    QString path_;
+};
+
+std::optional<QByteArray> readAll(const QString& path, QString* error = nullptr);
+bool writeAll(const QString& path, QByteArrayView bytes, QString* error = nullptr); // atomic
+bool copy(const QString& from, const QString& to, QString* error = nullptr);        // replaces, atomic
+bool remove(const QString& path);                          // true when it is gone; takes read-only files too
+bool rename(const QString& from, const QString& to);       // replaces
+bool makeFolder(const QString& path);                      // with its parents
+
+} // namespace Files
+
+// Little-endian values out of bytes that may be cut or nonsense. Reading past the end gives zeros and sets failed()
+// for good; callers test once, at the end or before they trust a count.
+class ByteReader {
+public:
+    explicit ByteReader(QByteArrayView bytes) : data_(bytes) {}
+
+    quint8 u8() { return take<quint8>(); }
+    qint8 i8() { return take<qint8>(); }
+    quint16 u16() { return take<quint16>(); }
+    qint16 i16() { return take<qint16>(); }
+    quint32 u32() { return take<quint32>(); }
+    qint32 i32() { return take<qint32>(); }
+    float f32() { return take<float>(); }
+    double f64() { return take<double>(); }
+    QByteArrayView bytes(qsizetype count);
+    void skip(qsizetype count) { bytes(count); }
+
+    bool failed() const { return failed_; }
+    void fail() { failed_ = true; }
+    bool atEnd() const { return at_ >= data_.size(); }
+    qsizetype position() const { return at_; }
+    qsizetype left() const { return data_.size() - at_; }
+    void seek(qsizetype position);
+
+private:
+    template <class T> T take() {
+        T value{};
+        if (failed_ || left() < qsizetype(sizeof(T))) {
+            failed_ = true;
+            return value;
+        }
+        memcpy(&value, data_.data() + at_, sizeof(T));
+        at_ += sizeof(T);
+        return value;
+    }
+    QByteArrayView data_;
+    qsizetype at_ = 0;
+    bool failed_ = false;
+};
+
+class ByteWriter {
+public:
+    void u8(int value) { put(quint8(value)); }
+    void i16(int value) { put(qint16(value)); }
+    void u16(int value) { put(quint16(value)); }
+    void i32(qint64 value) { put(qint32(value)); }
+    void f32(double value) { put(float(value)); }
+    void f64(double value) { put(value); }
+    void bytes(QByteArrayView view) { data_.append(view.data(), view.size()); }
+    void zeros(qsizetype count) { data_.append(count, '\0'); }
+
+    const QByteArray& data() const { return data_; }
+    QByteArray& data() { return data_; }
+
+private:
+    template <class T> void put(T value) { data_.append(reinterpret_cast<const char*>(&value), sizeof(T)); }
+    QByteArray data_;
+};
+
+static_assert(std::endian::native == std::endian::little, "the formats are little-endian and copied as they are");

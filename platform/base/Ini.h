@@ -1,0 +1,43 @@
+// Ini files in code page 1252. Sections, keys, comments and lines that are not ours keep their place and spelling;
+// names are found whatever their case. The file is written (atomically) only when something changed.
+#pragma once
+
+#include <QMap>
+#include <QString>
+#include <QStringList>
+#include <vector>
+
+class CIni {
+public:
+    CIni() = default;
+    explicit CIni(const QString& path); // a missing file gives an empty object
+    ~CIni();                            // saves when changed
+    CIni(const CIni&) = delete;
+    CIni& operator=(const CIni&) = delete;
+
+    bool hasKey(const QString& section, const QString& key) const;
+    QString value(const QString& section, const QString& key, const QString& otherwise = {}) const;
+    int intValue(const QString& section, const QString& key, int otherwise) const;
+    // "1", "true", "ja", "yes", "on" in any case.
+    bool boolValue(const QString& section, const QString& key, bool otherwise) const;
+    QStringList sections() const;
+    QStringList keys(const QString& section) const;
+
+    void setValue(const QString& section, const QString& key, const QString& value);
+    void removeKey(const QString& section, const QString& key);
+    void removeSection(const QString& section);
+    void clear(); // nothing left, nothing saved
+
+    bool changed() const { return changed_; }
+    bool save(QString* error = nullptr); // true when nothing had to be written
+    const QString& path() const { return path_; }
+
+private:
+    struct Line {
+        QString section, key, text; // key empty: a heading, comment or foreign line, kept as text
+    };
+    int find(const QString& section, const QString& key) const;
+    QString path_;
+    std::vector<Line> lines_;
+    bool changed_ = false;
+};

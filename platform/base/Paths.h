@@ -1,0 +1,41 @@
+// Places. Names may be written with "\" or "/" and in any case: "RITVY.UBE\K_RAKNA.ins" finds ritvy.ube/K_RAKNA.INS.
+// An exact match wins, each component is looked up by itself, and what does not exist yet keeps the case it was
+// written in. Nothing here or elsewhere changes the current folder.
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+namespace Paths {
+
+// The native path of an existing or future file. A relative path is taken from the start folder.
+QString resolve(const QString& path);
+bool fileExists(const QString& path);   // a folder does not count
+bool folderExists(const QString& path);
+// Joined with one separator; an empty part is left out.
+QString join(const QString& folder, const QString& name);
+QString join(const QString& folder, const QString& sub, const QString& name);
+
+// "C:\a\b.txt" -> "C:\a\" ; "b.txt" ; ".txt" ; "b"
+QString folderOf(const QString& path);
+QString nameOf(const QString& path);
+QString extensionOf(const QString& path); // with its point
+QString stemOf(const QString& path);
+QString withExtension(const QString& path, const QString& extension);
+bool samePath(const QString& a, const QString& b);
+
+// Native full names of the folder's files that fit a mask such as "*.URV" in any case, sorted by name.
+QStringList find(const QString& folder, const QString& mask);
+QStringList findFolders(const QString& folder, const QString& mask = QStringLiteral("*"));
+
+// True for a plain file name: no separator, drive, "..", control character or device name. Names that come from files
+// or people must pass before they are joined to a folder.
+bool isPlainName(QStringView name);
+
+// The one writable folder with registers, definitions and settings beside the programs: GRANSYN_HOME, else the folder
+// of the program file, else (when that one cannot be written) a copy of it in the user's data folder, made once.
+QString programFolder();
+void setProgramFolder(const QString& folder); // for tests and hosts
+QString startFolder();                        // the current folder when the program started
+
+} // namespace Paths
