@@ -15,16 +15,6 @@ State& state() {
 
 namespace {
 
-void applyInk() {
-    const State& s = state();
-    if (!s.canvas)
-        return;
-    if (s.mode > 1)
-        s.canvas->setInvert();
-    else
-        s.canvas->setInk(s.mode == 0 ? 0xffffffffu : s.color);
-}
-
 bool strokesSmoothly() {
     return state().smooth && state().mode == 1;
 }
@@ -50,6 +40,7 @@ void strokePolyline() {
     const auto join = s.join == 0 ? Qt::MiterJoin : s.join == 2 ? Qt::BevelJoin : Qt::RoundJoin;
     painter.setPen(QPen(QColor::fromRgb(s.color), s.stroke, Qt::SolidLine, cap, join));
     painter.setBrush(Qt::NoBrush);
+    ClipPainter(painter);
     // Level and upright strokes stand on whole pixels, so that frames, grids and houses keep sharp edges.
     const double grid = int(std::lround(s.stroke)) % 2 ? 0.5 : 0.0;
     auto onGrid = [grid](double v) { return std::floor(v - grid + 0.5) + grid; };
@@ -70,10 +61,34 @@ void strokePolyline() {
 
 } // namespace
 
+void RestoreInk() {
+    const State& s = state();
+    if (!s.canvas)
+        return;
+    if (s.mode > 1)
+        s.canvas->setInvert();
+    else
+        s.canvas->setInk(s.mode == 0 ? 0xffffffffu : s.color);
+}
+
+void ClipPainter(QPainter& painter) {
+    const State& s = state();
+    const QRect image(0, 0, s.canvas->width(), s.canvas->height());
+    if (s.clip.isNull() || s.clip.contains(image.adjusted(0, 0, -1, -1)))
+        painter.setClipping(false);
+    else
+        painter.setClipRect(s.clip);
+}
+
+void SetClip(const QRect& clip) {
+    FlushJoin();
+    state().clip = clip;
+}
+
 void SetCanvas(Surface* canvas) {
     FlushJoin();
     state().canvas = canvas;
-    applyInk();
+    RestoreInk();
 }
 
 void SetWidth(int pixels, double stroke) {
@@ -97,13 +112,13 @@ void SetJoin(int join) {
 void SetMode(int mode) {
     FlushJoin();
     state().mode = mode;
-    applyInk();
+    RestoreInk();
 }
 
 void SetColor(QRgb color) {
     FlushJoin();
     state().color = color;
-    applyInk();
+    RestoreInk();
 }
 
 void PlotPixel(qint32 x, qint32 y) {

@@ -36,22 +36,12 @@ bool smoothly() {
     return GrafBuff::state().smooth && state().penMode == 1;
 }
 
-void clipPainter(QPainter& painter) {
-    const View& v = state().view;
-    const QRect window = v.clip ? QRect(QPoint(v.px0, v.py0), QPoint(v.px1, v.py1)) : QRect();
-    const QRect image(0, 0, state().canvas->width(), state().canvas->height());
-    if (window.isNull() || window.contains(image.adjusted(0, 0, -1, -1)))
-        painter.setClipping(false);
-    else
-        painter.setClipRect(window);
-}
-
 // The QPainter for figures and letters; lines waiting to be stroked come first.
 QPainter& painterFor(QRgb color) {
     GrafBuff::FlushJoin();
     QPainter& painter = state().canvas->painter();
     painter.setRenderHint(QPainter::Antialiasing, smoothly());
-    clipPainter(painter);
+    GrafBuff::ClipPainter(painter);
     painter.setPen(Qt::NoPen);
     painter.setBrush(QColor::fromRgb(color));
     return painter;
@@ -627,7 +617,7 @@ void FillPolygon(const Rings& rings, const FillRows& rows) {
             if (ring.empty())
                 continue;
             for (size_t i = 0; i < ring.size(); ++i)
-                Driver().Polygon(i    ? PolygonOp::Node
+                Driver().Polygon(i       ? PolygonOp::Node
                                  : first ? PolygonOp::OuterStart
                                          : PolygonOp::HoleStart,
                                  ring[i].x(), ring[i].y());
@@ -769,8 +759,8 @@ void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, 
         painter.setCompositionMode(QPainter::RasterOp_NotSourceXorDestination);
         painter.setPen(Qt::NoPen);
         painter.setBrush(Qt::black);
-        painter.drawPath(QTransform().translate(start.x(), start.y()).rotate(degrees).map(
-            DrawFonts::outline(face, text, pixels)));
+        painter.drawPath(
+            QTransform().translate(start.x(), start.y()).rotate(degrees).map(DrawFonts::outline(face, text, pixels)));
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
         painter.setRenderHint(QPainter::Antialiasing);
         return;
@@ -815,8 +805,7 @@ void GlyphOut(const GlyphRun& run) {
         return;
     const QPointF along = run.baseEnd - run.baseStart;
     const bool level = along.y() == 0;
-    const QPointF anchor =
-        level ? QPointF(run.centre.x(), run.baseStart.y()) : (run.baseStart + run.baseEnd) / 2;
+    const QPointF anchor = level ? QPointF(run.centre.x(), run.baseStart.y()) : (run.baseStart + run.baseEnd) / 2;
     if (!InView(RivMath::RoundCoord(anchor.x()), RivMath::RoundCoord(anchor.y())))
         return;
     // The letter's cell stands with the middle of its lower edge on the anchor.

@@ -30,18 +30,18 @@ public:
 namespace Grafikli {
 
 struct View {
-    bool clip = false;                        // clip lines to the view
+    bool clip = false;                         // clip lines to the view
     qint32 px0 = 0, py0 = 0, px1 = 0, py1 = 0; // the pixels that the view covers
-    qint32 scale = 1;                         // map units a pixel, at least 1
+    qint32 scale = 1;                          // map units a pixel, at least 1
     double realScale = 1;
-    bool real = false;                        // realScale counts, not scale
-    qint32 ox = 0, oy = 0;                    // the map point on pixel (0, 0)
-    Box rect;                                 // the pixels' rectangle in map units
+    bool real = false;     // realScale counts, not scale
+    qint32 ox = 0, oy = 0; // the map point on pixel (0, 0)
+    Box rect;              // the pixels' rectangle in map units
 };
 
 struct State {
     Surface* canvas = nullptr;
-    bool bitmap = false; // a canvas was set, not only attached
+    bool bitmap = false;            // a canvas was set, not only attached
     OutputDriver* driver = nullptr; // driver mode is on when there is one
     WindowOutput* window = nullptr; // screen mode is on when there is one
     View view;
@@ -50,12 +50,12 @@ struct State {
     int lineWidth = 0;   // pixels
     int lineCap = 1;
     int penMode = 0;
-    bool cmyk = true;    // colours come from the percentages, not from the colour numbers
+    bool cmyk = true; // colours come from the percentages, not from the colour numbers
     QRgb color = 0xff000000u, foreground = 0xff000000u, background = 0xff000000u;
     QRgb brush = 0xff000000u;
     bool hasBrush = false;
-    bool refreshAtOnce = false;        // show every object as soon as it is drawn
-    std::function<void()> refresh;     // copies the bitmap to the map window
+    bool refreshAtOnce = false;    // show every object as soon as it is drawn
+    std::function<void()> refresh; // copies the bitmap to the map window
     QString fontName;
     bool italic = false, bold = false;
     double fontHeight = 0; // map units, the height of the capitals' cell as texts count it
@@ -93,10 +93,10 @@ void SaveRestoreView(bool save); // one slot: canvas, view and the size of a map
 // Targets
 void SetCanvas(Surface* canvas); // none: nullptr. Also sets width 1 and draw mode
 void AttachCanvas(Surface* canvas, bool attach);
-void SetDriver(OutputDriver* driver); // not owned; nullptr ends driver mode
-void InitDriverHooks();               // driver mode with operations that do nothing
-OutputDriver& Driver();               // the one in force, or one that does nothing
-bool DriverMode();                    // drawing goes to a driver or to the window
+void SetDriver(OutputDriver* driver);       // not owned; nullptr ends driver mode
+void InitDriverHooks();                     // driver mode with operations that do nothing
+OutputDriver& Driver();                     // the one in force, or one that does nothing
+bool DriverMode();                          // drawing goes to a driver or to the window
 void SetWindowOutput(WindowOutput* window); // screen mode
 void ClearBitmap();
 // Smooth lines and letters for pictures that people look at. Exact drawing is the default.
@@ -126,15 +126,15 @@ void MoveToReal(double x, double y);
 void LineToReal(double x, double y);
 
 // Figures
-void DrawDot(double x, double y);                         // round, as wide as the pen
-void DrawDisc(qint32 x, qint32 y, int diameter);          // pixels
+void DrawDot(double x, double y);                // round, as wide as the pen
+void DrawDisc(qint32 x, qint32 y, int diameter); // pixels
 void DrawDiscThinned(qint32 x, qint32 y, int diameter);
 void DrawCircle(bool filled, double x, double y, double radius);
 void DrawQuad(bool filled, const std::array<QPointF, 4>& corners);
 void PatternSpan(qint32 x0, qint32 y, qint32 x1, quint8 pattern); // pixels; bit 0 is the leftmost of eight
 
-// Rings in map units, filled by the even-odd rule; the outer ring first. A driver gets a path. On the bitmap row y takes
-// rows[y mod 8]; neighbours that share a boundary share no pixel of a solid fill and leave none between them.
+// Rings in map units, filled by the even-odd rule; the outer ring first. A driver gets a path. On the bitmap row y
+// takes rows[y mod 8]; neighbours that share a boundary share no pixel of a solid fill and leave none between them.
 using Rings = std::vector<std::vector<QPointF>>;
 using FillRows = std::array<quint8, 8>;
 constexpr FillRows solidRows{255, 255, 255, 255, 255, 255, 255, 255};
