@@ -239,4 +239,19 @@ double stocking(double givenVolume, double normalVolume) {
     return std::clamp((std::max(givenVolume, 0.0) + unsure) / (std::max(normalVolume, 0.0) + unsure), 0.0, 1.5);
 }
 
+namespace {
+// Part of the quadratic mean; pine stands are the more even ones.
+double diameterFactor(bool pine, int kind) {
+    return kind == 0 ? (pine ? 0.96 : 0.94) : kind == 2 ? (pine ? 1.08 : 1.12) : 1;
+}
+} // namespace
+
+double toDiameterKind(bool pine, int kind, double quadratic) { return quadratic * diameterFactor(pine, kind); }
+
+double convertDiameter(bool pine, int from, int to, double diameter) {
+    return diameter * diameterFactor(pine, to) / diameterFactor(pine, from);
+}
+
+double toHeightKind(int kind, double weighted) { return kind == 0 ? weighted * 0.95 : kind == 2 ? weighted / 0.92 : weighted; }
+
 } // namespace Yield

@@ -58,4 +58,10 @@ int thinningNeed(double basalArea, double meanHeight, double age, double rotatio
 // say little about the stocking, so both weigh 15 m3sk more.
 double stocking(double givenVolume, double normalVolume);
 
+// Means are of different kinds, as the property's DIAMTYP (0 arithmetic, 1 quadratic, 2 weighted by basal area) and
+// HOJDTYP (0 arithmetic, 1 weighted by basal area, 2 dominant) say. All figures above are of kind 1.
+double toDiameterKind(bool pine, int kind, double quadratic);
+double convertDiameter(bool pine, int from, int to, double diameter);
+double toHeightKind(int kind, double weighted);
+
 } // namespace Yield

@@ -1,19 +1,23 @@
 // The nine code registers in memory, as the calculation and the exports need them. A register that is missing or
-// cannot be read is named in missing() and stays empty; whoever looks up a code in it gets nothing and goes on with
-// the number.
+// cannot be read stays empty; whoever looks up a code in it gets nothing and goes on with the number.
 #pragma once
 
 #include <QString>
+#include <QStringList>
 #include <array>
+#include <string>
+#include <string_view>
 #include <unordered_map>
 #include <vector>
 
 namespace HelpRegisters {
 
-enum Register { Bonitet, Cutting, Tree, Descript, County, LandUse, Sorti, Resurs, Biotop, count };
+enum Number { Bonitet, Cutting, Tree, Descript, County, LandUse, Sorti, Resurs, Biotop, count };
 // The dictionary's name for a register, and the file it lies in when nobody says otherwise.
-const char* alias(int number);    // BONITET, KVCUT, TREESLAG, BESKRIV, COUNTY, LANDUSE, SORTIM, RESURS, BIOTOP
-const char* fileName(int number); // without extension: bonitet, cutting, tree, descript, county, landuse, sorti, ...
+// BONITET, KVCUT, TREESLAG, BESKRIV, COUNTY, LANDUSE, SORTIM, RESURS, BIOTOP; also the definitions' names.
+const char* alias(int number);
+// Without extension: bonitet, cutting, tree, descript, county, landuse, sorti, resurs, biotop.
+const char* fileName(int number);
 
 struct SiteRow {
     std::array<double, 3> idealYield{}; // m3sk per hectare and year; by the county's yield group
@@ -75,32 +79,41 @@ struct Resource {
     double cost = 0;        // kronor per time unit, or per piece where no time counts
 };
 
-struct Tables {
-    std::unordered_map<std::string, SiteRow> sites; // by H100 text
-    std::vector<Measure> measures;                  // in register order
-    std::vector<Species> species;
-    std::vector<Description> descriptions;
-    std::unordered_map<int, CountyRow> counties;
-    std::unordered_map<int, LandUseRow> landUses;
-    std::vector<Assortment> assortments;
-    std::vector<Resource> resources;
+class Tables {
+public:
+    // Replaces the content of one register by that of a file; false leaves it empty, with the reason in `error`.
+    // The biotopes are only shown by windows and not held here.
+    bool load(int number, const QString& path, QString* error = nullptr);
 
-    const SiteRow* site(std::string_view text) const; // trimmed, any case
-    // `system` 0 to 4 is the property's code system.
-    const Measure* measure(int code, int system) const;
-    const Species* speciesOf(int code) const;
-    const Description* description(int code, int system) const;
-    const CountyRow* county(int code) const; // 11 is the old number of 12
-    const LandUseRow* landUse(int code) const;
-    const Assortment* assortment(int id) const;
-    const Resource* resource(int code) const;
+    const std::vector<Measure>& measures() const { return measures_; } // all in register order
+    const std::vector<Species>& species() const { return species_; }
+    const std::vector<Description>& descriptions() const { return descriptions_; }
 
-    // Built once after loading; the lookups above are array accesses.
-    void index();
+    // By code; null when there is none.
+    const SiteRow* site(std::string_view h100) const; // in upper case without blanks
+    const Measure* measure(int code, int codeSystem = 0) const; // the property's KODSYSTEM, 0 to 4
+    const Species* speciesOf(int code) const { return at(species_, speciesAt_, code); }
+    const Description* description(int code, int codeSystem = 0) const;
+    const CountyRow* county(int code) const; // 11 is an old number of 12
+    const LandUseRow* landUse(int code) const { return at(landUses_, landUseAt_, code); }
+    const Assortment* assortment(int id) const { return at(assortments_, assortmentAt_, id); }
+    const Resource* resource(int code) const { return at(resources_, resourceAt_, code); }
 
 private:
-    std::array<std::vector<int>, 5> measureAt_, descriptionAt_;
-    std::vector<int> speciesAt_, assortmentAt_, resourceAt_;
+    using Index = std::vector<int>; // place by code, -1 for none
+    template <class Row> static const Row* at(const std::vector<Row>& rows, const Index& index, int code) {
+        return code >= 0 && size_t(code) < index.size() && index[code] >= 0 ? &rows[index[code]] : nullptr;
+    }
+    std::unordered_map<std::string, SiteRow> sites_;
+    std::vector<Measure> measures_;
+    std::vector<Species> species_;
+    std::vector<Description> descriptions_;
+    std::vector<CountyRow> counties_;
+    std::vector<LandUseRow> landUses_;
+    std::vector<Assortment> assortments_;
+    std::vector<Resource> resources_;
+    std::array<Index, 5> measureAt_, descriptionAt_;
+    Index speciesAt_, countyAt_, landUseAt_, assortmentAt_, resourceAt_;
 };
 
 } // namespace HelpRegisters
