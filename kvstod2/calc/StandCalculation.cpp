@@ -42,7 +42,7 @@ void removeNonNumbers(Avd& stand) {
     }
 }
 
-std::string_view textOf(const Text<4>& text) { return {text.bytes, strnlen(text.bytes, 4)}; }
+std::string_view textOf(const FixedText<4>& text) { return {text.bytes, strnlen(text.bytes, 4)}; }
 
 // The register's codes for what works in the forest.
 enum ResourceCode {
@@ -95,8 +95,8 @@ void setVolumes(Avd& stand, const Facts& facts) {
     // Whole cubic metres that sum to the stand's: each row takes what is due up to and with it.
     double share = 0;
     qint32 given = 0;
-    for (auto& volume : stand.VOLTSL)
-        volume = 0;
+    for (int row = 0; row < 6; ++row)
+        stand.VOLTSL[row] = 0;
     for (int i = 0; i < facts.speciesCount; ++i) {
         share += facts.species[i].share;
         const qint32 due = whole<qint32>(stand.VOLTOT * share);
@@ -170,8 +170,8 @@ void setRemovals(Avd& stand, const Facts& facts, const Context& context) {
         if (ordinary)
             left = std::max(left - volume, 0.0);
     }
-    for (auto& removal : stand.UTTAGTSL)
-        removal = 0;
+    for (int row = 0; row < 6; ++row)
+        stand.UTTAGTSL[row] = 0;
     for (int i = 0; i < facts.speciesCount; ++i)
         stand.UTTAGTSL[facts.species[i].row] = float(stand.UTGV[0] * facts.species[i].share);
 }
