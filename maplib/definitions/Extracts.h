@@ -26,7 +26,7 @@ std::optional<Box> RectOf(const TUtsnitt& extract);
 TUtsnittsData LoadList();
 // Lines as they stand in UTSNITT.LST of a map's folder; nothing when the map has no such file.
 std::optional<TUtsnittsData> ReadList(const QString& mapFolder);
-bool SaveList(const TUtsnittsData& extracts); // false after a message; an empty list removes the file
+void SaveList(const TUtsnittsData& extracts); // throws FileError; an empty list removes the file
 
 std::optional<Box> FindUtsnitt(const QString& name); // exact name
 bool SaveUtsnitt(const QString& name, const Box& rect);
