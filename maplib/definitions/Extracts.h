@@ -28,10 +28,10 @@ TUtsnittsData LoadList();
 std::optional<TUtsnittsData> ReadList(const QString& mapFolder);
 void SaveList(const TUtsnittsData& extracts); // throws FileError; an empty list removes the file
 
-std::optional<Box> FindUtsnitt(const QString& name); // exact name
-bool SaveUtsnitt(const QString& name, const Box& rect);
-inline bool StoreUtsnitt(const QString& name, const Box& rect) {
-    return SaveUtsnitt(name, rect);
+std::optional<Box> FindUtsnitt(const QString& name);    // exact name
+void SaveUtsnitt(const QString& name, const Box& rect); // throws FileError
+inline void StoreUtsnitt(const QString& name, const Box& rect) {
+    SaveUtsnitt(name, rect);
 }
 
 } // namespace FrmUtsni

@@ -42,10 +42,10 @@ void State::initCommandWords() {
     functions[6 - 1] = QStringLiteral("#LAGRA");
     functions[7 - 1] = QStringLiteral("#FILAKTIV");
     static constexpr std::u16string_view words[] = {
-        u"#AVSLUT",  u"#RITALLTLIN/PUN", u"#HAMTABUFFERT", u"#BYTBLAD", u"#CLRSCR", u"#RITALLT",
-        u"#MENY1",   u"#MENY2",          u"#RITPUNKT",     u"#RITLINJE", u"#RITYT", u"#ANDRATEXT",
-        u"#YTORLINJER", u"#SLUTENLIN",   u"#MENY3",        u"#PARA0",   u"#PARA2",  u"#VINKSTRECK",
-        u"#BLOCK",   u"#BYTUT",          u"#MANERANDRA",   u"#PARA1",   u"#PARA3"};
+        u"#AVSLUT",     u"#RITALLTLIN/PUN", u"#HAMTABUFFERT", u"#BYTBLAD",  u"#CLRSCR", u"#RITALLT",
+        u"#MENY1",      u"#MENY2",          u"#RITPUNKT",     u"#RITLINJE", u"#RITYT",  u"#ANDRATEXT",
+        u"#YTORLINJER", u"#SLUTENLIN",      u"#MENY3",        u"#PARA0",    u"#PARA2",  u"#VINKSTRECK",
+        u"#BLOCK",      u"#BYTUT",          u"#MANERANDRA",   u"#PARA1",    u"#PARA3"};
     for (std::size_t i = 0; i < std::size(words); ++i)
         numbered[i] = text(words[i]);
 }
@@ -54,31 +54,30 @@ void State::initMenus() {
     struct Item {
         std::u16string_view word, caption;
     };
-    static constexpr Item items[4][7] = {
-        {{u"#RITALLT", u"Rita allt"},
-         {u"#RITPUNKT", u"Rita punkter"},
-         {u"#RITLINJE", u"Rita linjer"},
-         {u"#RITYT", u"Rita ytor"},
-         {u"#MENY1", u"Meny1"},
-         {u"#MENY2", u"Meny2"},
-         {u"#MENY3", u"Meny3"}},
-        {{u"#LAGRA", u"Säkerhetslagra"},
-         {u"#BILDARKIV", u"Klistra in från bildarkiv"},
-         {u"#SKARMDUMP", u"Skärmdump till skrivare"},
-         {u"#SYMBHANT", u"Symbolhantering"},
-         {u"#PKTYTHANT", u"Punkt ythantering"},
-         {u"#TEXTHANT", u"Texthantering"}},
-        {{u"#INPASS", u"Inpassning"},
-         {u"#UPPRITNINGSATT", u"Uppritnings sätt"},
-         {u"#SELEKTERA", u"Selektera objekt"},
-         {u"#INSTALLNINGAR", u"Inställningar"},
-         {u"#EXTRABLAD", u"Extra bladindelning"},
-         {u"#MJUKZOOM", u"Förstora/Förminska"}},
-        {{u"#KODSATT", u"Kodsättning"},
-         {u"#SPECSYMB", u"Specialsymboler"},
-         {u"#LANGDAREA", u"Beräkningar längd och area"},
-         {u"#GETATGFIL", u"Behandla åtgärdsfilen"},
-         {u"#FYLLAI", u"Fylla i"}}};
+    static constexpr Item items[4][7] = {{{u"#RITALLT", u"Rita allt"},
+                                          {u"#RITPUNKT", u"Rita punkter"},
+                                          {u"#RITLINJE", u"Rita linjer"},
+                                          {u"#RITYT", u"Rita ytor"},
+                                          {u"#MENY1", u"Meny1"},
+                                          {u"#MENY2", u"Meny2"},
+                                          {u"#MENY3", u"Meny3"}},
+                                         {{u"#LAGRA", u"Säkerhetslagra"},
+                                          {u"#BILDARKIV", u"Klistra in från bildarkiv"},
+                                          {u"#SKARMDUMP", u"Skärmdump till skrivare"},
+                                          {u"#SYMBHANT", u"Symbolhantering"},
+                                          {u"#PKTYTHANT", u"Punkt ythantering"},
+                                          {u"#TEXTHANT", u"Texthantering"}},
+                                         {{u"#INPASS", u"Inpassning"},
+                                          {u"#UPPRITNINGSATT", u"Uppritnings sätt"},
+                                          {u"#SELEKTERA", u"Selektera objekt"},
+                                          {u"#INSTALLNINGAR", u"Inställningar"},
+                                          {u"#EXTRABLAD", u"Extra bladindelning"},
+                                          {u"#MJUKZOOM", u"Förstora/Förminska"}},
+                                         {{u"#KODSATT", u"Kodsättning"},
+                                          {u"#SPECSYMB", u"Specialsymboler"},
+                                          {u"#LANGDAREA", u"Beräkningar längd och area"},
+                                          {u"#GETATGFIL", u"Behandla åtgärdsfilen"},
+                                          {u"#FYLLAI", u"Fylla i"}}};
     menus = {};
     for (std::size_t menu = 0; menu < std::size(items); ++menu)
         for (std::size_t i = 0; i < std::size(items[menu]); ++i)
@@ -119,10 +118,14 @@ void setMenuLine(const QString& line) {
         caption.remove(0, 1);
 
     switch (kind.unicode()) {
-    case '2': return setWord(state().letters, place, word);
-    case '3': return setWord(state().functions, place - 1, word);
-    case '4': return setWord(state().numbered, place, word);
-    default: SetMenuEntry(kind.unicode() - '5', place, word, caption.isEmpty() ? word : caption);
+    case '2':
+        return setWord(state().letters, place, word);
+    case '3':
+        return setWord(state().functions, place - 1, word);
+    case '4':
+        return setWord(state().numbered, place, word);
+    default:
+        SetMenuEntry(kind.unicode() - '5', place, word, caption.isEmpty() ? word : caption);
     }
 }
 
@@ -248,9 +251,9 @@ void SetMenuLines(const QStringList& lines) {
 void ConvertKeyScanCodes() {
     static constexpr struct {
         char16_t code, letter;
-    } keys[] = {{19, u'R'}, {20, u'T'}, {22, u'U'}, {23, u'I'}, {24, u'O'}, {25, u'Y'}, {30, u'A'}, {31, u'S'},
-                {32, u'D'}, {33, u'F'}, {34, u'G'}, {35, u'H'}, {36, u'J'}, {37, u'K'}, {38, u'L'}, {44, u'Z'},
-                {48, u'B'}};
+    } keys[] = {{19, u'R'}, {20, u'T'}, {22, u'U'}, {23, u'I'}, {24, u'O'}, {25, u'Y'},
+                {30, u'A'}, {31, u'S'}, {32, u'D'}, {33, u'F'}, {34, u'G'}, {35, u'H'},
+                {36, u'J'}, {37, u'K'}, {38, u'L'}, {44, u'Z'}, {48, u'B'}};
     for (QString& word : state().tablet) {
         if (word.size() < 2 || word[1] != u'1' || word[0] == u'#' || (word[0] >= u'1' && word[0] <= u'5'))
             continue;

@@ -183,8 +183,8 @@ namespace {
 
 // Rotation by `angle` and scaling by `k` that takes `from` exactly to `to`.
 TTransformPara turned(double cosine, double sine, PointD from, PointD to) {
-    return {{to.x - cosine * from.x + sine * from.y, cosine, -sine, to.y - sine * from.x - cosine * from.y, sine,
-             cosine}};
+    return {
+        {to.x - cosine * from.x + sine * from.y, cosine, -sine, to.y - sine * from.x - cosine * from.y, sine, cosine}};
 }
 
 std::optional<TTransformPara> similarity(const TPassPunkter& points) {
@@ -238,12 +238,17 @@ std::optional<TTransformPara> affine(const TPassPunkter& points, int count) {
 
 std::optional<TTransformPara> FitTransformation(const TPassPunkter& points) {
     switch (points.kind) {
-    case 0: return turned(1, 0, points.source[0], points.target[0]);
-    case 1: return rotation(points);
-    case 2: return similarity(points);
+    case 0:
+        return turned(1, 0, points.source[0], points.target[0]);
+    case 1:
+        return rotation(points);
+    case 2:
+        return similarity(points);
     case 3:
-    case 4: return affine(points, points.kind);
-    default: return {};
+    case 4:
+        return affine(points, points.kind);
+    default:
+        return {};
     }
 }
 

@@ -33,7 +33,8 @@ QString treeFile(const QString& baseFolder) {
 ProjectTree readTree(const QString& baseFolder) {
     ProjectTree tree;
     for (const QString& line : Text::readLines(treeFile(baseFolder)).lines) {
-        const int depth = int(std::find_if(line.begin(), line.end(), [](QChar c) { return c != u'\t'; }) - line.begin());
+        const int depth =
+            int(std::find_if(line.begin(), line.end(), [](QChar c) { return c != u'\t'; }) - line.begin());
         const auto [folder, title] = UbeUtils::SplitValueComment(line.mid(depth));
         if (!folder.isEmpty())
             tree.nodes.push_back({depth, folder, title});
@@ -183,8 +184,7 @@ QStringList SettingsFilesOfLevel(const QString& kind, int level) {
     QStringList specs;
     for (const QString& path : Paths::find(Paths::folderOf(mask), Paths::nameOf(mask)))
         specs << LevelName(level) + u' ' + CmdUtils::NameWithoutKind(kind, path);
-    std::sort(specs.begin(), specs.end(),
-              [](const QString& a, const QString& b) { return Text::compare(a, b) < 0; });
+    std::sort(specs.begin(), specs.end(), [](const QString& a, const QString& b) { return Text::compare(a, b) < 0; });
     return specs;
 }
 

@@ -82,7 +82,7 @@ inline bool IsValidSettingsName(const QString& name) {
 }
 
 inline const QString settingsFolder = QStringLiteral("RITVY.UBE"); // in each project's folder
-bool SameFolder(const QString& a, const QString& b); // whatever their case, separators and last separator
+bool SameFolder(const QString& a, const QString& b);               // whatever their case, separators and last separator
 
 struct LevelSpec {
     int level = 0; // 0 the base folder .. ProjectLevelCount() the map's folder

@@ -27,8 +27,7 @@ QString fromOemLetters(const QString& text) {
 }
 
 bool hasAny(const QString& text, std::u16string_view letters) {
-    return std::any_of(text.begin(), text.end(),
-                       [&](QChar c) { return letters.find(c.unicode()) != letters.npos; });
+    return std::any_of(text.begin(), text.end(), [&](QChar c) { return letters.find(c.unicode()) != letters.npos; });
 }
 
 bool looksOem(const QStringList& lines) {
