@@ -62,8 +62,12 @@ private:
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void chooseColumns();
     QString settingsKey() const;
 
     TableModel* model_;
-    bool following_ = false, restored_ = false;
+    QStringList chosen_; // empty: the visible fields
+    QHash<QString, ChoiceDelegate*> choices_;
+    bool following_ = false, restored_ = false, stale_ = false;
 };

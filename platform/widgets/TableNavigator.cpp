@@ -55,6 +55,10 @@ void TableNavigator::setTable(Table* table) {
     update();
 }
 
+Table* TableNavigator::table() const {
+    return table_;
+}
+
 void TableNavigator::update() {
     const bool open = table_ && table_->isOpen(), editing = open && table_->isEditing();
     const bool some = open && !table_->isEmpty(), writable = open && !table_->isReadOnly();

@@ -16,7 +16,7 @@ public:
 
     explicit TableNavigator(QWidget* parent = nullptr);
     void setTable(Table* table); // null: all buttons grey
-    Table* table() const { return table_; }
+    Table* table() const;
     void setVisibleButtons(const QList<Button>& buttons);
     QToolButton* button(Button button) const { return buttons_[button]; }
     void press(Button button); // as a click does
