@@ -55,7 +55,7 @@ struct Form : QWidget {
             });
         }
         show();
-        QTest::qWaitForWindowActive(this);
+        EXPECT_TRUE(QTest::qWaitForWindowActive(this));
         first->setFocus();
         events.clear();
     }
@@ -84,10 +84,10 @@ TEST(FocusWatch, AnotherWindowIsNoExitAndAHandlerMayMoveTheFocus) {
     other.show();
     other.activateWindow();
     other.setFocus();
-    QTest::qWaitForWindowActive(&other);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
     EXPECT_EQ(form.take(), "");
     form.activateWindow();
-    QTest::qWaitForWindowActive(&form);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
     EXPECT_EQ(form.take(), "");
     FocusWatch::of(&form)->onExit(form.first, [&](const FieldExit&) { form.date->setFocus(); });
     form.third->setFocus();
@@ -241,7 +241,7 @@ TEST_F(Windows, ALongRunPaintsButTakesNoInputExceptToStop) {
     int clicks = 0, ticks = 0;
     QObject::connect(&work, &QPushButton::clicked, [&] { ++clicks; });
     work.show();
-    QTest::qWaitForWindowActive(&work);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&work));
     QTimer timer;
     QObject::connect(&timer, &QTimer::timeout, [&] { ++ticks; });
     timer.start(10);
