@@ -7,7 +7,7 @@
 #include <vector>
 
 struct Node {
-    static constexpr qint32 none = -32767;       // as x: no point, end of a chain
+    static constexpr qint32 none = -32767;        // as x: no point, end of a chain
     static constexpr qint32 markerLimit = -32764; // a node whose y is below is a marker, its value stands in x
 
     qint32 x = none;

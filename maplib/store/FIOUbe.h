@@ -1,0 +1,38 @@
+// Encodings that the map library's binary files share, on the bounded reader and writer of platform/base/Files.h, and
+// the lock file that marks a map file as in use.
+#pragma once
+
+#include "maplib/store/MapObjects.h"
+#include "platform/base/Files.h"
+
+namespace FIOUbe {
+
+inline qint32 ReadCoord(ByteReader& file, bool wide) {
+    return wide ? file.i32() : file.i16();
+}
+inline void WriteCoord(ByteWriter& file, bool wide, qint32 value) {
+    wide ? file.i32(value) : file.i16(value);
+}
+// An int16 length and that many bytes, of which `capacity` at most are returned.
+QByteArray ReadBlock(ByteReader& file, qsizetype capacity);
+void WriteBlock(ByteWriter& file, QByteArrayView bytes);
+// A length byte and that many characters, code page 1252.
+QString ReadShortString(ByteReader& file);
+void WriteShortString(ByteWriter& file, const QString& text); // cut at 255
+// The same for a text that is kept in `capacity` characters: the rest is dropped.
+QString ReadFixedString(ByteReader& file, int capacity);
+void WriteFixedString(ByteWriter& file, const QString& text, int capacity);
+
+// The attribute block of a map object: records with their coordinate chains. The older block of 28 bytes gives none.
+AttributeRecords ReadAttributes(ByteReader& file, bool wide);
+void WriteAttributes(ByteWriter& file, bool wide, const AttributeRecords& records);
+void SkipAttributes(ByteReader& file, bool wide);
+
+// ---- the lock of the map file; its name has "$" as the third character from the end ----
+void SetLockFileName(const QString& mapFile);
+QString LockFileName();
+// True when the lock is ours or locking is switched off. `ask`: the user is asked first and told of another holder.
+bool LockMapFile(bool ask);
+void UnlockMapFile();
+
+} // namespace FIOUbe

@@ -1,0 +1,36 @@
+// The map file of one sheet (*.KAR): every object with its code and attribute records. `kardump` writes it as text.
+#pragma once
+
+#include "platform/base/Files.h"
+
+#include <QString>
+
+class MapStore;
+
+namespace LagraFil {
+
+// Also names its lock file.
+void SetMapFileName(const QString& name);
+QString MapFileName();
+void SetSheetFile(int row, int column); // the sheet's file of the current map
+
+enum class LoadResult { Loaded, Missing, Failed };
+// Adds the file's objects to the store, which the caller has emptied. A missing file is an empty sheet. After a
+// failure, which is reported with the file's name, the store is as it was and SaveMap refuses to replace the file.
+LoadResult LoadMap();
+// Writes the map when it has changed; an empty map leaves no file. False, reported, when it could not be stored: the
+// old file is untouched then and the map still counts as changed.
+bool SaveMap();
+
+// Bodies in files of other kinds. ReadKar changes nothing unless the whole body can be read; `error` then says why not.
+bool ReadKar(ByteReader& file, QString& error);
+void WriteKar(ByteWriter& file, bool wide);
+
+// Attributes were read while the map's attributes are switched off. They are kept and written back.
+bool AttributesHidden();
+
+// Lines of the transfer code go with the user from one sheet or map to the next.
+void SaveTransferLines();
+void LoadTransferLines(); // those that lie inside the sheet
+
+} // namespace LagraFil

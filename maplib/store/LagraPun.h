@@ -1,0 +1,39 @@
+// The map store's cursor for points: a position and a direction point that turns its symbol.
+#pragma once
+
+#include "maplib/store/MapStore.h"
+
+namespace LagraPun {
+
+// What a walk returns; tests false at the end. `towards` tests false when the point has no direction.
+struct Value {
+    Node at, towards;
+    explicit operator bool() const { return bool(at); }
+};
+
+void SelectCode(int code);
+int Code();
+void AddPoint(Node at, Node towards = {}); // at the head of the code; becomes current
+void SetPoint(Node at, Node towards = {});
+Value GetPoint();
+Value FirstPoint();
+Value NextPoint(); // after the last no point is current
+Value ResumeAfterDeletedPoint();
+void SaveRestorePoint(bool save); // a restored place stays saved
+const PointObject* CurrentPoint();
+Ref<PointObject> CurrentPointRef();
+
+void DeletePoint(); // kept for undo
+void ClearUndoPoint();
+bool HasUndoPoint();
+bool RestoreUndoPoint(int code);
+
+void SetCycling(bool on); // repeated searches at one place step through the points there
+struct Found {
+    int code = Node::none;
+    Value point;
+    Ref<PointObject> object;
+};
+Found FindPointAt(Node at, int fromCode, int toCode);
+
+} // namespace LagraPun

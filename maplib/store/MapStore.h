@@ -1,0 +1,132 @@
+// The objects of one open map, by type and code, newest first: each load and save turns the order round, and drawing,
+// picking and export depend on it. There are two sets: the map, and one that collects new objects while it is active so
+// that they can be shown or checked apart and then merged into the map.
+//
+// Who only reads walks ranges and moves no cursor:
+//     for (const Line& line : mapStore().lines(code)) ...
+// Ranges stay valid while objects are added; an object must not be deleted while a range stands on it. Objects are
+// changed through Lagra, LagraPun, LagraTxt and LagraYt only.
+#pragma once
+
+#include "maplib/Codes.h"
+#include "maplib/MapSession.h"
+#include "maplib/store/MapObjects.h"
+#include "maplib/store/SlotList.h"
+
+struct StoreCursors;
+
+// A line of a code, a ring of an area or the scratch line. Reads as none once the object is gone.
+struct LineRef {
+    Ref<Line> line;
+    Ref<Area> area;
+    quint32 ring = 0;
+    bool scratch = false;
+
+    explicit operator bool() const { return line || area || scratch; }
+    friend bool operator==(const LineRef&, const LineRef&) = default;
+};
+
+class MapStore {
+public:
+    enum Set { Map = 0, Second = 1 };
+    static constexpr int workLine = 400,
+                         workArea = 200; // codes for objects under work: never saved, merged or searched
+
+    MapStore();
+    ~MapStore();
+
+    // Codes out of range give an empty range. Without a set: the active one.
+    SlotLists<Line>::Range lines(int code) const { return lines(code, active_); }
+    SlotLists<Line>::Range lines(int code, Set set) const { return lines_.range(lineList(code, set)); }
+    SlotLists<Area>::Range areas(int code) const { return areas(code, active_); }
+    SlotLists<Area>::Range areas(int code, Set set) const { return areas_.range(areaList(code, set)); }
+    SlotLists<PointObject>::Range points(int code) const { return points(code, active_); }
+    SlotLists<PointObject>::Range points(int code, Set set) const { return points_.range(pointList(code, set)); }
+    SlotLists<TextGroup>::Range texts(int code) const { return groups_.range(groupList(false, code, active_)); }
+    SlotLists<TextGroup>::Range symbols(int code) const { return groups_.range(groupList(true, code, active_)); }
+    SlotLists<TextGroup>::Range groups(bool symbols, int code, Set set) const {
+        return groups_.range(groupList(symbols, code, set));
+    }
+    bool hasObjects(ObjectType type, int code) const { return hasObjects(type, code, active_); }
+    bool hasObjects(ObjectType type, int code, Set set) const;
+    int highestCode(ObjectType type, Set set) const; // -1: the map holds none of the type
+
+    Set activeSet() const { return active_; }
+    // Rises with every change; what is built from the store (indexes, pictures) remembers the number it was built at.
+    quint64 revision() const { return revision_; }
+
+    // ---- for the units that change the store ----
+
+    const Line* find(const LineRef& ref) const;
+    Line* find(const LineRef& ref) { return const_cast<Line*>(std::as_const(*this).find(ref)); }
+    void touch(Line& line) {
+        line.changed();
+        ++revision_;
+    }
+    void touch() { ++revision_; }
+    // The only ways to change the number of a stored line's nodes: positions that point into it move along.
+    void insertNode(const LineRef& ref, int before, Node node);
+    void eraseNodes(const LineRef& ref, int from, int count = 1);
+    void setNodes(const LineRef& ref, Nodes nodes); // positions into the line are forgotten
+
+    quint32 lineList(int code, Set set) const { return list(code, workLine, set); }
+    quint32 areaList(int code, Set set) const { return list(code, workArea, set); }
+    quint32 pointList(int code, Set set) const { return list(code, Codes::of(ObjectType::Point) - 1, set); }
+    quint32 groupList(bool symbols, int code, Set set) const;
+    quint32 newId() { return ++lastId_; }
+
+    SlotLists<Line>& lineSlots() { return lines_; }
+    SlotLists<Area>& areaSlots() { return areas_; }
+    SlotLists<PointObject>& pointSlots() { return points_; }
+    SlotLists<TextGroup>& groupSlots() { return groups_; }
+    StoreCursors& cursors() { return *cursors_; }
+    const StoreCursors& cursors() const { return *cursors_; }
+    void activate(Set set) { active_ = set; }
+    void clear();
+
+private:
+    friend class CursorScope;
+    // The last list of each set is always empty: codes that do not exist lead there.
+    static quint32 list(int code, int highest, Set set) {
+        return quint32(set) * quint32(highest + 2) + quint32(code < 0 || code > highest ? highest + 1 : code);
+    }
+    template <class Move> void movePositions(const LineRef& ref, Move move);
+
+    SlotLists<Line> lines_;
+    SlotLists<Area> areas_;
+    SlotLists<PointObject> points_;
+    SlotLists<TextGroup> groups_;
+    Set active_ = Map;
+    quint64 revision_ = 0;
+    quint32 lastId_ = 0;
+    mutable size_t ringHint_ = 0;
+    std::unique_ptr<StoreCursors> cursors_;
+};
+
+inline MapStore& mapStore() {
+    return session().part<MapStore>();
+}
+
+// Puts every cursor of the store back at its end: current objects and codes, saved and last appended nodes, marks, the
+// text buffer. For whoever walks with cursors while an editing tool may be waiting.
+class CursorScope {
+public:
+    CursorScope();
+    ~CursorScope();
+    CursorScope(const CursorScope&) = delete;
+    CursorScope& operator=(const CursorScope&) = delete;
+
+private:
+    MapStore& store_;
+    std::unique_ptr<StoreCursors> outer_;
+};
+
+// New objects go to the second set, and cursors walk it, until the scope ends; then the second set is merged into the
+// map (see Lagra::SetObjectSet).
+class ObjectSetScope {
+public:
+    ObjectSetScope();
+    ~ObjectSetScope();
+    ObjectSetScope(const ObjectSetScope&) = delete;
+    ObjectSetScope& operator=(const ObjectSetScope&) = delete;
+};
