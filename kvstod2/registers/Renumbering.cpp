@@ -4,7 +4,7 @@
 #include "common/records/PlanRecords.h"
 #include "common/records/Records.h"
 #include "platform/registers/RecordManager.h"
-#include "platform/rtf/PlainText.h"
+#include "platform/rtf/StripRtf.h"
 
 #include <QHash>
 
@@ -23,7 +23,7 @@ bool readKeys(const QString& table, Keys& keys, Keys* parcels = nullptr) {
         return false;
     RegisterStatus status = reg.first();
     for (; status == RegisterStatus::Ok; status = reg.next()) {
-        const QByteArray row = reg.record().toByteArray();
+        const QByteArray row = reg.record();
         const QByteArray old = row.first(StandKey::length), now = row.sliced(StandKey::length, StandKey::length);
         keys.insert(old, now);
         // Where a parcel is divided its name stays with its first stand.
@@ -44,7 +44,7 @@ template <class Change> int rewrite(const RecordDefinition& definition, const QS
     RegisterTransaction transaction(target);
     int written = 0;
     for (status = source.first(); status == RegisterStatus::Ok; status = source.next()) {
-        if (target.insert(change(source.record().toByteArray())) != RegisterStatus::Ok)
+        if (target.insert(change(source.record())) != RegisterStatus::Ok)
             return written;
         ++written;
     }
@@ -52,6 +52,14 @@ template <class Change> int rewrite(const RecordDefinition& definition, const QS
         return written;
     status = transaction.commit();
     return status == RegisterStatus::Ok ? written : -int(status);
+}
+
+// One forgotten closing brace is forgiven; what cannot be read stays as it is.
+QByteArray plainText(const QByteArray& text) {
+    QByteArray plain = text;
+    if (text.startsWith("{\\rtf1") && RtfToText(text, plain) == StrippedRtf::StillOpen)
+        RtfToText(QByteArray(text + '}'), plain);
+    return plain;
 }
 
 void replaceStart(QByteArray& record, const QByteArray& bytes) { memcpy(record.data(), bytes.constData(), size_t(bytes.size())); }
@@ -91,7 +99,7 @@ int copyPlainTexts(const QString& from, const QString& to) {
         return -int(created);
     return rewrite(Tillreg::definition(), from, to, [](const QByteArray& record) {
         constexpr int head = sizeof(Tillreg);
-        return record.first(head) + plainTextOf(QByteArrayView(record).sliced(head));
+        return record.first(head) + plainText(record.sliced(head));
     });
 }
 
