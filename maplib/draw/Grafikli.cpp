@@ -727,6 +727,22 @@ void FillPolygon(const Rings& rings, const FillRows& rows) {
     }
 }
 
+void FillFigure(const Rings& rings) {
+    if (DriverMode() || !state().canvas || !smoothly())
+        return FillPolygon(rings);
+    QPainterPath path;
+    for (const auto& ring : rings) {
+        QPolygonF polygon;
+        for (QPointF p : ring)
+            polygon.append(toPixel(p) + QPointF(0.5, 0.5));
+        path.addPolygon(polygon);
+        path.closeSubpath();
+    }
+    QPainter& painter = painterFor(state().color);
+    painter.drawPath(path);
+    donePainting(painter);
+}
+
 // ---- texts ----
 
 void SetTextFont(bool italic, bool bold, const QString& name, double height) {

@@ -139,6 +139,7 @@ using Rings = std::vector<std::vector<QPointF>>;
 using FillRows = std::array<quint8, 8>;
 constexpr FillRows solidRows{255, 255, 255, 255, 255, 255, 255, 255};
 void FillPolygon(const Rings& rings, const FillRows& rows = solidRows);
+void FillFigure(const Rings& rings); // solid, for symbols: nothing meets their edges, so they may be smooth
 
 // Texts
 void SetTextFont(bool italic, bool bold, const QString& name, double height);
