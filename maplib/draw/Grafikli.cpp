@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/RivData.h"
 #include "maplib/draw/DrawFonts.h"
+#include "maplib/draw/ScanLines.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/geom/RivMath.h"
 #include "platform/base/Log.h"
@@ -639,14 +640,10 @@ void FillPolygon(const Rings& rings, const FillRows& rows) {
     if (top > bottom)
         return;
 
-    // Edges in pixels, upper end first, so that two areas that share one compute the same crossings. Exact drawing
-    // works on whole pixels, smooth drawing on the true boundary, which its border lines follow too.
-    struct Edge {
-        double x0, y0, x1, y1;
-    };
-    static std::vector<Edge> edges; // kept for their memory
+    // Exact drawing works on whole pixels, smooth drawing on the true boundary, which its border lines follow too.
+    static ScanLines scan; // kept for its memory, as the nodes are
     static std::vector<QPointF> nodes;
-    edges.clear();
+    scan.clear();
     const bool exact = !GrafBuff::state().smooth;
     for (size_t r = 0; r < rings.size(); ++r) {
         nodes.clear();
@@ -661,70 +658,21 @@ void FillPolygon(const Rings& rings, const FillRows& rows) {
             if (nodes.empty() || nodes.back() != p)
                 nodes.push_back(p);
         }
-        if (nodes.size() > 1 && nodes.front() != nodes.back())
-            nodes.push_back(nodes.front());
-        if (nodes.size() < 4) {
-            if (r == 0)
-                return;
-            continue;
-        }
-        for (size_t i = 0; i + 1 < nodes.size(); ++i) {
-            const QPointF &a = nodes[i], &b = nodes[i + 1];
-            if (a.y() < b.y())
-                edges.push_back({a.x(), a.y(), b.x(), b.y()});
-            else if (a.y() > b.y())
-                edges.push_back({b.x(), b.y(), a.x(), a.y()});
-        }
+        if (nodes.size() > 1 && nodes.front() == nodes.back())
+            nodes.pop_back();
+        if (nodes.size() >= 3)
+            scan.addRing(nodes);
+        else if (r == 0)
+            return;
     }
-
-    // Crossings row by row: counted, laid out in one array, filled in, sorted.
-    static std::vector<qint32> starts, crossings;
-    const qint32 count = bottom - top + 1;
-    qint32 firstRow = count, lastRow = -1;
-    auto rowsOf = [&](const Edge& e) {
-        const qint32 from = qint32(std::clamp(std::ceil(e.y0) - top, 0.0, double(count)));
-        const qint32 to = qint32(std::clamp(std::ceil(e.y1) - top, 0.0, double(count))); // not included
-        return std::pair(from, to);
-    };
-    for (const Edge& e : edges) {
-        const auto [from, to] = rowsOf(e);
-        if (from < to) {
-            firstRow = std::min(firstRow, from);
-            lastRow = std::max(lastRow, to - 1);
-        }
-    }
-    if (firstRow > lastRow)
-        return;
-    starts.assign(size_t(lastRow - firstRow) + 2, 0);
-    for (const Edge& e : edges) {
-        const auto [from, to] = rowsOf(e);
-        for (qint32 row = from; row < to; ++row)
-            ++starts[row - firstRow + 1];
-    }
-    for (size_t i = 1; i < starts.size(); ++i)
-        starts[i] += starts[i - 1];
-    crossings.resize(starts.back());
-    for (const Edge& e : edges) {
-        const auto [from, to] = rowsOf(e);
-        const double slope = (e.x1 - e.x0) / (e.y1 - e.y0);
-        for (qint32 row = from; row < to; ++row) {
-            const double x = (row + top - e.y0) * slope + e.x0;
-            crossings[starts[row - firstRow]++] = toInt(std::clamp(x, left - 1.0, right + 1.0));
-        }
-    }
-    // Every start has moved on to the next row's.
-    qint32 at = 0;
-    for (qint32 row = firstRow; row <= lastRow; ++row) {
-        const qint32 end = starts[row - firstRow], y = row + top;
+    scan.rows(top, bottom, [&](qint32 y, const double* x, const double* end) {
         const quint8 pattern = rows[y & 7];
-        if (pattern != 0 || s.background != 0xffffffffu || s.penMode == 0) {
-            std::sort(crossings.begin() + at, crossings.begin() + end);
-            for (qint32 i = at; i + 1 < end; i += 2)
-                PatternSpan(std::clamp(crossings[i], left, right), y, std::clamp(crossings[i + 1], left, right),
-                            pattern);
-        }
-        at = end;
-    }
+        if (pattern == 0 && s.background == 0xffffffffu && s.penMode != 0)
+            return;
+        auto pixel = [&](double value) { return toInt(std::clamp<double>(value, left, right)); };
+        for (; x + 1 < end; x += 2)
+            PatternSpan(pixel(x[0]), y, pixel(x[1]), pattern);
+    });
 }
 
 void FillFigure(const Rings& rings) {

@@ -523,7 +523,8 @@ void walk(const Line& line) {
     State& s = state();
     if (line.nodes.empty())
         return;
-    s.joins = s.style.pen[0].Cap == 0 && Grafikli::GetPenMode() < 2;
+    s.joins = !s.tracing && s.style.pen[0].Cap == 0 && Grafikli::GetPenMode() < 2;
+    s.node = 0;
     if (s.style.kind == 5 && s.pass != 3) {
         const int pass = std::exchange(s.pass, 0);
         if (pass != 2)
