@@ -709,6 +709,8 @@ double WideTextWidth(const QString& text) {
 
 namespace {
 
+double outline_ = 0; // pixels around the letters
+
 // Letters with their base line starting at a map point; `em` in map units.
 void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, double em, double degrees) {
     State& s = state();
@@ -732,8 +734,9 @@ void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, 
     const QPainterPath path =
         QTransform().translate(start.x(), start.y()).rotate(degrees).map(DrawFonts::outline(face, text, pixels));
     QPainter& painter = painterFor(inkColor());
-    if (s.penMode == 0 && GrafBuff::state().smooth) // the grey edge of the letters goes too
-        painter.setPen(QPen(Qt::white, 2));
+    const double fringe = s.penMode == 0 && GrafBuff::state().smooth ? 2 : 0; // erasing takes the letters' grey edge too
+    if (outline_ + fringe > 0)
+        painter.setPen(QPen(painter.brush().color(), outline_ + fringe, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.drawPath(path);
     donePainting(painter);
 }
@@ -760,6 +763,18 @@ void WideTextOut(const TextRun& run) {
     if (DriverMode())
         return Driver().WideText(run);
     textOut(run, {state().fontName, state().italic, state().bold});
+}
+
+void TextOutline(const TextRun& run) {
+    State& s = state();
+    if (DriverMode() || !s.canvas || s.penMode > 1)
+        return;
+    // The pen is as wide as for letters made of strokes, which are a tenth of their height thick.
+    const double pen = GrafBuff::state().stroke;
+    const double letter = run.heightMm / 10 / RivData::UnitMm() / s.view.realScale;
+    outline_ = std::max(pen - letter, pen / 3);
+    textOut(run, {run.fontName, run.italic, run.bold});
+    outline_ = 0;
 }
 
 void GlyphOut(const GlyphRun& run) {
