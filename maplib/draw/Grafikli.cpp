@@ -734,7 +734,8 @@ void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, 
     const QPainterPath path =
         QTransform().translate(start.x(), start.y()).rotate(degrees).map(DrawFonts::outline(face, text, pixels));
     QPainter& painter = painterFor(inkColor());
-    const double fringe = s.penMode == 0 && GrafBuff::state().smooth ? 2 : 0; // erasing takes the letters' grey edge too
+    const double fringe =
+        s.penMode == 0 && GrafBuff::state().smooth ? 2 : 0; // erasing takes the letters' grey edge too
     if (outline_ + fringe > 0)
         painter.setPen(QPen(painter.brush().color(), outline_ + fringe, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.drawPath(path);

@@ -345,8 +345,8 @@ void dashRun(const Leg& leg, bool symbols, bool dashes) {
     if (outsideView(leg)) { // whole periods that nobody sees
         double period = s.style.dash + s.style.gap;
         if (s.style.dash2 > 0 || s.style.gap2 > 0)
-            period += (s.style.dash2 > 0 ? s.style.dash2 : s.style.dash) +
-                      (s.style.gap2 > 0 ? s.style.gap2 : s.style.gap);
+            period +=
+                (s.style.dash2 > 0 ? s.style.dash2 : s.style.dash) + (s.style.gap2 > 0 ? s.style.gap2 : s.style.gap);
         at += std::floor((leg.length - at) / period) * period;
         moveTo(leg.at(at));
     }
@@ -601,9 +601,8 @@ void SetLineStyle(const TManerDef& d, int part) {
     t = {};
     for (int i = 0; i < 3; ++i) {
         t.pen[i] = d.Pen[i];
-        t.pixels[i] = RivData::DrawOptions().widthsByMm
-                          ? d.Pen[i].Width * scale * factors[3] / Grafikli::GetScale()
-                          : std::max<double>(d.Pen[i].PixelWidth, 1);
+        t.pixels[i] = RivData::DrawOptions().widthsByMm ? d.Pen[i].Width * scale * factors[3] / Grafikli::GetScale()
+                                                        : std::max<double>(d.Pen[i].PixelWidth, 1);
     }
     t.kind = d.LineKind;
     t.first = d.SymbLinTy;

@@ -59,7 +59,7 @@ struct State {
     Style style;
     Pattern pattern;
     StartPhase phase;
-    int pass = 0;       // 0 all parts at once, 1 first part, 2 second part and symbols, 3 centre line
+    int pass = 0; // 0 all parts at once, 1 first part, 2 second part and symbols, 3 centre line
     int activePen = 0;
     bool joins = false; // dashes have flat ends, so corners within them need care
     bool tracing = false;

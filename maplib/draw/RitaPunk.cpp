@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/RivData.h"
 #include "maplib/draw/Grafikli.h"
+#include "maplib/draw/StateScope.h"
 #include "maplib/store/LagraPun.h"
 #include "maplib/symbology/LagraMan.h"
 
@@ -91,11 +92,6 @@ void turn(Node from, Node towards) {
         SetDirection(PointD(from), PointD(towards));
 }
 
-struct Keep {
-    State kept = state();
-    ~Keep() { state() = std::move(kept); }
-};
-
 } // namespace
 
 void SetPointStyle(const TManerDef& definition, int part) {
@@ -164,7 +160,7 @@ void DrawPointCode(int code, int part, bool allParts) {
     } else {
         state().part = part >= 0 && part < 3 ? part : 0;
     }
-    const Keep keep;
+    const StateScope<RitaPunk::state> keep;
     state().singlePart = !allParts;
     const Grafikli::View& view = Grafikli::state().view;
     for (const PointObject& point : points) {
@@ -182,7 +178,7 @@ void DrawCurrentPoint(int code) {
 }
 
 void DrawGlyphSymbol(PointD at, Node towards, Fill fill, const Nodes& drawing, double scale) {
-    const Keep keep;
+    const StateScope<RitaPunk::state> keep;
     state().scale = scale;
     turn(RivMath::RoundCoord(at), towards);
     drawChain(drawing, at, fill);
@@ -199,7 +195,7 @@ void PointSymbolExtent(int code, const PointObject& point, Box& box) {
     const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Point, code);
     if (!definition)
         return;
-    const Keep keep;
+    const StateScope<RitaPunk::state> keep;
     SetPointStyle(*definition, -1);
     SetDirection(point);
     for (const Nodes& drawing : definition->PointDrawing)
@@ -222,7 +218,7 @@ Size SymbolSize(int code) {
     const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Point, code);
     if (!definition)
         return {};
-    const Keep keep;
+    const StateScope<RitaPunk::state> keep;
     SetPointStyle(*definition, -1);
     state().turned = false;
     Box box;

@@ -43,7 +43,7 @@ void PointSymbolExtent(int code, const PointObject& point, Box& box);
 struct Size {
     qint32 width = 1, height = 1;
 };
-Size SymbolSize(int code);                       // map units, with the pens
-bool SymbolInView(Node at, const Box& view);     // the point or any node of what is to be drawn
+Size SymbolSize(int code);                   // map units, with the pens
+bool SymbolInView(Node at, const Box& view); // the point or any node of what is to be drawn
 
 } // namespace RitaPunk

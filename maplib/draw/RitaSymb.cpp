@@ -262,8 +262,7 @@ private:
 
     void shape(int shape, bool filled) {
         if (shape == 0 || shape == 3) {
-            Grafikli::DrawQuad(filled,
-                               {point(0, 0), point(width_, 0), point(width_, -height_), point(0, -height_)});
+            Grafikli::DrawQuad(filled, {point(0, 0), point(width_, 0), point(width_, -height_), point(0, -height_)});
         } else if (shape == 1 || shape == 4) {
             const PointD centre = place(std::trunc(width_ / 2), -std::trunc(height_ / 2));
             Grafikli::DrawCircle(filled, centre.x, centre.y, std::trunc(height_ / 2) * look_.scale);

@@ -54,16 +54,20 @@ double SymbolStringWidth(const QString& text);  // map units, its first line
 double SymbolStringHeight(const QString& text); // map units, all lines
 void DrawSymbolString(Node at);
 void MeasureSymbolString(Box& box);
-Node FirstSymbolOffset(Node at); // where the first symbol of the current string begins
+Node FirstSymbolOffset(Node at);                            // where the first symbol of the current string begins
 void SetSymbolStyle(const TManerDef& definition, int part); // 0 the symbols' colour, 1 the background's
 
 int LastSymbolNumber(); // of the current code
 QString SymbolName(int number);
 void SetSymbolExtNumber(int number, int value);
 int ExtNumberOf(int number);
-inline int GetSymbolExtNumber(int number) { return ExtNumberOf(number); }
+inline int GetSymbolExtNumber(int number) {
+    return ExtNumberOf(number);
+}
 int SymbolOfExtNumber(int value); // 1 when there is none
-inline int FindSymbolByExtNumber(int value) { return SymbolOfExtNumber(value); }
+inline int FindSymbolByExtNumber(int value) {
+    return SymbolOfExtNumber(value);
+}
 // True when the old number was there; a new number below 0 takes it away.
 bool ReplaceSymbolNumber(int code, QString& text, int before, int after);
 

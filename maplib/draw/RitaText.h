@@ -1,7 +1,7 @@
-// Map texts: where they stand, how wide they are, and how they are drawn: a filled frame, an outline of the letters, the
-// letters and the frame's line, in that order. The current text is the store's text buffer (LagraTxt::Buffer); while it
-// is in symbol mode, measuring and drawing go to RitaSymb. Letters are strokes of the map's own font or letters of a
-// font file. Lengths are map units unless a name says mm.
+// Map texts: where they stand, how wide they are, and how they are drawn: a filled frame, an outline of the letters,
+// the letters and the frame's line, in that order. The current text is the store's text buffer (LagraTxt::Buffer);
+// while it is in symbol mode, measuring and drawing go to RitaSymb. Letters are strokes of the map's own font or
+// letters of a font file. Lengths are map units unless a name says mm.
 #pragma once
 
 #include "maplib/Codes.h"
@@ -46,9 +46,9 @@ bool TransferBendLine(bool toText); // the store's current line to the text, or 
 // ---- drawing ----
 void DrawText(Node at); // the current text with its start point there
 void DrawTextBody(Node at);
-void DrawTextPlain();                // at its start point, letters only, in the pen that is set
-void DrawPlacementThroughDriver();   // every letter as a text of its own; for bent texts
-void MeasureText(Box& box);          // widens it by all that the text covers
+void DrawTextPlain();              // at its start point, letters only, in the pen that is set
+void DrawPlacementThroughDriver(); // every letter as a text of its own; for bent texts
+void MeasureText(Box& box);        // widens it by all that the text covers
 void DrawTextCode(int code, int part, bool inColours);
 void DrawSymbolCode(int code, int part, bool allParts);
 void SetTextStyle(const TManerDef& definition, int part); // 0 letters, 1 their outline, 2 filled frame, 3 frame line

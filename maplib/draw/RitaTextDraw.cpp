@@ -95,9 +95,7 @@ private:
             runs_ = false;
     }
 
-    PointD turn(double x, double y) const {
-        return {x * along_.x - y * along_.y, x * along_.y + y * along_.x};
-    }
+    PointD turn(double x, double y) const { return {x * along_.x - y * along_.y, x * along_.y + y * along_.x}; }
     double advance(char32_t letter) const { return look_.advance(letter, letters_.byCode); }
 
     void drawLetter(char32_t letter) {
@@ -181,8 +179,8 @@ private:
             break;
         }
         if (measure_) {
-            for (PointD corner : {PointD(box.x0, box.y0), PointD(box.x1, box.y0), PointD(box.x1, box.y1),
-                                  PointD(box.x0, box.y1)})
+            for (PointD corner :
+                 {PointD(box.x0, box.y0), PointD(box.x1, box.y0), PointD(box.x1, box.y1), PointD(box.x0, box.y1)})
                 measure_->add(from + turn(corner.x, corner.y));
             return;
         }
@@ -194,8 +192,9 @@ private:
             const PointD p = from + turn(x, y);
             return QPointF(p.x, p.y);
         };
-        const TextRun out{run,           look_.italic,    look_.bold,           point(0, box.y0), point(0, 0),
-                          point(box.x1, 0), look_.heightMm, look_.font, look_.fontName};
+        const TextRun out{run,           look_.italic,     look_.bold,     point(0, box.y0),
+                          point(0, 0),   point(box.x1, 0), look_.heightMm, look_.font,
+                          look_.fontName};
         if (state().outlinePass)
             Grafikli::TextOutline(out);
         else if (letters_.byCode)
@@ -225,10 +224,9 @@ private:
         case Frame::FilledSymbol:
             if (const TManerDef* symbol = LagraMan::GetDefinition(ObjectType::Point, state().frameSymbol)) {
                 const Node towards = RivMath::RoundCoord(centre + along_ * 1000);
-                RitaPunk::DrawSymbolScaled(centre, towards,
-                                           frame == Frame::Symbol ? RitaPunk::Fill::OutlinesOnly
-                                                                  : RitaPunk::Fill::FillsOnly,
-                                           look_.heightMm, *symbol);
+                RitaPunk::DrawSymbolScaled(
+                    centre, towards, frame == Frame::Symbol ? RitaPunk::Fill::OutlinesOnly : RitaPunk::Fill::FillsOnly,
+                    look_.heightMm, *symbol);
             }
         }
     }
@@ -431,8 +429,8 @@ void drawBody(Node at, Extent* measure) {
     const int mode = Grafikli::GetPenMode();
     const bool boxFrame = s.frame == Frame::Rectangle || s.frame == Frame::FilledRectangle || s.frame == Frame::Band ||
                           s.frame == Frame::FilledBand;
-    if (!measure && mode < 2 && !text.placement.bent && (s.plain ? boxFrame : (style.FrameFill || style.FrameOutline)) &&
-        style.FrameShape != 1) {
+    if (!measure && mode < 2 && !text.placement.bent &&
+        (s.plain ? boxFrame : (style.FrameFill || style.FrameOutline)) && style.FrameShape != 1) {
         const StateScope<RitaText::state> keepFrame;
         if (!s.plain)
             chooseFrame(style, false);

@@ -34,7 +34,8 @@ bool oemLetters() {
 int codeOf(char32_t letter) {
     if (letter < 128)
         return int(letter);
-    const QByteArray byte = letter > 0xffff ? QByteArray() : Text::encode(QString(QChar(char16_t(letter))), letterPage(), '*');
+    const QByteArray byte =
+        letter > 0xffff ? QByteArray() : Text::encode(QString(QChar(char16_t(letter))), letterPage(), '*');
     return byte.isEmpty() ? 42 : uchar(byte[0]);
 }
 
@@ -139,7 +140,8 @@ Letters Look::letters(const QString& text) const {
 double Look::advance(char32_t letter, bool byCode) const {
     const bool fromFile = !fontName.isEmpty();
     auto measured = [&] {
-        return DrawFonts::width({fontName, italic, bold}, QString::fromUcs4(&letter, 1)) * DrawFonts::emOfHeight * height;
+        return DrawFonts::width({fontName, italic, bold}, QString::fromUcs4(&letter, 1)) * DrawFonts::emOfHeight *
+               height;
     };
     if (byCode && fromFile)
         return measured();

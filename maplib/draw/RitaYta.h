@@ -22,10 +22,10 @@ State& state();
 void SetAreaStyle(const TManerDef& definition, int part); // 0 fill, 1 underlay, 2 border: whose pen is set
 void SelectAreaCode(int code);
 
-void DrawArea(const Area& area);        // in the style set before
-void DrawCurrentArea(bool draw);        // false erases; a hole is drawn by erasing its inside
+void DrawArea(const Area& area); // in the style set before
+void DrawCurrentArea(bool draw); // false erases; a hole is drawn by erasing its inside
 void DrawAreaAndLabel(bool draw);
-void FillCurrentArea(bool draw);        // solid, in the current colour
+void FillCurrentArea(bool draw); // solid, in the current colour
 void DrawAreaCode(int code, int part, bool allParts);
 
 // After a cut: its results go to the code, one by one.

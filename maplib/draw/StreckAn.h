@@ -20,10 +20,10 @@ struct Record {
     int node = 0;
 };
 struct Recording {
-    int count = 0;   // dashes or groups after the first one
-    Record chosen;   // the one before the last, or the one nearest to the target
-    Record current;  // the last one
-    Node position;   // nearest to the target
+    int count = 0;  // dashes or groups after the first one
+    Record chosen;  // the one before the last, or the one nearest to the target
+    Record current; // the last one
+    Node position;  // nearest to the target
 };
 Recording RecordDashes(std::optional<Node> target, bool symbolMode);
 void AdjustLineEnd(const Record& record, bool symbolMode, double length);

@@ -64,10 +64,10 @@ void RedrawMap(bool drawAreas) {
         ~Running() {
             running = false;
             Meny::SetAbortQuestion({});
-            GrafBuff::FlushJoin();
             ClearStatus();
         }
     } const guard;
+    const Grafikli::Scope keep;
 
     Meny::SetAbortQuestion(QStringLiteral("Avbryt uppritningen"));
     Meny::ShowStatus(QStringLiteral("Kartan ritas upp.."));
@@ -92,7 +92,8 @@ void RedrawMap(bool drawAreas) {
     }
     Meny::ShowStatus(QString::number(timer.elapsed()));
 
-    for (ObjectType type : {ObjectType::Area, ObjectType::Point, ObjectType::Line, ObjectType::Text, ObjectType::Symbol}) {
+    for (ObjectType type :
+         {ObjectType::Area, ObjectType::Point, ObjectType::Line, ObjectType::Text, ObjectType::Symbol}) {
         for (int code = 0; code < Codes::of(type); ++code) {
             if (list.listed[size_t(type)][size_t(code)] || !store.hasObjects(type, code))
                 continue;
