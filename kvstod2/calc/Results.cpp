@@ -401,10 +401,14 @@ void Results::label(const Key& key, Resultat& row) const {
 
 std::vector<Resultat> Results::rows() {
     flushLayers();
-    // An age distribution is read row by row, so classes without a stand have their row too.
+    // An age distribution is read row by row, so each species has a row for every class, also for those without a stand.
     std::set<int> ageGroups{0};
-    for (auto it = sums_.lower_bound({Age, 0, 0}); it != sums_.end() && std::get<0>(it->first) == Age; ++it)
-        ageGroups.insert(std::get<1>(it->first));
+    for (const auto& [key, sum] : sums_) {
+        if (std::get<0>(key) == Age)
+            ageGroups.insert(std::get<1>(key));
+        if (std::get<0>(key) == Species)
+            ageGroups.insert(std::get<2>(key));
+    }
     const int ageClasses = PropertySettings::ageClasses(context_.property).count();
     if (stands_ > 0)
         for (int group : ageGroups)

@@ -441,6 +441,7 @@ void calculate(Avd& stand, const Context& context) {
     setRemovals(stand, facts, context);
     setOutcome(stand, facts, context);
     MapColours::set(stand, facts, context);
+    removeNonNumbers(stand); // a quotient of absurd figures
 }
 
 namespace {
@@ -497,8 +498,8 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
 
         const double given = stand.VOLHA > 0 ? double(stand.VOLHA) : 0;
         const double stocking = given > 0 ? Yield::stocking(given, before.volume) : 1;
-        const double volume = given + stocking * (Yield::production(later, rotation, facts.idealYield) -
-                                                  Yield::production(age, rotation, facts.idealYield));
+        double volume = given + stocking * (Yield::production(later, rotation, facts.idealYield) -
+                                            Yield::production(age, rotation, facts.idealYield));
         const double oldHeight = stand.HOJD > 0 ? double(stand.HOJD) : before.height;
         const double height = oldHeight + std::max(after.height - before.height, 0.0);
         const double diameter = stand.DIAM > 0 ? grown(stand.DIAM, before.diameter, after.diameter) : after.diameter;
@@ -506,10 +507,16 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
         // Basal area follows the volume, at the form height that the stand had beside the normal one.
         const double oldForm = stand.GYTA > 0 && given > 0 ? given / stand.GYTA : Yield::formHeight(oldHeight);
         const double form = oldForm * Yield::formHeight(height) / std::max(Yield::formHeight(oldHeight), 0.1);
-        const double basalArea = form > 0 ? volume / form : 0;
+        double basalArea = form > 0 ? volume / form : 0;
         double stems = stand.STAM > 0 ? double(stand.STAM) : after.stems;
-        if (diameter > 0)
-            stems = std::min(stems, basalArea / (std::numbers::pi / 4 * diameter * diameter / 1e6));
+        const double tree = std::numbers::pi / 4 * diameter * diameter / 1e6;
+        if (diameter < 80 && basalArea > stems * tree) {
+            // Few young trees have no more volume than they hold.
+            basalArea = stems * tree;
+            volume = std::max(given + 1, basalArea * form);
+        } else if (tree > 0) {
+            stems = std::min(stems, basalArea / tree);
+        }
 
         const bool measured = stand.DIAM > 0 || stand.HOJD > 0 || stand.GYTA > 0 || stand.STAM > 0;
         const double basalFactor = stand.GYTA > 0 ? basalArea / stand.GYTA : 1;

@@ -6,6 +6,7 @@
 #include "kvstod2/registers/Library.h"
 #include "kvstod2/registers/Renumbering.h"
 #include "platform/base/Format.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Settings.h"
 
@@ -15,7 +16,24 @@ static_assert(sizeof(Avd) == 2008 && sizeof(Fast) == 2006);
 
 namespace {
 
-Library& library() { return Library::instance(); }
+// What the shared layers have to say goes the library's own way to the host.
+class HostMessages : public UnattendedMessages {
+public:
+    void error(const QString& text, const QString& caption) override { say(Library::Kind::Error, text, caption, "Felmeddelande"); }
+    void warning(const QString& text, const QString& caption) override { say(Library::Kind::Warning, text, caption, "Varning"); }
+    void info(const QString& text, const QString& caption) override { say(Library::Kind::Information, text, caption, "Information"); }
+
+private:
+    static void say(Library::Kind kind, const QString& text, const QString& caption, const char* otherwise) {
+        Library::instance().say(nullptr, kind, caption.isEmpty() ? QString::fromLatin1(otherwise) : caption, text);
+    }
+};
+
+Library& library() {
+    static const bool once = (installMessages(std::make_unique<HostMessages>()), true);
+    Q_UNUSED(once);
+    return Library::instance();
+}
 
 QString text(const char* utf8) { return QString::fromUtf8(utf8); }
 
@@ -88,15 +106,9 @@ int UppdateDDF(void*, const char* dictionary, const char* alias, const char* pat
     return scoped("UppdateDDF", failure, [&] { return UppdateDDF(text(dictionary), text(alias), text(path)); });
 }
 
-int CreateBtrvFile(void* owner, const char* dictionary, const char* definition, const char* path) {
-    return scoped("CreateBtrvFile", failure, [&] {
-        const int status = CreateBtrvFile(text(dictionary), text(definition), text(path));
-        if (status != 0)
-            library().say(owner, Library::Kind::Error, QStringLiteral("Databasfel"),
-                          QStringLiteral("%1 (%2) kunde inte skapas.\n%3")
-                              .arg(text(path), text(definition), registerStatusText(RegisterStatus(status))));
-        return status;
-    });
+int CreateBtrvFile(void*, const char* dictionary, const char* definition, const char* path) {
+    return scoped("CreateBtrvFile", failure,
+                  [&] { return CreateBtrvFile(text(dictionary), text(definition), text(path)); });
 }
 
 int SetDefaultFastighet(const char* programFolder, const char* projectFolder, const char* property, const char* year) {
