@@ -49,7 +49,9 @@ protected:
     }
     template <class Row> std::vector<Row> rows(const char* name) const {
         Register reg;
-        EXPECT_EQ(reg.open(property.folder() + '/' + name, Row::definition(), RegisterMode::ReadOnly), RegisterStatus::Ok) << name;
+        EXPECT_EQ(reg.open(property.folder() + '/' + name, Row::definition(), RegisterMode::ReadOnly),
+                  RegisterStatus::Ok)
+            << name;
         std::vector<Row> result;
         for (RegisterStatus status = reg.first(); status == RegisterStatus::Ok; status = reg.next())
             result.push_back(reg.row<Row>());
@@ -156,11 +158,13 @@ TEST_F(Interface, RenumbersRegistersByTheTable) {
         return record + words;
     };
     const StandKey parcel = old.with(StandKey::AVDNR, u"0");
-    create("FRITEXT.btr", Tillreg::definition(), {text(old, 0, "{\\rtf1 Spara \\'e5karkanten}"), text(parcel, 1, "Hemskiftet")});
+    create("FRITEXT.btr", Tillreg::definition(),
+           {text(old, 0, "{\\rtf1 Spara \\'e5karkanten}"), text(parcel, 1, "Hemskiftet")});
 
     for (const char* temporary : {"AVD", "TILLREG"})
         EXPECT_EQ(CreateBtrvFile(nullptr, "plan", temporary,
-                                 (property.folder() + (temporary[0] == 'A' ? "/AVD.TMP" : "/TLG.TMP")).toUtf8().data()), 0);
+                                 (property.folder() + (temporary[0] == 'A' ? "/AVD.TMP" : "/TLG.TMP")).toUtf8().data()),
+                  0);
     EXPECT_EQ(OmnumreringAvd(nullptr), int(property.stands.size()));
     EXPECT_EQ(OmnumreringHis(nullptr), 0) << "there is no history register";
     EXPECT_EQ(OmnumreringTlg(nullptr), 2);

@@ -52,15 +52,16 @@ Property::Property() : home_(TestSupport::scratchHome()) {
     for (RegisterStatus status = reg.first(); status == RegisterStatus::Ok; status = reg.next()) {
         Avd stand = reg.row<Avd>();
         for (int i = 0; i < 3; ++i)
-            stand.PROCD[i] = stand.HAPROC[i] ? stand.AREAL * stand.AREALAVDRAGHAPROC[i] / 100 : stand.AREALAVDRAGHAPROC[i];
+            stand.PROCD[i] =
+                stand.HAPROC[i] ? stand.AREAL * stand.AREALAVDRAGHAPROC[i] / 100 : stand.AREALAVDRAGHAPROC[i];
         stands.push_back(stand);
     }
 }
 
 Avd& Property::stand(const char* parcel, const char* number, int layer) {
     for (Avd& stand : stands)
-        if (stand.SKIFTE.text().trimmed() == QLatin1String(parcel) && stand.AVDNR.text().trimmed() == QLatin1String(number) &&
-            stand.AVDSKIKT.number() == layer)
+        if (stand.SKIFTE.text().trimmed() == QLatin1String(parcel) &&
+            stand.AVDNR.text().trimmed() == QLatin1String(number) && stand.AVDSKIKT.number() == layer)
             return stand;
     throw std::runtime_error("no such stand");
 }

@@ -33,9 +33,15 @@ protected:
     }
 };
 
-double area(const Resultat& row) { return row.AREALHA; }
-double volume(const Resultat& row) { return row.VOLUMEM3; }
-double growth(const Resultat& row) { return row.INCREMENTM3; }
+double area(const Resultat& row) {
+    return row.AREALHA;
+}
+double volume(const Resultat& row) {
+    return row.VOLUMEM3;
+}
+double growth(const Resultat& row) {
+    return row.INCREMENTM3;
+}
 
 } // namespace
 

@@ -183,7 +183,7 @@ TEST_F(Stand, ProjectionBringsAgeVolumeAndDueMeasures) {
     const struct {
         bool byYear;
         int years, mode, before, after;
-    } cases[] = {{true, 2, 0, 5, 3}, {true, 2, 1, 5, 3},  {true, 9, 0, 5, 0},  {false, 5, 0, 2, 2},
+    } cases[] = {{true, 2, 0, 5, 3},  {true, 2, 1, 5, 3},  {true, 9, 0, 5, 0},  {false, 5, 0, 2, 2},
                  {false, 5, 1, 1, 0}, {false, 5, 1, 2, 1}, {false, 5, 1, 3, 2}, {false, 1, 1, 1, 1}};
     for (const auto& c : cases) {
         property.fast.PRIORITET = c.byYear;
