@@ -1,0 +1,107 @@
+#include "maplib/store/LagraPun.h"
+
+#include "maplib/store/Lagra.h"
+#include "maplib/store/StoreCursors.h"
+
+namespace LagraPun {
+
+namespace {
+
+StoreCursors& cur() {
+    return mapStore().cursors();
+}
+
+Value standOn(Ref<PointObject> ref) {
+    cur().point = ref;
+    return GetPoint();
+}
+
+quint32 currentList() {
+    return mapStore().pointList(cur().pointCode, mapStore().activeSet());
+}
+
+} // namespace
+
+void SelectCode(int code) {
+    cur().pointCode = std::clamp(code, 0, Codes::of(ObjectType::Point) - 1);
+}
+
+int Code() {
+    return cur().pointCode;
+}
+
+void AddPoint(Node at, Node towards) {
+    cur().point = mapStore().pointSlots().put(currentList(), {at, towards, {}});
+    Lagra::SetChanged(true);
+}
+
+void SetPoint(Node at, Node towards) {
+    if (PointObject* point = mapStore().pointSlots().find(cur().point)) {
+        point->at = at;
+        point->towards = towards;
+        Lagra::SetChanged(true);
+    }
+}
+
+Value GetPoint() {
+    const PointObject* point = CurrentPoint();
+    return point ? Value{point->at, point->towards} : Value{};
+}
+
+Value FirstPoint() {
+    return standOn(mapStore().pointSlots().first(currentList()));
+}
+
+Value NextPoint() {
+    return CurrentPoint() ? standOn(mapStore().pointSlots().next(cur().point)) : Value{};
+}
+
+Value ResumeAfterDeletedPoint() {
+    return standOn(cur().afterPoint);
+}
+
+void SaveRestorePoint(bool save) {
+    if (save)
+        cur().savedPoint = cur().point;
+    else
+        cur().point = cur().savedPoint;
+}
+
+const PointObject* CurrentPoint() {
+    return mapStore().pointSlots().find(cur().point);
+}
+
+Ref<PointObject> CurrentPointRef() {
+    return CurrentPoint() ? cur().point : Ref<PointObject>{};
+}
+
+void DeletePoint() {
+    if (!CurrentPoint())
+        return;
+    auto& points = mapStore().pointSlots();
+    cur().afterPoint = points.next(cur().point);
+    mapStore().edits().undoPoint = points.take(cur().point);
+    cur().point = {};
+    Lagra::SetChanged(true);
+}
+
+void ClearUndoPoint() {
+    mapStore().edits().undoPoint.reset();
+}
+
+bool HasUndoPoint() {
+    return mapStore().edits().undoPoint.has_value();
+}
+
+bool RestoreUndoPoint(int code) {
+    auto& undo = mapStore().edits().undoPoint;
+    if (!undo)
+        return false;
+    SelectCode(code);
+    cur().point = mapStore().pointSlots().put(currentList(), std::move(*undo));
+    undo.reset();
+    Lagra::SetChanged(true);
+    return true;
+}
+
+} // namespace LagraPun
