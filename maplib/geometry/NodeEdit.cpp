@@ -23,6 +23,17 @@ void NodeList::erase(int from, int count) {
     }
 }
 
+void NodeList::keep(const std::vector<bool>& kept) {
+    for (int* position : positions_)
+        if (*position >= 0)
+            *position = std::max(int(std::count(kept.begin(), kept.begin() + *position + 1, true)) - 1, 0);
+    size_t to = 0;
+    for (size_t i = 0; i < nodes_.size(); ++i)
+        if (kept[i])
+            nodes_[to++] = nodes_[i];
+    nodes_.resize(to);
+}
+
 void NodeList::assign(Nodes nodes) {
     nodes_ = std::move(nodes);
     for (int* position : positions_)
@@ -166,9 +177,10 @@ bool removeGap(NodeList& list, int n) {
 void removeRepeats(NodeList& list) {
     if (list.size() == 2)
         return;
-    for (int i = list.size() - 1; i > 0; --i)
-        if (!list[i].isMarker() && list[i] == list[i - 1])
-            list.erase(i);
+    std::vector<bool> kept(size_t(list.size()), true);
+    for (int i = 1; i < list.size(); ++i)
+        kept[size_t(i)] = list[i].isMarker() || list[i] != list[i - 1];
+    list.keep(kept);
 }
 
 void reverse(NodeList& list) {

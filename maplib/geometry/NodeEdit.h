@@ -19,7 +19,8 @@ public:
     void set(int i, Node node) { nodes_[size_t(i)] = node; }
     void insert(int before, Node node);
     void erase(int from, int count = 1); // a position on an erased node goes to the one before them
-    void assign(Nodes nodes);            // positions become -1
+    void keep(const std::vector<bool>& kept); // erases the others at once
+    void assign(Nodes nodes);                 // positions become -1
 
     int nextReal(int i) const; // as below
     int previousReal(int i) const;

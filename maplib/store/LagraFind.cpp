@@ -52,7 +52,7 @@ void SetSearchMode(bool record) {
 
 void RecordSearchHit() {
     if (edits().lineHits.on)
-        edits().lineHits.record(cur().line, true);
+        edits().lineHits.record(cur().line);
 }
 
 void SetPickTolerance(int unitsPerPixel) {

@@ -1,6 +1,7 @@
 #include "maplib/store/LagraPun.h"
 
 #include "maplib/store/Lagra.h"
+#include "maplib/store/SearchScope.h"
 #include "maplib/store/StoreCursors.h"
 
 namespace LagraPun {
@@ -102,6 +103,38 @@ bool RestoreUndoPoint(int code) {
     undo.reset();
     Lagra::SetChanged(true);
     return true;
+}
+
+void SetCycling(bool on) {
+    mapStore().edits().pointHits.start(on);
+}
+
+Found FindPointAt(Node at, int fromCode, int toCode) {
+    auto& hits = mapStore().edits().pointHits;
+    const int highest = Codes::of(ObjectType::Point) - 1;
+    const SearchScope scope(ObjectType::Point, cur().pointCode);
+    qint64 best = std::numeric_limits<qint64>::max();
+    Found found;
+    cur().point = {};
+    for (int code = std::clamp(fromCode, 0, highest); code <= std::clamp(toCode, 0, highest); ++code) {
+        if (!scope.covers(code))
+            continue;
+        const auto points = mapStore().points(code);
+        for (auto point = points.begin(); point != points.end(); ++point) {
+            const qint64 distance =
+                std::max(std::abs(qint64(point->at.x) - at.x), std::abs(qint64(point->at.y) - at.y));
+            if (distance < best && !hits.skips(point.ref())) {
+                best = distance;
+                found = {code, {point->at, point->towards}, point.ref()};
+            }
+        }
+    }
+    if (found.object) {
+        SelectCode(found.code);
+        cur().point = found.object;
+    }
+    hits.record(found.object);
+    return found;
 }
 
 } // namespace LagraPun

@@ -1,6 +1,7 @@
 // Where the store's cursors stand, and what is kept outside every list. Private to the units of the store.
 #pragma once
 
+#include "maplib/geometry/AreaShapes.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/store/MapStore.h"
 
@@ -50,15 +51,13 @@ struct StoreEdits {
 
         void start(bool record) { *this = {record, {}, {}}; }
         bool skips(const T& hit) const { return on && (hit == first || hit == second); }
-        // After two hits the sequence starts over.
-        void record(const T& hit, bool keepNewest) {
-            if (first == T{})
+        // After two hits, or a search that found nothing, the sequence starts over.
+        void record(const T& hit) {
+            if (first == T{} || hit == T{} || second != T{}) {
                 first = hit;
-            else if (second == T{})
-                second = hit;
-            else {
-                first = keepNewest ? hit : T{};
                 second = {};
+            } else {
+                second = hit;
             }
         }
     };
@@ -81,6 +80,13 @@ struct StoreEdits {
         bool atStart = false;
         Node at;
     } endCrossing;
+
+    // What the area tests and cuts of LagraYt work against, and what they have made.
+    AreaShapes::Rings remembered;
+    struct ClipResults {
+        std::array<std::vector<Line>, 2> lines; // outside, inside
+        std::vector<Area> areas;
+    } clip;
 
     int searchStep = 20, boxMargin = 50, snapDistance = 20; // map units; the last two follow the view's scale
     bool ascending = true;                                  // order of the next line search
