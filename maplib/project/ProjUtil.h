@@ -11,6 +11,9 @@
 #include <optional>
 #include <vector>
 
+namespace ProjUtil {
+
+// The map library's view of the active project; common/Project.h has the plan's.
 struct TActProjPara {
     bool startFlag = false;
     QString startFolder;   // the current folder when the start file was read
@@ -19,6 +22,8 @@ struct TActProjPara {
     QString sheet = QStringLiteral("0101");
     QString fifth;
 };
+
+} // namespace ProjUtil
 
 // The start file RIVYSTAR.INI as read. plan writes it.
 struct StartSettings {
@@ -29,7 +34,7 @@ struct StartSettings {
 };
 
 struct ProjectState {
-    TActProjPara active;
+    ProjUtil::TActProjPara active;
     QStringList levels; // the project chain: the current project, its parent, ..., the base folder
     StartSettings start;
 };
@@ -80,6 +85,16 @@ bool IsValidFileName(const QString& name);
 inline bool IsValidSettingsName(const QString& name) {
     return IsValidFileName(name);
 }
+
+inline const QString settingsFolder = QStringLiteral("RITVY.UBE"); // in each project's folder
+bool SameFolder(const QString& a, const QString& b);               // whatever their case, separators and last separator
+
+struct LevelSpec {
+    int level = 0; // 0 the base folder .. ProjectLevelCount() the map's folder
+    QString name;
+};
+LevelSpec ParseSpec(const QString& spec);
+QString LevelName(int level); // "R", "P", "K" or the number
 
 // The file of a kind ("M_", "K_", "Dd", ...) and a level spec, there or not. Empty when the name is not valid; the name
 // may be "*" for a mask.
