@@ -336,7 +336,8 @@ ClippedLine clipLine(const Nodes& line, const Rings& rings) {
                 piece.add(line[m]);
     }
     if (side)
-        piece.finish(line[size_t(NodeEdit::previousReal(line, int(line.size())))], *side ? result.inside : result.outside);
+        piece.finish(line[size_t(NodeEdit::previousReal(line, int(line.size())))],
+                     *side ? result.inside : result.outside);
     if (result.outside.empty() && !result.inside.empty())
         result.side = Side::Inside;
     else if (!result.outside.empty() && !result.inside.empty())

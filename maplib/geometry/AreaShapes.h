@@ -1,5 +1,5 @@
-// Geometry of areas as plain functions on rings: the outer ring first, then the holes, each closed (its last node repeats
-// its first). Results depend on the given rings only, not on the store.
+// Geometry of areas as plain functions on rings: the outer ring first, then the holes, each closed (its last node
+// repeats its first). Results depend on the given rings only, not on the store.
 //
 // Boundaries that were digitised twice lie a little apart. Within `nearBoundary` units of each other they count as one.
 #pragma once

@@ -22,7 +22,10 @@ public:
             if (p3 < 0)
                 break;
             // Nodes beside a marker stay.
-            if (const int marker = nodes_[p1].isMarker() ? p1 : nodes_[p2].isMarker() ? p2 : nodes_[p3].isMarker() ? p3 : -1;
+            if (const int marker = nodes_[p1].isMarker()   ? p1
+                                   : nodes_[p2].isMarker() ? p2
+                                   : nodes_[p3].isMarker() ? p3
+                                                           : -1;
                 marker >= 0) {
                 p1 = next(marker);
                 offset_ = 0;

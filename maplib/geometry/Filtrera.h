@@ -1,5 +1,5 @@
-// Takes away nodes that a line does not need: those that lie almost on the straight way between their neighbours, spikes,
-// and nodes too close to each other. Lengths are map units.
+// Takes away nodes that a line does not need: those that lie almost on the straight way between their neighbours,
+// spikes, and nodes too close to each other. Lengths are map units.
 #pragma once
 
 #include "maplib/geometry/NodeEdit.h"

@@ -241,9 +241,9 @@ Chord longestChord(const Nodes& nodes) {
         return std::tie(p.x, p.y, a) < std::tie(q.x, q.y, b);
     };
     std::sort(order.begin(), order.end(), less);
-    order.erase(std::unique(order.begin(), order.end(),
-                            [&](int a, int b) { return nodes[size_t(a)] == nodes[size_t(b)]; }),
-                order.end());
+    order.erase(
+        std::unique(order.begin(), order.end(), [&](int a, int b) { return nodes[size_t(a)] == nodes[size_t(b)]; }),
+        order.end());
     std::vector<int> corners;
     const auto cross = [&](int a, int b, int c) {
         const Node o = nodes[size_t(a)], p = nodes[size_t(b)], q = nodes[size_t(c)];
@@ -351,7 +351,8 @@ Nodes fromPlace(Node at, Nodes nodes) {
 } // namespace
 
 Nodes before(const Nodes& nodes, const Section& s) {
-    Nodes result = nodes[size_t(s.node1)] == s.p1 ? part(nodes, 0, s.node1) : part(nodes, 0, afterMarkers(nodes, s.node1));
+    Nodes result =
+        nodes[size_t(s.node1)] == s.p1 ? part(nodes, 0, s.node1) : part(nodes, 0, afterMarkers(nodes, s.node1));
     append(result, s.p1);
     return result;
 }

@@ -1,6 +1,6 @@
-// Editing of one line's nodes. Marker nodes (see Node::isMarker) follow the real node they belong to; gap markers switch
-// the pen up and down along the line. Plain functions on a list of nodes: the store calls them with the positions that
-// point into the line (the current node, marks), which then move along.
+// Editing of one line's nodes. Marker nodes (see Node::isMarker) follow the real node they belong to; gap markers
+// switch the pen up and down along the line. Plain functions on a list of nodes: the store calls them with the
+// positions that point into the line (the current node, marks), which then move along.
 #pragma once
 
 #include "maplib/geom/Node.h"
@@ -11,14 +11,15 @@ class NodeList {
 public:
     static constexpr qint32 gap = -32765; // as y: the pen goes up, or down again
 
-    explicit NodeList(Nodes& nodes, std::vector<int*> positions = {}) : nodes_(nodes), positions_(std::move(positions)) {}
+    explicit NodeList(Nodes& nodes, std::vector<int*> positions = {})
+        : nodes_(nodes), positions_(std::move(positions)) {}
 
     int size() const { return int(nodes_.size()); }
     const Node& operator[](int i) const { return nodes_[size_t(i)]; }
     const Nodes& nodes() const { return nodes_; }
     void set(int i, Node node) { nodes_[size_t(i)] = node; }
     void insert(int before, Node node);
-    void erase(int from, int count = 1); // a position on an erased node goes to the one before them
+    void erase(int from, int count = 1);      // a position on an erased node goes to the one before them
     void keep(const std::vector<bool>& kept); // erases the others at once
     void assign(Nodes nodes);                 // positions become -1
 
@@ -33,9 +34,9 @@ private:
 namespace NodeEdit {
 
 int gapMarkers(const Nodes& nodes, int before); // how many stand before the index
-bool closed(const Nodes& nodes); // the first and the last node lie at one place
-int nextReal(const Nodes& nodes, int i);     // -1 at the end
-int previousReal(const Nodes& nodes, int i); // -1 at the start
+bool closed(const Nodes& nodes);                // the first and the last node lie at one place
+int nextReal(const Nodes& nodes, int i);        // -1 at the end
+int previousReal(const Nodes& nodes, int i);    // -1 at the start
 void removeRepeats(Nodes& nodes);
 double length(const Nodes& nodes);
 

@@ -186,7 +186,8 @@ bool LockMapFile(bool ask) {
     if (state == Files::Lock::State::HeldByOther) {
         // A program that has ended without leaving the map cannot come back for it.
         const auto holder = Files::Lock::holder(path);
-        if (holder && holder->dead && Meny::AskYesNo(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den")) &&
+        if (holder && holder->dead &&
+            Meny::AskYesNo(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den")) &&
             Files::remove(path))
             state = mapLock().lock.take(path);
     }

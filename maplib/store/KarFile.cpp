@@ -146,16 +146,17 @@ private:
             if (!symbols)
                 map_.textMode = mode == 1 || mode == 2 ? mode : 0;
         }
-        eachCode(map_.groups[symbols], symbols ? ObjectType::Symbol : ObjectType::Text, [&](std::vector<TextGroup>& groups) {
-            while (file_.u8() == more && !file_.failed()) {
-                TextGroup group;
-                group.name = decode(chunks());
-                while (file_.u8() == more && !file_.failed())
-                    group.placements.push_back(placement());
-                group.attributes = attributes();
-                groups.push_back(std::move(group));
-            }
-        });
+        eachCode(map_.groups[symbols], symbols ? ObjectType::Symbol : ObjectType::Text,
+                 [&](std::vector<TextGroup>& groups) {
+                     while (file_.u8() == more && !file_.failed()) {
+                         TextGroup group;
+                         group.name = decode(chunks());
+                         while (file_.u8() == more && !file_.failed())
+                             group.placements.push_back(placement());
+                         group.attributes = attributes();
+                         groups.push_back(std::move(group));
+                     }
+                 });
     }
 
     ByteReader& file_;
@@ -336,7 +337,8 @@ private:
         file_.i16(!symbols && options_.textMode != 0);
         if (!symbols && options_.textMode != 0)
             file_.i16(options_.textMode);
-        eachCode(symbols ? ObjectType::Symbol : ObjectType::Text, [&](int code) { return objects_.groups(symbols, code); });
+        eachCode(symbols ? ObjectType::Symbol : ObjectType::Text,
+                 [&](int code) { return objects_.groups(symbols, code); });
     }
 
     ByteWriter& file_;

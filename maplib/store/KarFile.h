@@ -1,5 +1,5 @@
-// The layout of a map file, apart from the store: bytes to objects in the file's order, and back. LagraFil loads and saves
-// the open map with it, kardump turns it into text.
+// The layout of a map file, apart from the store: bytes to objects in the file's order, and back. LagraFil loads and
+// saves the open map with it, kardump turns it into text.
 #pragma once
 
 #include "maplib/Codes.h"

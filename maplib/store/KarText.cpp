@@ -56,8 +56,7 @@ public:
     }
 
 private:
-    template <class T, class Write>
-    void each(const std::vector<std::vector<T>>& lists, QStringView name, Write write) {
+    template <class T, class Write> void each(const std::vector<std::vector<T>>& lists, QStringView name, Write write) {
         for (size_t code = 0; code < lists.size(); ++code)
             for (const T& object : lists[code]) {
                 (text += name) += QStringLiteral(" %1").arg(code);

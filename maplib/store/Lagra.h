@@ -130,9 +130,10 @@ Node FirstScratchNode();
 void SetBlockMark(Node at);             // the current node gets the mark; a point without x clears both
 bool GetBlockMark(int which, Node& at); // is the current node the mark?
 bool SnapToCurrentLine(Node& at);
-// The scratch line replaces what lies between the marks, or without a second mark what follows the first; with `outside`
-// everything else. status 1: so; status 2, lines only: the line is cut, and what lies between the marks (or outside) goes.
-// On return the number of lines left. What was taken away becomes the undo line; of an area's ring, the undo area.
+// The scratch line replaces what lies between the marks, or without a second mark what follows the first; with
+// `outside` everything else. status 1: so; status 2, lines only: the line is cut, and what lies between the marks (or
+// outside) goes. On return the number of lines left. What was taken away becomes the undo line; of an area's ring, the
+// undo area.
 void ReplaceLinePart(bool area, bool outside, int& status);
 
 // The marked section of the current line and its copy in the scratch line.

@@ -150,7 +150,8 @@ void ReplaceLinePart(bool area, bool outside, int& status) {
     const Nodes& nodes = CurrentLine()->nodes;
     const NodeEdit::Section s = section();
     const bool closed = NodeEdit::closed(nodes), cut = status == 2 && !area;
-    const Nodes before = NodeEdit::before(nodes, s), between = NodeEdit::between(nodes, s), after = NodeEdit::after(nodes, s);
+    const Nodes before = NodeEdit::before(nodes, s), between = NodeEdit::between(nodes, s),
+                after = NodeEdit::after(nodes, s);
     const auto startsUp = [&](const Nodes& rest) {
         return (NodeEdit::gapMarkers(nodes, int(nodes.size())) - NodeEdit::gapMarkers(rest, int(rest.size()))) % 2 != 0;
     };
@@ -237,7 +238,9 @@ void WidenSection(bool& swapped, double length) {
     const Nodes& nodes = CurrentLine()->nodes;
     const int last = lastReal(nodes);
     if (!swapped) {
-        const auto near = [&](int node, Node at) { return RivMath::DistanceInt(nodes[size_t(node)], at) <= length / 2; };
+        const auto near = [&](int node, Node at) {
+            return RivMath::DistanceInt(nodes[size_t(node)], at) <= length / 2;
+        };
         const bool atStart = cur().mark[0].index == 0 && near(0, cur().markPoint[0]);
         const int next = NodeEdit::nextReal(nodes, cur().mark[1].index);
         const bool atEnd = (next < 0 || next == last) && near(last, cur().markPoint[1]);
@@ -457,7 +460,8 @@ void EditScratchNode(ScratchOperation operation, ScratchEdit& edit) {
             nodes.set(nodes.size() - 1, edit.at);
         break;
     case ScratchOperation::Delete:
-        if (i < 0 || i > last || nodes.size() < 3 || (closed && nodes.size() == 4) || (i < last && nodes[i + 1].isMarker()))
+        if (i < 0 || i > last || nodes.size() < 3 || (closed && nodes.size() == 4) ||
+            (i < last && nodes[i + 1].isMarker()))
             break;
         nodes.erase(i);
         if (closed && i == 0)

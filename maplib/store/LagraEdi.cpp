@@ -116,7 +116,8 @@ bool SnapToLine(const LineRef& ref, Node& at) {
         if (next >= 0) {
             const double dx = double(nodes[size_t(next)].x) - foot.x, dy = double(nodes[size_t(next)].y) - foot.y;
             const double square = dx * dx + dy * dy;
-            const double along = square > 0 ? ((double(at.x) - foot.x) * dx + (double(at.y) - foot.y) * dy) / square : 0;
+            const double along =
+                square > 0 ? ((double(at.x) - foot.x) * dx + (double(at.y) - foot.y) * dy) / square : 0;
             if (along >= 1)
                 foot = nodes[size_t(next)];
             else if (along > 0)
@@ -137,7 +138,8 @@ bool SnapToLine(const LineRef& ref, Node& at) {
     // On the line the nodes draw a place that has come close to them; off it the nearer one is taken.
     const Node from = near ? nearest : at;
     const double toStart = RivMath::DistanceInt(from, nodes[size_t(start)]);
-    const double toNext = next < 0 ? std::numeric_limits<double>::max() : RivMath::DistanceInt(from, nodes[size_t(next)]);
+    const double toNext =
+        next < 0 ? std::numeric_limits<double>::max() : RivMath::DistanceInt(from, nodes[size_t(next)]);
     const int node = toNext < toStart ? next : start;
     if (near && std::min(toStart, toNext) > RivData::DrawOptions().snapDistance) {
         at = nearest;

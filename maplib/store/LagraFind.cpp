@@ -37,10 +37,11 @@ int FindLineAt(Node at, int fromCode, int tolerance, int toCode) {
         code = cur().lineCode;
     const SearchScope scope(ObjectType::Line, cur().lineCode);
     if (!scope.onlyCurrent() && best > quint32(std::max(tolerance, 0)))
-        eachCode(std::max(fromCode, 0), std::min(toCode, Codes::of(ObjectType::Line) - 1), edits().ascending, [&](int c) {
-            if (c != cur().lineCode && scope.covers(c) && LagraEdi::NearestLineInChain(at, c, MapStore::Map, best))
-                code = c;
-        });
+        eachCode(
+            std::max(fromCode, 0), std::min(toCode, Codes::of(ObjectType::Line) - 1), edits().ascending, [&](int c) {
+                if (c != cur().lineCode && scope.covers(c) && LagraEdi::NearestLineInChain(at, c, MapStore::Map, best))
+                    code = c;
+            });
     edits().ascending = !edits().ascending;
     RecordSearchHit();
     return code;

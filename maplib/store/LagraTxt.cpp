@@ -509,7 +509,8 @@ bool LoadLetterWidths(const QString& folder, const QString& firstFolder) {
         if (place.isEmpty() || !path.isEmpty())
             continue;
         for (const bool old : {false, true}) {
-            const QString file = Paths::join(place, old ? QStringLiteral("BOKSTBRE.TAB") : QStringLiteral("BOKSTBR2.TAB"));
+            const QString file =
+                Paths::join(place, old ? QStringLiteral("BOKSTBRE.TAB") : QStringLiteral("BOKSTBR2.TAB"));
             if ((old || !oem) && path.isEmpty() && Paths::fileExists(file)) {
                 path = file;
                 oemOrder = old;
@@ -527,7 +528,8 @@ bool LoadLetterWidths(const QString& folder, const QString& firstFolder) {
         file.skip(16);
         for (LetterStyleWidths& style : font) {
             const QByteArrayView name = file.bytes(40);
-            style.faceName = Text::decode(name.first(std::max<qsizetype>(0, name.indexOf('\0') < 0 ? name.size() : name.indexOf('\0'))));
+            style.faceName = Text::decode(
+                name.first(std::max<qsizetype>(0, name.indexOf('\0') < 0 ? name.size() : name.indexOf('\0'))));
             file.skip(1);
             std::array<qint16, 256> stored;
             for (qint16& width : stored)
