@@ -215,10 +215,9 @@ RegisterStatus RegisterFile::open(const QString& path, RegisterMode mode, std::s
     const bool ours = query && sqlite3_step(query) == SQLITE_ROW && sqlite3_column_int(query, 0) == applicationId;
     const int error = sqlite3_errcode(file->db_) & 0xff;
     sqlite3_reset(query);
-    if (!ours)
-        return error == SQLITE_BUSY    ? RegisterStatus::Busy
-               : error == SQLITE_IOERR ? RegisterStatus::IoError
-                                       : RegisterStatus::NotARegister;
+    if (!ours) // readable, but made by somebody else
+        return error == SQLITE_ROW || error == SQLITE_DONE || error == SQLITE_OK ? RegisterStatus::NotARegister
+                                                                                 : statusOf(error);
     if (mode == RegisterMode::Exclusive) {
         sqlite3_busy_timeout(file->db_, 0);
         sqlite3_exec(file->db_, "PRAGMA locking_mode=EXCLUSIVE", nullptr, nullptr, nullptr);
