@@ -19,7 +19,7 @@ namespace Paths {
 
 namespace {
 
-const QString started = QDir::currentPath();
+[[maybe_unused]] const QString started = startFolder(); // asked before anybody could change it
 
 QMutex programFolderLock;
 QString chosenProgramFolder;
@@ -265,7 +265,8 @@ void setProgramFolder(const QString& folder) {
 }
 
 QString startFolder() {
-    return started;
+    static const QString folder = QDir::currentPath();
+    return folder;
 }
 
 } // namespace Paths
