@@ -178,6 +178,7 @@ TEST_F(Data, APickListStoresItsCodesAlsoFromTypedBeginnings) {
     form.column->addWidget(typed);
     form.binder.bind(typed, QStringLiteral("STAND"), QStringLiteral("VEGTYP"));
     form.binder.setChoices(typed, list);
+    typed->show();
     typed->setFocus();
     typed->lineEdit()->selectAll();
     QTest::keyClicks(typed->lineEdit(), QStringLiteral("ga"));
