@@ -13,8 +13,6 @@
 #include <optional>
 #include <vector>
 
-struct TAttriRec;
-
 using AttributeStyle = std::array<quint8, 7>; // flags (1 italic, 2 label shown, 4 bold, 8 underline, 32 hidden), height
                                               // in 0.1 mm, five characters of the outside style
 
