@@ -16,11 +16,11 @@ struct TextBuffer {
     // Worked out by the text drawing:
     double letterSpacing = 0, cosine = 1, sine = 0;
     // With attribute mode 2 the group's 64 bytes; a first byte 0 means none.
-    std::array<char, AttributeRecord::dataSize> attributes{};
+    std::array<char, TAttriRec::dataSize> attributes{};
 };
 
 // Width tables: entry 0 is the reference, the others the letter widths in its unit, by the character's code in the
-// loaded letter order (code page 1252 unless TextModes::oem).
+// loaded letter order (code page 1252 unless MapState::oemTexts).
 struct LetterStyleWidths {
     QString faceName;
     std::array<qint16, 256> widths{};
@@ -37,7 +37,6 @@ TextBuffer& Buffer();
 constexpr int maxGroupText = 60, maxText = 999;
 
 struct TextModes {
-    bool oem = true;         // the map file's texts are written in code page 850; off when the font file is a newer one
     double heightFactor = 1; // of the letter font
     int attributeMode = 0;   // 2: every group carries 64 bytes (place names); kept in the map file
 };

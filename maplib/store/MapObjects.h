@@ -13,7 +13,7 @@
 
 // What a map object carries beside its shape. The 64 bytes mean what the attribute definitions of its code say; for a
 // stand area they are the stand's key.
-struct AttributeRecord {
+struct TAttriRec {
     static constexpr int dataSize = 64;
 
     quint8 flag = 0;
@@ -27,12 +27,11 @@ struct AttributeRecord {
     QByteArrayView bytes() const { return {data.data(), dataSize}; }
     void setBytes(QByteArrayView bytes); // cut or filled with zeros to 64
 
-    friend bool operator==(const AttributeRecord&, const AttributeRecord&) = default;
+    friend bool operator==(const TAttriRec&, const TAttriRec&) = default;
 };
-using TAttriRec = AttributeRecord;
 
 // Normally none or one; files may carry several, which are kept. The first is the one that counts.
-using AttributeRecords = std::vector<AttributeRecord>;
+using AttributeRecords = std::vector<TAttriRec>;
 
 // A line, or a ring of an area. Marker nodes (Node::isMarker) follow the real node they belong to; a ring's last node
 // repeats its first.
@@ -52,7 +51,6 @@ struct Line {
 private:
     mutable Box box_;
 };
-using TLinjeRec = Line;
 
 struct Ring : Line {
     using Line::Line;
@@ -66,7 +64,6 @@ struct Area {
 
     const Box& box() const { return rings.front().box(); }
 };
-using TYtaRec = Area;
 
 // What a walk over a code shows: a line with fewer than two real nodes is no line yet.
 inline bool shown(const Line& line) {
@@ -83,7 +80,6 @@ struct PointObject {
 
     explicit operator bool() const { return bool(at); }
 };
-using TPunktRec = PointObject;
 
 // A text's own style, which overrides that of its code: flags (1 italic, 4 bold, 8 underline; for symbol strings 1
 // slanted) and height in tenths of a millimetre. In files it stands as two bytes before the text.
@@ -105,7 +101,6 @@ struct TextPlacement {
 
     bool empty() const { return text.isEmpty(); }
 };
-using TTextLageRec = TextPlacement;
 
 // A text (or a symbol string) under the name it is known by, with one or more placements, newest first.
 struct TextGroup {
@@ -113,7 +108,6 @@ struct TextGroup {
     std::vector<TextPlacement> placements;
     AttributeRecords attributes;
 };
-using TTextGruppRec = TextGroup;
 
 inline bool shown(const PointObject&) {
     return true;
