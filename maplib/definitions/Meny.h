@@ -1,0 +1,75 @@
+// The map library's command words, the keys and menus that give them, and the thin layer through which every part of it
+// speaks: errors, questions, status, progress, and whether the user wants to stop. Words begin with "#".
+#pragma once
+
+#include <QByteArrayView>
+#include <QString>
+#include <QStringList>
+#include <array>
+#include <functional>
+
+namespace Meny {
+
+// --- speaking ---
+void ShowStatus(const QString& text); // "" takes it away
+void ShowError(const QString& text);
+bool AskYesNo(const QString& question); // a "?" is added; unattended runs answer no
+
+// Asked when the user presses Escape in a long loop; text without "?".
+void SetAbortQuestion(const QString& question);
+// Asks the question when Escape was pressed; true from when the user has said yes until ClearAbort(). Cheap.
+bool AbortRequested();
+void ClearAbort();
+void SetAbortChecking(bool on); // on at start
+
+// --- hooks of the map window ---
+struct Hooks {
+    std::function<void(const QString& caption)> caption;
+    std::function<void(const QString& text, int code)> progress;
+    std::function<void(const QString& tool, int step, int a, int b)> step;
+    // Labels of the white, red, green and blue buttons.
+    std::function<void(const QString&, const QString&, const QString&, const QString&)> checkEvent;
+    std::function<void(const QString&)> extraLabel; // the yellow button's
+    std::function<void(int kind, int code)> attribute;
+};
+Hooks& hooks(); // none is installed at start
+void ReportProgress(const QString& text, int code);
+void ReportStep(const QString& tool, int step, int a, int b);
+void ReportCheckEvent(const QString& white, const QString& red, const QString& green, const QString& blue);
+void SetExtraButtonLabel(const QString& text);
+void ReportAttribute(int kind, int code);
+
+// "FAST12 - 0101 Norra  AKTIV" to the caption hook.
+void ShowKartCaption();
+void SetSheetName(const QString& name); // the current sheet's title
+
+// --- words ---
+struct MenuEntry {
+    QString word;    // up to 20 characters
+    QString caption; // up to 30; empty: not shown
+    friend bool operator==(const MenuEntry&, const MenuEntry&) = default;
+};
+using Menu = std::array<MenuEntry, 7>;
+
+struct Words {
+    std::array<QString, 26> letters;   // 'A'..'Z'
+    std::array<QString, 12> functions; // F1..F12
+    std::array<QString, 31> numbered;  // commands 0..30
+    std::array<QString, 16> tablet;    // tablet buttons 200..215
+    std::array<Menu, 6> menus;         // "#MENY0".."#MENY5"
+};
+const Words& MenuTables();
+
+void InitCommandWords(); // the built-in ones
+void InitMenus();
+void SetMenuEntry(int menu, int index, const QString& word, const QString& caption); // both from 0
+
+// The word of a key: 65..90 letters, 1..12 function keys, 200..215 tablet buttons. Empty when there is none.
+QString WordOfKey(int key);
+
+// From RIVDEF.DAT: the key table (sixteen fields of 21 bytes), then the menu lines, over the built-in contents.
+void SetKeyTable(QByteArrayView block);
+void SetMenuLines(const QStringList& lines);
+void ConvertKeyScanCodes(); // key-table entries that are PC scan codes become letters
+
+} // namespace Meny

@@ -1,0 +1,38 @@
+// Lines and sections of settings files. A section begins with a heading line "#Karta ; note"; "#Karta ;#R Skog" takes
+// its lines from another file.
+#pragma once
+
+#include <QString>
+#include <QStringList>
+#include <optional>
+
+namespace CmdPUtil {
+
+// The next word of a line from `at` on (0-based, moved past it): in upper case, or as it stands between single quotes.
+// Nothing when the line is used up; '' gives an empty text.
+std::optional<QString> NextToken(qsizetype& at, const QString& line);
+// The next word that ends with ":", without it.
+std::optional<QString> NextKey(qsizetype& at, const QString& line);
+
+bool IsHeading(const QString& line);
+int DeepestLinkLevel(const QStringList& lines); // the highest level that the headings' links name; 0 without links
+// Moves the section whose heading is at `heading` past `count` others (negative: up) and gives the heading's new line.
+int MoveSection(QStringList& lines, int heading, int count);
+void DeleteSection(QStringList& lines, int heading);
+
+// The page of a heading in the editor of a run ('E', 'K', ...): its second letter but for two exceptions.
+char SectionLetter(char run, const QString& heading);
+inline char KindLetter(char run, const QString& heading) {
+    return SectionLetter(run, heading);
+}
+int MaxParameterNumber(const QStringList& lines); // the highest n of %n%; 0 without any
+inline int HighestParameterNumber(const QStringList& lines) {
+    return MaxParameterNumber(lines);
+}
+// Takes the section "#STYR..." out of the lines and returns its lines that are not empty.
+QStringList ExtractStyrSection(QStringList& lines);
+inline QStringList SplitPromptHeadings(QStringList& lines) {
+    return ExtractStyrSection(lines);
+}
+
+} // namespace CmdPUtil

@@ -1,0 +1,17 @@
+// Message boxes and the Escape key of long loops, for library code that has no window. The words go through
+// messages(), so an unattended run reports them and gives the safe answer.
+#pragma once
+
+#include <QString>
+
+namespace MyDialog {
+
+void ShowError(const QString& text);
+bool AskYesNo(const QString& text);
+void ShowStatus(int panel, const QString& text); // panel 1 is the status line
+
+void SetAbortQuestion(const QString& text); // "Avbryt" at start; forgets an earlier Escape
+// Asks the question when Escape was pressed since the last call; `abort` then holds the answer, else it is left alone.
+void CheckAbort(bool& abort);
+
+} // namespace MyDialog

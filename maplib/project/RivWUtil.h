@@ -1,0 +1,38 @@
+// Lists of a project's maps (KARTOR.LST) and a map's sheets (DELBLAD.LST), the keys of a map's KART.INI, and which map
+// is open in this program. The views that show the lists are filled by maplib/dialogs/MapListViews.h.
+#pragma once
+
+#include "maplib/geom/Node.h"
+
+#include <QString>
+#include <QStringList>
+#include <functional>
+#include <optional>
+
+namespace RivWUtil {
+
+// The map file that this program holds in its store, and how to close the window that shows it (true: it is closed).
+void SetOpenMap(const QString& sheetFile, std::function<bool()> closeWindow = {});
+bool CloseOpenMap(); // false: the user keeps it open, the caller must not go on. Without a window the store is emptied.
+bool IsOpenMap(const QString& sheetFile); // whatever its case
+QString OpenMapName();
+
+// Looks through a project's folder, brings KARTOR.LST and each map's DELBLAD.LST up to date and returns the lines
+// "FAST12 ;title". Nothing after a message when the folder is missing; a folder that cannot be written is only read.
+std::optional<QStringList> LoadProjectMaps(const QString& projectFolder);
+
+// The rectangle last given in the drawing program, when it belongs to the current map.
+std::optional<Box> ClipRectangle();
+inline bool HasClipRectangle() {
+    return ClipRectangle().has_value();
+}
+
+// Adds the standard keys that the lines are too few for.
+void CompleteKartIni(QStringList& lines);
+// Into the current map's KART.INI. False after a message.
+bool WriteKartIniKey(const QString& key, const QString& value);
+inline bool SetKartIniKey(const QString& key, const QString& value) {
+    return WriteKartIniKey(key, value);
+}
+
+} // namespace RivWUtil
