@@ -60,6 +60,7 @@ public:
 private:
     bool eventFilter(QObject* object, QEvent* event) override;
     QWidget* form_;
+    bool moving_ = false;
 };
 
 // Gives the form every key before its controls get it; true takes the key away from them.

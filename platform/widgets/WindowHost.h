@@ -13,9 +13,6 @@ class QPushButton;
 // Makes messages() speak in windows. `status` gets the passing lines of messages().status(), "" takes one away.
 void installWindowHost(std::function<void(const QString&)> status = {});
 
-// Yes/no/cancel or a row of buttons of one's own; gives the index of the button, -1 when the box was closed.
-int chooseButton(const QString& text, const QStringList& buttons, int preset = 0, const QString& caption = {});
-
 // Small window with a text, a bar and "Avbryt". LongRun shows it; nobody else needs to.
 class TfrmProgress : public QWidget {
     Q_OBJECT

@@ -1,0 +1,845 @@
+#include "maplib/draw/Grafikli.h"
+
+#include "maplib/definitions/RivData.h"
+#include "maplib/draw/DrawFonts.h"
+#include "maplib/draw/Surface.h"
+#include "maplib/geom/RivMath.h"
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+
+#include <QPainter>
+#include <QSet>
+#include <algorithm>
+#include <cmath>
+
+namespace Grafikli {
+
+State& state() {
+    static State only;
+    return only;
+}
+
+namespace {
+
+OutputDriver noDriver; // takes everything and does nothing
+
+qint32 toInt(double value) { // to the nearest, halves to even, kept within the type
+    return qint32(std::clamp(std::nearbyint(value), -2147483647.0, 2147483647.0));
+}
+
+QPointF toPixel(QPointF p) { // a pixel's middle has whole coordinates
+    const View& v = state().view;
+    return {(p.x() - v.ox) / v.realScale, (p.y() - v.oy) / v.realScale};
+}
+
+bool smoothly() {
+    return GrafBuff::state().smooth && state().penMode == 1;
+}
+
+// The QPainter for figures and letters; lines waiting to be stroked come first.
+QPainter& painterFor(QRgb color) {
+    GrafBuff::FlushJoin();
+    QPainter& painter = state().canvas->painter();
+    painter.setRenderHint(QPainter::Antialiasing, smoothly());
+    GrafBuff::ClipPainter(painter);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(QColor::fromRgb(color));
+    return painter;
+}
+
+void donePainting(QPainter& painter) {
+    painter.setClipping(false);
+    painter.setRenderHint(QPainter::Antialiasing);
+}
+
+QRgb inkColor() {
+    return state().penMode == 0 ? 0xffffffffu : state().color;
+}
+
+// Moves p along the line from q onto the edge of the view.
+void clipEndpoint(qint32& x1, qint32& y1, qint32 x2, qint32 y2) {
+    const Box& r = state().view.rect;
+    if (x1 == x2) {
+        y1 = std::clamp(y1, r.y0, std::max(r.y0, r.y1));
+        return;
+    }
+    if (y1 == y2) {
+        x1 = std::clamp(x1, r.x0, std::max(r.x0, r.x1));
+        return;
+    }
+    const double k = (double(y1) - y2) / (double(x1) - x2);
+    if (x1 < r.x0 || x1 > r.x1) {
+        const qint32 bound = x1 < r.x0 ? r.x0 : r.x1;
+        y1 = RivMath::RoundCoord(k * (double(bound) - x2) + y2);
+        x1 = bound;
+    }
+    if (y1 < r.y0 || y1 > r.y1) {
+        const qint32 bound = y1 < r.y0 ? r.y0 : r.y1;
+        x1 = RivMath::RoundCoord((double(bound) - y2) / k + x2);
+        y1 = bound;
+    }
+}
+
+// Cuts the segment at the rectangle; false when nothing of it lies inside.
+bool cutSegment(QPointF& a, QPointF& b, double x0, double y0, double x1, double y1) {
+    double from = 0, to = 1;
+    const QPointF d = b - a;
+    const double p[4] = {-d.x(), d.x(), -d.y(), d.y()};
+    const double q[4] = {a.x() - x0, x1 - a.x(), a.y() - y0, y1 - a.y()};
+    for (int i = 0; i < 4; ++i) {
+        if (p[i] == 0) {
+            if (q[i] < 0)
+                return false;
+        } else if (p[i] < 0) {
+            from = std::max(from, q[i] / p[i]);
+        } else {
+            to = std::min(to, q[i] / p[i]);
+        }
+    }
+    if (from > to)
+        return false;
+    const QPointF start = a;
+    if (to < 1)
+        b = start + d * to;
+    if (from > 0)
+        a = start + d * from;
+    return true;
+}
+
+void smoothLine(QPointF from, QPointF to) {
+    QPointF a = toPixel(from), b = toPixel(to);
+    const View& v = state().view;
+    const double margin = GrafBuff::state().stroke + 2;
+    const double x0 = v.clip ? v.px0 : 0, y0 = v.clip ? v.py0 : 0;
+    const double x1 = v.clip ? v.px1 : state().canvas->width(), y1 = v.clip ? v.py1 : state().canvas->height();
+    if (cutSegment(a, b, x0 - margin, y0 - margin, x1 + margin, y1 + margin))
+        GrafBuff::DrawSmoothLine(a, b);
+}
+
+} // namespace
+
+Scope::Scope() : kept_(state()), pen_((GrafBuff::FlushJoin(), GrafBuff::state())) {}
+
+Scope::~Scope() {
+    GrafBuff::FlushJoin();
+    state() = std::move(kept_);
+    GrafBuff::state() = std::move(pen_);
+    GrafBuff::SetColor(state().color); // the surface's ink
+}
+
+// ---- view ----
+
+void SetView(bool clip, qint32 px0, qint32 py0, qint32 px1, qint32 py1, qint32 scale, qint32 ox, qint32 oy) {
+    SetViewReal(clip, px0, py0, px1, py1, std::max(scale, 1), ox, oy);
+    state().view.real = false;
+}
+
+void SetViewReal(bool clip, qint32 px0, qint32 py0, qint32 px1, qint32 py1, double scale, qint32 ox, qint32 oy) {
+    GrafBuff::FlushJoin();
+    if (!(scale > 0) || !std::isfinite(scale))
+        scale = 1;
+    View& v = state().view;
+    v = {clip, px0, py0, px1, py1, std::max(toInt(scale), 1), scale, true, ox, oy, {}};
+    auto edge = [scale](qint32 pixel, qint32 origin) { return toInt(std::nearbyint(pixel * scale) + origin); };
+    v.rect.x0 = edge(px0, ox);
+    v.rect.y0 = edge(py0, oy);
+    v.rect.x1 = edge(px1, ox);
+    v.rect.y1 = edge(py1, oy);
+    GrafBuff::SetClip(clip ? QRect(QPoint(px0, py0), QPoint(px1, py1)) : QRect());
+}
+
+void GetView(bool& clip, qint32& px0, qint32& py0, qint32& px1, qint32& py1, qint32& scale, qint32& ox, qint32& oy) {
+    const View& v = state().view;
+    clip = v.clip;
+    px0 = v.px0, py0 = v.py0, px1 = v.px1, py1 = v.py1;
+    scale = v.scale;
+    ox = v.ox, oy = v.oy;
+}
+
+void GetViewRect(bool& clip, qint32& xmin, qint32& ymin, qint32& xmax, qint32& ymax) {
+    const View& v = state().view;
+    clip = v.clip;
+    xmin = v.rect.x0, ymin = v.rect.y0, xmax = v.rect.x1, ymax = v.rect.y1;
+}
+
+double GetScale() {
+    return state().view.realScale;
+}
+
+qint32 GetIntScale() {
+    return state().view.scale;
+}
+
+bool InView(qint32 x, qint32 y) {
+    return state().view.rect.contains({x, y});
+}
+
+void ClampToView(qint32& x, qint32& y) {
+    const Box& r = state().view.rect;
+    x = std::clamp(x, r.x0, std::max(r.x0, r.x1));
+    y = std::clamp(y, r.y0, std::max(r.y0, r.y1));
+}
+
+void WorldToPixel(qint32& x, qint32& y) {
+    const View& v = state().view;
+    if (v.real) {
+        x = toInt((double(x) - v.ox) / v.realScale);
+        y = toInt((double(y) - v.oy) / v.realScale);
+    } else {
+        x = qint32((qint64(x) - v.ox) / v.scale);
+        y = qint32((qint64(y) - v.oy) / v.scale);
+    }
+}
+
+void PixelToWorld(qint32& x, qint32& y) {
+    const View& v = state().view;
+    const double scale = v.real ? v.realScale : v.scale;
+    x = toInt(std::nearbyint(x * scale) + v.ox);
+    y = toInt(std::nearbyint(y * scale) + v.oy);
+}
+
+void WorldToPixelReal(double& x, double& y) {
+    const QPointF p = toPixel({x, y});
+    x = p.x();
+    y = p.y();
+}
+
+void SaveRestoreView(bool save) {
+    static struct {
+        Surface* canvas = nullptr;
+        View view;
+        double unitMm = 0;
+    } kept;
+    if (save) {
+        kept = {state().canvas, state().view, RivData::UnitMm()};
+        return;
+    }
+    SetCanvas(kept.canvas);
+    const View& v = kept.view;
+    SetView(v.clip, v.px0, v.py0, v.px1, v.py1, v.scale, v.ox, v.oy);
+    if (kept.unitMm > 0)
+        RivData::map().unitMm = kept.unitMm;
+}
+
+// ---- targets ----
+
+void SetCanvas(Surface* canvas) {
+    GrafBuff::SetCanvas(canvas);
+    state().canvas = canvas;
+    state().bitmap = canvas != nullptr;
+    if (canvas) {
+        SetLineWidth(1);
+        SetPenMode(1);
+    }
+}
+
+void AttachCanvas(Surface* canvas, bool attach) {
+    if (attach && !state().canvas) {
+        GrafBuff::SetCanvas(canvas);
+        state().canvas = canvas;
+    } else if (!attach && state().canvas == canvas) {
+        GrafBuff::SetCanvas(nullptr);
+        state().canvas = nullptr;
+        state().bitmap = false;
+    }
+}
+
+void SetDriver(OutputDriver* driver) {
+    GrafBuff::FlushJoin();
+    state().driver = driver;
+    state().window = nullptr;
+}
+
+void InitDriverHooks() {
+    SetDriver(&noDriver);
+}
+
+OutputDriver& Driver() {
+    return state().driver ? *state().driver : noDriver;
+}
+
+bool DriverMode() {
+    return state().driver || state().window;
+}
+
+void SetWindowOutput(WindowOutput* window) {
+    GrafBuff::FlushJoin();
+    state().window = window;
+    state().driver = window ? &noDriver : nullptr;
+}
+
+void SetSmooth(bool smooth) {
+    GrafBuff::FlushJoin();
+    GrafBuff::state().smooth = smooth;
+}
+
+void ClearBitmap() {
+    State& s = state();
+    if (!s.canvas)
+        return;
+    GrafBuff::ResetJoin();
+    s.canvas->setInk(0xffffffffu);
+    s.canvas->fillRect(0, 0, qint64(s.view.px1) + 1, qint64(s.view.py1) + 1);
+    s.hasBrush = false;
+    GrafBuff::SetMode(s.penMode);
+}
+
+void RefreshWindow() {
+    if (!state().refreshAtOnce || !state().refresh)
+        return;
+    GrafBuff::FlushJoin();
+    state().refresh();
+}
+
+// ---- pen ----
+
+void SetPenMode(int mode) {
+    if (!state().canvas)
+        return;
+    state().penMode = mode;
+    GrafBuff::SetMode(mode);
+}
+
+int GetPenMode() {
+    return state().penMode;
+}
+
+void SetLineWidth(int pixels, double stroke) {
+    const qint32 scale = state().view.scale;
+    int width = pixels;
+    if (!RivData::DrawOptions().widthsByMm && scale > 3)
+        width = pixels - (scale - 2) / 2, stroke = 0;
+    if (width < 1 || width > 1000)
+        width = 1, stroke = 0;
+    if (state().canvas)
+        GrafBuff::SetWidth(width, stroke);
+    if (state().window)
+        state().window->SetScreenPen(std::min(width, 3), 0.1);
+    state().lineWidth = width;
+}
+
+void SetLineWidthMm(double mm) {
+    if (state().window)
+        state().window->SetScreenPen(1, mm);
+    else if (state().driver)
+        state().driver->LineWidth(mm);
+    if (!state().canvas)
+        return;
+    const double exact = mm / RivData::UnitMm() / state().view.realScale;
+    int width = toInt(exact);
+    const bool fits = width >= 1 && width <= 1000;
+    if (!fits)
+        width = 1;
+    GrafBuff::SetWidth(width, fits || (exact > 0 && exact < 1) ? exact : 1);
+    state().lineWidth = width;
+}
+
+void SetLineCap(int cap) {
+    if (DriverMode())
+        Driver().LineCap(cap);
+    else if (state().canvas)
+        GrafBuff::SetCap(cap);
+    state().lineCap = cap;
+}
+
+void SetLineJoin(int join) {
+    if (DriverMode())
+        Driver().LineJoin(join);
+    else if (state().canvas)
+        GrafBuff::SetJoin(join);
+}
+
+void SetOverprint(bool overprint) {
+    if (!state().window)
+        Driver().Overprint(overprint);
+}
+
+QRgb ColorNumberToRgb(int number) {
+    static constexpr QRgb colors[] = {0xffffffff, 0xffffff00, 0xff800080, 0xffff0000,
+                                      0xff00ffff, 0xff008000, 0xff0000ff, 0xff000000};
+    return number >= 0 && number < 8 ? colors[number] : 0xff808080;
+}
+
+QRgb CmykToRgb(const Cmyk& cmyk) {
+    if (cmyk == Cmyk{100, 0, 0, 0})
+        return 0xff0000ff;
+    auto level = [](qint8 percent) { return percent == 100 ? 255 : percent < 0 ? 0 : percent / 10 * 26; };
+    const int black = level(cmyk[3]);
+    auto channel = [&](int i) { return std::clamp(255 - level(cmyk[i]) - black, 0, 255); };
+    return qRgb(channel(0), channel(1), channel(2));
+}
+
+void SetColor(int number, const Cmyk& cmyk) {
+    State& s = state();
+    s.color = s.cmyk ? CmykToRgb(cmyk) : ColorNumberToRgb(number);
+    if (s.window)
+        s.window->SetScreenColor(s.color);
+    else if (s.driver)
+        s.driver->Color(cmyk);
+    GrafBuff::SetColor(s.color);
+    s.hasBrush = false;
+}
+
+void SetColorPair(int foreground, int background) {
+    State& s = state();
+    if (s.window) {
+        s.window->SetScreenColor(ColorNumberToRgb(foreground));
+        return;
+    }
+    if (!s.cmyk)
+        s.foreground = ColorNumberToRgb(foreground);
+    s.background = ColorNumberToRgb(background);
+    s.brush = s.cmyk ? s.color : s.foreground;
+    s.hasBrush = true;
+    GrafBuff::SetColor(s.brush);
+}
+
+void SetColorNumber(int number) {
+    const bool cmyk = std::exchange(state().cmyk, false);
+    SetColorPair(number, number);
+    state().cmyk = cmyk;
+}
+
+void SetFillColors(int foreground, int background) {
+    if (foreground >= 0) {
+        SetColorPair(foreground, background);
+        return;
+    }
+    state().brush = state().color;
+    state().hasBrush = true;
+}
+
+// ---- lines ----
+
+void MoveTo(qint32 x, qint32 y) {
+    State& s = state();
+    if (s.window)
+        return s.window->ScreenMoveTo(x, y);
+    if (s.driver)
+        return s.driver->MoveTo(x, y);
+    s.exact = QPointF(x, y);
+    if (!s.view.clip)
+        WorldToPixel(x, y);
+    s.x = x;
+    s.y = y;
+}
+
+void LineTo(qint32 x, qint32 y) {
+    State& s = state();
+    if (s.window)
+        return s.window->ScreenLineTo(x, y);
+    if (s.driver)
+        return s.driver->LineTo(x, y);
+    if (s.canvas && smoothly()) {
+        smoothLine(s.exact, QPointF(x, y));
+        return MoveTo(x, y);
+    }
+    s.exact = QPointF(x, y);
+    if (!s.view.clip) {
+        WorldToPixel(x, y);
+        if (s.canvas)
+            GrafBuff::DrawWideLine(s.x, s.y, x, y);
+        s.x = x;
+        s.y = y;
+        return;
+    }
+    qint32 x1 = s.x, y1 = s.y, x2 = x, y2 = y;
+    s.x = x;
+    s.y = y;
+    if (!s.canvas)
+        return;
+    if (!InView(x1, y1) || !InView(x2, y2)) {
+        clipEndpoint(x1, y1, x2, y2);
+        clipEndpoint(x2, y2, x1, y1);
+        if ((x1 == x2 && y1 == y2) || !InView(x1, y1) || !InView(x2, y2))
+            return;
+    }
+    WorldToPixel(x1, y1);
+    WorldToPixel(x2, y2);
+    GrafBuff::DrawWideLine(x1, y1, x2, y2);
+}
+
+void MoveToReal(double x, double y) {
+    State& s = state();
+    if (s.driver && !s.window)
+        return s.driver->MoveTo(x, y);
+    MoveTo(RivMath::RoundCoord(x), RivMath::RoundCoord(y));
+    s.exact = QPointF(x, y);
+}
+
+void LineToReal(double x, double y) {
+    State& s = state();
+    if (s.driver && !s.window)
+        return s.driver->LineTo(x, y);
+    if (s.canvas && !s.window && smoothly()) {
+        smoothLine(s.exact, QPointF(x, y));
+        return MoveToReal(x, y);
+    }
+    LineTo(RivMath::RoundCoord(x), RivMath::RoundCoord(y));
+}
+
+// ---- figures ----
+
+void DrawDisc(qint32 x, qint32 y, int diameter) {
+    State& s = state();
+    if (!s.canvas)
+        return;
+    const qint64 reach = qint64(diameter / 2) * s.view.scale;
+    const Box& r = s.view.rect;
+    if (s.view.clip && (x - reach < r.x0 || x + reach > r.x1 || y - reach < r.y0 || y + reach > r.y1))
+        return;
+    if (smoothly()) {
+        const QPointF centre = toPixel(QPointF(x, y)) + QPointF(0.5, 0.5);
+        const double radius = std::max(diameter, 1) / 2.0;
+        QPainter& painter = painterFor(s.color);
+        painter.drawEllipse(centre, radius, radius);
+        donePainting(painter);
+        return;
+    }
+    GrafBuff::FlushJoin();
+    WorldToPixel(x, y);
+    const int radius = std::max(diameter, 0) / 2 + (GrafBuff::state().smooth && s.penMode == 0 ? 1 : 0);
+    if (radius > 2)
+        return GrafBuff::Disc(x, y, radius);
+    GrafBuff::Span(x - radius, y, x + radius);
+    if (radius == 0)
+        return;
+    GrafBuff::PlotPixel(x, y - radius);
+    GrafBuff::PlotPixel(x, y + radius);
+    if (radius == 2) {
+        GrafBuff::Span(x - 1, y - 1, x + 1);
+        GrafBuff::Span(x - 1, y + 1, x + 1);
+    }
+}
+
+void DrawDiscThinned(qint32 x, qint32 y, int diameter) {
+    const qint32 scale = state().view.scale;
+    if (!RivData::DrawOptions().widthsByMm && scale > 3)
+        diameter -= (scale - 2) / 2;
+    DrawDisc(x, y, std::max(diameter, 1));
+}
+
+void DrawDot(double x, double y) {
+    State& s = state();
+    if (s.window)
+        s.window->ScreenDisc(RivMath::RoundCoord(x), RivMath::RoundCoord(y), s.lineWidth);
+    else if (s.driver)
+        s.driver->Dot(x, y);
+    else
+        DrawDisc(RivMath::RoundCoord(x), RivMath::RoundCoord(y), s.lineWidth);
+}
+
+void DrawCircle(bool filled, double x, double y, double radius) {
+    if (DriverMode())
+        return Driver().Circle(filled, x, y, radius);
+    if (filled)
+        return DrawDisc(RivMath::RoundCoord(x), RivMath::RoundCoord(y), toInt(2 * radius / GetScale()));
+    if (!state().canvas)
+        return;
+    const double steps = 4 * std::sqrt(std::max(radius, 0.0));
+    MoveToReal(x + radius, y);
+    for (int i = 1; i <= int(steps); ++i) {
+        const double angle = i * 2 * M_PI / steps;
+        LineToReal(x + radius * std::cos(angle), y + radius * std::sin(angle));
+    }
+    LineToReal(x + radius, y);
+}
+
+void DrawQuad(bool filled, const std::array<QPointF, 4>& c) {
+    if (DriverMode())
+        return Driver().Quad(filled, c);
+    State& s = state();
+    if (!s.canvas)
+        return;
+    if (!filled) {
+        MoveToReal(c[0].x(), c[0].y());
+        for (int i : {1, 2, 3, 0})
+            LineToReal(c[i].x(), c[i].y());
+        return;
+    }
+    const double side = std::hypot(c[3].x() - c[0].x(), c[3].y() - c[0].y());
+    if (!(side > 0))
+        return;
+    if (smoothly()) {
+        std::array<QPointF, 4> corners;
+        for (int i = 0; i < 4; ++i)
+            corners[i] = toPixel(c[i]) + QPointF(0.5, 0.5);
+        QPainter& painter = painterFor(s.color);
+        painter.drawPolygon(corners.data(), 4);
+        donePainting(painter);
+        return;
+    }
+    // A wide line with flat ends, from the middle of side 1-4 to that of side 2-3.
+    const int width = s.lineWidth, cap = GrafBuff::state().cap;
+    const double stroke = GrafBuff::state().stroke;
+    GrafBuff::SetCap(0);
+    GrafBuff::SetWidth(std::clamp(toInt(side / GetScale()), 1, 30000));
+    const QPointF from = c[0] + (c[3] - c[0]) / 2;
+    const double far = std::hypot(c[2].x() - c[1].x(), c[2].y() - c[1].y());
+    const QPointF to = far > 0 ? c[1] + (c[2] - c[1]) * (side / 2 / far) : c[2];
+    MoveToReal(from.x(), from.y());
+    LineToReal(to.x(), to.y());
+    GrafBuff::SetWidth(width, stroke);
+    GrafBuff::SetCap(cap);
+}
+
+void PatternSpan(qint32 x0, qint32 y, qint32 x1, quint8 pattern) {
+    State& s = state();
+    if (!s.canvas || y < 0 || y >= s.canvas->height())
+        return;
+    const bool erase = s.penMode == 0;
+    if (pattern == 255) {
+        if (!erase && x0 >= x1)
+            return;
+        s.canvas->setInk(erase ? 0xffffffffu : s.hasBrush ? s.brush : s.color);
+        s.canvas->span(x0, y, erase ? x1 : x1 - 1);
+    } else {
+        x0 = std::max(x0, 0);
+        x1 = std::min(x1, s.canvas->width() - 1);
+        const QRgb set = erase ? 0xffffffffu : s.foreground, clear = erase ? 0xffffffffu : s.background;
+        const bool paintsClear = erase || clear != 0xffffffffu;
+        for (; x0 <= x1; ++x0) {
+            const bool bit = pattern >> (x0 & 7) & 1;
+            if (!bit && !paintsClear)
+                continue;
+            s.canvas->setInk(bit ? set : clear);
+            s.canvas->pixel(x0, y);
+        }
+    }
+    GrafBuff::RestoreInk();
+}
+
+void FillPolygon(const Rings& rings, const FillRows& rows) {
+    State& s = state();
+    if (DriverMode()) {
+        bool first = true;
+        for (const auto& ring : rings) {
+            if (ring.empty())
+                continue;
+            for (size_t i = 0; i < ring.size(); ++i)
+                Driver().Polygon(i       ? PolygonOp::Node
+                                 : first ? PolygonOp::OuterStart
+                                         : PolygonOp::HoleStart,
+                                 ring[i].x(), ring[i].y());
+            first = false;
+        }
+        if (!first)
+            Driver().Polygon(PolygonOp::Fill, 0, 0);
+        return;
+    }
+    if (!s.canvas || rings.empty())
+        return;
+    GrafBuff::FlushJoin();
+
+    const View& v = s.view;
+    const qint32 top = std::max(v.clip ? v.py0 : 0, 0);
+    const qint32 bottom = std::min(v.clip ? v.py1 : s.canvas->height() - 1, s.canvas->height() - 1);
+    const qint32 left = std::max(v.clip ? v.px0 : 0, 0);
+    const qint32 right = std::min(v.clip ? v.px1 + 1 : s.canvas->width(), s.canvas->width());
+    if (top > bottom)
+        return;
+
+    // Edges in pixels, upper end first, so that two areas that share one compute the same crossings. Exact drawing
+    // works on whole pixels, smooth drawing on the true boundary, which its border lines follow too.
+    struct Edge {
+        double x0, y0, x1, y1;
+    };
+    static std::vector<Edge> edges; // kept for their memory
+    static std::vector<QPointF> nodes;
+    edges.clear();
+    const bool exact = !GrafBuff::state().smooth;
+    for (size_t r = 0; r < rings.size(); ++r) {
+        nodes.clear();
+        for (QPointF p : rings[r]) {
+            if (exact) {
+                qint32 x = RivMath::RoundCoord(p.x()), y = RivMath::RoundCoord(p.y());
+                WorldToPixel(x, y);
+                p = QPointF(x, y);
+            } else {
+                p = toPixel(p) + QPointF(0.5, 0);
+            }
+            if (nodes.empty() || nodes.back() != p)
+                nodes.push_back(p);
+        }
+        if (nodes.size() > 1 && nodes.front() != nodes.back())
+            nodes.push_back(nodes.front());
+        if (nodes.size() < 4) {
+            if (r == 0)
+                return;
+            continue;
+        }
+        for (size_t i = 0; i + 1 < nodes.size(); ++i) {
+            const QPointF &a = nodes[i], &b = nodes[i + 1];
+            if (a.y() < b.y())
+                edges.push_back({a.x(), a.y(), b.x(), b.y()});
+            else if (a.y() > b.y())
+                edges.push_back({b.x(), b.y(), a.x(), a.y()});
+        }
+    }
+
+    // Crossings row by row: counted, laid out in one array, filled in, sorted.
+    static std::vector<qint32> starts, crossings;
+    const qint32 count = bottom - top + 1;
+    qint32 firstRow = count, lastRow = -1;
+    auto rowsOf = [&](const Edge& e) {
+        const qint32 from = qint32(std::clamp(std::ceil(e.y0) - top, 0.0, double(count)));
+        const qint32 to = qint32(std::clamp(std::ceil(e.y1) - top, 0.0, double(count))); // not included
+        return std::pair(from, to);
+    };
+    for (const Edge& e : edges) {
+        const auto [from, to] = rowsOf(e);
+        if (from < to) {
+            firstRow = std::min(firstRow, from);
+            lastRow = std::max(lastRow, to - 1);
+        }
+    }
+    if (firstRow > lastRow)
+        return;
+    starts.assign(size_t(lastRow - firstRow) + 2, 0);
+    for (const Edge& e : edges) {
+        const auto [from, to] = rowsOf(e);
+        for (qint32 row = from; row < to; ++row)
+            ++starts[row - firstRow + 1];
+    }
+    for (size_t i = 1; i < starts.size(); ++i)
+        starts[i] += starts[i - 1];
+    crossings.resize(starts.back());
+    for (const Edge& e : edges) {
+        const auto [from, to] = rowsOf(e);
+        const double slope = (e.x1 - e.x0) / (e.y1 - e.y0);
+        for (qint32 row = from; row < to; ++row) {
+            const double x = (row + top - e.y0) * slope + e.x0;
+            crossings[starts[row - firstRow]++] = toInt(std::clamp(x, left - 1.0, right + 1.0));
+        }
+    }
+    // Every start has moved on to the next row's.
+    qint32 at = 0;
+    for (qint32 row = firstRow; row <= lastRow; ++row) {
+        const qint32 end = starts[row - firstRow], y = row + top;
+        const quint8 pattern = rows[y & 7];
+        if (pattern != 0 || s.background != 0xffffffffu || s.penMode == 0) {
+            std::sort(crossings.begin() + at, crossings.begin() + end);
+            for (qint32 i = at; i + 1 < end; i += 2)
+                PatternSpan(std::clamp(crossings[i], left, right), y, std::clamp(crossings[i + 1], left, right),
+                            pattern);
+        }
+        at = end;
+    }
+}
+
+// ---- texts ----
+
+void SetTextFont(bool italic, bool bold, const QString& name, double height) {
+    State& s = state();
+    s.italic = italic;
+    s.bold = bold;
+    s.fontName = name;
+    s.fontHeight = height;
+}
+
+double WideTextWidth(const QString& text) {
+    const State& s = state();
+    return std::nearbyint(DrawFonts::width({s.fontName, s.italic, s.bold}, text) * DrawFonts::emOfHeight *
+                          s.fontHeight);
+}
+
+namespace {
+
+// Letters with their base line starting at a map point; `em` in map units.
+void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, double em, double degrees) {
+    State& s = state();
+    const double pixels = em / s.view.realScale;
+    if (!(pixels > 0.1) || pixels > 30000)
+        return;
+    const QPointF start = toPixel(at) + QPointF(0.5, 0.5);
+    if (s.penMode > 1) { // letters that vanish when they are drawn again
+        GrafBuff::FlushJoin();
+        QPainter& painter = s.canvas->painter();
+        painter.setRenderHint(QPainter::Antialiasing, false);
+        painter.setCompositionMode(QPainter::RasterOp_NotSourceXorDestination);
+        painter.setPen(Qt::NoPen);
+        painter.setBrush(Qt::black);
+        painter.drawPath(
+            QTransform().translate(start.x(), start.y()).rotate(degrees).map(DrawFonts::outline(face, text, pixels)));
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+        painter.setRenderHint(QPainter::Antialiasing);
+        return;
+    }
+    const QPainterPath path =
+        QTransform().translate(start.x(), start.y()).rotate(degrees).map(DrawFonts::outline(face, text, pixels));
+    QPainter& painter = painterFor(inkColor());
+    if (s.penMode == 0 && GrafBuff::state().smooth) // the grey edge of the letters goes too
+        painter.setPen(QPen(Qt::white, 2));
+    painter.drawPath(path);
+    donePainting(painter);
+}
+
+void textOut(const TextRun& run, const DrawFonts::Face& face) {
+    if (!state().canvas || run.text.isEmpty() ||
+        !InView(RivMath::RoundCoord(run.baseLeft.x()), RivMath::RoundCoord(run.baseLeft.y())))
+        return;
+    const QPointF along = run.baseRight - run.baseLeft;
+    const double degrees = along.isNull() ? 0 : std::atan2(along.y(), along.x()) * 180 / M_PI;
+    const double height = run.heightMm / RivData::UnitMm();
+    paintLetters(face, run.text, run.baseLeft, height * DrawFonts::emOfHeight, degrees);
+}
+
+} // namespace
+
+void TextOut(const TextRun& run) {
+    if (DriverMode())
+        return Driver().Text(run);
+    textOut(run, {run.fontName, run.italic, run.bold});
+}
+
+void WideTextOut(const TextRun& run) {
+    if (DriverMode())
+        return Driver().WideText(run);
+    textOut(run, {state().fontName, state().italic, state().bold});
+}
+
+void GlyphOut(const GlyphRun& run) {
+    if (DriverMode())
+        return Driver().Glyph(run);
+    if (!state().canvas)
+        return;
+    const QPointF along = run.baseEnd - run.baseStart;
+    const bool level = along.y() == 0;
+    const QPointF anchor = level ? QPointF(run.centre.x(), run.baseStart.y()) : (run.baseStart + run.baseEnd) / 2;
+    if (!InView(RivMath::RoundCoord(anchor.x()), RivMath::RoundCoord(anchor.y())))
+        return;
+    // The letter's cell stands with the middle of its lower edge on the anchor.
+    const double angle = along.isNull() ? 0 : std::atan2(along.y(), along.x());
+    const double em = run.height * DrawFonts::emOfHeight / DrawFonts::cellOfHeight;
+    const DrawFonts::Face face{run.fontName};
+    const QString letter = QString::fromUcs4(&run.code, 1);
+    const double back = DrawFonts::width(face, letter) * em / 2, up = DrawFonts::descent(face) * em;
+    const QPointF start = anchor + QPointF(-back * std::cos(angle) + up * std::sin(angle),
+                                           -back * std::sin(angle) - up * std::cos(angle));
+    paintLetters(face, letter, start, em, angle * 180 / M_PI);
+}
+
+// ---- what was missing ----
+
+static QSet<QString>& missing() {
+    static QSet<QString> said;
+    return said;
+}
+
+void Missing(const QString& what) {
+    if (missing().contains(what))
+        return;
+    missing().insert(what);
+    if (messages().attended()) {
+        Log(what);
+        messages().status(what);
+    } else {
+        messages().warning(what);
+    }
+}
+
+void ForgetMissing() {
+    missing().clear();
+}
+
+} // namespace Grafikli

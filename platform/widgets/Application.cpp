@@ -1,0 +1,122 @@
+#include "platform/widgets/Application.h"
+
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFontDatabase>
+#include <QLocalServer>
+#include <QLocalSocket>
+#include <QLocale>
+#include <QLockFile>
+#include <QStandardPaths>
+#include <QThread>
+#include <QWidget>
+
+Application::Application(int& argc, char** argv, const QString& name) : QApplication(argc, argv) {
+    setApplicationName(name);
+    setApplicationDisplayName(name);
+    useSwedishTexts();
+    useShippedTypeface();
+}
+
+bool Application::notify(QObject* receiver, QEvent* event) {
+    try {
+        return QApplication::notify(receiver, event);
+    } catch (...) {
+        reportException(receiver && !receiver->objectName().isEmpty() ? receiver->objectName()
+                        : receiver ? QString::fromLatin1(receiver->metaObject()->className())
+                                   : applicationName());
+    }
+    return true;
+}
+
+void reportException(const QString& where) {
+    QString text;
+    try {
+        throw;
+    } catch (const std::exception& error) {
+        text = QString::fromUtf8(error.what());
+    } catch (const QString& error) {
+        text = error;
+    } catch (...) {
+        text = QStringLiteral("Okänt fel");
+    }
+    Log(where + QStringLiteral(": Exception ") + text);
+    // A handler that fails while its own message is open, a paint event for instance, must not open another.
+    static bool showing = false;
+    if (showing)
+        return;
+    showing = true;
+    messages().error(text);
+    showing = false;
+}
+
+void useShippedTypeface() {
+    const auto faces = Paths::find(Paths::join(Paths::programFolder(), QStringLiteral("fonts")), QStringLiteral("*.ttf"));
+    for (const QString& face : faces)
+        QFontDatabase::addApplicationFont(face);
+    QFont font(QStringLiteral("Liberation Sans"), 9);
+    font.setStyleHint(QFont::SansSerif);
+    QApplication::setFont(font);
+}
+
+// --- one running program ---------------------------------------------------------------------------------------------
+
+SingleInstance::SingleInstance(const QString& name, QObject* owner) : QObject(owner) {
+    const QByteArray place = (Paths::programFolder() + QDir::homePath()).toUtf8();
+    const QString key = name + u'-' +
+                        QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex().left(16));
+    QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
+    if (folder.isEmpty())
+        folder = QDir::tempPath();
+    const QString socket = QDir(folder).filePath(key);
+    lock_ = std::make_unique<QLockFile>(socket + QStringLiteral(".lock"));
+    lock_->setStaleLockTime(0); // a running program keeps its lock however long it runs
+    if (lock_->tryLock(0) || lock_->error() == QLockFile::PermissionError) {
+        server_ = new QLocalServer(this);
+        server_->setSocketOptions(QLocalServer::UserAccessOption);
+        QLocalServer::removeServer(socket);
+        server_->listen(socket);
+        connect(server_, &QLocalServer::newConnection, this, [this] {
+            while (QLocalSocket* caller = server_->nextPendingConnection())
+                delete caller;
+            Q_EMIT raised();
+        });
+        return;
+    }
+    lock_.reset();
+    // The running one may have its lock but not its socket yet.
+    for (int attempt = 0; attempt < 20; ++attempt) {
+        QLocalSocket call;
+        call.connectToServer(socket);
+        if (call.waitForConnected(500)) {
+            call.waitForDisconnected(500);
+            break;
+        }
+        QThread::msleep(50);
+    }
+}
+
+SingleInstance::~SingleInstance() = default;
+
+bool SingleInstance::first() const {
+    return server_ != nullptr;
+}
+
+void bringToFront(QWidget* window) {
+    window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    window->show();
+    window->raise();
+    window->activateWindow();
+}
+
+WaitCursor::WaitCursor() {
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+}
+
+WaitCursor::~WaitCursor() {
+    QApplication::restoreOverrideCursor();
+}
