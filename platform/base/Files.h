@@ -16,7 +16,8 @@ namespace Files {
 // commit, or after a failed write, the old file stays as it was and the temporary one is removed.
 class AtomicWriter {
 public:
-    // `temporaryName` is the whole path for formats that fix it ("ABCD0101.KA$"); by default the path with "~".
+    // `temporaryName` is the whole path for formats that fix it ("ABCD0101.KA$"); by default the path with "~" (and
+    // the process number when another program is writing the same file).
     explicit AtomicWriter(const QString& path, const QString& temporaryName = {});
     ~AtomicWriter();
     AtomicWriter(const AtomicWriter&) = delete;
@@ -59,9 +60,16 @@ private:
 std::optional<QByteArray> readAll(const QString& path, QString* error = nullptr);
 bool writeAll(const QString& path, QByteArrayView bytes, QString* error = nullptr); // atomic
 bool copy(const QString& from, const QString& to, QString* error = nullptr);        // replaces, atomic
-bool remove(const QString& path);                          // true when it is gone; takes read-only files too
-bool rename(const QString& from, const QString& to);       // replaces
-bool makeFolder(const QString& path);                      // with its parents
+bool remove(const QString& path);                    // true when it is gone; takes read-only files too
+bool rename(const QString& from, const QString& to); // replaces
+bool makeFolder(const QString& path);                // with its parents
+
+// Deletes every file in the folder, read-only ones too, and leaves its subfolders; makes the folder when it is missing.
+bool emptyFolder(const QString& path);
+bool removeFolder(const QString& path); // emptied and removed; false when something in it stays
+// Copies a file, every file that fits a mask ("C:\a\*.btr") or every file of a folder into `folder`, which is made when
+// missing; files of the same name are replaced. The number of files copied, or nothing after a failure.
+std::optional<int> copyInto(const QString& source, const QString& folder, QString* error = nullptr);
 
 } // namespace Files
 

@@ -2,7 +2,6 @@
 // names are found whatever their case. The file is written (atomically) only when something changed.
 #pragma once
 
-#include <QMap>
 #include <QString>
 #include <QStringList>
 #include <vector>
@@ -18,7 +17,7 @@ public:
     bool hasKey(const QString& section, const QString& key) const;
     QString value(const QString& section, const QString& key, const QString& otherwise = {}) const;
     int intValue(const QString& section, const QString& key, int otherwise) const;
-    // "1", "true", "ja", "yes", "on" in any case.
+    // "1", "true", "ja", "yes", "on" and "0", "false", "nej", "no", "off" in any case; nonsense gives `otherwise`.
     bool boolValue(const QString& section, const QString& key, bool otherwise) const;
     QStringList sections() const;
     QStringList keys(const QString& section) const;
@@ -34,10 +33,13 @@ public:
 
 private:
     struct Line {
-        QString section, key, text; // key empty: a heading, comment or foreign line, kept as text
+        QString section, key; // key empty: a heading, comment or foreign line
+        QString text;         // the line as it stands in the file
     };
     int find(const QString& section, const QString& key) const;
+    static QString valueOf(const Line& line);
     QString path_;
     std::vector<Line> lines_;
+    QString unreadable_; // why the file could not be read; it is never written then
     bool changed_ = false;
 };

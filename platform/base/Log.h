@@ -1,33 +1,34 @@
 // Logs. Two of them, with one writer: the trace log of a program, and the support library's log beside the host
-// program. A folder that cannot be written silences a log; it never stops the program.
+// program. A folder that cannot be written silences a log; it never stops the program. UTF-8, for developers' eyes.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 #include <memory>
 
 class LogFile {
 public:
     LogFile();
     ~LogFile();
-    // Truncates the file. Ini section "development" of <host>.ini: "logging" (default on), "auto flush",
-    // "display thread id", "logging buffer" in KB.
+    // Truncates the file. Ini section "development" of <host>.ini: "logging" (default on), "auto flush" (default on
+    // without a buffer), "display thread id", "logging buffer" in KB.
     void open(const QString& path, const QString& iniPath = {});
     void close();
     bool active() const;
     void writeLine(const QString& text);
     void flush();
+    // Without a file the last thousand lines are kept here; taking them empties the list.
+    QStringList takeLines();
 
 private:
     struct Data;
     std::unique_ptr<Data> d_;
 };
 
-// The program's trace log. Without a file (tests) lines go nowhere; takeLines() lets a test see them.
+// The program's trace log. Without a file (tests) nothing is written; takeLines() lets a test see the lines.
 LogFile& traceLog();
 void Log(const QString& text);
-// Placeholders of the support library: {0}, {1:02d}, {2:.6f}; see Format.h.
 
-// ">>name" at entry, "<<name ticks seconds" at exit.
+// ">>name" at entry, "<<name. ticks seconds" at exit; a tick is a nanosecond.
 class LogScope {
 public:
     LogScope(LogFile& log, const QString& name);

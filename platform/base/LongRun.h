@@ -12,6 +12,7 @@ public:
     virtual ~Progress() = default;
     virtual void show(const QString& text, qint64 done, qint64 maximum) = 0;
     virtual bool cancelled() = 0;
+    virtual int interval() const { return 100; } // ms between two showings; 0: at every step
 };
 
 class LongRun {
@@ -25,15 +26,17 @@ public:
     void setMaximum(qint64 maximum);
     bool step(qint64 count = 1); // false when the user has stopped; cheap enough for inner loops
     void moveTo(qint64 done);
-    bool cancelled();            // asks now, letting events through when a tenth of a second has passed
+    bool cancelled(); // asks now, letting events through when a tenth of a second has passed
 
     static bool active();
 
 private:
+    bool tick(int interval);
     void pump();
     std::unique_ptr<Progress> progress_;
     QString text_;
-    qint64 done_ = 0, maximum_ = 0, lastPump_ = 0;
+    qint64 done_ = 0, maximum_ = 0, lastPump_ = 0; // lastPump_ in ms, of the outermost run
+    int interval_ = 100;
     bool cancelled_ = false;
 };
 

@@ -40,7 +40,7 @@ public:
     virtual std::unique_ptr<Progress> progress(const QString& caption, qint64 maximum) = 0;
 };
 
-MessagePort& messages();                       // unattended until a host installs another
+MessagePort& messages(); // unattended until a host installs another
 void installMessages(std::unique_ptr<MessagePort> port);
 
 // Text to stderr and to `sink` when given ("FEL: ..." lines of a run).
@@ -63,6 +63,7 @@ public:
     std::unique_ptr<Progress> progress(const QString&, qint64) override;
 
 private:
+    void say(Kind kind, const QString& text);
     std::function<void(Kind, const QString&)> sink_;
 };
 
@@ -72,12 +73,13 @@ class ScriptedMessages {
 public:
     ScriptedMessages();
     ~ScriptedMessages();
-    ScriptedMessages& answer(Answer answer);            // to the next ask() or confirm()
-    ScriptedMessages& input(const QString& text);       // to the next inputText(), openFile(), saveFile(), chooseFolder()
+    ScriptedMessages& answer(Answer answer);      // to the next ask() or confirm()
+    ScriptedMessages& input(const QString& text); // to the next inputText(), openFile(), saveFile(), chooseFolder()
     ScriptedMessages& choose(int index);
-    ScriptedMessages& cancelAfter(qint64 steps);        // a progress then says that the user has stopped
-    QStringList said() const;                           // "Error: ...", "Warning: ...", "Info: ...", "Ask: ..."
+    ScriptedMessages& cancelAfter(qint64 steps); // a progress then says that the user has stopped
+    QStringList said() const;                    // "Error: ...", "Warning: ...", "Info: ...", "Ask: ..."
     QString last() const;
+    QString status() const; // the last passing line
     void clear();
 
 private:

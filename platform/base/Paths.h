@@ -10,7 +10,8 @@ namespace Paths {
 
 // The native path of an existing or future file. A relative path is taken from the start folder.
 QString resolve(const QString& path);
-bool fileExists(const QString& path);   // a folder does not count
+bool hasDrive(QStringView path);      // "C:..."; outside Windows no such path exists
+bool fileExists(const QString& path); // a folder does not count
 bool folderExists(const QString& path);
 // Joined with one separator; an empty part is left out.
 QString join(const QString& folder, const QString& name);
@@ -24,9 +25,12 @@ QString stemOf(const QString& path);
 QString withExtension(const QString& path, const QString& extension);
 bool samePath(const QString& a, const QString& b);
 
-// Native full names of the folder's files that fit a mask such as "*.URV" in any case, sorted by name.
+// Native full names of the folder's files that fit a mask such as "*.URV" in any case, or one of several between ";",
+// sorted by name.
 QStringList find(const QString& folder, const QString& mask);
 QStringList findFolders(const QString& folder, const QString& mask = QStringLiteral("*"));
+// The first existing file of that name in the folders, in their order; empty when none has it.
+QString findInFolders(const QString& name, const QStringList& folders);
 
 // True for a plain file name: no separator, drive, "..", control character or device name. Names that come from files
 // or people must pass before they are joined to a folder.

@@ -4,6 +4,7 @@
 #include <QByteArray>
 #include <QString>
 #include <QStringList>
+#include <map>
 
 namespace Text {
 
@@ -20,18 +21,31 @@ char ansiToOem(char c);
 // Swedish rules whatever the machine's locale.
 QString upper(QStringView text);
 QString lower(QStringView text);
-int compare(QStringView a, QStringView b); // sorts å, ä, ö last, ignores case
+int compare(QStringView a, QStringView b);   // sorts å, ä, ö last, ignores case
 bool sameText(QStringView a, QStringView b); // equal but for case
 bool startsWithText(QStringView text, QStringView start);
+bool endsWithText(QStringView text, QStringView end);
 
 // "a,b c,"d, e"": items between commas or blanks, quoted with " where they hold one (a quote inside is doubled).
 QStringList splitCommaText(QStringView text);
 QString joinCommaText(const QStringList& items);
 // Plain splitting at a separator: "a;;b" has three parts, "" has none.
 QStringList split(QStringView text, QChar separator = u';');
+// "a=1;b=2" as a map. An item without exactly one pair separator is left out; blanks are kept; keys are lower-cased
+// unless `keepCase`.
+std::map<QString, QString> splitKeyValues(QStringView text, QChar itemSeparator, QChar pairSeparator,
+                                          bool keepCase = false);
+// The lines of a text with any line end; a last line end does not begin another line.
+QStringList splitLines(QStringView text);
 
 // The text without trailing blanks, filled with leading blanks to `width`; a longer one is left as it is.
 QString rightAdjust(int width, QStringView text);
+QString digitsOf(QStringView text); // "070-12 34" gives "0701234"
+// Enclosed in `mark`, with a backslash before each one inside; and back (a text that is not enclosed stays).
+QString quote(QStringView text, QChar mark = u'"');
+QString unquote(QStringView text, QChar mark = u'"');
+// "*" stands for any run of characters, "?" for one.
+bool wildcardMatch(QStringView pattern, QStringView text, Qt::CaseSensitivity sensitivity = Qt::CaseSensitive);
 
 // Text files: read with any line end, written with CR LF in the code page, beside the old file and renamed over it.
 struct Lines {

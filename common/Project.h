@@ -1,0 +1,24 @@
+// The active project and the names of its files.
+#pragma once
+
+#include <QString>
+
+// What is open now, or is about to be opened. One per process; a stand window keeps a copy of its own.
+struct TActProjPara {
+    QString programFolder; // registers, definitions and settings beside the programs
+    QString projectFolder;
+    QString property;                       // its folder's name in the project folder
+    QString sheet = QStringLiteral("0101"); // map sheet
+    QString year;                           // plan year, four digits; "" none
+};
+TActProjPara& activeProject(); // the program folder is set from the start
+
+// "AV22024.btr": the stand register of a plan year.
+QString AvdFilnamn(const QString& year);
+QString AvdFilnamnForAr(int year);
+QString FastFilnamn(); // "FAST2.btr"
+
+// A file in the property's folder; "" gives the folder with a separator at its end.
+QString FastighetsFil(const QString& fileName, const TActProjPara& project = activeProject());
+QString PlanDir(); // folders of the two dictionaries, beside the programs
+QString HelpregDir();

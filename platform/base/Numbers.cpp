@@ -1,0 +1,352 @@
+#include "platform/base/Numbers.h"
+
+#include <QStringList>
+#include <charconv>
+#include <cmath>
+#include <cstdlib>
+#include <limits>
+
+namespace Numbers {
+
+namespace {
+
+constexpr int maxDecimals = 100;
+
+QString notFinite(double value) {
+    return std::isnan(value) ? QStringLiteral("NAN") : value < 0 ? QStringLiteral("-INF") : QStringLiteral("INF");
+}
+
+// A value as people read it: 0.d1d2d3... times ten to `point`.
+struct Decimal {
+    QByteArray digits; // no zeros at the end; empty for zero
+    int point = 0;
+    bool negative = false;
+
+    Decimal(double value, int significant) {
+        negative = value < 0;
+        char text[48];
+        const auto end = std::to_chars(text, text + sizeof text, std::fabs(value), std::chars_format::scientific,
+                                       std::clamp(significant, 1, 17) - 1);
+        const QByteArrayView all(text, end.ptr - text);
+        const qsizetype e = all.indexOf('e');
+        digits.append(text[0]);
+        if (e > 2)
+            digits.append(text + 2, e - 2);
+        point = atoi(QByteArray(all.data() + e + 1, all.size() - e - 1).constData()) + 1;
+        trim();
+    }
+
+    // Halves away from zero.
+    void roundTo(int decimals) {
+        const int keep = point + decimals;
+        if (keep >= digits.size())
+            return;
+        const bool up = keep >= 0 && digits[keep] >= '5';
+        digits.truncate(std::max(keep, 0));
+        if (up) {
+            int i = int(digits.size()) - 1;
+            while (i >= 0 && digits[i] == '9')
+                digits[i--] = '0';
+            if (i >= 0) {
+                ++digits[i];
+            } else {
+                digits.prepend('1');
+                ++point;
+            }
+        }
+        trim();
+    }
+
+    void trim() {
+        while (digits.endsWith('0'))
+            digits.chop(1);
+        if (digits.isEmpty()) {
+            point = 0;
+            negative = false;
+        }
+    }
+
+    char digit(int place) const { // place 0 is the first after the point, -1 the units
+        const int i = point + place;
+        return i >= 0 && i < digits.size() ? digits[i] : '0';
+    }
+};
+
+QString fixed(double value, int decimals, int significant, QChar separator) {
+    if (!std::isfinite(value))
+        return notFinite(value);
+    decimals = std::clamp(decimals, 0, maxDecimals);
+    Decimal number(value, significant);
+    number.roundTo(decimals);
+    QString text;
+    if (number.negative)
+        text += u'-';
+    for (int place = -std::max(number.point, 1); place < decimals; ++place) {
+        if (place == 0)
+            text += separator;
+        text += QLatin1Char(number.digit(place));
+    }
+    return text;
+}
+
+// "%10.2m" and its kin: width, decimals and one letter.
+QString formatPrintfMask(const QString& mask, double value) {
+    qsizetype at = 1;
+    const bool left = at < mask.size() && mask[at] == u'-';
+    if (left)
+        ++at;
+    const auto number = [&](int otherwise) {
+        int n = 0;
+        const qsizetype start = at;
+        while (at < mask.size() && mask[at].isDigit())
+            n = std::min(n * 10 + mask[at++].digitValue(), 1000);
+        return at == start ? otherwise : n;
+    };
+    const int width = number(0);
+    int decimals = -1;
+    if (at < mask.size() && mask[at] == u'.') {
+        ++at;
+        decimals = number(0);
+    }
+    const QChar kind = at < mask.size() ? mask[at].toLower() : QChar(u'g');
+    QString text;
+    const auto grouped = [&](int places) {
+        QString form = QStringLiteral(",0");
+        if (places > 0)
+            form += u'.' + QString(places, u'0');
+        return formatMask(form, value);
+    };
+    if (kind == u'm')
+        text = grouped(decimals < 0 ? 2 : decimals) + QStringLiteral(" kr");
+    else if (kind == u'n')
+        text = grouped(decimals < 0 ? 2 : decimals);
+    else if (kind == u'd')
+        text = fixed(value, 0, 15, u',').rightJustified(std::max(decimals, 0), u'0');
+    else if (kind == u'f')
+        text = formatFixedSv(value, decimals < 0 ? 2 : decimals);
+    else
+        text = formatGeneral(value, decimals < 0 ? 15 : decimals).replace(u'.', u',');
+    const QString tail = mask.mid(at + 1).replace(QStringLiteral("%%"), QStringLiteral("%"));
+    return (left ? text.leftJustified(width) : text.rightJustified(width)) + tail;
+}
+
+// Sections of a mask between ";" outside quotes.
+QStringList maskSections(const QString& mask) {
+    QStringList sections{QString()};
+    QChar open;
+    for (const QChar c : mask) {
+        if (open.isNull() && c == u';') {
+            sections += QString();
+            continue;
+        }
+        if (c == u'"' || c == u'\'')
+            open = open.isNull() ? c : open == c ? QChar() : open;
+        sections.last() += c;
+    }
+    return sections;
+}
+
+struct Mask {
+    int whole = 0, decimals = 0;   // digit places on either side of the point
+    int wholeZeros = 0, zeros = 0; // of them always shown: from the first "0" in, up to the last "0" out
+    bool thousands = false;
+
+    explicit Mask(const QString& section) {
+        bool afterPoint = false;
+        QChar open;
+        for (const QChar c : section) {
+            if (c == u'"' || c == u'\'') {
+                open = open.isNull() ? c : open == c ? QChar() : open;
+            } else if (!open.isNull()) {
+                continue;
+            } else if (c == u'0' || c == u'#') {
+                if (afterPoint) {
+                    ++decimals;
+                    if (c == u'0')
+                        zeros = decimals;
+                } else {
+                    ++whole;
+                    if (c == u'0' || wholeZeros > 0)
+                        ++wholeZeros;
+                }
+            } else if (c == u'.') {
+                afterPoint = true;
+            } else if (c == u',') {
+                thousands = true;
+            }
+        }
+    }
+};
+
+QString applySection(const QString& section, const Mask& mask, const Decimal& number, bool minus) {
+    // Whole digits first: those the number has, at least as many as the mask's zeros.
+    QString whole;
+    const int wholeDigits = std::max({number.digits.isEmpty() ? 0 : number.point, mask.wholeZeros, 0});
+    for (int place = -wholeDigits; place < 0; ++place) {
+        whole += QLatin1Char(number.digit(place));
+        if (mask.thousands && place < -1 && (-place - 1) % 3 == 0)
+            whole += u' ';
+    }
+    QString decimals;
+    const int shown = std::clamp(int(number.digits.size()) - number.point, mask.zeros, mask.decimals);
+    for (int place = 0; place < shown; ++place)
+        decimals += QLatin1Char(number.digit(place));
+
+    QString text;
+    if (minus)
+        text += u'-';
+    bool wholeDone = false, decimalsDone = false, afterPoint = false;
+    QChar open;
+    for (const QChar c : section) {
+        if (c == u'"' || c == u'\'') {
+            if (open.isNull() || open == c) {
+                open = open.isNull() ? c : QChar();
+                continue;
+            }
+        } else if (open.isNull() && (c == u'0' || c == u'#' || c == u'.')) {
+            if (!wholeDone) {
+                text += whole;
+                wholeDone = true;
+            }
+            if (c == u'.')
+                afterPoint = true;
+            if (afterPoint && !decimalsDone) {
+                if (!decimals.isEmpty())
+                    text += u',' + decimals;
+                decimalsDone = true;
+            }
+            continue;
+        } else if (open.isNull() && c == u',') {
+            continue;
+        }
+        text += c;
+    }
+    return text;
+}
+
+} // namespace
+
+QString formatFixed(double value, int decimals, int significant) {
+    return fixed(value, decimals, significant, u'.');
+}
+
+QString formatFixedSv(double value, int decimals, int significant) {
+    return fixed(value, decimals, significant, u',');
+}
+
+QString formatGeneral(double value, int significant) {
+    if (!std::isfinite(value))
+        return notFinite(value);
+    significant = std::clamp(significant, 1, 17);
+    const Decimal number(value, significant);
+    if (number.digits.isEmpty())
+        return QStringLiteral("0");
+    const int decimals = int(number.digits.size()) - number.point;
+    if (number.point <= significant && number.point > -4)
+        return fixed(value, std::max(decimals, 0), significant, u'.');
+    QString text;
+    if (number.negative)
+        text += u'-';
+    text += QLatin1Char(number.digits[0]);
+    if (number.digits.size() > 1)
+        text += u'.' + QString::fromLatin1(number.digits.mid(1));
+    return text + u'E' + QString::number(number.point - 1);
+}
+
+QString formatMask(const QString& mask, double value) {
+    if (!std::isfinite(value))
+        return notFinite(value);
+    if (mask.startsWith(u'%'))
+        return formatPrintfMask(mask, value);
+    if (mask.isEmpty())
+        return formatGeneral(value).replace(u'.', u',');
+    const QStringList sections = maskSections(mask);
+    const auto section = [&](int i) { return i < sections.size() && !sections[i].isEmpty() ? i : 0; };
+    int use = value < 0 ? section(1) : value == 0 ? section(2) : 0;
+    Mask form(sections[use]);
+    Decimal number(value, 15);
+    number.roundTo(form.decimals);
+    if (number.digits.isEmpty() && value != 0) { // rounded away: the section for zero
+        use = section(2);
+        form = Mask(sections[use]);
+    }
+    return applySection(sections[use], form, number, number.negative && use == 0);
+}
+
+std::optional<double> parse(QStringView text) {
+    text = text.trimmed();
+    char buffer[400];
+    if (text.isEmpty() || text.size() >= qsizetype(sizeof buffer))
+        return {};
+    int length = 0;
+    for (const QChar c : text) {
+        const char16_t u = c.unicode();
+        if (!((u >= u'0' && u <= u'9') || u == u'.' || u == u',' || u == u'-' || u == u'+' || u == u'e' || u == u'E'))
+            return {};
+        buffer[length++] = u == u',' ? '.' : char(u);
+    }
+    const char* start = buffer;
+    if (*start == '+' && buffer[1] != '-')
+        ++start;
+    double value = 0;
+    const auto end = std::from_chars(start, buffer + length, value);
+    if (end.ptr != buffer + length || end.ec != std::errc() || !std::isfinite(value))
+        return {};
+    return value;
+}
+
+std::optional<qint64> parseInt(QStringView text) {
+    text = text.trimmed();
+    if (text.size() > 1 && text[0] == u'+' && text[1] != u'-')
+        text = text.sliced(1);
+    const QByteArray bytes = text.toLatin1();
+    qint64 value = 0;
+    const auto end = std::from_chars(bytes.begin(), bytes.end(), value);
+    if (bytes.isEmpty() || end.ptr != bytes.end() || end.ec != std::errc())
+        return {};
+    return value;
+}
+
+double parseOr(QStringView text, double otherwise) {
+    return parse(text).value_or(otherwise);
+}
+
+int parseIntOr(QStringView text, int otherwise) {
+    const std::optional<qint64> value = parseInt(text);
+    return value && *value == int(*value) ? int(*value) : otherwise;
+}
+
+int leadingInt(QStringView text) {
+    text = text.trimmed();
+    const bool negative = !text.isEmpty() && text[0] == u'-';
+    if (negative || (!text.isEmpty() && text[0] == u'+'))
+        text = text.sliced(1);
+    qint64 value = 0;
+    for (const QChar c : text) {
+        if (c < u'0' || c > u'9')
+            break;
+        value = std::min<qint64>(value * 10 + (c.unicode() - u'0'), qint64(1) << 32);
+    }
+    return int(std::clamp<qint64>(negative ? -value : value, std::numeric_limits<int>::min(),
+                                  std::numeric_limits<int>::max()));
+}
+
+double roundHalfEven(double value) {
+    const double below = std::floor(value), part = value - below;
+    if (part != 0.5)
+        return part < 0.5 ? below : below + 1;
+    return std::fmod(below, 2) == 0 ? below : below + 1;
+}
+
+double roundHalfAway(double value) {
+    return std::round(value);
+}
+
+qint32 toInt32(double value) {
+    if (std::isnan(value))
+        return 0;
+    return qint32(std::clamp<double>(roundHalfEven(value), std::numeric_limits<qint32>::min(),
+                                     std::numeric_limits<qint32>::max()));
+}
+
+} // namespace Numbers

@@ -1,0 +1,251 @@
+#include "platform/base/Paths.h"
+
+#include "platform/base/Text.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QDirIterator>
+#include <QFileInfo>
+#include <QMutex>
+#include <QStandardPaths>
+#include <algorithm>
+
+namespace Paths {
+
+namespace {
+
+const QString started = QDir::currentPath();
+
+QMutex programFolderLock;
+QString chosenProgramFolder;
+
+bool isSeparator(QChar c) {
+    return c == u'/' || c == u'\\';
+}
+
+qsizetype nameStart(const QString& path) {
+    qsizetype at = path.size();
+    while (at > 0 && !isSeparator(path[at - 1]) && !(at == 2 && path[1] == u':'))
+        --at;
+    return at;
+}
+
+qsizetype extensionStart(const QString& path) {
+    const qsizetype point = path.lastIndexOf(u'.');
+    return point >= nameStart(path) ? point : path.size();
+}
+
+// A component's name as the folder has it, or nothing. Several that differ only in case: the first in order.
+QString findIn(const QString& folder, const QString& name) {
+    QString found;
+    QDirIterator entries(folder, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
+    while (entries.hasNext()) {
+        entries.next();
+        const QString entry = entries.fileName();
+        if (Text::sameText(entry, name) && (found.isEmpty() || entry < found))
+            found = entry;
+    }
+    return found;
+}
+
+QStringList matching(const QString& folder, const QString& masks, QDir::Filters filters) {
+    const QString place = resolve(folder);
+    QStringList patterns = Text::split(masks);
+    for (QString& pattern : patterns)
+        if (pattern == QLatin1String("*.*")) // every file, with or without a point in its name
+            pattern = QStringLiteral("*");
+    QStringList names;
+    QDirIterator entries(place, filters | QDir::NoDotAndDotDot);
+    while (entries.hasNext()) {
+        entries.next();
+        const QString name = entries.fileName();
+        if (std::any_of(patterns.begin(), patterns.end(),
+                        [&](const QString& p) { return Text::wildcardMatch(p, name, Qt::CaseInsensitive); }))
+            names += name;
+    }
+    std::sort(names.begin(), names.end(), [](const QString& a, const QString& b) {
+        const int order = Text::compare(a, b);
+        return order != 0 ? order < 0 : a < b;
+    });
+    const QString start = place.endsWith(u'/') ? place : place + u'/';
+    for (QString& name : names)
+        name.prepend(start);
+    return names;
+}
+
+// A read-only installation is copied for its user; the programs and libraries stay where they are.
+QString copyForUser(const QString& installation) {
+    const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    const QString home = data + QStringLiteral("/gransyn");
+    if (QFileInfo::exists(home))
+        return home;
+    const QString unfinished = home + QStringLiteral("~%1").arg(QCoreApplication::applicationPid());
+    const QDir from(installation);
+    QDirIterator files(installation, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+    bool good = QDir().mkpath(unfinished);
+    while (good && files.hasNext()) {
+        files.next();
+        const QFileInfo file = files.fileInfo();
+        if (file.isExecutable() || file.fileName().contains(QLatin1String(".so")))
+            continue;
+        const QString to = unfinished + u'/' + from.relativeFilePath(file.filePath());
+        good = QDir().mkpath(QFileInfo(to).path()) && QFile::copy(file.filePath(), to) &&
+               QFile::setPermissions(to, QFile::permissions(to) | QFile::WriteOwner);
+    }
+    // Another program may have finished the same copy meanwhile; then that one holds.
+    if (good && (QDir().rename(unfinished, home) || QFileInfo::exists(home))) {
+        QDir(unfinished).removeRecursively();
+        return home;
+    }
+    QDir(unfinished).removeRecursively();
+    return installation;
+}
+
+} // namespace
+
+bool hasDrive(QStringView path) {
+    return path.size() >= 2 && path[1] == u':' && path[0].isLetter() && path[0].unicode() < 128;
+}
+
+QString resolve(const QString& path) {
+    if (path.isEmpty())
+        return {};
+    QString native = path;
+#ifndef Q_OS_WIN
+    native.replace(u'\\', u'/');
+    // No drives here: such a path lies where nothing is, not in the current folder.
+    if (hasDrive(native))
+        native.prepend(u'/');
+#endif
+    native = QDir::cleanPath(QDir::isAbsolutePath(native) ? native : startFolder() + u'/' + native);
+#ifndef Q_OS_WIN
+    if (QFileInfo::exists(native))
+        return native;
+    // From the deepest folder that exists as written, look each further name up in any case.
+    qsizetype end = native.lastIndexOf(u'/');
+    while (end > 0 && !QFileInfo::exists(native.left(end)))
+        end = native.lastIndexOf(u'/', end - 1);
+    QString found = native.left(std::max<qsizetype>(end, 0));
+    while (end < native.size()) {
+        const qsizetype next = native.indexOf(u'/', end + 1);
+        const qsizetype stop = next < 0 ? native.size() : next;
+        const QString name = native.mid(end + 1, stop - end - 1);
+        const QString exact = found + u'/' + name;
+        const QString entry =
+            QFileInfo::exists(exact) ? name : findIn(found.isEmpty() ? QStringLiteral("/") : found, name);
+        if (entry.isEmpty())
+            return exact + native.mid(stop);
+        found += u'/' + entry;
+        end = stop;
+    }
+    return found;
+#else
+    return native;
+#endif
+}
+
+bool fileExists(const QString& path) {
+    return !path.isEmpty() && QFileInfo(resolve(path)).isFile();
+}
+
+bool folderExists(const QString& path) {
+    return !path.isEmpty() && QFileInfo(resolve(path)).isDir();
+}
+
+QString join(const QString& folder, const QString& name) {
+    if (folder.isEmpty() || name.isEmpty())
+        return folder.isEmpty() ? name : folder;
+    qsizetype end = folder.size(), start = 0;
+    while (end > 1 && isSeparator(folder[end - 1]))
+        --end;
+    while (start < name.size() && isSeparator(name[start]))
+        ++start;
+    const QChar separator = folder.contains(u'\\') && !folder.contains(u'/') ? u'\\' : u'/';
+    const QString first = folder.left(end);
+    return isSeparator(first.back()) ? first + name.mid(start) : first + separator + name.mid(start);
+}
+
+QString join(const QString& folder, const QString& sub, const QString& name) {
+    return join(join(folder, sub), name);
+}
+
+QString folderOf(const QString& path) {
+    return path.left(nameStart(path));
+}
+
+QString nameOf(const QString& path) {
+    return path.mid(nameStart(path));
+}
+
+QString extensionOf(const QString& path) {
+    return path.mid(extensionStart(path));
+}
+
+QString stemOf(const QString& path) {
+    const qsizetype start = nameStart(path);
+    return path.mid(start, extensionStart(path) - start);
+}
+
+QString withExtension(const QString& path, const QString& extension) {
+    return path.left(extensionStart(path)) + extension;
+}
+
+bool samePath(const QString& a, const QString& b) {
+    return resolve(a) == resolve(b);
+}
+
+QStringList find(const QString& folder, const QString& mask) {
+    return matching(folder, mask, QDir::Files);
+}
+
+QStringList findFolders(const QString& folder, const QString& mask) {
+    return matching(folder, mask, QDir::Dirs);
+}
+
+QString findInFolders(const QString& name, const QStringList& folders) {
+    for (const QString& folder : folders) {
+        const QString path = resolve(join(folder, name));
+        if (!name.isEmpty() && QFileInfo(path).isFile())
+            return path;
+    }
+    return {};
+}
+
+bool isPlainName(QStringView name) {
+    if (name.isEmpty() || name == u"." || name == u"..")
+        return false;
+    for (const QChar c : name)
+        if (isSeparator(c) || c == u':' || c.unicode() < 32 || c.unicode() == 127)
+            return false;
+    const QString stem = Text::upper(name.left(name.indexOf(u'.') < 0 ? name.size() : name.indexOf(u'.')).trimmed());
+    static const QStringList devices{QStringLiteral("CON"), QStringLiteral("PRN"), QStringLiteral("AUX"),
+                                     QStringLiteral("NUL")};
+    const bool numbered = stem.size() == 4 && stem[3] >= u'1' && stem[3] <= u'9' &&
+                          (stem.startsWith(QLatin1String("COM")) || stem.startsWith(QLatin1String("LPT")));
+    return !numbered && !devices.contains(stem);
+}
+
+QString programFolder() {
+    const QMutexLocker guard(&programFolderLock);
+    if (chosenProgramFolder.isEmpty()) {
+        const QString named = qEnvironmentVariable("GRANSYN_HOME");
+        if (!named.isEmpty()) {
+            chosenProgramFolder = resolve(named);
+        } else {
+            const QString installation = QCoreApplication::applicationDirPath();
+            chosenProgramFolder = QFileInfo(installation).isWritable() ? installation : copyForUser(installation);
+        }
+    }
+    return chosenProgramFolder;
+}
+
+void setProgramFolder(const QString& folder) {
+    const QMutexLocker guard(&programFolderLock);
+    chosenProgramFolder = folder.isEmpty() ? folder : resolve(folder);
+}
+
+QString startFolder() {
+    return started;
+}
+
+} // namespace Paths

@@ -1,0 +1,115 @@
+// A register: one SQLite file with fixed-length records, an optional variable tail, and keys that sort as their
+// definition says. A Register is one cursor on it; any number may be open on the same file, in this program and in
+// others, and all see each other's changes at once. Cursors of one program share one connection, so a walk meets what
+// a running transaction has written. One thread.
+#pragma once
+
+#include "platform/registers/Status.h"
+#include <QByteArray>
+#include <QVariant>
+#include <memory>
+
+struct RecordDefinition;
+class RegisterFile;
+
+enum class RegisterMode { Normal, ReadOnly, Exclusive };
+
+class Register {
+public:
+    Register();
+    ~Register();
+    Register(const Register&) = delete;
+    Register& operator=(const Register&) = delete;
+
+    // An empty register. An existing file is only replaced when told so, and then at once and whole.
+    [[nodiscard]] static RegisterStatus create(const QString& path, const RecordDefinition& definition,
+                                               bool replace = false);
+    // The definition's name that a file was created with; empty when it is no register.
+    static QString definitionName(const QString& path);
+
+    // Refuses a file whose records have another length than the definition.
+    [[nodiscard]] RegisterStatus open(const QString& path, const RecordDefinition& definition,
+                                      RegisterMode mode = RegisterMode::Normal);
+    void close(); // ends a transaction that this cursor began without keeping its changes
+    bool isOpen() const { return file_ != nullptr; }
+    const QString& path() const { return path_; }
+    const RecordDefinition& definition() const { return *definition_; }
+    qint64 count(); // kept, not counted by walking
+
+    // By key. On success the record is the current one; otherwise position and record stay as they were.
+    RegisterStatus first(int key = 0);
+    RegisterStatus last(int key = 0);
+    RegisterStatus next(); // by the key used last
+    RegisterStatus previous();
+    // `values` for all segments of the key or its first ones; finds the first (less: the last) record that fits.
+    RegisterStatus equal(int key, const QVariantList& values);
+    RegisterStatus greater(int key, const QVariantList& values, bool orEqual = false);
+    RegisterStatus less(int key, const QVariantList& values, bool orEqual = false);
+    // Keeps walks by `key` within the rows whose key begins with these values; none lifts it.
+    void setRange(int key, const QVariantList& values);
+
+    // In the order of the file, without a key.
+    RegisterStatus stepFirst();
+    RegisterStatus stepNext();
+
+    // A position names a record for as long as it exists; a deleted record's position is never used again.
+    qint64 position() const { return position_; }      // 0: none
+    RegisterStatus goTo(qint64 position, int key = 0); // walks go on from there by `key`
+    RegisterStatus reread();
+
+    // The current record as it was read.
+    QByteArrayView record() const { return record_; }
+    template <class Row> const Row& row() const { return *reinterpret_cast<const Row*>(record_.constData()); }
+
+    [[nodiscard]] RegisterStatus insert(QByteArrayView record); // becomes the current one
+    // Conflict when another has changed or deleted the current record since it was read.
+    [[nodiscard]] RegisterStatus update(QByteArrayView record);
+    [[nodiscard]] RegisterStatus remove(); // next() and previous() go on from where it was
+    [[nodiscard]] RegisterStatus clear();  // all records
+
+    // Transactions of cursors on the same file nest; the outermost end writes.
+    [[nodiscard]] RegisterStatus begin();
+    [[nodiscard]] RegisterStatus end();
+    RegisterStatus abort();
+
+    QString errorText() const; // the last failure with file and definition, for people
+
+private:
+    friend class RegisterFile;
+    struct Scan;
+    RegisterStatus fail(RegisterStatus status);
+    RegisterStatus seek(int key, const QByteArray& from, qint64 after, bool forward, bool inclusive);
+    RegisterStatus take(int row);
+
+    std::shared_ptr<RegisterFile> file_;
+    const RecordDefinition* definition_ = nullptr;
+    QString path_;
+    RegisterMode mode_ = RegisterMode::Normal;
+    QByteArray record_, keyBytes_, range_;
+    qint64 position_ = 0, version_ = 0;
+    int key_ = 0, rangeKey_ = -1, transactions_ = 0;
+    std::unique_ptr<Scan> scan_;
+    RegisterStatus lastStatus_ = RegisterStatus::Ok;
+};
+
+// Many changes as one: written at commit(), forgotten when the scope is left without it.
+class RegisterTransaction {
+public:
+    explicit RegisterTransaction(Register& reg) : register_(reg), open_(reg.begin() == RegisterStatus::Ok) {}
+    ~RegisterTransaction() {
+        if (open_)
+            register_.abort();
+    }
+    RegisterTransaction(const RegisterTransaction&) = delete;
+    RegisterTransaction& operator=(const RegisterTransaction&) = delete;
+    [[nodiscard]] RegisterStatus commit() {
+        if (!open_)
+            return RegisterStatus::NoTransaction;
+        open_ = false;
+        return register_.end();
+    }
+
+private:
+    Register& register_;
+    bool open_;
+};

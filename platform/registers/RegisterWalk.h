@@ -1,0 +1,37 @@
+// Looks at a register's stored records without moving the table that shows them and without posting its edit.
+//
+//     RegisterWalk walk(tableAVD, RegisterWalk::Shown);
+//     while (walk.next())
+//         total += walk.row<Avd>().AREAL;
+#pragma once
+
+#include "platform/registers/RecordManager.h"
+#include <functional>
+
+class Table;
+
+class RegisterWalk {
+public:
+    enum Rows { All, Shown };                                   // Shown: through the table's filter and master
+    explicit RegisterWalk(const Table& table, Rows rows = All); // in the table's order
+    RegisterWalk(const QString& path, const RecordDefinition& definition, int key = 0);
+
+    bool isOpen() const { return register_.isOpen(); }
+    bool next();     // the first row at first; false at the end
+    bool previous(); // the last row at first
+    void restart() { started_ = false; }
+    bool goTo(qint64 position); // walks on from there
+    // The first row whose key begins with these values.
+    bool find(const QVariantList& keyValues);
+
+    qint64 position() const { return register_.position(); }
+    QByteArrayView record() const { return register_.record(); }
+    template <class Row> const Row& row() const { return register_.row<Row>(); }
+
+private:
+    bool move(bool forward);
+    Register register_;
+    std::function<bool(QByteArrayView)> accept_;
+    int key_;
+    bool started_ = false;
+};
