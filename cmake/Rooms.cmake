@@ -74,6 +74,7 @@ function(gransyn_tests name)
   add_executable(test_${name} ${files})
   set_target_properties(test_${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   target_link_libraries(test_${name} PRIVATE gransyn_rules ${R_LIBS} test_support GTest::gtest GTest::gmock)
+  target_compile_options(test_${name} PRIVATE "SHELL:-include ${CMAKE_SOURCE_DIR}/tests/support/Print.h")
   gransyn_precompile(test_${name})
   gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
     PROPERTIES TIMEOUT 120 LABELS ${name}

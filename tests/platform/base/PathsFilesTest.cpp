@@ -1,0 +1,200 @@
+#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
+#include "tests/support/TestSupport.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+#include <QSysInfo>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+class PathsTest : public testing::Test {
+protected:
+    QTemporaryDir folder;
+    QString at(const char* name) const { return folder.filePath(QString::fromUtf8(name)); }
+    void put(const char* name, const char* text = "x") {
+        ASSERT_TRUE(Files::makeFolder(Paths::folderOf(at(name))));
+        ASSERT_TRUE(Files::writeAll(at(name), text));
+    }
+};
+using FilesTest = PathsTest;
+
+TEST_F(PathsTest, NamesAreFoundWhateverTheirCase) {
+    put("ritvy.ube/K_RAKNA.INS");
+    put("Fäbodar/Åsen.urv");
+    put("a/B.txt");
+    ASSERT_TRUE(QFile::copy(at("a/B.txt"), at("a/b.TXT")));
+    EXPECT_EQ(Paths::resolve(at("RITVY.UBE\\K_RAKNA.ins")), at("ritvy.ube/K_RAKNA.INS"));
+    EXPECT_EQ(Paths::resolve(at("FÄBODAR/åsen.URV")), at("Fäbodar/Åsen.urv"));
+    EXPECT_EQ(Paths::resolve(at("A/b.TXT")), at("a/b.TXT")) << "an exact name wins";
+    EXPECT_EQ(Paths::resolve(at("A/./x/../B.txt")), at("a/B.txt"));
+    EXPECT_EQ(Paths::resolve(at("Ritvy.ube/New/File.dat")), at("ritvy.ube/New/File.dat"))
+        << "what is new keeps its case";
+    EXPECT_EQ(Paths::resolve(QStringLiteral("some.txt")), Paths::startFolder() + QStringLiteral("/some.txt"));
+    EXPECT_FALSE(Paths::fileExists(QStringLiteral("C:\\Windows\\win.ini")));
+    EXPECT_FALSE(Files::makeFolder(QStringLiteral("C:\\Gransyn\\x")));
+    EXPECT_FALSE(Paths::fileExists(at("a")));
+    EXPECT_TRUE(Paths::folderExists(at("A\\")));
+    EXPECT_TRUE(Paths::samePath(at("A/b.txt"), at("a\\b.txt")));
+}
+
+TEST_F(PathsTest, FoldersAreSearchedByMask) {
+    for (const char* name : {"b.URV", "Å.urv", "a.Urv", "AV22024.BTR", "utan"})
+        put(name);
+    EXPECT_EQ(Paths::find(folder.path(), QStringLiteral("*.urv")),
+              (QStringList{at("a.Urv"), at("b.URV"), at("Å.urv")}));
+    EXPECT_EQ(Paths::find(folder.path(), QStringLiteral("av?????.btr;*.urv")).size(), 4);
+    EXPECT_EQ(Paths::find(folder.path(), QStringLiteral("*.*")).size(), 5);
+    EXPECT_TRUE(Paths::find(at("none"), QStringLiteral("*")).isEmpty());
+    EXPECT_EQ(Paths::findInFolders(QStringLiteral("B.urv"), {at("none"), QString(), folder.path()}), at("b.URV"));
+}
+
+TEST_F(PathsTest, PartsOfAPath) {
+    const QString path = QStringLiteral("C:\\a.b\\c.tar.txt");
+    EXPECT_EQ(Paths::folderOf(path), QStringLiteral("C:\\a.b\\"));
+    EXPECT_EQ(Paths::nameOf(path), QStringLiteral("c.tar.txt"));
+    EXPECT_EQ(Paths::extensionOf(path), QStringLiteral(".txt"));
+    EXPECT_EQ(Paths::stemOf(path), QStringLiteral("c.tar"));
+    EXPECT_EQ(Paths::withExtension(QStringLiteral("a.b/c"), QStringLiteral(".x")), QStringLiteral("a.b/c.x"));
+    EXPECT_EQ(Paths::join(QStringLiteral("a\\"), QStringLiteral("\\b")), QStringLiteral("a\\b"));
+    EXPECT_EQ(Paths::join(QStringLiteral("/"), QStringLiteral("b")), QStringLiteral("/b"));
+    EXPECT_EQ(Paths::join(QStringLiteral("/a"), QString(), QStringLiteral("b")), QStringLiteral("/a/b"));
+    for (const QStringView good : {u"Åsen 1_2.urv", u"a..b", u"console"})
+        EXPECT_TRUE(Paths::isPlainName(good)) << good.toString().toStdString();
+    for (const QStringView bad : {u"", u"..", u".", u"a/b", u"a\\b", u"C:x", u"nul", u"Com1.txt", u"a\nb"})
+        EXPECT_FALSE(Paths::isPlainName(bad)) << bad.toString().toStdString();
+}
+
+TEST_F(FilesTest, AFileIsReplacedWholeOrNotAtAll) {
+    put("a.txt", "old");
+    {
+        Files::AtomicWriter writer(at("A.TXT"));
+        EXPECT_TRUE(writer.write("new"));
+        EXPECT_EQ(*Files::readAll(at("a.txt")), "old");
+    }
+    EXPECT_EQ(*Files::readAll(at("a.txt")), "old") << "no commit";
+    Files::AtomicWriter one(at("a.txt")), two(at("a.txt"));
+    one.write("one");
+    two.write("two!");
+    EXPECT_TRUE(one.commit());
+    EXPECT_EQ(*Files::readAll(at("a.txt")), "one");
+    EXPECT_TRUE(two.commit());
+    EXPECT_EQ(*Files::readAll(at("a.txt")), "two!");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{QStringLiteral("a.txt")})
+        << "nothing left beside";
+    EXPECT_FALSE(Files::writeAll(at("none/a.txt"), "x"));
+}
+
+// Runs `work` in a child that may write no more than `limit` bytes to a file, as on a disk that fills up.
+template <class F> static int inChildWithSmallDisk(rlim_t limit, F work) {
+    const pid_t child = fork();
+    if (child == 0) {
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit size{limit, limit};
+        setrlimit(RLIMIT_FSIZE, &size);
+        _exit(work());
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+TEST_F(FilesTest, AFullDiskIsSaidAndLeavesTheOldFile) {
+    put("a.dat", "old");
+    for (const int size : {5000, 500000}) { // found at the flush, and already while writing
+        const int result = inChildWithSmallDisk(4096, [&] {
+            Files::AtomicWriter writer(at("a.dat"));
+            for (int i = 0; i < size; i += 100)
+                writer.write(QByteArray(100, 'x'));
+            return !writer.commit() && !writer.error().isEmpty() ? 7 : 1;
+        });
+        EXPECT_EQ(result, 7);
+    }
+    EXPECT_EQ(*Files::readAll(at("a.dat")), "old");
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 1);
+}
+
+TEST_F(FilesTest, ALockHasOneOwner) {
+    Files::Lock first, second;
+    EXPECT_EQ(first.take(at("map.lck")), Files::Lock::State::Taken);
+    EXPECT_EQ(second.take(at("MAP.LCK")), Files::Lock::State::HeldByOther);
+    EXPECT_EQ(second.take(at("none/map.lck")), Files::Lock::State::Failed);
+    const auto holder = Files::Lock::holder(at("map.lck"));
+    ASSERT_TRUE(holder);
+    EXPECT_EQ(holder->process, QCoreApplication::applicationPid());
+    EXPECT_FALSE(holder->dead);
+    second = std::move(first);
+    EXPECT_FALSE(first.held());
+    second.release();
+    EXPECT_FALSE(Files::Lock::holder(at("map.lck")));
+
+    const pid_t child = fork();
+    if (child == 0)
+        _exit(0);
+    waitpid(child, nullptr, 0);
+    Files::writeAll(at("dead.lck"),
+                    "eva\r\n" + QSysInfo::machineHostName().toLatin1() + "\r\n" + QByteArray::number(child) + "\r\n");
+    EXPECT_TRUE(Files::Lock::holder(at("dead.lck"))->dead);
+}
+
+TEST_F(FilesTest, FoldersAreCopiedAndEmptied) {
+    put("from/a.btr", "1");
+    put("from/b.txt", "2");
+    put("from/under/c.txt", "3");
+    put("to/A.BTR", "old");
+    EXPECT_EQ(Files::copyInto(at("from/*.btr"), at("to")), 1);
+    EXPECT_EQ(*Files::readAll(at("to/a.btr")), "1");
+    EXPECT_EQ(Paths::find(at("to"), QStringLiteral("*")).size(), 1) << "replaced under its own name";
+    EXPECT_EQ(Files::copyInto(at("from"), at("new/deep")), 2);
+    EXPECT_EQ(Files::copyInto(at("from/b.txt"), at("to")), 1);
+    QString error;
+    EXPECT_FALSE(Files::copyInto(at("from/none.txt"), at("to"), &error));
+    EXPECT_FALSE(error.isEmpty());
+
+    QFile::setPermissions(at("to/b.txt"), QFile::ReadOwner);
+    EXPECT_TRUE(Files::emptyFolder(at("to")));
+    EXPECT_TRUE(Paths::find(at("to"), QStringLiteral("*")).isEmpty());
+    EXPECT_TRUE(Files::emptyFolder(at("made"))) << "a missing folder is made";
+    EXPECT_TRUE(Files::removeFolder(at("new/deep")));
+    EXPECT_FALSE(Files::removeFolder(at("from"))) << "its subfolder stays";
+    EXPECT_TRUE(Paths::fileExists(at("from/under/c.txt")));
+    EXPECT_TRUE(Files::remove(at("never there")));
+}
+
+TEST_F(FilesTest, RenamingReplacesAndChangesCase) {
+    put("a.txt", "1");
+    put("b.txt", "2");
+    EXPECT_TRUE(Files::rename(at("A.txt"), at("B.txt")));
+    EXPECT_EQ(*Files::readAll(at("b.txt")), "1");
+    EXPECT_TRUE(Files::rename(at("b.txt"), at("B.TXT")));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{QStringLiteral("B.TXT")});
+    EXPECT_FALSE(Files::rename(at("none"), at("c.txt")));
+}
+
+TEST(Bytes, ReadingPastTheEndIsKeptInMind) {
+    ByteWriter out;
+    out.u8(200);
+    out.i16(-2);
+    out.i32(-3);
+    out.f64(1.5);
+    ByteReader in(out.data());
+    EXPECT_EQ(in.u8(), 200);
+    EXPECT_EQ(in.i16(), -2);
+    EXPECT_EQ(in.i32(), -3);
+    EXPECT_EQ(in.f64(), 1.5);
+    EXPECT_TRUE(in.atEnd() && !in.failed());
+    in.seek(12);
+    EXPECT_EQ(in.u32(), 0u);
+    EXPECT_TRUE(in.failed());
+    in.seek(0);
+    EXPECT_EQ(in.u8(), 0) << "failed for good";
+    for (const qsizetype count : {qsizetype(-1), qsizetype(16), std::numeric_limits<qsizetype>::max()}) {
+        ByteReader bad(out.data());
+        EXPECT_TRUE(bad.bytes(count).isEmpty());
+        EXPECT_TRUE(bad.failed());
+    }
+}
