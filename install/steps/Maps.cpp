@@ -1,0 +1,3 @@
+#include "install/Builder.h"
+
+void Steps::maps(const Place&) {}
