@@ -26,12 +26,12 @@ std::optional<Box> RectOf(const TUtsnitt& extract);
 TUtsnittsData LoadList();
 // Lines as they stand in UTSNITT.LST of a map's folder; nothing when the map has no such file.
 std::optional<TUtsnittsData> ReadList(const QString& mapFolder);
-bool SaveList(const TUtsnittsData& extracts); // false after a message; an empty list removes the file
+void SaveList(const TUtsnittsData& extracts); // throws FileError; an empty list removes the file
 
-std::optional<Box> FindUtsnitt(const QString& name); // exact name
-bool SaveUtsnitt(const QString& name, const Box& rect);
-inline bool StoreUtsnitt(const QString& name, const Box& rect) {
-    return SaveUtsnitt(name, rect);
+std::optional<Box> FindUtsnitt(const QString& name);    // exact name
+void SaveUtsnitt(const QString& name, const Box& rect); // throws FileError
+inline void StoreUtsnitt(const QString& name, const Box& rect) {
+    SaveUtsnitt(name, rect);
 }
 
 } // namespace FrmUtsni

@@ -94,8 +94,8 @@ struct Offset {
 };
 Offset OffsetSegment(Segment s, double distance);
 
-// Where the lines through a and b cross. The end of a when they are parallel or cross out of reach; an end point
-// when the crossing lies beyond the start of a or the end of b by more than their length.
+// Where the lines through a and b cross, a drawn on past its end and b back past its start. A crossing that lies before
+// a or after b gives that end point; the end of a when the lines are parallel or cross out of reach.
 PointD LineIntersection(Segment a, Segment b);
 
 // A line `distance` beside another, with mitred corners, built vertex by vertex.

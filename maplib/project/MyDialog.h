@@ -8,9 +8,9 @@ namespace MyDialog {
 
 void ShowError(const QString& text);
 bool AskYesNo(const QString& text);
-void ShowStatus(int panel, const QString& text); // panel 1 is the status line
+void ShowStatus(const QString& text); // a passing line, "" takes it away
 
-void SetAbortQuestion(const QString& text); // "Avbryt" at start; forgets an earlier Escape
+void SetAbortQuestion(const QString& text); // "Avbryt" at start
 // Asks the question when Escape was pressed since the last call; `abort` then holds the answer, else it is left alone.
 void CheckAbort(bool& abort);
 

@@ -1,6 +1,7 @@
 // Files that may lie on this computer or on a handheld device ("WinCe:\Rivy\KARTOR.LST").
 #pragma once
 
+#include <QDateTime>
 #include <QString>
 #include <QStringList>
 #include <exception>
@@ -21,9 +22,12 @@ namespace MyFileCtrl {
 
 bool FileExists(const QString& path);
 bool DirectoryExists(const QString& path);
-void CopyFile(const QString& from, const QString& to);           // throws FileError
-bool CopyLocalFile(const QString& from, const QString& to);      // into `to` when it is a folder; false after a message
+// Copies of local files say why they failed and give false; those to and from a device throw FileError.
+bool CopyFile(const QString& from, const QString& to);
+bool CopyLocalFile(const QString& from, const QString& to);      // into `to` when it is a folder
 QStringList LoadStrings(const QString& path);                    // throws FileError, also for a missing file
 void SaveStrings(const QString& path, const QStringList& lines); // throws FileError; code page 1252
+
+bool setFileTime(const QString& path, const QDateTime& time); // of a local file's last change
 
 } // namespace MyFileCtrl

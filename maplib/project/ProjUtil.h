@@ -81,6 +81,16 @@ inline bool IsValidSettingsName(const QString& name) {
     return IsValidFileName(name);
 }
 
+inline const QString settingsFolder = QStringLiteral("RITVY.UBE"); // in each project's folder
+bool SameFolder(const QString& a, const QString& b);               // whatever their case, separators and last separator
+
+struct LevelSpec {
+    int level = 0; // 0 the base folder .. ProjectLevelCount() the map's folder
+    QString name;
+};
+LevelSpec ParseSpec(const QString& spec);
+QString LevelName(int level); // "R", "P", "K" or the number
+
 // The file of a kind ("M_", "K_", "Dd", ...) and a level spec, there or not. Empty when the name is not valid; the name
 // may be "*" for a mask.
 QString SettingsFilePath(const QString& kind, const QString& spec);

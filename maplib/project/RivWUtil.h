@@ -17,9 +17,15 @@ bool CloseOpenMap(); // false: the user keeps it open, the caller must not go on
 bool IsOpenMap(const QString& sheetFile); // whatever its case
 QString OpenMapName();
 
-// Looks through a project's folder, brings KARTOR.LST and each map's DELBLAD.LST up to date and returns the lines
-// "FAST12 ;title". Nothing after a message when the folder is missing; a folder that cannot be written is only read.
-std::optional<QStringList> LoadProjectMaps(const QString& projectFolder);
+// Looks through a project's folder for maps and brings each one's DELBLAD.LST up to date. Nothing after a message when
+// the folder is missing; a folder that cannot be written is only read, after a warning.
+struct ProjectMaps {
+    QStringList lines; // "FAST12 ;title"
+    bool writable = true;
+};
+std::optional<ProjectMaps> ScanProjectMaps(const QString& projectFolder);
+inline const QString mapList = QStringLiteral("KARTOR.LST");              // in the project's folder
+std::optional<QStringList> LoadProjectMaps(const QString& projectFolder); // and writes the lines into KARTOR.LST
 
 // The rectangle last given in the drawing program, when it belongs to the current map.
 std::optional<Box> ClipRectangle();

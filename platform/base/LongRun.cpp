@@ -72,6 +72,18 @@ bool LongRun::active() {
     return outermost != nullptr;
 }
 
+bool LongRun::stopAsked() {
+    return outermost && outermost->cancelled();
+}
+
+void LongRun::goOn() {
+    if (!outermost)
+        return;
+    outermost->cancelled_ = false;
+    if (outermost->progress_)
+        outermost->progress_->goOn();
+}
+
 bool LongRun::tick(int interval) {
     LongRun& shown = outermost ? *outermost : *this;
     interval = std::min(interval, shown.interval_);

@@ -12,6 +12,7 @@ public:
     virtual ~Progress() = default;
     virtual void show(const QString& text, qint64 done, qint64 maximum) = 0;
     virtual bool cancelled() = 0;
+    virtual void goOn() {} // the user was asked and does not want to stop after all
     virtual int interval() const { return 100; } // ms between two showings; 0: at every step
 };
 
@@ -29,6 +30,9 @@ public:
     bool cancelled(); // asks now, letting events through when a tenth of a second has passed
 
     static bool active();
+    // For library code that does not know the run it works in: has the user asked to stop it, and never mind.
+    static bool stopAsked();
+    static void goOn();
 
 private:
     bool tick(int interval);

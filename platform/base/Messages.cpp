@@ -156,6 +156,7 @@ struct ScriptedMessages::Port : MessagePort {
         void show(const QString&, qint64 at, qint64) override { done = at; }
         bool cancelled() override { return stop >= 0 && done >= stop; }
         int interval() const override { return stop >= 0 ? 0 : 100; }
+        void goOn() override { stop = -1; }
         qint64 stop, done = 0;
     };
     std::unique_ptr<Progress> progress(const QString&, qint64) override { return std::make_unique<Steps>(cancelAfter); }

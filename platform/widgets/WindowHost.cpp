@@ -83,6 +83,11 @@ public:
             window_->show(text, done, maximum > 0 ? maximum : maximum_);
     }
     bool cancelled() override { return stopAsked || (window_ && window_->cancelled()); }
+    void goOn() override {
+        stopAsked = false;
+        if (window_)
+            window_->goOn();
+    }
 
 private:
     QString caption_;
@@ -271,6 +276,11 @@ void TfrmProgress::cancel() {
     cancelled_ = true;
     btnAvbryt->setEnabled(false);
     lbl->setText(QStringLiteral("Avbryter..."));
+}
+
+void TfrmProgress::goOn() {
+    cancelled_ = false;
+    btnAvbryt->setEnabled(true);
 }
 
 void TfrmProgress::closeEvent(QCloseEvent* event) {

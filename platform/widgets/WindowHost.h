@@ -21,6 +21,7 @@ public:
     void show(const QString& text, qint64 done, qint64 maximum); // maximum 0: no end is known
     bool cancelled() const { return cancelled_; }
     void cancel();
+    void goOn();
 
     QLabel* lbl;
     QProgressBar* bar;

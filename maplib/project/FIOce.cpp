@@ -1,0 +1,181 @@
+#include "maplib/project/FIOce.h"
+
+#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Settings.h"
+#include "platform/base/Text.h"
+
+#include <QFileInfo>
+#include <algorithm>
+
+namespace {
+
+const QString prefix = QStringLiteral("WinCe:");
+
+std::function<std::unique_ptr<DeviceStore>()> deviceMaker;
+std::unique_ptr<DeviceStore> connected;
+
+QString devicePath(const QString& path) {
+    return FIOce::IsCePath(path) ? path.mid(prefix.size()) : path;
+}
+
+DeviceStore& device() {
+    FIOce::Connect();
+    return *connected;
+}
+
+QString temporaryOf(const QString& path) {
+    return Paths::withExtension(path, QStringLiteral(".$$$"));
+}
+
+// The whole file under a temporary name, then in the old one's place.
+bool replaceOnDevice(const QString& path, QByteArrayView bytes, const QDateTime& time = {}) {
+    const QString temporary = temporaryOf(path);
+    DeviceStore& to = device();
+    if (!to.write(temporary, bytes) || (time.isValid() && !to.setTime(temporary, time))) {
+        to.remove(temporary);
+        return false;
+    }
+    if (!to.find(path).empty() && !to.remove(path))
+        return false;
+    return to.move(temporary, path);
+}
+
+[[noreturn]] void fail(const QString& text, const QString& path) {
+    throw FileError(text.arg(path));
+}
+
+[[noreturn]] void failCopy(const QString& from, const QString& to) {
+    throw FileError(QStringLiteral("Kan ej kopiera från \"%1\" till \"%2\".").arg(from, to));
+}
+
+} // namespace
+
+std::vector<DeviceStore::Entry> FolderDevice::find(const QString& mask) {
+    const QString folder = Paths::join(folder_, Paths::folderOf(mask)), name = Paths::nameOf(mask);
+    std::vector<Entry> entries;
+    for (const QString& path : Paths::find(folder, name) + Paths::findFolders(folder, name)) {
+        const QFileInfo info(path);
+        entries.push_back({info.fileName(), info.isDir(), info.size(), info.lastModified()});
+    }
+    return entries;
+}
+
+std::optional<QByteArray> FolderDevice::read(const QString& path) {
+    return Files::readAll(Paths::join(folder_, path));
+}
+
+bool FolderDevice::write(const QString& path, QByteArrayView bytes) {
+    return Files::writeAll(Paths::join(folder_, path), bytes);
+}
+
+bool FolderDevice::move(const QString& from, const QString& to) {
+    return Files::rename(Paths::join(folder_, from), Paths::join(folder_, to));
+}
+
+bool FolderDevice::remove(const QString& path) {
+    return Files::remove(Paths::join(folder_, path));
+}
+
+bool FolderDevice::setTime(const QString& path, const QDateTime& time) {
+    return MyFileCtrl::setFileTime(Paths::join(folder_, path), time);
+}
+
+namespace FIOce {
+
+bool IsCePath(const QString& path) {
+    return path.startsWith(prefix);
+}
+
+void setDeviceMaker(std::function<std::unique_ptr<DeviceStore>()> maker) {
+    deviceMaker = std::move(maker);
+    Disconnect();
+}
+
+void Connect() {
+    if (connected)
+        return;
+    const QString none = QStringLiteral("Ingen kontakt med \"WinCe:\".");
+    if (deviceMaker) {
+        connected = deviceMaker();
+    } else {
+        const QString folder = Settings::text(Settings::root + QStringLiteral("\\Handdator"), QStringLiteral("Mapp"));
+        if (folder.isEmpty())
+            throw FileError(none + QStringLiteral(" ActiveSynk ej installerad."));
+        if (Paths::folderExists(folder))
+            connected = std::make_unique<FolderDevice>(folder);
+    }
+    if (!connected)
+        throw FileError(none);
+}
+
+void Disconnect() {
+    connected.reset();
+}
+
+std::vector<DeviceStore::Entry> FindEntries(const QString& path, bool files) {
+    std::vector<DeviceStore::Entry> entries = device().find(devicePath(path));
+    std::erase_if(entries, [&](const DeviceStore::Entry& entry) { return entry.folder == files; });
+    return entries;
+}
+
+bool FileExists(const QString& path) {
+    return !FindEntries(path, true).empty();
+}
+
+bool DirectoryExists(const QString& path) {
+    return !FindEntries(path, false).empty();
+}
+
+void MoveFile(const QString& from, const QString& to) {
+    if (!device().move(devicePath(from), devicePath(to)))
+        throw FileError(QStringLiteral("Kan ej flytta/ändra namn från \"%1\" till \"%2\".").arg(from, to));
+}
+
+void DeleteFile(const QString& path) {
+    if (!device().remove(devicePath(path)))
+        fail(QStringLiteral("Kan ej ta bort: %1"), path);
+}
+
+void CopyToDevice(const QString& local, const QString& target) {
+    Connect();
+    const auto bytes = Files::readAll(local);
+    const QDateTime time = QFileInfo(Paths::resolve(local)).lastModified();
+    if (!bytes || !replaceOnDevice(devicePath(target), *bytes, time))
+        failCopy(local, target);
+}
+
+void CopyFromDevice(const QString& source, const QString& local) {
+    const auto found = FindEntries(source, true);
+    const auto bytes = device().read(devicePath(source));
+    Files::AtomicWriter writer(local, temporaryOf(local));
+    if (!bytes || !writer.write(*bytes) || !writer.commit())
+        failCopy(source, local);
+    if (!found.empty())
+        MyFileCtrl::setFileTime(local, found.front().written);
+}
+
+void WriteStream(const QString& path, QByteArrayView bytes) {
+    if (!replaceOnDevice(devicePath(path), bytes))
+        fail(QStringLiteral("Kan ej skriva till filen: %1"), path);
+}
+
+QByteArray ReadStream(const QString& path) {
+    const auto bytes = device().read(devicePath(path));
+    if (!bytes)
+        fail(QStringLiteral("Kan ej läsa filen: %1"), path);
+    return *bytes;
+}
+
+void SaveStrings(const QString& path, const QStringList& lines) {
+    QByteArray bytes;
+    for (const QString& line : lines)
+        bytes += Text::encode(line) + "\r\n";
+    WriteStream(path, bytes);
+}
+
+QStringList LoadStrings(const QString& path) {
+    return Text::splitLines(Text::decode(ReadStream(path)));
+}
+
+} // namespace FIOce
