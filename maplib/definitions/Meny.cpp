@@ -195,7 +195,7 @@ void ReportAttribute(int kind, int code) {
 void ShowKartCaption() {
     if (!hooks().caption)
         return;
-    const TActProjPara& active = ProjUtil::ActiveProject();
+    const ProjUtil::TActProjPara& active = ProjUtil::ActiveProject();
     QString caption = active.mapName + QStringLiteral(" - ") + active.sheet + u' ' + state().sheetName;
     if (RivData::map().program.fileLocking)
         caption += RivData::map().fileActive ? QStringLiteral("  AKTIV") : QStringLiteral("  EJ aktiv");

@@ -11,6 +11,9 @@
 #include <optional>
 #include <vector>
 
+namespace ProjUtil {
+
+// The map library's view of the active project; common/Project.h has the plan's.
 struct TActProjPara {
     bool startFlag = false;
     QString startFolder;   // the current folder when the start file was read
@@ -19,6 +22,8 @@ struct TActProjPara {
     QString sheet = QStringLiteral("0101");
     QString fifth;
 };
+
+} // namespace ProjUtil
 
 // The start file RIVYSTAR.INI as read. plan writes it.
 struct StartSettings {
@@ -29,7 +34,7 @@ struct StartSettings {
 };
 
 struct ProjectState {
-    TActProjPara active;
+    ProjUtil::TActProjPara active;
     QStringList levels; // the project chain: the current project, its parent, ..., the base folder
     StartSettings start;
 };

@@ -17,11 +17,6 @@ QWidget* framed(QWidget* form) {
     return frame ? static_cast<QWidget*>(frame) : form;
 }
 
-QString keyOf(const QWidget* form) {
-    return Settings::root + u'\\' + (form->objectName().isEmpty() ? QString::fromLatin1(form->metaObject()->className())
-                                                                  : form->objectName());
-}
-
 QRect room(const QWidget* window) {
     if (!window->isWindow() && window->parentWidget())
         return window->parentWidget()->rect();
@@ -31,8 +26,13 @@ QRect room(const QWidget* window) {
 
 } // namespace
 
+QString FormSettingsKey(const QWidget* form) {
+    return Settings::root + u'\\' + (form->objectName().isEmpty() ? QString::fromLatin1(form->metaObject()->className())
+                                                                  : form->objectName());
+}
+
 void RestoreFormPos(QWidget* form, bool position, bool size) {
-    const QString key = keyOf(form) + QStringLiteral("\\Form");
+    const QString key = FormSettingsKey(form) + QStringLiteral("\\Form");
     QWidget* window = framed(form);
     if (size && Settings::exists(key, QStringLiteral("Width")) && Settings::exists(key, QStringLiteral("Height"))) {
         const QSize wanted(Settings::integer(key, QStringLiteral("Width"), window->width()),
@@ -49,7 +49,7 @@ void RestoreFormPos(QWidget* form, bool position, bool size) {
 }
 
 void SaveFormPos(QWidget* form) {
-    const QString key = keyOf(form) + QStringLiteral("\\Form");
+    const QString key = FormSettingsKey(form) + QStringLiteral("\\Form");
     const QWidget* window = framed(form);
     // A maximised or minimised window remembers the place it goes back to.
     const bool plain = !(window->windowState() & (Qt::WindowMaximized | Qt::WindowMinimized | Qt::WindowFullScreen));
@@ -62,7 +62,7 @@ void SaveFormPos(QWidget* form) {
 }
 
 void RestoreGridColWidths(const QWidget* form, QTableView* grid, const QString& name) {
-    const QStringList widths = Text::splitCommaText(Settings::text(keyOf(form), name));
+    const QStringList widths = Text::splitCommaText(Settings::text(FormSettingsKey(form), name));
     for (int column = 0; column < widths.size() && column < grid->horizontalHeader()->count(); ++column)
         if (const int width = widths[column].toInt(); width >= 8 && width <= 4000)
             grid->setColumnWidth(column, width);
@@ -72,5 +72,5 @@ void SaveGridColWidths(const QWidget* form, const QTableView* grid, const QStrin
     QStringList widths;
     for (int column = 0; column < grid->horizontalHeader()->count(); ++column)
         widths += QString::number(grid->columnWidth(column));
-    Settings::setText(keyOf(form), name, Text::joinCommaText(widths));
+    Settings::setText(FormSettingsKey(form), name, Text::joinCommaText(widths));
 }

@@ -7,6 +7,9 @@
 class QTableView;
 class QWidget;
 
+// "<root>\<form name>".
+QString FormSettingsKey(const QWidget* form);
+
 // Nothing happens when nothing was saved. A place that no screen shows any longer is moved onto one that does.
 void RestoreFormPos(QWidget* form, bool position = true, bool size = true);
 void SaveFormPos(QWidget* form);

@@ -1,0 +1,97 @@
+#include "plan/data/StartFile.h"
+
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Settings.h"
+#include "platform/base/Text.h"
+
+// The five lines after "5Senaste=": project folder=property;year, as the lines of the projects.
+static QString lineOf(const TActProjPara& property) {
+    return property.projectFolder + u'=' + property.property + u';' + property.year;
+}
+
+static TActProjPara propertyOf(const QString& line) {
+    TActProjPara property = activeProject();
+    const qsizetype equals = line.indexOf(u'='), semicolon = line.lastIndexOf(u';');
+    if (equals < 0 || semicolon < equals)
+        return property.property.clear(), property;
+    property.projectFolder = line.left(equals);
+    property.property = line.mid(equals + 1, semicolon - equals - 1);
+    property.year = line.mid(semicolon + 1).trimmed();
+    return property;
+}
+
+static QString path() {
+    return Paths::join(Paths::programFolder(), QStringLiteral("PLANSTAR.INI"));
+}
+
+bool LoadStartFile() {
+    if (!ProjUtil::LoadStartSettings(path()))
+        return false;
+    TActProjPara& active = activeProject();
+    active.projectFolder = ProjUtil::ActiveProject().projectFolder;
+    const QString entry = ProjUtil::GetProjectEntry();
+    active.property = entry.section(u';', 0, 0).trimmed();
+    active.year = entry.section(u';', 1, 1).trimmed();
+    return true;
+}
+
+bool SaveStartFile() {
+    const StartSettings& start = ProjUtil::state().start;
+    QStringList lines;
+    if (start.screen != std::array<int, 7>{}) {
+        QStringList numbers;
+        for (int number : start.screen)
+            numbers += QString::number(number);
+        lines += QStringLiteral("ScreenStartPara=") + numbers.join(u' ') + u' ' + (start.screenFlags[0] ? u'T' : u'F') +
+                 u' ' + (start.screenFlags[1] ? u'T' : u'F');
+    }
+    lines += ProjUtil::LastProjectFolder() + QStringLiteral(" ; ") + activeProject().projectFolder +
+             QStringLiteral(" ; ") + (ProjUtil::ActiveProject().startFlag ? QStringLiteral("S") : QString());
+    // The reader takes the five lines after the heading whatever they hold.
+    lines += QStringLiteral("5Senaste=");
+    for (int i = 0; i < 5; ++i)
+        lines += start.recent.value(i);
+    lines += start.entries;
+    QString error;
+    if (Text::writeLines(path(), lines, Text::CodePage::Ansi1252, &error))
+        return true;
+    Log(QStringLiteral("PLANSTAR.INI: ") + error);
+    return false;
+}
+
+void RememberOpenedProperty() {
+    const TActProjPara& active = activeProject();
+    ForgetRecentProperty(active);
+    QStringList& recent = ProjUtil::state().start.recent;
+    recent.prepend(lineOf(active));
+    while (recent.size() > 5)
+        recent.removeLast();
+    ProjUtil::ActiveProject().projectFolder = active.projectFolder;
+    ProjUtil::StoreProjectEntry(active.property, active.year);
+    SaveStartFile();
+
+    const QString key = Settings::root + QStringLiteral("\\Projekt");
+    Settings::setText(key, QStringLiteral("StartaIMapp"), active.programFolder);
+    Settings::setText(key, QStringLiteral("Projekt"), active.projectFolder);
+    Settings::setText(key, QStringLiteral("Fastighet"), active.property);
+    Settings::setText(key, QStringLiteral("Year"), active.year);
+}
+
+QList<TActProjPara> RecentProperties() {
+    QList<TActProjPara> properties;
+    for (const QString& line : ProjUtil::state().start.recent)
+        if (const TActProjPara property = propertyOf(line); !property.property.isEmpty())
+            properties += property;
+    return properties;
+}
+
+void ForgetRecentProperty(const TActProjPara& property) {
+    ProjUtil::state().start.recent.removeIf([&](const QString& line) {
+        const TActProjPara other = propertyOf(line);
+        return other.property.isEmpty() || (Text::sameText(other.property, property.property) && other.year == property.year &&
+                                            Paths::samePath(other.projectFolder, property.projectFolder));
+    });
+}

@@ -1,0 +1,93 @@
+// Binds the controls of a form to the fields of tables. A control says in its .ui file what it shows, with dynamic
+// properties:
+//
+//     field       a field's name: "ALDER". On a QLabel, QLineEdit, QComboBox, QCheckBox, QPlainTextEdit, QTextEdit, or
+//                 on a QGroupBox of radio buttons (the n-th one stands for n, or for its own property `value`)
+//     fieldLabel  a QLabel shows the field's display label instead
+//     table       the table's name: "AVD"; on the control or on any panel around it, the nearest one counts. Also on a
+//                 TableGrid or TableNavigator
+//
+// The form then makes one binder and says which table goes by which name:
+//
+//     binder_ = new FormBinder(this);
+//     binder_->setTable("AVD", &data.TableAVD);
+//     binder_->setChoices(DBComboBoxVegtyp, choicesByPosition(CSV_VEGETATIONSTYPER));
+//
+// Typing puts the table into edit state. What is typed goes into the record when the field is left, or before the table
+// posts. Escape takes it back. A value that the field refuses stays in its box, with a message. When another record
+// comes, only the controls whose text differs are touched, and none of them signals.
+#pragma once
+
+#include <QHash>
+#include <QObject>
+#include <QPointer>
+#include <QStringList>
+#include <QVariant>
+#include <memory>
+#include <vector>
+
+class Field;
+class QComboBox;
+class QWidget;
+class Table;
+
+// One line of a pick list and what is stored for it.
+struct Choice {
+    QString text;
+    QVariant code;   // a number, or a text such as a site index
+    QString remark;  // shown beside the text in the open list
+};
+using Choices = std::vector<Choice>;
+Choices choicesByPosition(const QStringList& texts); // the position is the code
+
+// What a typed text means in a pick list: the line equal to it, else the number typed, else the line that begins with
+// it or with as much of it as any line does. Case does not count. An empty text is the code 0 or "".
+QVariant codeOfText(const Choices& choices, const QString& text);
+
+class FormBinder : public QObject {
+    Q_OBJECT
+public:
+    explicit FormBinder(QWidget* form);
+    ~FormBinder() override;
+
+    // Binds every control that names the table; another table (or none) may take its place at any time.
+    void setTable(const QString& name, Table* table);
+    Table* table(const QString& name) const;
+    // For a control without properties, or to give it another field. An empty field unbinds it.
+    void bind(QWidget* control, const QString& table, const QString& field);
+
+    // The lines of a combo. With them the field's stored value is the line's code; a combo without them shows the
+    // field's text and hands the chosen or typed text to the field.
+    void setChoices(QComboBox* combo, const Choices& choices);
+    // The lines come from a register: `key` is stored, `text` shown, `remark` beside it in the list. Follows its changes.
+    void setLookup(QComboBox* combo, Table* list, const QString& key, const QString& text, const QString& remark = {});
+    const Choices& choices(const QComboBox* combo) const;
+
+    Field* fieldOf(const QWidget* control) const; // null when it is not bound or its table is not given
+    QWidget* controlOf(const QString& table, const QString& field) const; // the first editable one
+    void refresh();                                // shows all fields anew, for texts that changed without the record
+
+    // Hands over what is typed and not yet stored. `store` throws the field's refusal; `tryStore` shows it, keeps the
+    // text and puts the user back into the field.
+    void store();
+    bool tryStore(QWidget* control);
+
+private:
+    struct Binding;
+    struct Source;
+    void rescan();
+    void connectControl(Binding& binding);
+    void show(Binding& binding, bool force = false);
+    void showAll(Source& source, bool force);
+    void showAccess(Source& source);
+    void storeTyped(Binding& binding);
+    void typed(Binding& binding);
+    void takeBack(Binding& binding);
+    Binding* bindingOf(const QWidget* control) const;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+    QWidget* form_;
+    std::vector<std::unique_ptr<Binding>> bindings_;
+    std::vector<std::unique_ptr<Source>> sources_;
+    QHash<const QObject*, Binding*> byControl_;
+};

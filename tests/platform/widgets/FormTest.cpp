@@ -1,0 +1,298 @@
+// The ways of a form: focus, Enter, remembered places, messages and long runs.
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Settings.h"
+#include "platform/widgets/Application.h"
+#include "platform/widgets/FocusRules.h"
+#include "platform/widgets/FormState.h"
+#include "platform/widgets/MdiWindows.h"
+#include "platform/widgets/WindowHost.h"
+#include "tests/support/TestSupport.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDateEdit>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTest>
+#include <QTimer>
+#include <QVBoxLayout>
+#include <gtest/gtest.h>
+
+namespace {
+
+// A panel with two fields, and more fields outside it.
+struct Form : QWidget {
+    QWidget* panel = new QWidget;
+    QLineEdit *first = new QLineEdit(QStringLiteral("1")), *second = new QLineEdit(QStringLiteral("2")),
+              *third = new QLineEdit;
+    QDateEdit* date = new QDateEdit;
+    QPlainTextEdit* memo = new QPlainTextEdit;
+    QStringList events;
+    Form() {
+        auto* column = new QVBoxLayout(this);
+        auto* inner = new QVBoxLayout(panel);
+        inner->addWidget(first);
+        inner->addWidget(second);
+        column->addWidget(panel);
+        column->addWidget(third);
+        column->addWidget(date);
+        column->addWidget(memo);
+        const std::pair<const char*, QWidget*> named[] = {{"panel", panel}, {"first", first}, {"second", second},
+                                                          {"third", third}, {"date", date},   {"memo", memo}};
+        for (const auto& [name, widget] : named) {
+            widget->setObjectName(QString::fromLatin1(name));
+            FocusWatch::of(this)->onEnter(widget, [this, widget] { events += u'+' + widget->objectName(); });
+            FocusWatch::of(this)->onExit(widget, [this](const FieldExit& exit) {
+                events += u'-' + exit.field->objectName() + (exit.changed ? QStringLiteral("*") : QString()) +
+                          (exit.withEnter ? QStringLiteral("!") : QString()) + u'>' + exit.next->objectName();
+            });
+        }
+        show();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(this));
+        first->setFocus();
+        events.clear();
+    }
+    QString take() { return std::exchange(events, {}).join(u' '); }
+};
+
+} // namespace
+
+TEST(FocusWatch, TellsWhatWasLeftWhereToAndWhetherItChanged) {
+    Form form;
+    form.second->setFocus();
+    EXPECT_EQ(form.take(), "-first>second +second");
+    QTest::keyClicks(form.second, QStringLiteral("3"));
+    form.third->setFocus();
+    EXPECT_EQ(form.take(), "-panel*>third -second*>third +third");
+    form.second->setFocus();
+    form.second->setText(QStringLiteral("by the program"));
+    form.take();
+    form.third->setFocus();
+    EXPECT_EQ(form.take(), "-panel>third -second>third +third");
+}
+
+TEST(FocusWatch, AnotherWindowIsNoExitAndAHandlerMayMoveTheFocus) {
+    Form form;
+    QLineEdit other;
+    other.show();
+    other.activateWindow();
+    other.setFocus();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    EXPECT_EQ(form.take(), "");
+    form.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    EXPECT_EQ(form.take(), "");
+    FocusWatch::of(&form)->onExit(form.first, [&](const FieldExit&) { form.date->setFocus(); });
+    form.third->setFocus();
+    EXPECT_TRUE(form.date->hasFocus());
+    EXPECT_EQ(form.take(), "-panel>third -first>third +date");
+}
+
+TEST(FocusWatch, AFieldThatRefusesKeepsItsUser) {
+    Form form;
+    FocusWatch::of(&form)->beforeExit([&](const FieldExit& exit) { return exit.field != form.first; });
+    form.third->setFocus();
+    EXPECT_TRUE(form.first->hasFocus());
+    EXPECT_EQ(form.take(), "");
+}
+
+TEST(MinEnter, MovesThroughTheFieldsButNotOutOfALongText) {
+    Form form;
+    TMinEnter enter(&form);
+    QTest::keyClick(form.first, Qt::Key_Return);
+    EXPECT_TRUE(form.second->hasFocus());
+    EXPECT_TRUE(enter.leftWithEnter);
+    EXPECT_EQ(form.take(), "-first!>second +second");
+    form.third->setFocus();
+    EXPECT_FALSE(enter.leftWithEnter);
+    QTest::keyClick(form.third, Qt::Key_Enter, Qt::KeypadModifier);
+    EXPECT_TRUE(form.date->hasFocus());
+    QTest::keyClick(form.date, Qt::Key_Return); // the whole date, not from year to month
+    EXPECT_TRUE(form.memo->hasFocus());
+    QTest::keyClick(form.memo, Qt::Key_Return);
+    EXPECT_TRUE(form.memo->hasFocus());
+    EXPECT_EQ(form.memo->toPlainText(), "\n");
+}
+
+TEST(KeyPreview, TheWindowSeesAKeyOnceAndMayKeepIt) {
+    Form form;
+    QList<int> keys;
+    KeyPreview preview(&form, [&](QKeyEvent* event) {
+        keys += event->key();
+        return event->key() == Qt::Key_A;
+    });
+    QTest::keyClicks(form.first, QStringLiteral("ab"));
+    QTest::keyClick(form.first, Qt::Key_F11);
+    EXPECT_EQ(keys, QList<int>({Qt::Key_A, Qt::Key_B, Qt::Key_F11}));
+    EXPECT_TRUE(form.first->text().contains(u'b'));
+    EXPECT_FALSE(form.first->text().contains(u'a'));
+}
+
+TEST(FormState, ComesBackWhereItWasAndNeverOutOfSight) {
+    QWidget form;
+    form.setObjectName(QStringLiteral("FormPlats"));
+    form.setGeometry(40, 50, 320, 210);
+    SaveFormPos(&form);
+    const QString key = Settings::root + QStringLiteral("\\FormPlats\\Form");
+    EXPECT_EQ(Settings::integer(key, QStringLiteral("Width"), 0), 320);
+    QWidget again;
+    again.setObjectName(QStringLiteral("FormPlats"));
+    again.setGeometry(0, 0, 100, 100);
+    RestoreFormPos(&again, false, true);
+    EXPECT_EQ(again.geometry(), QRect(0, 0, 320, 210));
+    RestoreFormPos(&again);
+    EXPECT_EQ(again.geometry(), QRect(40, 50, 320, 210));
+    Settings::setInteger(key, QStringLiteral("Left"), 90000); // a screen that is no longer there
+    RestoreFormPos(&again);
+    EXPECT_TRUE(again.screen()->availableGeometry().intersects(again.geometry()));
+}
+
+TEST(MdiWindows, ClosingAFormDeletesItAndOneMayRefuse) {
+    QMdiArea area;
+    area.resize(600, 400);
+    area.show();
+    MdiWindows windows(&area);
+    QStringList fronts;
+    QObject::connect(&windows, &MdiWindows::activated, [&](QWidget* form) {
+        fronts += form ? form->objectName() : QStringLiteral("none");
+    });
+    struct Stubborn : QWidget {
+        bool stays = true;
+        void closeEvent(QCloseEvent* event) override { event->setAccepted(!stays); }
+    };
+    QPointer<QWidget> plain = new QWidget;
+    plain->setObjectName(QStringLiteral("plain"));
+    auto* stubborn = new Stubborn;
+    stubborn->setObjectName(QStringLiteral("stubborn"));
+    windows.add(plain, false);
+    windows.add(stubborn, false);
+    EXPECT_EQ(windows.active(), stubborn);
+    windows.activate(plain);
+    EXPECT_EQ(windows.active(), plain);
+    EXPECT_FALSE(windows.closeAll());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(plain);
+    EXPECT_EQ(windows.forms(), QList<QWidget*>{stubborn});
+    stubborn->stays = false;
+    EXPECT_TRUE(windows.closeAll());
+    EXPECT_EQ(fronts.last(), "none");
+}
+
+// --- messages and long runs ------------------------------------------------------------------------------------------
+
+namespace {
+struct Windows : testing::Test {
+    Windows() { installWindowHost([this](const QString& text) { status = text; }); }
+    ~Windows() override {
+        installMessages(std::make_unique<UnattendedMessages>());
+        setEventPump({});
+    }
+    // Waits for the window that the next call opens.
+    template <class Work> void whenOpen(Work work) {
+        QTimer::singleShot(0, qApp, [work] {
+            QWidget* window = QApplication::activeModalWidget();
+            ASSERT_TRUE(window);
+            work(window);
+        });
+    }
+    static QStringList buttons(QWidget* window) {
+        QStringList texts;
+        for (QPushButton* button : window->findChildren<QPushButton*>())
+            if (button->isVisible())
+                texts += button->text();
+        return texts;
+    }
+    QString status;
+};
+} // namespace
+
+TEST_F(Windows, AsksWithSwedishButtonsAndTheSafeAnswerPreset) {
+    QStringList texts;
+    whenOpen([&](QWidget* window) {
+        texts = buttons(window);
+        QTest::keyClick(window, Qt::Key_Return);
+    });
+    EXPECT_EQ(messages().ask(QStringLiteral("Ta bort beståndet?"), Answer::No, true), Answer::No);
+    texts.sort();
+    EXPECT_EQ(texts, QStringList({QStringLiteral("&Ja"), QStringLiteral("&Nej"), QStringLiteral("Avbryt")}));
+    whenOpen([&](QWidget* window) { QTest::keyClick(window, Qt::Key_Escape); });
+    EXPECT_EQ(messages().ask(QStringLiteral("Spara?"), Answer::Yes, true), Answer::Cancel);
+    whenOpen([&](QWidget* window) {
+        window->findChild<QLineEdit*>()->setText(QStringLiteral("Åkern"));
+        QTest::keyClick(window->findChild<QLineEdit*>(), Qt::Key_Return);
+    });
+    EXPECT_EQ(messages().inputText(QStringLiteral("Skifte"), QStringLiteral("Namn:"), {}), QStringLiteral("Åkern"));
+    whenOpen([&](QWidget* window) {
+        window->findChild<QComboBox*>()->setCurrentIndex(1);
+        static_cast<QDialog*>(window)->reject();
+    });
+    EXPECT_EQ(messages().chooseFromList(QStringLiteral("Val"), QStringLiteral("Välj"), {QStringLiteral("a"), QStringLiteral("b")}), -1);
+}
+
+TEST_F(Windows, ALongRunPaintsButTakesNoInputExceptToStop) {
+    QPushButton work(QStringLiteral("Arbeta"));
+    int clicks = 0, ticks = 0;
+    QObject::connect(&work, &QPushButton::clicked, [&] { ++clicks; });
+    work.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&work));
+    QTimer timer;
+    QObject::connect(&timer, &QTimer::timeout, [&] { ++ticks; });
+    timer.start(10);
+    LongRun run(QStringLiteral("Beräknar"), 1'000'000'000);
+    bool stopped = false;
+    QElapsedTimer clock;
+    clock.start();
+    while (!stopped && clock.elapsed() < 10000) {
+        stopped = !run.step();
+        if (ticks == 3) {
+            // As the window system would deliver them: while the run breathes.
+            QCoreApplication::postEvent(&work, new QMouseEvent(QEvent::MouseButtonPress, QPointF(5, 5), QPointF(5, 5), Qt::LeftButton, Qt::LeftButton, {}));
+            QCoreApplication::postEvent(&work, new QMouseEvent(QEvent::MouseButtonRelease, QPointF(5, 5), QPointF(5, 5), Qt::LeftButton, {}, {}));
+            ++ticks;
+        }
+        if (auto* progress = QApplication::topLevelWidgets().isEmpty() ? nullptr : work.findChild<TfrmProgress*>())
+            progress->btnAvbryt->click();
+    }
+    EXPECT_TRUE(stopped);
+    EXPECT_LT(clock.elapsed(), 9000);
+    EXPECT_EQ(clicks, 0);
+    EXPECT_GT(ticks, 3);
+}
+
+TEST(Application, AnExceptionInAHandlerIsShownAndTheProgramGoesOn) {
+    ScriptedMessages said;
+    guarded(QStringLiteral("MenuOppnaClick"), [] { throw std::runtime_error("Registret är låst"); });
+    EXPECT_EQ(said.last(), QStringLiteral("Error: Registret är låst"));
+}
+
+TEST(Application, OwnTextsOfTheToolkitAreSwedish) {
+    useSwedishTexts();
+    QFileDialog dialog;
+    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    QStringList labels;
+    for (const QLabel* label : dialog.findChildren<QLabel*>())
+        labels += label->text();
+    EXPECT_TRUE(labels.contains(QStringLiteral("Fil&namn:"))) << labels.join(u',').toStdString();
+    EXPECT_EQ(QLocale().toString(1.5), "1,5");
+}
+
+TEST(SingleInstance, TheSecondStartWakesTheFirst) {
+    const auto home = TestSupport::scratchHome();
+    auto running = std::make_unique<SingleInstance>(QStringLiteral("prov"));
+    ASSERT_TRUE(running->first());
+    int raised = 0;
+    QObject::connect(running.get(), &SingleInstance::raised, [&] { ++raised; });
+    EXPECT_FALSE(SingleInstance(QStringLiteral("prov")).first());
+    QTest::qWait(50);
+    EXPECT_EQ(raised, 1);
+    EXPECT_TRUE(SingleInstance(QStringLiteral("annat")).first());
+    running.reset();
+    EXPECT_TRUE(SingleInstance(QStringLiteral("prov")).first());
+}
