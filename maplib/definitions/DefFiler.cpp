@@ -75,7 +75,7 @@ bool mapIsSet() {
 } // namespace
 
 QString DefFiler::DefinitionsFolder() {
-    const TActProjPara& project = ProjUtil::ActiveProject();
+    const auto& project = ProjUtil::ActiveProject();
     const bool own =
         ProjUtil::ProjectLevelCount() > 0 && !Paths::samePath(project.startFolder, ProjUtil::LastProjectFolder());
     return own ? project.startFolder : project.projectFolder;
@@ -260,7 +260,7 @@ QString DefFiler::SheetIndexPath(const QString& folder, const QString& map) {
 }
 
 bool DefFiler::SaveSheetIndex() {
-    const TActProjPara& project = ProjUtil::ActiveProject();
+    const auto& project = ProjUtil::ActiveProject();
     const QString path = SheetIndexPath(project.projectFolder, project.mapName);
     QString error;
     const QByteArray bytes = RivData::map().oldIndex ? QByteArray() : SheetIndex::write(RivData::map());
