@@ -8,9 +8,9 @@ namespace CodeLists {
 // Section [kvconst], separated by ";", with the built-in lists where a key is missing: "CSV_HUGGNINGSKLASSER",
 // "CSV_MALKLASSER", "CSV_SKIKT", "CSV_VEGETATIONSTYPER" and the others.
 const QStringList& list(const QString& name);
-QStringList names();                                              // of all lists
-QString builtIn(const QString& name);                             // as it would stand in the ini file
-QStringList fromIni(const QString& section, const QString& name); // another section's own wording, same defaults
+QStringList names();                                                     // of all lists
+QString builtIn(const QString& name);                                    // as it would stand in the ini file
+const QStringList& fromIni(const QString& section, const QString& name); // another section's own wording, same defaults
 
 // Names of the measure classes by number, section [cutting classes].
 const QStringList& CuttingClasses();

@@ -1,4 +1,4 @@
-// The small window that tells what a run is doing, and the question that Escape asks.
+// The small window that tells what a run is doing.
 #pragma once
 
 #include <QDialog>
@@ -12,22 +12,11 @@ public:
     QLabel* LabelInfo;
 };
 
-class TFormJaNej : public QDialog {
-    Q_OBJECT
-public:
-    explicit TFormJaNej(QWidget* parent = nullptr);
-    QLabel* LabelInfo;
-};
-
 namespace MyInfTxt {
 
-void ShowInfoText(const QString& text); // status texts then appear in the window
+// `text` is the window's title; status texts appear in the window until it is closed. An unattended run has no window:
+// there the text is a status text itself.
+void ShowInfoText(const QString& text);
 void CloseInfoText();
 
 } // namespace MyInfTxt
-
-namespace MyJaNej {
-
-bool AskJaNej(const QString& text);
-
-} // namespace MyJaNej

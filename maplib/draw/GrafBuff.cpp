@@ -223,8 +223,9 @@ void DrawWideLine(qint32 x0, qint32 y0, qint32 x1, qint32 y1) {
     // at once, so that no pixel is left out between two slanted runs.
     Run(x0, y0, x1, y1);
     const qint64 dx = qint64(x1) - x0, dy = qint64(y1) - y0;
-    const qint64 ux = std::llabs(dy), uy = std::llabs(dx); // across: (-dy, dx)
-    const int sx = dy > 0 ? -1 : 1, sy = dx < 0 ? -1 : 1;
+    const qint64 ux = std::llabs(dy), uy = std::llabs(dx); // across: (dy, -dx), with the segment taken left to right
+    const bool leftward = dx < 0 || (dx == 0 && dy < 0);
+    const int sx = (dy < 0) != leftward ? -1 : 1, sy = -1;
     const qint64 limit = qint64(n / 2) * (n / 2);
     qint32 ox = 0, oy = 0;
     auto pair = [&](bool both) {

@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/RivData.h"
 #include "maplib/draw/DrawFonts.h"
+#include "maplib/draw/ScanLines.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/geom/RivMath.h"
 #include "platform/base/Log.h"
@@ -639,14 +640,10 @@ void FillPolygon(const Rings& rings, const FillRows& rows) {
     if (top > bottom)
         return;
 
-    // Edges in pixels, upper end first, so that two areas that share one compute the same crossings. Exact drawing
-    // works on whole pixels, smooth drawing on the true boundary, which its border lines follow too.
-    struct Edge {
-        double x0, y0, x1, y1;
-    };
-    static std::vector<Edge> edges; // kept for their memory
+    // Exact drawing works on whole pixels, smooth drawing on the true boundary, which its border lines follow too.
+    static ScanLines scan; // kept for its memory, as the nodes are
     static std::vector<QPointF> nodes;
-    edges.clear();
+    scan.clear();
     const bool exact = !GrafBuff::state().smooth;
     for (size_t r = 0; r < rings.size(); ++r) {
         nodes.clear();
@@ -661,70 +658,37 @@ void FillPolygon(const Rings& rings, const FillRows& rows) {
             if (nodes.empty() || nodes.back() != p)
                 nodes.push_back(p);
         }
-        if (nodes.size() > 1 && nodes.front() != nodes.back())
-            nodes.push_back(nodes.front());
-        if (nodes.size() < 4) {
-            if (r == 0)
-                return;
-            continue;
-        }
-        for (size_t i = 0; i + 1 < nodes.size(); ++i) {
-            const QPointF &a = nodes[i], &b = nodes[i + 1];
-            if (a.y() < b.y())
-                edges.push_back({a.x(), a.y(), b.x(), b.y()});
-            else if (a.y() > b.y())
-                edges.push_back({b.x(), b.y(), a.x(), a.y()});
-        }
+        if (nodes.size() > 1 && nodes.front() == nodes.back())
+            nodes.pop_back();
+        if (nodes.size() >= 3)
+            scan.addRing(nodes);
+        else if (r == 0)
+            return;
     }
-
-    // Crossings row by row: counted, laid out in one array, filled in, sorted.
-    static std::vector<qint32> starts, crossings;
-    const qint32 count = bottom - top + 1;
-    qint32 firstRow = count, lastRow = -1;
-    auto rowsOf = [&](const Edge& e) {
-        const qint32 from = qint32(std::clamp(std::ceil(e.y0) - top, 0.0, double(count)));
-        const qint32 to = qint32(std::clamp(std::ceil(e.y1) - top, 0.0, double(count))); // not included
-        return std::pair(from, to);
-    };
-    for (const Edge& e : edges) {
-        const auto [from, to] = rowsOf(e);
-        if (from < to) {
-            firstRow = std::min(firstRow, from);
-            lastRow = std::max(lastRow, to - 1);
-        }
-    }
-    if (firstRow > lastRow)
-        return;
-    starts.assign(size_t(lastRow - firstRow) + 2, 0);
-    for (const Edge& e : edges) {
-        const auto [from, to] = rowsOf(e);
-        for (qint32 row = from; row < to; ++row)
-            ++starts[row - firstRow + 1];
-    }
-    for (size_t i = 1; i < starts.size(); ++i)
-        starts[i] += starts[i - 1];
-    crossings.resize(starts.back());
-    for (const Edge& e : edges) {
-        const auto [from, to] = rowsOf(e);
-        const double slope = (e.x1 - e.x0) / (e.y1 - e.y0);
-        for (qint32 row = from; row < to; ++row) {
-            const double x = (row + top - e.y0) * slope + e.x0;
-            crossings[starts[row - firstRow]++] = toInt(std::clamp(x, left - 1.0, right + 1.0));
-        }
-    }
-    // Every start has moved on to the next row's.
-    qint32 at = 0;
-    for (qint32 row = firstRow; row <= lastRow; ++row) {
-        const qint32 end = starts[row - firstRow], y = row + top;
+    scan.rows(top, bottom, [&](qint32 y, const double* x, const double* end) {
         const quint8 pattern = rows[y & 7];
-        if (pattern != 0 || s.background != 0xffffffffu || s.penMode == 0) {
-            std::sort(crossings.begin() + at, crossings.begin() + end);
-            for (qint32 i = at; i + 1 < end; i += 2)
-                PatternSpan(std::clamp(crossings[i], left, right), y, std::clamp(crossings[i + 1], left, right),
-                            pattern);
-        }
-        at = end;
+        if (pattern == 0 && s.background == 0xffffffffu && s.penMode != 0)
+            return;
+        auto pixel = [&](double value) { return toInt(std::clamp<double>(value, left, right)); };
+        for (; x + 1 < end; x += 2)
+            PatternSpan(pixel(x[0]), y, pixel(x[1]), pattern);
+    });
+}
+
+void FillFigure(const Rings& rings) {
+    if (DriverMode() || !state().canvas || !smoothly())
+        return FillPolygon(rings);
+    QPainterPath path;
+    for (const auto& ring : rings) {
+        QPolygonF polygon;
+        for (QPointF p : ring)
+            polygon.append(toPixel(p) + QPointF(0.5, 0.5));
+        path.addPolygon(polygon);
+        path.closeSubpath();
     }
+    QPainter& painter = painterFor(state().color);
+    painter.drawPath(path);
+    donePainting(painter);
 }
 
 // ---- texts ----
@@ -744,6 +708,8 @@ double WideTextWidth(const QString& text) {
 }
 
 namespace {
+
+double outline_ = 0; // pixels around the letters
 
 // Letters with their base line starting at a map point; `em` in map units.
 void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, double em, double degrees) {
@@ -768,8 +734,10 @@ void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, 
     const QPainterPath path =
         QTransform().translate(start.x(), start.y()).rotate(degrees).map(DrawFonts::outline(face, text, pixels));
     QPainter& painter = painterFor(inkColor());
-    if (s.penMode == 0 && GrafBuff::state().smooth) // the grey edge of the letters goes too
-        painter.setPen(QPen(Qt::white, 2));
+    const double fringe =
+        s.penMode == 0 && GrafBuff::state().smooth ? 2 : 0; // erasing takes the letters' grey edge too
+    if (outline_ + fringe > 0)
+        painter.setPen(QPen(painter.brush().color(), outline_ + fringe, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.drawPath(path);
     donePainting(painter);
 }
@@ -796,6 +764,18 @@ void WideTextOut(const TextRun& run) {
     if (DriverMode())
         return Driver().WideText(run);
     textOut(run, {state().fontName, state().italic, state().bold});
+}
+
+void TextOutline(const TextRun& run) {
+    State& s = state();
+    if (DriverMode() || !s.canvas || s.penMode > 1)
+        return;
+    // The pen is as wide as for letters made of strokes, which are a tenth of their height thick.
+    const double pen = GrafBuff::state().stroke;
+    const double letter = run.heightMm / 10 / RivData::UnitMm() / s.view.realScale;
+    outline_ = std::max(pen - letter, pen / 3);
+    textOut(run, {run.fontName, run.italic, run.bold});
+    outline_ = 0;
 }
 
 void GlyphOut(const GlyphRun& run) {

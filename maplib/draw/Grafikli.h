@@ -139,6 +139,7 @@ using Rings = std::vector<std::vector<QPointF>>;
 using FillRows = std::array<quint8, 8>;
 constexpr FillRows solidRows{255, 255, 255, 255, 255, 255, 255, 255};
 void FillPolygon(const Rings& rings, const FillRows& rows = solidRows);
+void FillFigure(const Rings& rings); // solid, for symbols: nothing meets their edges, so they may be smooth
 
 // Texts
 void SetTextFont(bool italic, bool bold, const QString& name, double height);
@@ -146,6 +147,7 @@ double WideTextWidth(const QString& text); // map units, in the font set last
 void TextOut(const TextRun& run);
 void WideTextOut(const TextRun& run);
 void GlyphOut(const GlyphRun& run);
+void TextOutline(const TextRun& run); // on the bitmap: a border around the letters, for a text to stand out
 
 // Something the drawing had to do without: a font, a symbol, a code. Said once a redraw, in the status line or the
 // run's report, never in a box.

@@ -70,7 +70,7 @@ int MoveSection(QStringList& lines, int heading, int count) {
             break;
         place = before;
     }
-    if (place < heading) {
+    if (place <= heading) {
         std::rotate(lines.begin() + place, lines.begin() + heading, lines.begin() + end);
         return place;
     }

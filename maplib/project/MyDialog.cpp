@@ -12,6 +12,8 @@ QString& abortQuestion() {
     return text;
 }
 
+std::function<void(const QString&)> statusReceiver;
+
 } // namespace
 
 void ShowError(const QString& text) {
@@ -23,7 +25,14 @@ bool AskYesNo(const QString& text) {
 }
 
 void ShowStatus(const QString& text) {
-    messages().status(text);
+    if (statusReceiver)
+        statusReceiver(text);
+    else
+        messages().status(text);
+}
+
+void setStatusReceiver(std::function<void(const QString&)> receiver) {
+    statusReceiver = std::move(receiver);
 }
 
 void SetAbortQuestion(const QString& text) {

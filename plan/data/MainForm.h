@@ -1,5 +1,5 @@
 // The main window: menus and toolbar from MainCommands, the navigator, the status bar of five panels, and the windows
-// of the program inside it. It knows no other window of the program: the rooms give it what it needs through `hooks`.
+// of the program inside it. It knows no other window of the program: the rooms give it what it needs through mainHooks().
 #pragma once
 
 #include "common/Project.h"
@@ -15,7 +15,7 @@ class QMdiArea;
 class QToolButton;
 class TableNavigator;
 
-// What the rooms below do for the main window. A command whose hook is missing is not shown.
+// What the rooms below do for the main window. They set it together with their commands, before the window is made.
 struct MainHooks {
     std::function<bool()> chooseProperty;       // the open-property dialog; sets activeProject(), false: cancelled
     std::function<void()> startRegisters;       // BtrvStart
@@ -26,6 +26,7 @@ struct MainHooks {
     std::function<bool(int direction)> stepByNumber; // to the next (1) or previous (-1) stand number; false: not in use
     std::function<void()> beforePrint;               // writes the print filter
 };
+MainHooks& mainHooks();
 
 class TMainForm : public QMainWindow {
     Q_OBJECT
@@ -33,7 +34,6 @@ public:
     TMainForm();
     ~TMainForm() override;
 
-    MainHooks hooks;
     MdiWindows& windows() { return *windows_; }
 
     // Bound to the active stand window's table; hidden while the stand must not be left.

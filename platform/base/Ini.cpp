@@ -46,11 +46,16 @@ QString CIni::valueOf(const Line& line) {
 }
 
 int CIni::find(const QString& section, const QString& key) const {
+    int found = -1;
     if (!key.isEmpty())
         for (size_t i = 0; i < lines_.size(); ++i)
-            if (Text::sameText(lines_[i].key, key) && Text::sameText(lines_[i].section, section))
-                return int(i);
-    return -1;
+            if (Text::sameText(lines_[i].key, key) && Text::sameText(lines_[i].section, section)) {
+                if (lines_[i].key == key)
+                    return int(i);
+                if (found < 0)
+                    found = int(i);
+            }
+    return found;
 }
 
 bool CIni::hasKey(const QString& section, const QString& key) const {

@@ -1,5 +1,6 @@
 // Ini files in code page 1252. Sections, keys, comments and lines that are not ours keep their place and spelling;
-// names are found whatever their case. The file is written (atomically) only when something changed.
+// names are found whatever their case, the exact one first. The file is written (atomically) only when something
+// changed.
 #pragma once
 
 #include <QString>

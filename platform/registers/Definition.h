@@ -6,6 +6,7 @@
 #include <QDate>
 #include <QString>
 #include <QVariant>
+#include <optional>
 #include <vector>
 
 // The class library's numbers, which exports write.
@@ -75,9 +76,10 @@ struct RecordDefinition {
     const FieldDefinition* find(QStringView fieldName) const;
     QByteArray emptyRecord() const; // zeros, key texts blank
 
-    // Bytes that sort as the key does. With fewer `values` than segments: the start that all such keys share.
+    // Bytes that sort as the key does. With fewer `values` than segments: the start that all such keys share; nothing
+    // when no record can have these values.
     QByteArray keyOf(int key, QByteArrayView record) const;
-    QByteArray keyOf(int key, const QVariantList& values) const;
+    std::optional<QByteArray> keyOf(int key, const QVariantList& values) const;
 };
 
 // The packed struct over a record's bytes.

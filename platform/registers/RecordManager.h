@@ -8,6 +8,7 @@
 #include <QByteArray>
 #include <QVariant>
 #include <memory>
+#include <vector>
 
 struct RecordDefinition;
 class RegisterFile;
@@ -34,7 +35,8 @@ public:
     bool isOpen() const { return file_ != nullptr; }
     const QString& path() const { return path_; }
     const RecordDefinition& definition() const { return *definition_; }
-    qint64 count(); // kept, not counted by walking
+    qint64 count();              // kept, not counted by walking
+    quint64 changeCount() const; // another number whenever any program has written to the file
 
     // By key. On success the record is the current one; otherwise position and record stay as they were.
     RegisterStatus first(int key = 0);
@@ -47,6 +49,8 @@ public:
     RegisterStatus less(int key, const QVariantList& values, bool orEqual = false);
     // Keeps walks by `key` within the rows whose key begins with these values; none lifts it.
     void setRange(int key, const QVariantList& values);
+    void setNoRows(int key); // a range that no record lies in
+    int key() const { return key_; }
 
     // In the order of the file, without a key.
     RegisterStatus stepFirst();
@@ -57,8 +61,11 @@ public:
     RegisterStatus goTo(qint64 position, int key = 0); // walks go on from there by `key`
     RegisterStatus reread();
 
+    // All positions in the order of a key, within its range.
+    std::vector<qint64> positions(int key = 0);
+
     // The current record as it was read.
-    QByteArrayView record() const { return record_; }
+    const QByteArray& record() const { return record_; }
     template <class Row> const Row& row() const { return *reinterpret_cast<const Row*>(record_.constData()); }
 
     [[nodiscard]] RegisterStatus insert(QByteArrayView record); // becomes the current one
@@ -75,21 +82,36 @@ public:
     QString errorText() const; // the last failure with file and definition, for people
 
 private:
-    friend class RegisterFile;
-    struct Scan;
-    RegisterStatus fail(RegisterStatus status);
-    RegisterStatus seek(int key, const QByteArray& from, qint64 after, bool forward, bool inclusive);
-    RegisterStatus take(int row);
+    struct Row {
+        qint64 position = 0, version = 0;
+        QByteArray record;
+    };
+    RegisterStatus done(RegisterStatus status) { return lastStatus_ = status; }
+    RegisterStatus writable();
+    RegisterStatus step(bool forward);
+    RegisterStatus beside(int key, const QVariantList& values, bool forward, bool orEqual);
+    RegisterStatus seek(bool forward, const QByteArray* from, qint64 fromPosition, bool inclusive, int rows);
+    void take(Row& row);
 
     std::shared_ptr<RegisterFile> file_;
     const RecordDefinition* definition_ = nullptr;
     QString path_;
     RegisterMode mode_ = RegisterMode::Normal;
-    QByteArray record_, keyBytes_, range_;
+    QByteArray record_;
     qint64 position_ = 0, version_ = 0;
-    int key_ = 0, rangeKey_ = -1, transactions_ = 0;
-    std::unique_ptr<Scan> scan_;
-    RegisterStatus lastStatus_ = RegisterStatus::Ok;
+    int key_ = 0; // -1: the order of the file
+    // Where a removed record was, for next() and previous().
+    QByteArray goneKey_;
+    qint64 gonePosition_ = 0;
+    int rangeKey_ = -1;
+    QByteArray range_;
+    // Rows read ahead on a walk; used up before long, dropped when anything was written.
+    std::vector<Row> ahead_;
+    size_t nextAhead_ = 0, rowsAhead_ = 0;
+    bool aheadForward_ = true;
+    quint64 aheadState_ = 0;
+    int transactions_ = 0;
+    RegisterStatus lastStatus_ = RegisterStatus::Ok; // of the last operation
 };
 
 // Many changes as one: written at commit(), forgotten when the scope is left without it.

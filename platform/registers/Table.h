@@ -14,7 +14,6 @@
 #include <QStringList>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <vector>
 
 class Table;
@@ -78,6 +77,7 @@ public:
 private:
     friend class Table;
     Field(Table& table, FieldDefinition definition, int index);
+    void set(const std::function<bool(QByteArray&)>& store, const QString& shown);
     QString format(QByteArrayView record, bool display) const;
 
     Table& table_;
@@ -128,7 +128,7 @@ public:
     qint64 position() const { return position_; } // 0: none, or a new record
     bool goTo(qint64 position);                   // false when the record is gone or filtered away
 
-    qint64 recordCount() const; // of the register, without filter and master; costs nothing
+    qint64 recordCount(); // of the register, without filter and master; costs nothing
     // All rows that the table shows, in its order: for grids and scroll bars. Kept until something changes.
     const std::vector<qint64>& positions() const;
 
@@ -204,19 +204,27 @@ Q_SIGNALS:
 private:
     friend class Field;
     friend class RegisterWalk;
-    void check(RegisterStatus status, const QString& what) const;
+    void check(RegisterStatus status) const;
+    void requireOpen() const;
     void settle();
     void setState(State state);
-    void arrive(bool moved);
-    void load();
     bool scan(bool forward);
+    bool arrive(RegisterStatus status, bool forward);
+    void arrived();
+    void noRows();
+    bool shows(QByteArrayView record) const;
+    Register& searcher() const;
+    bool find(const QStringList& fields, const QVariantList& values, LocateOptions options) const;
+    void refilter();
+    void applyMaster();
     void followMaster();
     void changed(Field* field);
     void rowsDiffer();
 
     const RecordDefinition& definition_;
     QString path_;
-    mutable Register register_;
+    Register register_;         // stands on the current record
+    mutable Register searcher_; // looks for others
     RegisterMode mode_ = RegisterMode::Normal;
     State state_ = State::Closed;
     std::vector<std::unique_ptr<Field>> fields_;
@@ -228,8 +236,11 @@ private:
     std::function<bool(QByteArrayView)> filter_, textFilter_;
     QString filterText_;
     Table* master_ = nullptr;
+    std::vector<Table*> details_;
     QStringList masterFields_, detailFields_;
-    mutable std::optional<std::vector<qint64>> positions_;
+    QVariantList masterValues_;
+    mutable std::vector<qint64> positions_;
+    mutable quint64 positionsState_ = 0; // of the register when positions_ was read; 0: read it anew
 };
 
 // Holds a table's controls still for a scope.

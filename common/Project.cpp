@@ -1,0 +1,35 @@
+#include "common/Project.h"
+#include "platform/base/Paths.h"
+
+TActProjPara& activeProject() {
+    static TActProjPara project = [] {
+        TActProjPara start;
+        start.programFolder = Paths::programFolder();
+        return start;
+    }();
+    return project;
+}
+
+QString AvdFilnamn(const QString& year) {
+    return "AV2" + year + ".btr";
+}
+
+QString AvdFilnamnForAr(int year) {
+    return AvdFilnamn(QStringLiteral("%1").arg(year, 4, 10, QLatin1Char('0')).right(4));
+}
+
+QString FastFilnamn() {
+    return QStringLiteral("FAST2.btr");
+}
+
+QString FastighetsFil(const QString& fileName, const TActProjPara& project) {
+    const QString folder = Paths::join(project.projectFolder, project.property);
+    return fileName.isEmpty() ? folder + u'/' : Paths::join(folder, fileName);
+}
+
+QString PlanDir() {
+    return Paths::join(Paths::programFolder(), QStringLiteral("plan"));
+}
+QString HelpregDir() {
+    return Paths::join(Paths::programFolder(), QStringLiteral("helpreg"));
+}

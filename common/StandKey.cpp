@@ -1,0 +1,51 @@
+#include "common/StandKey.h"
+#include "common/records/Avd.h"
+#include "platform/base/Text.h"
+#include <QHash>
+
+StandKey::StandKey() {
+    bytes_.fill(' ');
+}
+
+StandKey::StandKey(QStringView text) {
+    RecordText::write(bytes_.data(), length, text);
+    std::replace(bytes_.begin(), bytes_.end(), '\0', ' ');
+}
+
+StandKey::StandKey(const char* recordBytes) {
+    memcpy(bytes_.data(), recordBytes, length);
+    std::replace(bytes_.begin(), bytes_.end(), '\0', ' ');
+}
+
+StandKey StandKey::of(const Avd& stand) {
+    return StandKey(stand.IDTYP.bytes);
+}
+
+QString StandKey::part(Part part) const {
+    return Text::decode({bytes_.data() + offsets[part], widths[part]}).trimmed();
+}
+
+int StandKey::number(Part part) const {
+    return this->part(part).toInt();
+}
+
+StandKey& StandKey::set(Part part, QStringView value) {
+    RecordText::writeRightAdjusted(bytes_.data() + offsets[part], widths[part], value);
+    return *this;
+}
+
+QString StandKey::text() const {
+    return Text::decode({bytes_.data(), length});
+}
+
+void StandKey::store(char* recordBytes) const {
+    memcpy(recordBytes, bytes_.data(), length);
+}
+
+bool StandKey::sameStand(const StandKey& other) const {
+    return memcmp(bytes_.data(), other.bytes_.data(), size_t(offsets[AVDSKIKT])) == 0;
+}
+
+size_t qHash(const StandKey& key, size_t seed) noexcept {
+    return qHashBits(key.bytes(), StandKey::length, seed);
+}

@@ -1,0 +1,21 @@
+// The plausibility check of a stand: what cannot be right, and what a planner should look at once more.
+#pragma once
+
+#include "kvstod2/calc/StandCalculation.h"
+#include <QString>
+#include <vector>
+
+namespace Checks {
+
+// Errors have numbers of their own, and so have warnings; the numbers stay.
+struct Finding {
+    bool error = false;
+    int number = 0;
+    QString text; // names the field
+    QString code() const { return QStringLiteral("%1%2").arg(error ? u'F' : u'V').arg(number, 2, 10, QLatin1Char('0')); }
+};
+
+// Of the stand's entered figures; its calculated ones need not be there.
+std::vector<Finding> check(const Avd& stand, const StandCalculation::Context& context);
+
+} // namespace Checks

@@ -1,0 +1,72 @@
+// What the support library remembers between calls: places, code registers, the property, and the run under way.
+#pragma once
+
+#include "common/records/Fast.h"
+#include "kvstod2/calc/Checks.h"
+#include "kvstod2/calc/Results.h"
+#include "kvstod2/registers/HelpRegisters.h"
+#include "platform/base/Log.h"
+#include "platform/registers/Status.h"
+#include <QElapsedTimer>
+#include <array>
+#include <functional>
+#include <memory>
+#include <string>
+
+class Library {
+public:
+    static Library& instance();
+
+    LogFile& log() { return log_; }
+    enum class Kind { Information, Warning, Error };
+    void say(void* owner, Kind kind, const QString& caption, const QString& text); // also logged
+    std::function<void(void* owner, Kind, const QString& caption, const QString& text)> onMessage;
+
+    // Places
+    RegisterStatus setPaths(const QString& programFolder, const QString& projectFolder, const QString& property,
+                            const QString& standFile);
+    const QString& planFolder() const { return planFolder_; }
+    const QString& standFile() const { return standFile_; }
+    QString planFile(const QString& name) const;
+
+    // Code registers
+    int reload(int number);
+    bool setRegisterPath(int number, const QString& path);
+    const char* registerPath(int number) const; // UTF-8
+    const HelpRegisters::Tables& registers();
+
+    // Calculation
+    void setProperty(const Fast& property) { property_ = property; }
+    const Fast& property() const { return property_; }
+    StandCalculation::Context context();
+    int check(const Avd& stand, void* owner);
+
+    RegisterStatus start(const Fast& property);
+    void add(Avd& stand, int flags);
+    void setMeasureLegend(double scale) { measureLegendScale_ = scale; }
+    RegisterStatus stop(Fast& property, void* owner);
+
+private:
+    Library();
+    void readRegisters(); // the program's own, where nobody has set paths
+    struct Message {
+        StandKey stand;
+        QString text;
+    };
+    RegisterStatus writeMessages(const std::vector<Message>& messages, bool replace);
+    RegisterStatus writeResults(const std::vector<Resultat>& rows);
+
+    LogFile log_;
+    QString planFolder_, standFile_;
+    HelpRegisters::Tables registers_;
+    std::array<std::string, HelpRegisters::count> registerPaths_;
+    bool registersRead_ = false;
+    Fast property_;
+    StandCalculation::Settings settings_;
+    QElapsedTimer settingsRead_;
+
+    std::unique_ptr<Results> run_;
+    std::vector<Message> messages_;
+    bool filtered_ = false;
+    double measureLegendScale_ = 0;
+};

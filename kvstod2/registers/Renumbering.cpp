@@ -1,0 +1,106 @@
+#include "kvstod2/registers/Renumbering.h"
+
+#include "common/StandKey.h"
+#include "common/records/PlanRecords.h"
+#include "common/records/Records.h"
+#include "platform/registers/RecordManager.h"
+#include "platform/rtf/StripRtf.h"
+
+#include <QHash>
+
+#include <cstring>
+
+namespace Renumbering {
+
+namespace {
+
+using Keys = QHash<QByteArray, QByteArray>;
+constexpr int parcelLength = 38; // IDTYP to SKIFTE
+
+bool readKeys(const QString& table, Keys& keys, Keys* parcels = nullptr) {
+    Register reg;
+    if (reg.open(table, Omnumrering::definition(), RegisterMode::ReadOnly) != RegisterStatus::Ok)
+        return false;
+    RegisterStatus status = reg.first();
+    for (; status == RegisterStatus::Ok; status = reg.next()) {
+        const QByteArray row = reg.record();
+        const QByteArray old = row.first(StandKey::length), now = row.sliced(StandKey::length, StandKey::length);
+        keys.insert(old, now);
+        // Where a parcel is divided its name stays with its first stand.
+        if (parcels && !parcels->contains(old.first(parcelLength)))
+            parcels->insert(old.first(parcelLength), now.first(parcelLength));
+    }
+    return status == RegisterStatus::End;
+}
+
+// Writes what `change` makes of every record. Minus the status when nothing can be read or written at all.
+template <class Change> int rewrite(const RecordDefinition& definition, const QString& from, const QString& to, Change change) {
+    Register source, target;
+    RegisterStatus status = source.open(from, definition, RegisterMode::ReadOnly);
+    if (status == RegisterStatus::Ok)
+        status = target.open(to, definition);
+    if (status != RegisterStatus::Ok)
+        return -int(status);
+    RegisterTransaction transaction(target);
+    int written = 0;
+    for (status = source.first(); status == RegisterStatus::Ok; status = source.next()) {
+        if (target.insert(change(source.record())) != RegisterStatus::Ok)
+            return written;
+        ++written;
+    }
+    if (status != RegisterStatus::End)
+        return written;
+    status = transaction.commit();
+    return status == RegisterStatus::Ok ? written : -int(status);
+}
+
+// One forgotten closing brace is forgiven; what cannot be read stays as it is.
+QByteArray plainText(const QByteArray& text) {
+    QByteArray plain = text;
+    if (text.startsWith("{\\rtf1") && RtfToText(text, plain) == StrippedRtf::StillOpen)
+        RtfToText(QByteArray(text + '}'), plain);
+    return plain;
+}
+
+void replaceStart(QByteArray& record, const QByteArray& bytes) { memcpy(record.data(), bytes.constData(), size_t(bytes.size())); }
+
+} // namespace
+
+int copy(const QString& table, const QString& definitionName, const QString& from, const QString& to) {
+    const RecordDefinition* definition = Records::find(definitionName);
+    Keys keys;
+    if (!definition || !readKeys(table, keys))
+        return -int(RegisterStatus::FileNotFound);
+    return rewrite(*definition, from, to, [&](QByteArray record) {
+        if (const auto found = keys.constFind(record.first(StandKey::length)); found != keys.constEnd())
+            replaceStart(record, *found);
+        return record;
+    });
+}
+
+int copyTexts(const QString& table, const QString& from, const QString& to) {
+    Keys keys, parcels;
+    if (!readKeys(table, keys, &parcels))
+        return -int(RegisterStatus::FileNotFound);
+    return rewrite(Tillreg::definition(), from, to, [&](QByteArray record) {
+        constexpr int parcelName = 1;
+        if (const auto found = keys.constFind(record.first(StandKey::length)); found != keys.constEnd())
+            replaceStart(record, *found);
+        else if (rowOf<Tillreg>(record).TYP == parcelName)
+            if (const auto parcel = parcels.constFind(record.first(parcelLength)); parcel != parcels.constEnd())
+                replaceStart(record, *parcel);
+        return record;
+    });
+}
+
+int copyPlainTexts(const QString& from, const QString& to) {
+    const RegisterStatus created = Register::create(to, Tillreg::definition(), true);
+    if (created != RegisterStatus::Ok)
+        return -int(created);
+    return rewrite(Tillreg::definition(), from, to, [](const QByteArray& record) {
+        constexpr int head = sizeof(Tillreg);
+        return record.first(head) + plainText(record.sliced(head));
+    });
+}
+
+} // namespace Renumbering

@@ -1,0 +1,857 @@
+#include "maplib/draw/RitaLinj.h"
+
+#include "maplib/definitions/RivData.h"
+#include "maplib/draw/Grafikli.h"
+#include "maplib/draw/RitaPunk.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/symbology/LagraMan.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace RitaLinj {
+
+State& state() {
+    static State only;
+    return only;
+}
+
+namespace {
+
+struct Leg {
+    PointD a, b;
+    double length;
+    PointD along; // unit vector, (0, 0) for a leg without length
+
+    Leg(PointD from, PointD to) : a(from), b(to), length(RivMath::Distance(from, to)) {
+        if (length > 0)
+            along = (b - a) * (1 / length);
+    }
+    PointD at(double distance) const { return distance == length ? b : a + along * distance; }
+    PointD beside(double distance, double side) const { return at(distance) + PointD(-along.y, along.x) * side; }
+    Leg shifted(double side) const { return {beside(0, side), beside(length, side)}; }
+};
+
+void moveTo(PointD p) {
+    Grafikli::MoveToReal(p.x, p.y);
+}
+
+void lineTo(PointD p) {
+    if (state().pattern.penUp)
+        moveTo(p);
+    else
+        Grafikli::LineToReal(p.x, p.y);
+}
+
+void setPen(int part) {
+    State& s = state();
+    if (s.tracing)
+        return;
+    const TManerPen& pen = s.style.pen[part];
+    const auto& factors = RivData::SymbolFactors();
+    if (Grafikli::DriverMode())
+        Grafikli::SetLineWidthMm(pen.Width * factors[1] * factors[3]);
+    else
+        Grafikli::SetLineWidth(int(std::nearbyint(s.style.pixels[part])), s.style.pixels[part]);
+    Grafikli::SetColor(pen.Color, pen.Cmyk);
+    Grafikli::SetOverprint(pen.Overprint);
+    Grafikli::SetLineCap(pen.Cap);
+    Grafikli::SetLineJoin(pen.Join);
+    s.activePen = part;
+}
+
+double currentDash() {
+    const State& s = state();
+    return s.pattern.secondDash && s.style.dash2 > 0 ? s.style.dash2 : s.style.dash;
+}
+
+double currentGap() {
+    const State& s = state();
+    return s.pattern.secondGap && s.style.gap2 > 0 ? s.style.gap2 : s.style.gap;
+}
+
+double element() {
+    return state().pattern.inDash ? currentDash() : currentGap();
+}
+
+void nextElement() {
+    Pattern& p = state().pattern;
+    (p.inDash ? p.secondDash : p.secondGap) ^= true;
+    p.inDash = !p.inDash;
+}
+
+bool carriesSymbols() {
+    const State& s = state();
+    if (s.pattern.inDash)
+        return s.style.dashPercent >= 0 && (s.style.dash2 <= 0 || s.pattern.secondDash);
+    return s.style.gapPercent >= 0 && (s.style.gap2 <= 0 || s.pattern.secondGap);
+}
+
+void resetPattern() {
+    State& s = state();
+    const Node at = s.pattern.at;
+    s.pattern = {};
+    s.pattern.at = at;
+    Pattern& p = s.pattern;
+    const Style& style = s.style;
+    if (s.phase.on) {
+        p.inDash = s.phase.inDash;
+        p.remaining = element() * s.phase.percent / 100;
+        p.symbolAtStart = style.kind == 3;
+    }
+    if (style.kind != 3 || (style.first != 0 && style.first != 3))
+        return;
+    if (style.startPercent == 0 && style.count == 1) {
+        p.symbolAtStart = true;
+        p.symbolDistance = style.spacing;
+    } else {
+        p.symbolDistance = style.startPercent * style.spacing / 100 - style.halfGroup;
+        if (style.count > 1 && p.symbolDistance <= 0) {
+            p.symbolDistance = 0;
+            p.symbolAtStart = true;
+        }
+    }
+    p.group = style.count;
+}
+
+// ---- symbols ----
+
+void ellipse(const Leg& leg, double t, double w, double l, bool half) {
+    if (w <= 0 || l <= 0)
+        return;
+    const int steps = std::max(4 * int(std::sqrt(std::max(w, l) / 2)), 1);
+    const PointD centre = leg.at(t);
+    if (half) {
+        moveTo(leg.at(t - l / 2));
+        for (int i = 1; i < steps / 2; ++i) {
+            const double angle = i * 2 * M_PI / steps;
+            lineTo(leg.beside(t - l / 2 * std::cos(angle), -w / 2 * std::sin(angle)));
+        }
+        lineTo(leg.at(t + l / 2));
+        return;
+    }
+    moveTo({centre.x + l / 2, centre.y});
+    for (int i = 1; i <= steps; ++i) {
+        const double angle = i == steps ? 0 : i * 2 * M_PI / steps;
+        lineTo({centre.x + l / 2 * std::cos(angle), centre.y + w / 2 * std::sin(angle)});
+    }
+}
+
+void figure(const Leg& leg, double t) {
+    State& s = state();
+    const double sign = s.pattern.otherSide ? -1 : 1;
+    const double w = s.style.width * sign, l = s.style.length;
+    auto stroke = [](PointD a, PointD b) {
+        moveTo(a);
+        lineTo(b);
+    };
+    switch (s.style.shape) {
+    case 0:
+        return Grafikli::DrawDot(leg.at(t).x, leg.at(t).y);
+    case 1:
+        return stroke(leg.at(t - l / 2), leg.at(t + l / 2));
+    case 2:
+        return stroke(leg.beside(t, -w / 2), leg.beside(t, w / 2));
+    case 3:
+        return stroke(leg.at(t), leg.beside(t, w));
+    case 4:
+        return stroke(leg.beside(t + l / 2, -w / 2), leg.beside(t - l / 2, w / 2));
+    case 5:
+    case 6:
+        stroke(leg.beside(t - l, w), leg.at(t));
+        if (s.style.shape == 6)
+            lineTo(leg.beside(t - l, -w));
+        return;
+    case 7:
+        stroke(leg.beside(t, -w / 2), leg.beside(t, w / 2));
+        return stroke(leg.at(t - l / 2), leg.at(t + l / 2));
+    case 8:
+        stroke(leg.beside(t + l / 2, -w / 2), leg.beside(t - l / 2, w / 2));
+        return stroke(leg.beside(t - l / 2, -w / 2), leg.beside(t + l / 2, w / 2));
+    case 9:
+        return ellipse(leg, t, s.style.width, l, false);
+    case 10:
+        return ellipse(leg, t, s.style.width, l, true);
+    case 11:
+        stroke(leg.beside(t, -w), leg.at(t - l / 2));
+        lineTo(leg.at(t + l / 2));
+        return lineTo(leg.beside(t, -w));
+    case 12: {
+        const PointD p = leg.at(t);
+        RitaPunk::SetDirection(p, p + leg.along);
+        RitaPunk::DrawPointSymbol(p);
+        setPen(s.activePen);
+        return;
+    }
+    }
+}
+
+void symbol(const Leg& leg, double t) {
+    State& s = state();
+    if (!s.pattern.penUp) {
+        if (s.pass == 0)
+            setPen(1);
+        const double side = s.pattern.otherSide ? -s.style.side : s.style.side;
+        figure(s.style.side != 0 ? leg.shifted(side) : leg, t);
+        if (s.pass == 0)
+            setPen(0);
+    }
+    if (--s.pattern.group <= 0 && s.style.alternate)
+        s.pattern.otherSide = !s.pattern.otherSide;
+}
+
+// The rest of a group from `t` on; what lies beyond the leg waits for the next one.
+void groupFrom(const Leg& leg, double t) {
+    Pattern& p = state().pattern;
+    for (; p.group > 0 && t <= leg.length; t += state().style.step)
+        symbol(leg, t);
+    p.symbolDistance = p.group > 0 ? t - leg.length : 0;
+}
+
+void symbolRun(const Leg& leg) {
+    const Style& style = state().style;
+    Pattern& p = state().pattern;
+    auto place = [&](double t) {
+        symbol(leg, t);
+        if (p.group <= 0)
+            p.group = style.count;
+    };
+    if (p.symbolAtStart && leg.length > 0) {
+        p.symbolAtStart = false;
+        place(0);
+    }
+    if (p.symbolDistance > leg.length) {
+        p.symbolDistance -= leg.length;
+        return;
+    }
+    double rest = leg.length;
+    if (p.symbolDistance > 0) {
+        rest -= p.symbolDistance;
+        place(p.symbolDistance);
+    }
+    auto step = [&] { return p.group < style.count ? style.step : style.spacing - 2 * style.halfGroup; };
+    while (step() <= rest) {
+        rest -= step();
+        place(leg.length - rest);
+    }
+    p.symbolDistance = step() - rest;
+}
+
+// ---- dashes ----
+
+// Draws a dash to `to`, looking after a piece that was left at the corner where the leg starts.
+void throughCorner(const Leg& leg, PointD to) {
+    Pattern& p = state().pattern;
+    if (!p.corner)
+        return lineTo(to);
+    const PointD corner = *p.corner;
+    p.corner.reset();
+    const double turn = std::abs(RivMath::BearingDegrees(leg.a, corner) - RivMath::BearingDegrees(leg.a, leg.b));
+    if (turn > 150 && turn < 210) {
+        if (p.restart)
+            moveTo(corner);
+        lineTo(to);
+    } else if (p.restart) {
+        moveTo(currentDash() / 2 >= RivMath::Distance(corner, leg.a) ? leg.a : corner);
+        lineTo(to);
+    } else {
+        lineTo(leg.a);
+    }
+}
+
+// A dash that goes on into the next leg. Flat ends make a stub around a corner ugly: pieces shorter than half the pen
+// wait until the next leg shows how the line turns.
+void dashToEnd(const Leg& leg, double from, bool runningOn) {
+    const State& s = state();
+    Pattern& p = state().pattern;
+    if (!s.joins || p.lastSegment || p.remaining <= 0)
+        return s.joins ? throughCorner(leg, leg.b) : lineTo(leg.b);
+    const double halfPen = Grafikli::GetScale() * std::nearbyint(s.style.pixels[0]) / 2;
+    bool restart = true;
+    if (runningOn || leg.length - from >= halfPen) {
+        if (halfPen <= p.remaining)
+            return throughCorner(leg, leg.b);
+        if (p.corner)
+            return;
+        restart = false;
+    }
+    p.corner = leg.at(from);
+    p.restart = restart;
+}
+
+bool outsideView(const Leg& leg) {
+    const Grafikli::View& view = Grafikli::state().view;
+    if (Grafikli::DriverMode() || !view.clip)
+        return false;
+    const double margin = std::max({state().style.width, state().style.length, std::abs(state().style.side)}) +
+                          view.realScale * (state().style.pixels[0] + 1);
+    return std::max(leg.a.x, leg.b.x) + margin < view.rect.x0 || std::min(leg.a.x, leg.b.x) - margin > view.rect.x1 ||
+           std::max(leg.a.y, leg.b.y) + margin < view.rect.y0 || std::min(leg.a.y, leg.b.y) - margin > view.rect.y1;
+}
+
+void dashRun(const Leg& leg, bool symbols, bool dashes) {
+    State& s = state();
+    Pattern& p = s.pattern;
+    if (p.remaining > leg.length) {
+        if (symbols && p.symbolDistance > leg.length) {
+            p.symbolDistance -= leg.length;
+        } else if (symbols && p.symbolDistance > 0) {
+            if (carriesSymbols())
+                groupFrom(leg, p.symbolDistance);
+            else
+                p.symbolDistance = 0;
+            moveTo(leg.a);
+        }
+        p.remaining -= leg.length;
+        if (!p.inDash)
+            moveTo(leg.b);
+        else if (dashes)
+            dashToEnd(leg, 0, true);
+        return;
+    }
+    if (symbols && p.symbolDistance > 0) {
+        if (carriesSymbols())
+            groupFrom(leg, p.symbolDistance);
+        p.symbolDistance = 0;
+        moveTo(leg.a);
+    }
+    if (symbols && p.symbolAtStart && leg.length > 0) {
+        p.symbolAtStart = false;
+        p.group = std::max(p.group, 1);
+        symbol(leg, 0);
+        moveTo(leg.a);
+    }
+
+    double at = 0;
+    auto finish = [&](double length) { // the current element up to its end, within the leg
+        at = std::min(at + length, leg.length);
+        if (!p.inDash)
+            moveTo(leg.at(at));
+        else if (dashes)
+            s.joins ? throughCorner(leg, leg.at(at)) : lineTo(leg.at(at));
+        nextElement();
+    };
+    auto elementSymbols = [&] {
+        if (!symbols || !carriesSymbols())
+            return;
+        const int percent = p.inDash ? s.style.dashPercent : s.style.gapPercent;
+        p.group = s.style.count;
+        groupFrom(leg, at + std::max(percent * element() / 100 - s.style.halfGroup, 0.0));
+        moveTo(leg.at(at));
+    };
+
+    if (p.remaining > 0)
+        finish(p.remaining);
+    if (outsideView(leg)) { // whole periods that nobody sees
+        double period = s.style.dash + s.style.gap;
+        if (s.style.dash2 > 0 || s.style.gap2 > 0)
+            period +=
+                (s.style.dash2 > 0 ? s.style.dash2 : s.style.dash) + (s.style.gap2 > 0 ? s.style.gap2 : s.style.gap);
+        at += std::floor((leg.length - at) / period) * period;
+        moveTo(leg.at(at));
+    }
+    while (element() <= leg.length - at) {
+        elementSymbols();
+        finish(element());
+    }
+    elementSymbols();
+    p.remaining = element() - (leg.length - at);
+    if (!p.inDash)
+        moveTo(leg.b);
+    else if (dashes && (at < leg.length || s.joins || s.tracing))
+        dashToEnd(leg, at, false);
+}
+
+// ---- segments ----
+
+void secondPart(const Leg& leg) {
+    if (Grafikli::GetPenMode() > 1)
+        return;
+    if (state().pass == 0)
+        setPen(1);
+    moveTo(leg.a);
+    lineTo(leg.b);
+    if (state().pass == 0)
+        setPen(0);
+}
+
+void firstPart(const Leg& leg, bool withSymbols) {
+    const int first = state().style.first;
+    if (first == 1 || first == 2)
+        dashRun(leg, withSymbols, true);
+    else if (first == 0)
+        lineTo(leg.b);
+}
+
+void styledSegment(PointD from, PointD to) {
+    State& s = state();
+    const Style& style = s.style;
+    const Leg leg(from, to);
+    const bool dashedFirst = style.first == 1 || style.first == 2;
+    if (s.pass == 3 || (style.dashed() && leg.length > 1e6 * (style.dash + style.gap)))
+        return lineTo(to);
+    switch (style.kind) {
+    case 1:
+    case 2:
+        return dashRun(leg, false, true);
+    case 3:
+        if (s.pass == 1) {
+            firstPart(leg, false);
+        } else if (s.pass == 2) {
+            dashedFirst ? dashRun(leg, true, false) : symbolRun(leg);
+        } else {
+            firstPart(leg, true);
+            if (!dashedFirst)
+                symbolRun(leg);
+            moveTo(to);
+        }
+        break;
+    case 4:
+        if (s.pass == 1) {
+            firstPart(leg, false);
+        } else if (s.pass == 2) {
+            secondPart(leg);
+        } else if (style.secondFirst) {
+            secondPart(leg);
+            moveTo(from);
+            firstPart(leg, false);
+        } else {
+            firstPart(leg, false);
+            secondPart(leg);
+            moveTo(to);
+        }
+        break;
+    case 5:
+        if (s.pass != 2) {
+            const Leg side = leg.shifted(style.offset1);
+            moveTo(side.a);
+            firstPart(side, false);
+        }
+        if (s.pass != 1) {
+            if (s.pass == 0)
+                setPen(1);
+            moveTo(leg.beside(0, -style.offset2));
+            lineTo(leg.beside(leg.length, -style.offset2));
+            if (s.pass == 0)
+                setPen(0);
+        }
+        break;
+    default:
+        return lineTo(to);
+    }
+    if (s.pass == 0 && style.kind >= 3 && style.centre && Grafikli::GetPenMode() < 2) {
+        setPen(2);
+        moveTo(from);
+        lineTo(to);
+        setPen(0);
+    }
+}
+
+void marker(Node node) {
+    Pattern& p = state().pattern;
+    const Style& style = state().style;
+    switch (node.y) {
+    case Lagra::endOfLine: // a new dash
+        if (!p.inDash)
+            p.secondGap = !p.secondGap;
+        p.inDash = true;
+        p.remaining = node.x;
+        if (node.x == 0)
+            p.corner.reset();
+        if (style.kind == 3 && (style.first == 1 || style.first == 2) && style.dashPercent >= 0)
+            p.symbolDistance = style.dashPercent * double(node.x) / 100;
+        break;
+    case Lagra::endOfCode:
+        p.symbolDistance = node.x;
+        break;
+    case Lagra::gap:
+        p.penUp = !p.penUp && !state().tracing; // the pattern is counted through gaps
+        if (!p.penUp)
+            moveTo(p.at);
+        break;
+    }
+}
+
+int lastRealNode(const Nodes& nodes) {
+    int last = int(nodes.size()) - 1;
+    while (last > 0 && nodes[last].isMarker())
+        --last;
+    return last;
+}
+
+// One side of a double line, with mitred corners.
+void offsetWalk(const Line& line, double offset, bool firstSide, int kind) {
+    State& s = state();
+    const int keptKind = std::exchange(s.style.kind, kind);
+    resetPattern();
+    RivMath::ParallelLine parallel{PointD(line.nodes.front())};
+    s.pattern.at = line.nodes.front();
+    const int last = lastRealNode(line.nodes);
+    PointD at;
+    auto drawTo = [&](PointD to) {
+        styledSegment(at, to);
+        at = to;
+    };
+    for (int i = 1; i <= last; ++i) {
+        const Node node = line.nodes[i];
+        if (node.isMarker()) {
+            marker(node);
+            continue;
+        }
+        s.pattern.at = node;
+        const auto corner = parallel.Step(node, firstSide, offset);
+        if (!corner)
+            continue;
+        if (corner->starts) {
+            resetPattern();
+            moveTo(at = corner->p);
+        } else {
+            drawTo(corner->p);
+        }
+    }
+    if (const auto end = parallel.Result()) {
+        s.pattern.lastSegment = !end->last;
+        drawTo(end->p);
+        s.pattern.lastSegment = true;
+        if (end->last)
+            drawTo(*end->last);
+    }
+    s.style.kind = keptKind;
+}
+
+void walk(const Line& line) {
+    State& s = state();
+    if (line.nodes.empty())
+        return;
+    s.joins = !s.tracing && s.style.pen[0].Cap == 0 && Grafikli::GetPenMode() < 2;
+    s.node = 0;
+    if (s.style.kind == 5 && s.pass != 3) {
+        const int pass = std::exchange(s.pass, 0);
+        if (pass != 2)
+            offsetWalk(line, s.style.offset1, true, s.style.first == 1 || s.style.first == 2 ? s.style.first : 0);
+        if (pass != 1)
+            offsetWalk(line, s.style.offset2, false, 0);
+        s.pass = pass;
+        return;
+    }
+    resetPattern();
+    const int last = lastRealNode(line.nodes);
+    s.pattern.at = line.nodes.front();
+    moveTo(s.pattern.at);
+    for (int i = 1; i <= last; ++i) {
+        const Node node = line.nodes[i];
+        if (node.isMarker()) {
+            marker(node);
+            continue;
+        }
+        s.node = i;
+        s.pattern.lastSegment = i == last;
+        styledSegment(s.pattern.at, node);
+        s.pattern.at = node;
+    }
+    s.pattern.penUp = false;
+}
+
+bool inView(const Line& line) {
+    const Grafikli::View& view = Grafikli::state().view;
+    if (Grafikli::DriverMode() || !view.clip || line.nodes.empty())
+        return true;
+    const Style& style = state().style;
+    const double margin = std::max({style.width, style.length, 0.0}) + std::abs(style.side) +
+                          std::max(std::abs(style.offset1), std::abs(style.offset2)) +
+                          view.realScale * (std::max(style.pixels[0], style.pixels[1]) + 1) +
+                          (style.shape == 12 ? 100 / RivData::UnitMm() : 0);
+    const qint32 m = RivMath::RoundCoord(margin);
+    const Box& box = line.box();
+    return qint64(box.x1) + m >= view.rect.x0 && qint64(box.x0) - m <= view.rect.x1 &&
+           qint64(box.y1) + m >= view.rect.y0 && qint64(box.y0) - m <= view.rect.y1;
+}
+
+void allPasses(const Line& line) {
+    State& s = state();
+    const Style& style = s.style;
+    auto run = [&](int pen, int pass) {
+        if (pen > 0 || !s.ownPen)
+            setPen(pen);
+        s.pass = pass;
+        walk(line);
+    };
+    const bool first = style.kind != 3 || style.first != 3;
+    const bool second = style.kind >= 3;
+    if (second && style.secondFirst)
+        run(1, 2);
+    if (first)
+        run(0, 1);
+    if (second && !style.secondFirst)
+        run(1, 2);
+    if (second && style.centre)
+        run(2, 3);
+    if (second && !s.ownPen)
+        setPen(0);
+    s.pass = 0;
+}
+
+} // namespace
+
+void SetLineStyle(const TManerDef& d, int part) {
+    State& s = state();
+    Style& t = s.style;
+    const auto& factors = RivData::SymbolFactors();
+    const double scale = factors[1] / RivData::UnitMm();
+    t = {};
+    for (int i = 0; i < 3; ++i) {
+        t.pen[i] = d.Pen[i];
+        t.pixels[i] = RivData::DrawOptions().widthsByMm ? d.Pen[i].Width * scale * factors[3] / Grafikli::GetScale()
+                                                        : std::max<double>(d.Pen[i].PixelWidth, 1);
+    }
+    t.kind = d.LineKind;
+    t.first = d.SymbLinTy;
+    t.shape = d.SymbolShape;
+    const bool two = t.kind == 2 || (t.kind >= 3 && t.first == 2);
+    t.dash = d.DashLength * scale;
+    t.gap = d.GapLength * scale;
+    t.dash2 = two ? d.Dash2Length * scale : -1;
+    t.gap2 = two ? d.Gap2Length * scale : -1;
+    t.spacing = d.SymbolSpacing * scale;
+    t.step = d.GroupStep * scale;
+    t.count = std::max<int>(d.GroupCount, 1);
+    t.startPercent = d.StartPercent;
+    t.dashPercent = d.DashPercent;
+    t.gapPercent = d.GapPercent;
+    t.side = d.SideOffset * scale;
+    t.width = d.SymbolWidth * scale;
+    t.length = d.SymbolLength * scale;
+    t.alternate = d.AlternateSides;
+    t.centre = d.CentreLine;
+    t.offset1 = d.Offset1 * scale;
+    t.offset2 = d.Offset2 * scale;
+    if (d.Offset1 == 0 && d.Offset2 == 0) {
+        t.offset1 = d.Pen[0].Width / 2 * scale;
+        t.offset2 = d.Pen[1].Width / 2 * scale;
+    }
+
+    // Patterns that would not move on, or that are too fine to be seen, are drawn as solid lines.
+    const double finest = Grafikli::DriverMode() ? 0.01 / RivData::UnitMm() : 0.5 * Grafikli::GetScale();
+    if (t.dashed() && !(t.dash >= 0 && t.gap >= 0 && t.dash + t.gap >= finest)) {
+        t.first = t.first == 1 || t.first == 2 ? 0 : t.first;
+        t.kind = t.kind == 1 || t.kind == 2 ? 0 : t.kind;
+    }
+    const bool onDashes = t.first == 1 || t.first == 2;
+    if (!onDashes && t.count > 1 && t.count * t.step > t.spacing)
+        t.step = t.spacing / t.count;
+    if (!(t.step > 0))
+        t.count = 1;
+    t.halfGroup = t.count > 1 ? (t.count - 1) * t.step / 2 : 0;
+    if (t.kind == 3 && !onDashes && !(t.spacing - 2 * t.halfGroup >= finest)) {
+        t.kind = 0;
+        t.first = 0;
+    }
+    t.secondFirst = t.kind == 4 && onDashes && t.pixels[1] >= t.pixels[0];
+
+    if (t.shape == 12 && t.kind == 3)
+        RitaPunk::SetPointStyle(*LagraMan::GetDefinition(ObjectType::Point, d.PointCode), -1);
+    if (part >= 0 && part < 3)
+        setPen(part);
+    resetPattern();
+}
+
+void SelectLineCode(int code) {
+    if (const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Line, code))
+        SetLineStyle(*definition, 0);
+}
+
+void StartLine(Node at, bool plain) {
+    State& s = state();
+    if (plain) {
+        s.style.kind = 0;
+        s.style.pixels[0] = 1;
+        Grafikli::SetLineWidth(1);
+    } else {
+        resetPattern();
+    }
+    s.pattern.at = at;
+    s.pattern.penUp = false;
+}
+
+Node GetLinePoint() {
+    return state().pattern.at;
+}
+
+void LineSegmentTo(Node to) {
+    State& s = state();
+    s.joins = s.style.pen[0].Cap == 0 && Grafikli::GetPenMode() < 2;
+    s.pattern.lastSegment = true;
+    moveTo(s.pattern.at);
+    styledSegment(s.pattern.at, to);
+    s.pattern.at = to;
+}
+
+void DrawSegment(Node to) {
+    Grafikli::SetLineCap(state().style.pen[0].Cap);
+    LineSegmentTo(to);
+    Grafikli::SetLineCap(state().style.pen[0].Cap);
+    Grafikli::RefreshWindow();
+}
+
+void DrawLine(const Line& line) {
+    if (!line.nodes.empty() && inView(line))
+        allPasses(line);
+    Grafikli::SetLineCap(state().style.pen[0].Cap);
+}
+
+void DrawCurrentLine() {
+    if (const Line* line = Lagra::CurrentLine())
+        DrawLine(*line);
+    Grafikli::RefreshWindow();
+}
+
+void EraseCurrentLine(bool refresh) {
+    const bool kept = std::exchange(Grafikli::state().refreshAtOnce, refresh);
+    Grafikli::SetPenMode(0);
+    DrawCurrentLine();
+    Grafikli::SetPenMode(1);
+    Grafikli::state().refreshAtOnce = kept;
+}
+
+void DrawLineCode(int code, int part, bool allParts) {
+    State& s = state();
+    if (allParts)
+        SelectLineCode(code);
+    for (const Line& line : mapStore().lines(code)) {
+        if (!inView(line))
+            continue;
+        if (allParts) {
+            allPasses(line);
+        } else {
+            s.pass = part + 1;
+            walk(line);
+        }
+    }
+    s.pass = 0;
+}
+
+void DrawLinesWithStyle(const TManerDef& definition, int code, int part) {
+    if (mapStore().lines(code).empty())
+        return;
+    SetLineStyle(definition, part);
+    DrawLineCode(code, part, false);
+}
+
+void TraceLine(const Line& line) {
+    State& s = state();
+    if (s.style.kind == 5)
+        return;
+    struct Keep { // also when a recording operation throws
+        State& s;
+        int pass = s.pass, shape = s.style.shape;
+        double side = s.style.side;
+        ~Keep() {
+            s.pass = pass;
+            s.style.shape = shape;
+            s.style.side = side;
+            s.tracing = false;
+        }
+    } keep{s};
+    s.tracing = true;
+    s.pass = 1;
+    if (s.style.kind == 3 && (s.style.first == 0 || s.style.first == 3)) {
+        s.pass = 2;
+        s.style.shape = 0;
+        s.style.side = 0;
+    }
+    walk(line);
+}
+
+void TraceCurrentLine() {
+    if (const Line* line = Lagra::CurrentLine())
+        TraceLine(*line);
+}
+
+double LineLength(const Line& line) {
+    double length = 0;
+    const Node* before = nullptr;
+    for (const Node& node : line.nodes) {
+        if (node.isMarker())
+            continue;
+        if (before)
+            length += RivMath::DistanceInt(*before, node);
+        before = &node;
+    }
+    return length;
+}
+
+double CurrentLineLength() {
+    const Line* line = Lagra::CurrentLine();
+    return line ? LineLength(*line) : 0;
+}
+
+Kind DashKind() {
+    const Style& t = state().style;
+    return {t.kind == 1 || t.kind == 2 || (t.kind == 3 && (t.first == 1 || t.first == 2)), t.kind == 3};
+}
+
+bool AtGroupEnd() {
+    return state().pattern.group <= 1;
+}
+
+DashPattern GetDashPattern() {
+    const Style& t = state().style;
+    DashPattern p;
+    p.halfGroup = t.halfGroup;
+    const Kind kind = DashKind();
+    if (kind.dashed) {
+        p.dash = t.dash;
+        p.gap = t.gap;
+        p.secondDash = t.dash2;
+        p.percent = t.dashPercent / 100.0;
+    }
+    if (kind.symbols) {
+        p.spacing = t.spacing;
+        p.notOnBoth = t.dashPercent == 0 || t.startPercent == 0;
+        if (!kind.dashed)
+            p.percent = t.startPercent / 100.0;
+    }
+    return p;
+}
+
+std::optional<Correction> DashEndCorrection(bool shorten, bool closed) {
+    const Style& t = state().style;
+    const Pattern& p = state().pattern;
+    const double D = t.dash, G = t.gap, r = p.remaining;
+    const Kind kind = DashKind();
+    if (kind.dashed && t.dash2 >= 0 && !(p.inDash == false && !p.secondGap)) {
+        if (!p.inDash)
+            return Correction{2, t.dash2 + t.gap2 - r};
+        if (shorten || (p.secondDash ? t.dash2 : D) / 2 > r)
+            return {};
+        return Correction{1, (t.dash2 + D - r) / 2};
+    }
+    if (kind.dashed && t.dash2 < 0 && closed) {
+        if (!p.inDash)
+            return Correction{2, D - r};
+        if (t.dashPercent > 0 || D / 2 <= r + G)
+            return Correction{1, 2 * D - r};
+        return Correction{1, D - r - G};
+    }
+    if (kind.dashed && p.inDash) {
+        if (shorten)
+            return 3 * G >= D - r ? std::nullopt : std::optional(Correction{2, (D - r - G) / 2});
+        return D / 2 > r ? std::nullopt : std::optional(Correction{1, (2 * D - r) / 2});
+    }
+    if (kind.dashed)
+        return Correction{2, shorten ? (D - r) / 2 : D + G - r};
+    if (!kind.symbols)
+        return {};
+
+    const double S = t.spacing, d = p.symbolDistance, h = t.halfGroup;
+    if (t.startPercent != 0) {
+        if (S / 3 > S - d)
+            return Correction{1, (2 * S - 2 * h - d) * 2 / 3};
+        return d < 2 * h ? std::optional(Correction{2, S + d}) : std::nullopt;
+    }
+    if (shorten)
+        return Correction{2, S - d};
+    return Correction{1, S / 2 > d ? (2 * S - d) / 2 : 2 * S - d};
+}
+
+} // namespace RitaLinj

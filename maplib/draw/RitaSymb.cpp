@@ -1,0 +1,474 @@
+#include "maplib/draw/RitaSymb.h"
+
+#include "maplib/MapSession.h"
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/draw/DrawFonts.h"
+#include "maplib/draw/Grafikli.h"
+#include "maplib/draw/RitaText.h"
+#include "maplib/draw/TextLook.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace RitaSymb {
+
+State& state() {
+    static State only;
+    return only;
+}
+
+namespace {
+
+constexpr int fullSize = 500;
+
+struct Library {
+    QString path;
+    bool tried = false;
+    std::vector<std::optional<SymbolRecord>> symbols;
+};
+
+QString libraryPath() {
+    return Paths::join(DefFiler::FontsFolder(), QStringLiteral("SYM.DAT"));
+}
+
+Library& library() {
+    Library& lib = session().part<Library>();
+    if (!lib.tried && !DefFiler::FontsFolder().isEmpty())
+        LoadSymbolLibrary(false);
+    return lib;
+}
+
+// ---- the file ----
+
+constexpr int endOfChain = -32767, endOfList = -32766, endOfAreas = -32765;
+
+Nodes readChain(ByteReader& in, int firstX) {
+    Nodes nodes{{firstX, in.i16()}};
+    for (int x = in.i16(); x != endOfChain && !in.failed(); x = in.i16())
+        nodes.push_back({x, in.i16()});
+    return nodes;
+}
+
+std::vector<Nodes> readChains(ByteReader& in) {
+    std::vector<Nodes> chains;
+    for (int x = in.i16(); x != endOfList && !in.failed(); x = in.i16())
+        chains.insert(chains.begin(), readChain(in, x));
+    return chains;
+}
+
+void skipAttributes(ByteReader& in) {
+    for (int length = in.i16(); length != 0 && !in.failed(); length = in.i16()) {
+        in.skip(std::max(length, 0));
+        if (length == 28)
+            return;
+        for (int x = in.i16(); x != endOfChain && !in.failed(); x = in.i16())
+            in.skip(2);
+    }
+}
+
+SymbolRecord readRecord(ByteReader& in, int length) {
+    constexpr int known = 108;
+    QByteArray bytes = in.bytes(length).toByteArray().left(known);
+    bytes.resize(known, '\0');
+    ByteReader record(bytes);
+    SymbolRecord symbol;
+    const QByteArrayView name = record.bytes(12);
+    symbol.name = Text::decode(name.first(std::max<qsizetype>(name.indexOf('\0'), name.contains('\0') ? 0 : 12)),
+                               Text::CodePage::Oem850);
+    for (SymbolPart& part : symbol.part) {
+        record.skip(12);
+        part.penWidth = record.f32();
+        record.skip(10);
+    }
+    record.skip(4);
+    symbol.width = record.i16();
+    symbol.height = record.i16();
+    record.skip(2);
+    symbol.extNumber = record.u16();
+    for (SymbolPart& part : symbol.part) {
+        for (int x = in.i16(); x != endOfAreas && !in.failed(); x = in.i16()) {
+            std::vector<Nodes> rings{readChain(in, x)};
+            for (x = in.i16(); x != endOfList && !in.failed(); x = in.i16())
+                rings.push_back(readChain(in, x));
+            part.areas.insert(part.areas.begin(), std::move(rings));
+        }
+        part.lines = readChains(in);
+        part.dots = readChains(in);
+    }
+    return symbol;
+}
+
+// ---- the current string ----
+
+const TManerDef& definitionOf(int code) {
+    static const TManerDef plain(ObjectType::Symbol);
+    const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Symbol, code);
+    return definition ? *definition : plain;
+}
+
+struct Look {
+    const TManerDef& definition = definitionOf(LagraTxt::Buffer().code);
+    double factor = LagraTxt::Modes().heightFactor;
+    double sizeMm, size, scale; // scale: map units a symbol unit
+    double spacing;             // map units
+    bool slanted = false;
+
+    Look() {
+        const auto& own = LagraTxt::Buffer().placement.style;
+        sizeMm = (own ? own->height / 10.0 : definition.Height) * factor;
+        slanted = own && (own->flags & 1);
+        size = sizeMm / RivData::UnitMm();
+        scale = size / fullSize;
+        spacing = definition.Spacing * factor / RivData::UnitMm();
+    }
+    // Width and height in symbol units; nothing for a symbol that does not exist.
+    std::optional<std::pair<double, double>> extent(const SymbolRef& ref) const {
+        if (definition.TrueType) {
+            const QString letter(QChar(char16_t(ref.number)));
+            return std::pair(DrawFonts::width({definition.FontName}, letter) * DrawFonts::emOfHeight * fullSize,
+                             double(fullSize));
+        }
+        if (!ref.record)
+            return {};
+        return std::pair<double, double>(ref.record->width, ref.record->height);
+    }
+    // With what stands raised above it.
+    double lineHeight(const QString& line) const {
+        double tallest = 0;
+        int position = 0;
+        while (const auto ref = ParseSymbolNumber(line, position))
+            if (const auto e = extent(*ref); e && ref->raised)
+                tallest = std::max(tallest, e->second);
+        return size + size * tallest / fullSize;
+    }
+};
+
+class StringDrawer {
+public:
+    explicit StringDrawer(Box* measure) : measure_(measure) {
+        const TextBuffer& text = LagraTxt::Buffer();
+        if (text.placement.rotated)
+            along_ = {text.cosine, text.sine};
+    }
+
+    PointD firstStart(Node at) const {
+        const QString& text = LagraTxt::Buffer().placement.text;
+        const double up = SymbolStringHeight(text) - look_.lineHeight(text.section(u'|', 0, 0));
+        return PointD(RitaText::ShiftByAlignment(at)) + turn(0, -up);
+    }
+
+    void draw(Node at) {
+        const QStringList lines = LagraTxt::Buffer().placement.text.split(u'|');
+        const PointD start = firstStart(at);
+        double down = 0;
+        for (qsizetype i = 0; i < lines.size(); ++i) {
+            if (i > 0)
+                down += look_.lineHeight(lines[i]) + look_.spacing;
+            pen_ = start + turn(0, down);
+            int position = 0;
+            while (const auto ref = ParseSymbolNumber(lines[i], position)) {
+                const auto extent = look_.extent(*ref);
+                if (!extent) {
+                    Grafikli::Missing(QStringLiteral("Symbol %1 saknas.").arg(ref->number));
+                    continue;
+                }
+                width_ = extent->first;
+                height_ = extent->second;
+                raise_ = ref->raised ? fullSize : 0;
+                drawSymbol(*ref);
+                if (!ref->raised)
+                    pen_ = pen_ + along_ * ((width_ + std::nearbyint(look_.spacing / look_.scale)) * look_.scale);
+            }
+        }
+    }
+
+private:
+    PointD turn(double x, double y) const { return {x * along_.x - y * along_.y, x * along_.y + y * along_.x}; }
+    PointD place(double u, double v) const {
+        const double y = (v - raise_) * look_.scale;
+        return pen_ + turn(u * look_.scale - (look_.slanted ? y * RitaText::lean : 0), y);
+    }
+    QPointF point(double u, double v) const {
+        const PointD p = place(u, v);
+        return {p.x, p.y};
+    }
+    void moveTo(double u, double v) const { Grafikli::MoveToReal(place(u, v).x, place(u, v).y); }
+    void lineTo(double u, double v) const { Grafikli::LineToReal(place(u, v).x, place(u, v).y); }
+    void polyline(const Nodes& nodes) const {
+        for (size_t i = 0; i < nodes.size(); ++i)
+            i ? lineTo(nodes[i].x, nodes[i].y) : moveTo(nodes[i].x, nodes[i].y);
+    }
+    void color(int part) const { // with a selection the caller has set it
+        if (state().selection.isEmpty())
+            SetSymbolStyle(look_.definition, part);
+    }
+
+    void drawSymbol(const SymbolRef& ref) {
+        if (measure_) {
+            for (const auto& [u, v] : {std::pair(0.0, 0.0), {width_, 0.0}, {width_, -height_}, {0.0, -height_}})
+                measure_->add(RivMath::RoundCoord(place(u, v)));
+            return;
+        }
+        const QString& selection = state().selection;
+        const QChar chosen = selection.isEmpty() ? QChar() : selection[0];
+        if (selection.isEmpty() ? Grafikli::GetPenMode() != 2 : chosen == u'M')
+            background();
+        if (selection.isEmpty() || chosen == u' ')
+            for (int part : {2, 1, 0})
+                drawPart(ref, part, false);
+        else if (chosen >= u'A' && chosen <= u'C')
+            drawPart(ref, chosen.unicode() - u'A', selection.size() > 1);
+        if (selection.isEmpty() || chosen == u' ' || chosen == u'R')
+            frame();
+    }
+
+    void drawPart(const SymbolRef& ref, int number, bool outlinesOnly) {
+        color(0);
+        if (look_.definition.TrueType) {
+            if (number == 0)
+                Grafikli::GlyphOut({char32_t(ref.number), look_.definition.FontName, point(0, 0), point(width_, 0),
+                                    point(width_ / 2, -height_ / 2), look_.size});
+            return;
+        }
+        const SymbolPart& part = ref.record->part[size_t(number)];
+        Grafikli::SetLineWidthMm(part.penWidth * look_.sizeMm);
+        const bool fills = !outlinesOnly && Grafikli::GetPenMode() < 2;
+        for (const auto& area : part.areas) {
+            if (fills) {
+                Grafikli::Rings rings;
+                for (const Nodes& ring : area) {
+                    auto& nodes = rings.emplace_back();
+                    for (const Node& node : ring)
+                        nodes.push_back(point(node.x, node.y));
+                }
+                Grafikli::FillFigure(rings);
+            }
+            for (const Nodes& ring : area)
+                polyline(ring);
+        }
+        if (outlinesOnly)
+            return;
+        for (const Nodes& line : part.lines)
+            polyline(line);
+        if (!part.dots.empty())
+            for (const Node& dot : part.dots.front())
+                Grafikli::DrawDot(place(dot.x, dot.y).x, place(dot.x, dot.y).y);
+    }
+
+    void shape(int shape, bool filled) {
+        if (shape == 0 || shape == 3) {
+            Grafikli::DrawQuad(filled, {point(0, 0), point(width_, 0), point(width_, -height_), point(0, -height_)});
+        } else if (shape == 1 || shape == 4) {
+            const PointD centre = place(std::trunc(width_ / 2), -std::trunc(height_ / 2));
+            Grafikli::DrawCircle(filled, centre.x, centre.y, std::trunc(height_ / 2) * look_.scale);
+        }
+    }
+
+    void background() {
+        if (!look_.definition.Background)
+            return;
+        color(1);
+        shape(look_.definition.FrameShape, true);
+    }
+
+    void frame() {
+        const int frameShape = look_.definition.FrameShape;
+        const bool highlight = Grafikli::GetPenMode() > 1;
+        if (!look_.definition.Frame && !highlight)
+            return;
+        color(0);
+        Grafikli::SetLineWidthMm(look_.sizeMm / 25);
+        if (!look_.definition.Frame)
+            return shape(0, false);
+        shape(!highlight ? frameShape : frameShape == 2 ? 0 : frameShape == 5 ? 3 : frameShape, false);
+        if (frameShape == 3 || frameShape == 5) {
+            moveTo(width_, 0);
+            lineTo(0, -height_);
+        } else if (frameShape == 4) {
+            const double c = std::nearbyint(M_SQRT1_2 * std::trunc(height_ / 2));
+            moveTo(width_ / 2 - c, -height_ / 2 - c);
+            lineTo(width_ / 2 + c, -height_ / 2 + c);
+        }
+    }
+
+    Look look_;
+    Box* measure_;
+    PointD along_{1, 0}, pen_;
+    double width_ = 0, height_ = 0, raise_ = 0;
+};
+
+} // namespace
+
+bool LoadSymbolLibrary(bool createEmpty, const QString& fileName) {
+    Library& lib = session().part<Library>();
+    lib.path = fileName.isEmpty() ? libraryPath() : fileName;
+    lib.tried = true;
+    lib.symbols.clear();
+    const auto bytes = Files::readAll(lib.path);
+    if (!bytes)
+        return false;
+    ByteReader in(*bytes);
+    in.skip(2);
+    skipAttributes(in);
+    const int last = in.i16();
+    std::vector<std::optional<SymbolRecord>> symbols;
+    for (int number = 0; number <= last && !in.failed(); ++number) {
+        const int length = in.i16();
+        if (length > 0)
+            symbols.push_back(readRecord(in, length));
+        else
+            symbols.push_back(createEmpty ? std::optional(SymbolRecord()) : std::nullopt);
+    }
+    if (in.failed()) {
+        Grafikli::Missing(QStringLiteral("Fel i filen %1").arg(Paths::nameOf(lib.path)));
+        return false;
+    }
+    lib.symbols = std::move(symbols);
+    return true;
+}
+
+const SymbolRecord* GetSymbol(int number) {
+    const auto& symbols = library().symbols;
+    return number >= 0 && number < int(symbols.size()) && symbols[size_t(number)] ? &*symbols[size_t(number)] : nullptr;
+}
+
+std::optional<SymbolRef> ParseSymbolNumber(const QString& text, int& position) {
+    auto inRun = [&](int i) { return text[i] == u'-' || (text[i] >= u'0' && text[i] <= u'9'); };
+    while (position < text.size() && !inRun(position))
+        ++position;
+    const int from = position;
+    while (position < text.size() && inRun(position))
+        ++position;
+    if (from == position)
+        return {};
+    SymbolRef ref;
+    ref.raised = text[from] == u'-';
+    bool valid = false;
+    const QString digits = text.mid(from + ref.raised, position - from - ref.raised);
+    ref.number = digits.startsWith(u'-') ? 0 : digits.toInt(&valid);
+    if (!valid) {
+        position = int(text.size());
+        return {};
+    }
+    ref.record = GetSymbol(ref.number);
+    return ref;
+}
+
+double SymbolStringWidth(const QString& text) {
+    const Look look;
+    const QString line = text.section(u'|', 0, 0);
+    double sum = 0;
+    int count = 0, position = 0;
+    while (const auto ref = ParseSymbolNumber(line, position)) {
+        const auto extent = look.extent(*ref);
+        if (ref->raised || !extent)
+            continue;
+        sum += extent->first;
+        ++count;
+    }
+    return std::max(sum * look.scale + std::max(count - 1, 0) * look.spacing, RitaText::leastWidth);
+}
+
+double SymbolStringHeight(const QString& text) {
+    const Look look;
+    const QStringList lines = text.split(u'|');
+    double height = double(lines.size() - 1) * look.spacing;
+    for (const QString& line : lines)
+        height += look.lineHeight(line);
+    return height;
+}
+
+void DrawSymbolString(Node at) {
+    StringDrawer(nullptr).draw(at);
+}
+
+void MeasureSymbolString(Box& box) {
+    StringDrawer(&box).draw(LagraTxt::Buffer().placement.start);
+}
+
+Node FirstSymbolOffset(Node at) {
+    return RivMath::RoundCoord(StringDrawer(nullptr).firstStart(at));
+}
+
+void SetSymbolStyle(const TManerDef& definition, int part) {
+    const TManerPen& pen = definition.Pen[part == 1 ? 1 : 0];
+    Grafikli::SetColor(pen.Color, pen.Cmyk);
+    Grafikli::SetOverprint(pen.Overprint);
+}
+
+int LastSymbolNumber() {
+    const TManerDef& definition = definitionOf(LagraTxt::Buffer().code);
+    if (definition.TrueType)
+        return DrawFonts::characters(definition.FontName).last;
+    return int(library().symbols.size()) - 1;
+}
+
+QString SymbolName(int number) {
+    const TManerDef& definition = definitionOf(LagraTxt::Buffer().code);
+    if (definition.TrueType) {
+        const auto range = DrawFonts::characters(definition.FontName);
+        return number >= range.first && number <= range.last ? QStringLiteral("-") : QString();
+    }
+    const SymbolRecord* symbol = GetSymbol(number);
+    return symbol ? symbol->name : QString();
+}
+
+void SetSymbolExtNumber(int number, int value) {
+    if (GetSymbol(number))
+        library().symbols[size_t(number)]->extNumber = value;
+}
+
+int ExtNumberOf(int number) {
+    const SymbolRecord* symbol = GetSymbol(number);
+    return symbol && symbol->extNumber != 0 ? symbol->extNumber : number;
+}
+
+int SymbolOfExtNumber(int value) {
+    const auto& symbols = library().symbols;
+    for (size_t i = 0; i < symbols.size(); ++i)
+        if (symbols[i] && symbols[i]->extNumber == value)
+            return int(i);
+    return 1;
+}
+
+bool ReplaceSymbolNumber(int code, QString& text, int before, int after) {
+    if (after == before)
+        return false;
+    const int last = int(library().symbols.size()) - 1;
+    if (!definitionOf(code).TrueType && (before < 0 || before > last || after > last))
+        return false;
+    bool found = false;
+    int position = 0;
+    while (const auto ref = ParseSymbolNumber(text, position)) {
+        if (ref->number != before)
+            continue;
+        found = true;
+        int from = position;
+        while (from > 0 && (text[from - 1] == u'-' || text[from - 1].isDigit()))
+            --from;
+        if (after >= 0) {
+            const QString number = (ref->raised ? QStringLiteral("-") : QString()) + QString::number(after);
+            text.replace(from, position - from, number);
+            position = from + int(number.size());
+            continue;
+        }
+        // With the separator that followed it; before a new line the one in front goes.
+        const bool lineEnd = position >= text.size() || text[position] == u'|';
+        if (!lineEnd)
+            ++position;
+        else if (from > 0 && text[from - 1] == u' ')
+            --from;
+        text.remove(from, position - from);
+        position = from;
+    }
+    while (!text.isEmpty() && text[0] != u'|' && text[0] != u'-' && !text[0].isDigit())
+        text.remove(0, 1);
+    return found;
+}
+
+} // namespace RitaSymb

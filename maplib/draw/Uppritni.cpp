@@ -1,0 +1,111 @@
+#include "maplib/draw/Uppritni.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/Meny.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/draw/Grafikli.h"
+#include "maplib/draw/RitaLinj.h"
+#include "maplib/draw/RitaPunk.h"
+#include "maplib/draw/RitaSymb.h"
+#include "maplib/draw/RitaText.h"
+#include "maplib/draw/RitaYta.h"
+#include "maplib/store/MapStore.h"
+#include "maplib/symbology/LagraMan.h"
+
+#include <QElapsedTimer>
+
+namespace Uppritni {
+namespace {
+
+void draw(ObjectType type, const TManerDef& definition, int code, int part) {
+    switch (type) {
+    case ObjectType::Point:
+        RitaPunk::SetPointStyle(definition, part);
+        return RitaPunk::DrawPointCode(code, part, false);
+    case ObjectType::Line:
+        return RitaLinj::DrawLinesWithStyle(definition, code, part);
+    case ObjectType::Area:
+        RitaYta::SetAreaStyle(definition, part);
+        return RitaYta::DrawAreaCode(code, part, false);
+    case ObjectType::Text:
+        RitaText::SetTextStyle(definition, part);
+        return RitaText::DrawTextCode(code, part, false);
+    case ObjectType::Symbol:
+        RitaSymb::SetSymbolStyle(definition, part);
+        return RitaText::DrawSymbolCode(code, part, false);
+    }
+}
+
+} // namespace
+
+int& UnlistedCodes() {
+    static int count = 0;
+    return count;
+}
+
+void ClearStatus() {
+    Meny::ShowStatus({});
+}
+
+const TManerDef* ResolveDrawEntry(const TManerListor& set, const TManerOrderEntry& entry) {
+    if (!Codes::valid(entry.type, entry.code) || !RivData::IsCodeSelected(entry.type, entry.code) ||
+        !set.level(entry.level))
+        return nullptr;
+    const TManerDef* definition = set.find(entry.type, entry.code, entry.level);
+    return definition || entry.level != 0 ? definition : LagraMan::GetDefinition(entry.type, entry.code);
+}
+
+void RedrawMap(bool drawAreas) {
+    static bool running = false; // an abort test lets events through, and one of them may ask for a redraw
+    if (running)
+        return;
+    struct Running {
+        Running() { running = true; }
+        ~Running() {
+            running = false;
+            Meny::SetAbortQuestion({});
+            ClearStatus();
+        }
+    } const guard;
+    const Grafikli::Scope keep;
+
+    Meny::SetAbortQuestion(QStringLiteral("Avbryt uppritningen"));
+    Meny::ShowStatus(QStringLiteral("Kartan ritas upp.."));
+    Meny::ClearAbort();
+    Grafikli::ForgetMissing();
+    Grafikli::SetPenMode(1);
+    QElapsedTimer timer;
+    timer.start();
+
+    const MapStore& store = mapStore();
+    const DefFiler::DrawListView list = DefFiler::DrawList();
+    if (list.set && list.entries) {
+        for (const TManerOrderEntry& entry : *list.entries) {
+            const TManerDef* definition = ResolveDrawEntry(*list.set, entry);
+            if (!definition || (entry.type == ObjectType::Area && !drawAreas && entry.code != 0) ||
+                !store.hasObjects(entry.type, entry.code))
+                continue;
+            draw(entry.type, *definition, entry.code, entry.pen);
+            if (Meny::AbortRequested())
+                return;
+        }
+    }
+    Meny::ShowStatus(QString::number(timer.elapsed()));
+
+    for (ObjectType type :
+         {ObjectType::Area, ObjectType::Point, ObjectType::Line, ObjectType::Text, ObjectType::Symbol}) {
+        for (int code = 0; code < Codes::of(type); ++code) {
+            if (list.listed[size_t(type)][size_t(code)] || !store.hasObjects(type, code))
+                continue;
+            if (const TManerDef* definition = LagraMan::GetDefinition(type, code))
+                draw(type, *definition, code, 0);
+            ++UnlistedCodes();
+            if (Meny::AbortRequested())
+                return;
+        }
+    }
+    if (RivData::map().display.attributeLabels == 1)
+        RitaText::DrawAreaLabels(false);
+}
+
+} // namespace Uppritni

@@ -1,0 +1,16 @@
+// The whole map, in the order that its symbology gives: first every entry of the draw list (one pen of one code), then
+// the codes that hold objects but stand in no entry. The user can stop it between any two steps.
+#pragma once
+
+#include "maplib/symbology/Maner.h"
+
+namespace Uppritni {
+
+void RedrawMap(bool drawAreas);
+// The definition an entry is drawn with; null when it is not drawn.
+const TManerDef* ResolveDrawEntry(const TManerListor& set, const TManerOrderEntry& entry);
+void ClearStatus();
+// Codes drawn without standing in the draw list, since whoever asks has last set it to 0.
+int& UnlistedCodes();
+
+} // namespace Uppritni

@@ -1,0 +1,407 @@
+#include "plan/data/MainForm.h"
+
+#include "plan/data/MainCommands.h"
+#include "plan/data/StartFile.h"
+#include "plan/data/Version.h"
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/registers/Table.h"
+#include "platform/widgets/Application.h"
+#include "platform/widgets/FormState.h"
+#include "platform/widgets/Icons.h"
+#include "platform/widgets/MdiWindows.h"
+#include "platform/widgets/TableNavigator.h"
+
+#include <QAction>
+#include <QCloseEvent>
+#include <QFrame>
+#include <QLabel>
+#include <QMdiArea>
+#include <QMenuBar>
+#include <QProcess>
+#include <QPushButton>
+#include <QStatusBar>
+#include <QTimer>
+#include <QToolBar>
+#include <QToolButton>
+#include <QVBoxLayout>
+
+static QPointer<TMainForm> mainForm;
+
+TMainForm* MainForm() {
+    return mainForm;
+}
+
+MainHooks& mainHooks() {
+    static MainHooks hooks;
+    return hooks;
+}
+
+static QString plain(QString text) {
+    return text.remove(u'&');
+}
+
+TMainForm::TMainForm() : area_(new QMdiArea), windows_(new MdiWindows(area_)) {
+    mainForm = this;
+    FormCreate();
+}
+
+TMainForm::~TMainForm() {
+    MainCommands::onRefresh({});
+}
+
+void TMainForm::FormCreate() {
+    Log(QStringLiteral("TMainForm.FormCreate.0"));
+    setObjectName(QStringLiteral("MainForm"));
+    setWindowTitle(GetVersionInfo().product);
+    setWindowIcon(icon(QStringLiteral("stand")));
+    area_->setObjectName(QStringLiteral("mdiArea"));
+    area_->setBackground(QColor(0xe4, 0xe9, 0xe2));
+    area_->setActivationOrder(QMdiArea::ActivationHistoryOrder);
+    area_->installEventFilter(this);
+    setCentralWidget(area_);
+    connect(windows_, &MdiWindows::activated, this, [this](QWidget* form) {
+        if (!form && windows_->forms().isEmpty()) {
+            DBNavigator->setTable(nullptr);
+            SpeedButtonAngra->setEnabled(false);
+            SpeedButtonFormTabell->setChecked(false);
+            for (int panel = 0; panel < 5; ++panel)
+                setStatus(panel, {});
+        }
+        refreshCommands();
+        showStartPanel();
+    });
+
+    DBNavigator = new TableNavigator;
+    DBNavigator->setObjectName(QStringLiteral("DBNavigator"));
+    DBNavigator->onInsert = [this] {
+        if (mainHooks().insertStand)
+            mainHooks().insertStand();
+    };
+    DBNavigator->onDelete = [this] { TaBortAktuelltBestand(false); };
+    connect(DBNavigator, &TableNavigator::clicked, this, [this] { Q_EMIT navigated(); });
+
+    SpeedButtonAngra = new QToolButton;
+    SpeedButtonAngra->setObjectName(QStringLiteral("SpeedButtonAngra"));
+    SpeedButtonAngra->setIcon(icon(QStringLiteral("undo")));
+    SpeedButtonAngra->setToolTip(QStringLiteral("Ångra ändringarna i beståndet"));
+    SpeedButtonAngra->setEnabled(false);
+    connect(SpeedButtonAngra, &QToolButton::clicked, this, [this] {
+        if (Table* table = DBNavigator->table(); table && table->isEditing())
+            table->cancel();
+        Q_EMIT navigated();
+    });
+
+    SpeedButtonFormTabell = new QToolButton;
+    SpeedButtonFormTabell->setObjectName(QStringLiteral("SpeedButtonFormTabell"));
+    SpeedButtonFormTabell->setIcon(icon(QStringLiteral("table")));
+    SpeedButtonFormTabell->setToolTip(QStringLiteral("Formulär / Tabell"));
+    SpeedButtonFormTabell->setCheckable(true);
+
+    for (size_t panel = 0; panel < panels_.size(); ++panel) {
+        panels_[panel] = new QLabel;
+        panels_[panel]->setObjectName(QStringLiteral("panel%1").arg(panel));
+        panels_[panel]->setMinimumWidth(panel == 1 ? 40 : 90);
+        panels_[panel]->setMargin(2);
+        statusBar()->addWidget(panels_[panel], panel == 0 ? 3 : panel == 1 ? 0 : 2);
+    }
+    buildMenus();
+    showStartPanel();
+    resize(1180, 800);
+    RestoreFormPos(this);
+    MainCommands::onRefresh([this] { refreshCommands(); });
+    MainCommands::setPropertyIsOpen([this] { return DBNavigator->table() && DBNavigator->table()->isOpen(); });
+
+    // The open-property dialog comes up by itself once the window stands.
+    QTimer::singleShot(200, this, [this] { startTimer(); });
+}
+
+void TMainForm::startTimer() {
+    if (mainHooks().chooseProperty && windows_->forms().isEmpty() && isVisible())
+        MenuOppnaClick();
+}
+
+// --- menus and toolbar -----------------------------------------------------------------------------------------------
+
+void TMainForm::buildMenus() {
+    // Menus stand in this order, whichever room fills them first; others come before "&Fönster".
+    static const char* const order[] = {"&Arkiv",    "&Bestånd", "&Fastighet", "&Urval",   "&Karta",
+                                        "&Värdering", "&Register", "&Verktyg",   "&Fönster", "&Hjälp"};
+    const auto rank = [](const QString& title) {
+        for (size_t i = 0; i < std::size(order); ++i)
+            if (plain(QString::fromUtf8(order[i])) == plain(title))
+                return int(i) * 2;
+        return 15;
+    };
+    std::vector<const MainCommand*> commands;
+    for (const MainCommand& command : MainCommands::all())
+        commands.push_back(&command);
+    std::stable_sort(commands.begin(), commands.end(), [&](const MainCommand* a, const MainCommand* b) {
+        const int first = rank(a->menu.section(u'/', 0, 0)), second = rank(b->menu.section(u'/', 0, 0));
+        return first != second ? first < second : a->order < b->order;
+    });
+
+    auto* bar = new QToolBar(QStringLiteral("Verktygsfält"));
+    bar->setObjectName(QStringLiteral("ToolBar"));
+    bar->setMovable(false);
+    bar->setIconSize(QSize(20, 20));
+    bar->setContextMenuPolicy(Qt::PreventContextMenu);
+    const auto menuOf = [this](const QString& path) {
+        QWidget* owner = menuBar();
+        QMenu* menu = nullptr;
+        for (const QString& title : path.split(u'/')) {
+            QMenu* next = nullptr;
+            for (QAction* action : owner->actions())
+                if (action->menu() && plain(action->menu()->title()) == plain(title))
+                    next = action->menu();
+            if (!next) {
+                next = menu ? menu->addMenu(title) : menuBar()->addMenu(title);
+                next->setObjectName(QStringLiteral("menu") + plain(title));
+                next->setToolTipsVisible(true);
+                connect(next, &QMenu::aboutToShow, this, &TMainForm::refreshCommands);
+            }
+            owner = menu = next;
+        }
+        return menu;
+    };
+    QList<QAction*> tools;
+    for (const MainCommand* command : commands) {
+        QMenu* menu = menuOf(command->menu);
+        if (command->separator && !menu->isEmpty())
+            menu->addSeparator();
+        QAction* action = menu->addAction(command->text);
+        action->setObjectName(command->name);
+        action->setIcon(icon(command->icon));
+        action->setShortcut(command->shortcut);
+        action->setCheckable(bool(command->checked));
+        const QString hint = command->hint.isEmpty() ? plain(command->text).remove(QStringLiteral("...")) : command->hint;
+        action->setToolTip(command->shortcut.isEmpty()
+                               ? hint
+                               : hint + QStringLiteral(" (%1)").arg(command->shortcut.toString(QKeySequence::NativeText)));
+        connect(action, &QAction::triggered, this, [this, name = command->name, run = command->run] {
+            guarded(name, [&] {
+                if (run)
+                    run();
+            });
+            refreshCommands();
+        });
+        if (command->toolbar)
+            tools += action;
+    }
+    if (QMenu* windows = menuBar()->findChild<QMenu*>(QStringLiteral("menuFönster")))
+        windows_->listIn(windows);
+
+    // Opening first, then the way through the stands, then the rest.
+    if (!tools.isEmpty())
+        bar->addAction(tools.takeFirst());
+    bar->addSeparator();
+    bar->addWidget(DBNavigator);
+    bar->addWidget(SpeedButtonAngra);
+    bar->addWidget(SpeedButtonFormTabell);
+    bar->addSeparator();
+    bar->addActions(tools);
+    addToolBar(bar);
+    refreshCommands();
+}
+
+void TMainForm::refreshCommands() {
+    for (const MainCommand& command : MainCommands::all())
+        if (QAction* action = findChild<QAction*>(command.name)) {
+            guarded(command.name, [&] {
+                action->setEnabled(!command.enabled || command.enabled());
+                if (command.checked)
+                    action->setChecked(command.checked());
+            });
+        }
+}
+
+void TMainForm::UppdateraFilterKnapp() {
+    refreshCommands();
+}
+
+// --- what the user sees without a property ---------------------------------------------------------------------------
+
+void TMainForm::showStartPanel() {
+    if (startPanel_)
+        startPanel_->deleteLater();
+    startPanel_ = nullptr;
+    if (!windows_->forms().isEmpty())
+        return;
+    startPanel_ = new QFrame(area_);
+    startPanel_->setObjectName(QStringLiteral("PanelStart"));
+    startPanel_->setStyleSheet(QStringLiteral("#PanelStart { background: white; border: 1px solid #b9c4b6; }"));
+    auto* column = new QVBoxLayout(startPanel_);
+    column->setContentsMargins(32, 24, 32, 24);
+    column->setSpacing(6);
+    auto* head = new QHBoxLayout;
+    auto* picture = new QLabel;
+    picture->setPixmap(icon(QStringLiteral("stand")).pixmap(40, 40));
+    auto* title = new QLabel(GetVersionInfo().product);
+    QFont big = font();
+    big.setPointSizeF(big.pointSizeF() * 2);
+    title->setFont(big);
+    head->addWidget(picture);
+    head->addWidget(title, 1);
+    column->addLayout(head);
+    column->addSpacing(8);
+    if (mainHooks().chooseProperty) {
+        auto* open = new QPushButton(icon(QStringLiteral("open")), QStringLiteral("Öppna fastighet..."));
+        open->setObjectName(QStringLiteral("btnOppnaFastighet"));
+        connect(open, &QPushButton::clicked, this, [this] { guarded(QStringLiteral("PanelStart"), [&] { MenuOppnaClick(); }); });
+        column->addWidget(open, 0, Qt::AlignLeft);
+    }
+    if (const auto recent = RecentProperties(); !recent.isEmpty() && mainHooks().createStandWindow) {
+        column->addSpacing(8);
+        column->addWidget(new QLabel(QStringLiteral("Senast öppnade")));
+        for (const TActProjPara& property : recent) {
+            auto* link = new QToolButton;
+            link->setText(property.property + u' ' + property.year);
+            link->setToolTip(property.projectFolder);
+            link->setAutoRaise(true);
+            link->setIcon(icon(QStringLiteral("property")));
+            link->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+            connect(link, &QToolButton::clicked, this,
+                    [this, property] { guarded(QStringLiteral("PanelStart"), [&] { openProperty(property); }); });
+            column->addWidget(link);
+        }
+    }
+    startPanel_->adjustSize();
+    startPanel_->show();
+    eventFilter(area_, nullptr);
+}
+
+bool TMainForm::eventFilter(QObject* object, QEvent* event) {
+    if (object == area_ && startPanel_ && (!event || event->type() == QEvent::Resize))
+        startPanel_->move((area_->width() - startPanel_->width()) / 2, (area_->height() - startPanel_->height()) / 3);
+    return event && QMainWindow::eventFilter(object, event);
+}
+
+void TMainForm::setStatus(int panel, const QString& text) {
+    panels_.at(size_t(panel))->setText(text);
+}
+
+QString TMainForm::HamtaStatus() const {
+    return panels_[0]->text();
+}
+
+void TMainForm::VisaStatus(const QString& text) {
+    panels_[0]->setText(text);
+    panels_[0]->repaint();
+}
+
+// --- properties ------------------------------------------------------------------------------------------------------
+
+bool TMainForm::StangaAlla() {
+    if (!windows_->closeAll())
+        return false;
+    if (mainHooks().windowsClosed)
+        mainHooks().windowsClosed();
+    return true;
+}
+
+void TMainForm::MenuOppnaClick() {
+    if (!mainHooks().chooseProperty || !StangaAlla())
+        return;
+    try {
+        Log(QStringLiteral("Anropar StartOppnaFastighet"));
+        if (mainHooks().chooseProperty())
+            openProperty(activeProject());
+    } catch (const std::exception& error) {
+        Log(QStringLiteral("Main::MenuOppnaClick: Exception ") + QString::fromUtf8(error.what()));
+        messages().error(QString::fromUtf8(error.what()));
+    }
+    refreshCommands();
+    showStartPanel();
+}
+
+void TMainForm::openProperty(const TActProjPara& property) {
+    const TActProjPara before = activeProject();
+    if (!Paths::folderExists(Paths::join(property.projectFolder, property.property))) {
+        ForgetRecentProperty(property);
+        SaveStartFile();
+        ShowError(QStringLiteral("Fastigheten %1 finns inte längre i %2").arg(property.property, property.projectFolder));
+        showStartPanel();
+        return;
+    }
+    WaitCursor hourglass;
+    activeProject() = property;
+    if (mainHooks().startRegisters)
+        mainHooks().startRegisters();
+    QWidget* stands = mainHooks().createStandWindow ? mainHooks().createStandWindow() : nullptr;
+    if (!stands) {
+        activeProject() = before;
+        return;
+    }
+    RememberOpenedProperty();
+    if (!windows_->forms().contains(stands))
+        windows_->add(stands);
+    refreshCommands();
+}
+
+bool TMainForm::TaBortAktuelltBestand(bool quiet) {
+    const bool gone = mainHooks().deleteStand && mainHooks().deleteStand(quiet);
+    if (gone)
+        Q_EMIT navigated();
+    return gone;
+}
+
+void TMainForm::step(int direction) {
+    Table* table = DBNavigator->table();
+    // A hidden navigator says that the stand must be mended before it is left.
+    if (!table || !table->isOpen() || !DBNavigator->isVisibleTo(this))
+        return;
+    if (!mainHooks().stepByNumber || !mainHooks().stepByNumber(direction))
+        direction > 0 ? table->next() : table->previous();
+    Q_EMIT navigated();
+}
+
+// --- the other programs ----------------------------------------------------------------------------------------------
+
+static QString sideProgram(const QString& name) {
+    const QString path = Paths::join(QCoreApplication::applicationDirPath(), name);
+    return Paths::fileExists(path) ? path : Paths::join(QCoreApplication::applicationDirPath(), name + QStringLiteral(".exe"));
+}
+
+// Each is a single program of its kind: starting it again brings the running one to the front.
+void TMainForm::startSideProgram(const QString& name) {
+    auto* process = new QProcess(this);
+    process->setWorkingDirectory(Paths::programFolder());
+    connect(process, &QProcess::errorOccurred, this, [name, process](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart) {
+            ShowError(QStringLiteral("Programmet %1 kunde inte startas.").arg(name));
+            process->deleteLater();
+        }
+    });
+    connect(process, &QProcess::finished, this, [name, process](int code) {
+        Log(QStringLiteral("%1 avslutades med %2").arg(name).arg(code));
+        process->deleteLater();
+    });
+    process->start(sideProgram(name), {});
+}
+
+void TMainForm::printReports() {
+    if (Table* table = DBNavigator->table(); table && table->isEditing())
+        table->post();
+    if (mainHooks().beforePrint)
+        mainHooks().beforePrint();
+    startSideProgram(QStringLiteral("rapskriv"));
+}
+
+void TMainForm::showAnalysis() {
+    startSideProgram(QStringLiteral("davazazu"));
+}
+
+bool TMainForm::canAnalyse() const {
+    return Paths::fileExists(sideProgram(QStringLiteral("davazazu")));
+}
+
+void TMainForm::closeEvent(QCloseEvent* event) {
+    if (!StangaAlla()) {
+        event->ignore();
+        return;
+    }
+    SaveStartFile();
+    SaveFormPos(this);
+    event->accept();
+}

@@ -1,0 +1,41 @@
+#include "plan/data/RunPlan.h"
+
+#include "common/Project.h"
+#include "plan/data/MainForm.h"
+#include "plan/data/StartFile.h"
+#include "plan/data/Version.h"
+#include "platform/base/Dates.h"
+#include "platform/base/Log.h"
+#include "platform/base/Paths.h"
+#include "platform/widgets/Application.h"
+#include "platform/widgets/WindowHost.h"
+
+#include <QDateTime>
+#include <QLocale>
+
+int RunPlan(int argc, char** argv, void (*addCommands)()) {
+    const QString separatorBefore = QLocale::system().decimalPoint();
+    const VersionInfo& version = GetVersionInfo();
+    Application app(argc, argv, version.product);
+    SingleInstance instance(version.product);
+    if (!instance.first())
+        return 0;
+    const QString folder = Paths::programFolder();
+    traceLog().open(Paths::join(folder, QStringLiteral("plan.log")), Paths::join(folder, QStringLiteral("plan.ini")));
+    Log(QStringLiteral("%1 %2 %3 %4 DecimalSeparator \"%5\" \"%6\"")
+            .arg(version.product, version.text(), Dates::isoDateTime(QDateTime::currentDateTime()), Paths::startFolder(),
+                 separatorBefore, QLocale().decimalPoint()));
+
+    installWindowHost([](const QString& text) {
+        if (TMainForm* form = MainForm())
+            form->VisaStatus(text);
+    });
+    LoadStartFile();
+    addCommands();
+    TMainForm form;
+    QObject::connect(&instance, &SingleInstance::raised, &form, [&form] { bringToFront(&form); });
+    form.show();
+    const int result = app.exec();
+    Log(QStringLiteral("Programmet avslutas"));
+    return result;
+}

@@ -1,0 +1,4 @@
+// The whole program behind plan's main().
+#pragma once
+
+int RunPlan(int argc, char** argv, void (*addCommands)());

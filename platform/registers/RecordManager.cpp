@@ -1,0 +1,742 @@
+#include "platform/registers/RecordManager.h"
+#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
+#include "platform/registers/Definition.h"
+#include <QHash>
+#include <chrono>
+#include <sqlite3.h>
+
+namespace {
+
+constexpr int applicationId = 0x47535952; // "GSYR"
+constexpr int busyMilliseconds = 5000;
+constexpr size_t mostRowsAhead = 32;
+// So long may rows that were read ahead be used without asking whether another program has written.
+constexpr auto freshness = std::chrono::milliseconds(50);
+// Longer than the rest of any key: all keys that begin alike sort before their common start with this behind it.
+const QByteArray beyond(200, '\xff');
+
+RegisterStatus statusOf(int sqliteCode) {
+    switch (sqliteCode & 0xff) {
+    case SQLITE_OK:
+    case SQLITE_ROW:
+    case SQLITE_DONE:
+        return RegisterStatus::Ok;
+    case SQLITE_CONSTRAINT:
+        return RegisterStatus::DuplicateKey;
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+        return RegisterStatus::Busy;
+    case SQLITE_FULL:
+        return RegisterStatus::DiskFull;
+    case SQLITE_READONLY:
+    case SQLITE_PERM:
+    case SQLITE_AUTH:
+        return RegisterStatus::ReadOnly;
+    case SQLITE_NOTADB:
+        return RegisterStatus::NotARegister;
+    default:
+        return RegisterStatus::IoError;
+    }
+}
+
+// How a file remembers its keys; a definition with others does not fit it.
+QString keysText(const RecordDefinition& definition) {
+    QStringList keys;
+    for (const KeyDefinition& key : definition.keys) {
+        QStringList segments;
+        for (const KeySegment& segment : key.segments)
+            segments << QLatin1String(segment.descending ? "-" : "") + definition.fields[size_t(segment.field)].name;
+        keys << segments.join(u'+') + QLatin1String(key.duplicates ? "" : "!");
+    }
+    return keys.join(u';');
+}
+
+} // namespace
+
+// The program's one connection to a register file.
+class RegisterFile {
+public:
+    static RegisterStatus open(const QString& path, RegisterMode mode, std::shared_ptr<RegisterFile>& file);
+    ~RegisterFile() {
+        for (sqlite3_stmt* statement : std::as_const(statements_))
+            sqlite3_finalize(statement);
+        sqlite3_close(db_);
+        const auto it = openFiles().find(path_);
+        if (it != openFiles().end() && it->expired())
+            openFiles().erase(it);
+    }
+
+    // A statement of its own for each text, ready to be bound. Null when the file cannot be read.
+    sqlite3_stmt* statement(const QByteArray& sql) {
+        sqlite3_stmt*& found = statements_[sql];
+        if (!found)
+            sqlite3_prepare_v3(db_, sql.constData(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &found, nullptr);
+        return found;
+    }
+    // Runs a statement that gives no rows.
+    RegisterStatus run(sqlite3_stmt* statement) {
+        if (lost_)
+            return lostStatus_;
+        if (!statement)
+            return failure();
+        const int code = sqlite3_step(statement);
+        const RegisterStatus status = code == SQLITE_DONE ? RegisterStatus::Ok : failure();
+        sqlite3_reset(statement);
+        sqlite3_clear_bindings(statement);
+        return status;
+    }
+    RegisterStatus run(const QByteArray& sql) { return run(statement(sql)); }
+    // The status of the connection's last error. Some errors take the whole transaction with them.
+    RegisterStatus failure() {
+        const RegisterStatus status = statusOf(sqlite3_errcode(db_));
+        if (depth_ > 0 && sqlite3_get_autocommit(db_)) {
+            lost_ = true;
+            lostStatus_ = status;
+            written();
+        }
+        return status == RegisterStatus::Ok ? RegisterStatus::IoError : status;
+    }
+
+    RegisterStatus begin() {
+        const RegisterStatus status =
+            depth_ ? run("SAVEPOINT s" + QByteArray::number(depth_)) : run(QByteArray("BEGIN IMMEDIATE"));
+        if (status == RegisterStatus::Ok)
+            ++depth_;
+        return status;
+    }
+    RegisterStatus end() {
+        const RegisterStatus status =
+            depth_ > 1 ? run("RELEASE s" + QByteArray::number(depth_ - 1)) : run(QByteArray("COMMIT"));
+        if (status != RegisterStatus::Ok) {
+            abort();
+            return status;
+        }
+        --depth_;
+        return status;
+    }
+    void abort() {
+        --depth_;
+        if (!lost_) {
+            if (depth_) {
+                run("ROLLBACK TO s" + QByteArray::number(depth_));
+                run("RELEASE s" + QByteArray::number(depth_));
+            } else {
+                run(QByteArray("ROLLBACK"));
+            }
+        }
+        if (!depth_)
+            lost_ = false;
+        written();
+        count_ = -1;
+    }
+
+    void written() { ++state_; }
+    // Changes whenever any program has written to the file.
+    quint64 state() {
+        const auto now = std::chrono::steady_clock::now();
+        if (depth_ == 0 && now - asked_ > freshness) {
+            if (const int version = dataVersion(); version != dataVersion_) {
+                dataVersion_ = version;
+                count_ = -1;
+                ++state_;
+            }
+            asked_ = now;
+        }
+        return state_;
+    }
+
+    qint64 count() {
+        asked_ = {};
+        state();
+        if (count_ < 0) {
+            sqlite3_stmt* query = statement("SELECT count(*) FROM record");
+            count_ = query && sqlite3_step(query) == SQLITE_ROW ? sqlite3_column_int64(query, 0) : 0;
+            sqlite3_reset(query);
+        }
+        return count_;
+    }
+    void counted(int change) {
+        if (count_ >= 0)
+            count_ += change;
+    }
+    void recount() { count_ = -1; }
+
+    sqlite3* db() const { return db_; }
+    bool inTransaction() const { return depth_ > 0; }
+    RegisterMode mode() const { return mode_; }
+
+private:
+    static QHash<QString, std::weak_ptr<RegisterFile>>& openFiles() {
+        static auto* files = new QHash<QString, std::weak_ptr<RegisterFile>>; // outlives every table
+        return *files;
+    }
+    int dataVersion() {
+        sqlite3_stmt* query = statement("PRAGMA data_version");
+        const int version = query && sqlite3_step(query) == SQLITE_ROW ? sqlite3_column_int(query, 0) : -1;
+        sqlite3_reset(query);
+        return version;
+    }
+
+    QString path_;
+    sqlite3* db_ = nullptr;
+    RegisterMode mode_ = RegisterMode::Normal;
+    QHash<QByteArray, sqlite3_stmt*> statements_;
+    int depth_ = 0; // of transactions
+    bool lost_ = false;
+    RegisterStatus lostStatus_ = RegisterStatus::Ok;
+    quint64 state_ = 1;
+    int dataVersion_ = -1;
+    std::chrono::steady_clock::time_point asked_{};
+    qint64 count_ = -1;
+};
+
+RegisterStatus RegisterFile::open(const QString& path, RegisterMode mode, std::shared_ptr<RegisterFile>& file) {
+    file = openFiles().value(path).lock();
+    if (file) {
+        int moved = 0; // another file may lie there by now
+        sqlite3_file_control(file->db_, "main", SQLITE_FCNTL_HAS_MOVED, &moved);
+        if (!moved) {
+            if (mode == RegisterMode::Exclusive || file->mode_ == RegisterMode::Exclusive) {
+                file = nullptr;
+                return RegisterStatus::WrongMode;
+            }
+            return RegisterStatus::Ok;
+        }
+    }
+    file = std::make_shared<RegisterFile>();
+    file->path_ = path;
+    file->mode_ = mode;
+    const int code = sqlite3_open_v2(path.toUtf8().constData(), &file->db_, SQLITE_OPEN_READWRITE, nullptr);
+    if (code != SQLITE_OK)
+        return statusOf(code);
+    sqlite3_busy_timeout(file->db_, busyMilliseconds);
+    sqlite3_stmt* query = file->statement("PRAGMA application_id");
+    const bool ours = query && sqlite3_step(query) == SQLITE_ROW && sqlite3_column_int(query, 0) == applicationId;
+    const int error = sqlite3_errcode(file->db_) & 0xff;
+    sqlite3_reset(query);
+    if (!ours) // readable, but made by somebody else
+        return error == SQLITE_ROW || error == SQLITE_DONE || error == SQLITE_OK ? RegisterStatus::NotARegister
+                                                                                 : statusOf(error);
+    if (mode == RegisterMode::Exclusive) {
+        sqlite3_busy_timeout(file->db_, 0);
+        sqlite3_exec(file->db_, "PRAGMA locking_mode=EXCLUSIVE", nullptr, nullptr, nullptr);
+        for (const char* sql : {"BEGIN EXCLUSIVE", "COMMIT"})
+            if (const RegisterStatus status = file->run(QByteArray(sql)); status != RegisterStatus::Ok)
+                return status;
+    }
+    openFiles()[path] = file;
+    return RegisterStatus::Ok;
+}
+
+Register::Register() = default;
+Register::~Register() {
+    close();
+}
+
+RegisterStatus Register::create(const QString& path, const RecordDefinition& definition, bool replace) {
+    const QString native = Paths::resolve(path);
+    if (Paths::fileExists(native)) {
+        if (!replace)
+            return RegisterStatus::FileExists;
+        // Emptied in place, so that programs that have it open go on with the new rows.
+        Register old;
+        if (old.open(native, definition) == RegisterStatus::Ok)
+            return old.clear();
+    }
+    const QString temporary = native + "~";
+    for (const QString& name : {temporary, temporary + "-journal"})
+        if (Paths::fileExists(name) && !Files::remove(name))
+            return RegisterStatus::CannotCreate;
+    sqlite3* db = nullptr;
+    int code =
+        sqlite3_open_v2(temporary.toUtf8().constData(), &db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
+    // Big records need big pages to lie close together.
+    QByteArray sql = "PRAGMA page_size=" + QByteArray::number(definition.length > 500 ? 16384 : 4096) +
+                     ";PRAGMA application_id=" + QByteArray::number(applicationId) +
+                     ";BEGIN;CREATE TABLE register(definition TEXT, length INTEGER, keys TEXT);"
+                     "CREATE TABLE record(id INTEGER PRIMARY KEY AUTOINCREMENT, version INTEGER NOT NULL";
+    QByteArray indexes;
+    for (size_t i = 0; i < definition.keys.size(); ++i) {
+        const QByteArray key = "key" + QByteArray::number(i);
+        sql += ", " + key + " BLOB NOT NULL";
+        indexes += QByteArray(definition.keys[i].duplicates ? "CREATE INDEX " : "CREATE UNIQUE INDEX ") + "by" + key +
+                   " ON record(" + key + ");";
+    }
+    sql += ", data BLOB NOT NULL);" + indexes;
+    if (code == SQLITE_OK)
+        code = sqlite3_exec(db, sql.constData(), nullptr, nullptr, nullptr);
+    sqlite3_stmt* about = nullptr;
+    if (code == SQLITE_OK)
+        code = sqlite3_prepare_v2(db, "INSERT INTO register VALUES(?1,?2,?3)", -1, &about, nullptr);
+    if (code == SQLITE_OK) {
+        const QByteArray name = definition.name.toUtf8(), keys = keysText(definition).toUtf8();
+        sqlite3_bind_text(about, 1, name.constData(), int(name.size()), SQLITE_TRANSIENT);
+        sqlite3_bind_int(about, 2, definition.length);
+        sqlite3_bind_text(about, 3, keys.constData(), int(keys.size()), SQLITE_TRANSIENT);
+        code = sqlite3_step(about) == SQLITE_DONE ? sqlite3_exec(db, "COMMIT", nullptr, nullptr, nullptr)
+                                                  : sqlite3_errcode(db);
+    }
+    sqlite3_finalize(about);
+    sqlite3_close(db);
+    RegisterStatus status = code == SQLITE_OK ? RegisterStatus::Ok : statusOf(code);
+    // The journal of a file that is replaced would otherwise be played back into the new one.
+    if (status == RegisterStatus::Ok &&
+        !((!Paths::fileExists(native + "-journal") || Files::remove(native + "-journal")) &&
+          Files::rename(temporary, native)))
+        status = RegisterStatus::CannotCreate;
+    if (status != RegisterStatus::Ok)
+        Files::remove(temporary);
+    return status == RegisterStatus::IoError ? RegisterStatus::CannotCreate : status;
+}
+
+QString Register::definitionName(const QString& path) {
+    std::shared_ptr<RegisterFile> file;
+    QString name;
+    if (!Paths::fileExists(path) ||
+        RegisterFile::open(Paths::resolve(path), RegisterMode::ReadOnly, file) != RegisterStatus::Ok)
+        return name;
+    sqlite3_stmt* query = file->statement("SELECT definition FROM register");
+    if (query && sqlite3_step(query) == SQLITE_ROW)
+        name = QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(query, 0)));
+    sqlite3_reset(query);
+    return name;
+}
+
+RegisterStatus Register::open(const QString& path, const RecordDefinition& definition, RegisterMode mode) {
+    close();
+    path_ = Paths::resolve(path);
+    definition_ = &definition;
+    mode_ = mode;
+    if (!Paths::fileExists(path_))
+        return done(RegisterStatus::FileNotFound);
+    std::shared_ptr<RegisterFile> file;
+    if (const RegisterStatus status = RegisterFile::open(path_, mode, file); status != RegisterStatus::Ok)
+        return done(status);
+    sqlite3_stmt* query = file->statement("SELECT length, keys FROM register");
+    RegisterStatus status = RegisterStatus::Ok;
+    if (!query || sqlite3_step(query) != SQLITE_ROW)
+        status = file->failure();
+    else if (sqlite3_column_int(query, 0) != definition.length ||
+             QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(query, 1))) != keysText(definition))
+        status = RegisterStatus::WrongLength;
+    sqlite3_reset(query);
+    if (status == RegisterStatus::Ok)
+        file_ = std::move(file);
+    return done(status);
+}
+
+void Register::close() {
+    while (transactions_ > 0)
+        abort();
+    file_ = nullptr;
+    record_.clear();
+    ahead_.clear();
+    position_ = gonePosition_ = 0;
+    nextAhead_ = rowsAhead_ = 0;
+    rangeKey_ = -1;
+    key_ = 0;
+}
+
+qint64 Register::count() {
+    return file_ ? file_->count() : 0;
+}
+
+void Register::take(Row& row) {
+    std::swap(record_, row.record);
+    position_ = row.position;
+    version_ = row.version;
+    gonePosition_ = 0;
+}
+
+// Reads rows in key order, beginning beside or at a key, and makes the first of them current.
+RegisterStatus Register::seek(bool forward, const QByteArray* from, qint64 fromPosition, bool inclusive, int rows) {
+    const QByteArray column = key_ < 0 ? QByteArray() : "key" + QByteArray::number(key_);
+    const bool ranged = rangeKey_ == key_ && key_ >= 0;
+    QByteArray sql = "SELECT id, version, data FROM record", joint = " WHERE ";
+    const char* direction = forward ? ">" : "<";
+    if (key_ < 0) {
+        if (fromPosition)
+            sql += joint + "id " + direction + " ?2";
+        sql += " ORDER BY id";
+    } else {
+        if (from && fromPosition) {
+            sql += joint + "(" + column + ", id) " + direction + " (?1, ?2)";
+            joint = " AND ";
+        } else if (from) {
+            sql += joint + column + " " + direction + (inclusive ? "=" : "") + " ?1";
+            joint = " AND ";
+        }
+        if (ranged)
+            sql += joint + column + " >= ?3 AND " + column + " < ?4";
+        sql += " ORDER BY " + column + (forward ? ", id" : " DESC, id");
+    }
+    sql += forward ? " LIMIT ?5" : " DESC LIMIT ?5";
+
+    sqlite3_stmt* query = file_->statement(sql);
+    if (!query)
+        return done(file_->failure());
+    if (from)
+        sqlite3_bind_blob(query, 1, from->constData(), int(from->size()), SQLITE_STATIC);
+    if (fromPosition)
+        sqlite3_bind_int64(query, 2, fromPosition);
+    const QByteArray rangeEnd = range_ + beyond;
+    if (ranged) {
+        sqlite3_bind_blob(query, 3, range_.constData(), int(range_.size()), SQLITE_STATIC);
+        sqlite3_bind_blob(query, 4, rangeEnd.constData(), int(rangeEnd.size()), SQLITE_STATIC);
+    }
+    sqlite3_bind_int(query, 5, rows);
+    const quint64 state = file_->state();
+    rowsAhead_ = 0;
+    if (ahead_.size() < size_t(rows))
+        ahead_.resize(size_t(rows));
+    int code;
+    while ((code = sqlite3_step(query)) == SQLITE_ROW) {
+        Row& row = ahead_[rowsAhead_++];
+        row.position = sqlite3_column_int64(query, 0);
+        row.version = sqlite3_column_int64(query, 1);
+        const char* data = static_cast<const char*>(sqlite3_column_blob(query, 2));
+        const int size = sqlite3_column_bytes(query, 2);
+        if (size < definition_->length) { // readers rely on the fixed part
+            code = SQLITE_CORRUPT;
+            break;
+        }
+        row.record.resize(size);
+        memcpy(row.record.data(), data, size_t(size));
+    }
+    const RegisterStatus status = code == SQLITE_DONE ? RegisterStatus::Ok : file_->failure();
+    sqlite3_reset(query);
+    sqlite3_clear_bindings(query);
+    if (status != RegisterStatus::Ok) {
+        rowsAhead_ = 0;
+        return done(status);
+    }
+    if (rowsAhead_ == 0)
+        return done(RegisterStatus::End);
+    aheadForward_ = forward;
+    aheadState_ = state;
+    nextAhead_ = 1;
+    take(ahead_[0]);
+    return done(RegisterStatus::Ok);
+}
+
+RegisterStatus Register::first(int key) {
+    if (!file_)
+        return done(RegisterStatus::NotOpen);
+    if (key >= int(definition_->keys.size()))
+        return done(RegisterStatus::InvalidKey);
+    key_ = key;
+    return seek(true, nullptr, 0, false, 1);
+}
+
+RegisterStatus Register::last(int key) {
+    if (!file_)
+        return done(RegisterStatus::NotOpen);
+    if (key >= int(definition_->keys.size()))
+        return done(RegisterStatus::InvalidKey);
+    key_ = key;
+    return seek(false, nullptr, 0, false, 1);
+}
+
+RegisterStatus Register::next() {
+    return step(true);
+}
+RegisterStatus Register::previous() {
+    return step(false);
+}
+RegisterStatus Register::stepFirst() {
+    return first(-1);
+}
+
+RegisterStatus Register::stepNext() {
+    if (key_ >= 0)
+        rowsAhead_ = 0;
+    key_ = -1;
+    return step(true);
+}
+
+RegisterStatus Register::step(bool forward) {
+    if (!file_)
+        return done(RegisterStatus::NotOpen);
+    const bool usable = aheadForward_ == forward && aheadState_ == file_->state();
+    if (usable && nextAhead_ < rowsAhead_) {
+        take(ahead_[nextAhead_++]);
+        return done(RegisterStatus::Ok);
+    }
+    // A walk reads more and more rows at a time, a single step one.
+    const size_t rows = usable && rowsAhead_ ? std::min(mostRowsAhead, rowsAhead_ * 4) : 1;
+    if (position_) {
+        const QByteArray key = key_ < 0 ? QByteArray() : definition_->keyOf(key_, QByteArrayView(record_));
+        return seek(forward, &key, position_, false, int(rows));
+    }
+    if (gonePosition_)
+        return seek(forward, &goneKey_, gonePosition_, false, int(rows));
+    return done(RegisterStatus::NoPosition);
+}
+
+RegisterStatus Register::equal(int key, const QVariantList& values) {
+    if (!file_)
+        return done(RegisterStatus::NotOpen);
+    if (key < 0 || key >= int(definition_->keys.size()))
+        return done(RegisterStatus::InvalidKey);
+    std::optional<QByteArray> start = definition_->keyOf(key, values);
+    const bool ranged = rangeKey_ == key;
+    if (!start || (ranged && !start->startsWith(range_) && !range_.startsWith(*start)))
+        return done(RegisterStatus::KeyNotFound);
+    // The wanted rows are a range of their own for this one question.
+    const int rangeKey = std::exchange(rangeKey_, key), oldKey = std::exchange(key_, key);
+    if (ranged && range_.size() > start->size())
+        start = range_;
+    range_.swap(*start);
+    const RegisterStatus status = seek(true, nullptr, 0, false, 1);
+    range_.swap(*start);
+    rangeKey_ = rangeKey;
+    if (status != RegisterStatus::Ok)
+        key_ = oldKey;
+    return done(status == RegisterStatus::End ? RegisterStatus::KeyNotFound : status);
+}
+
+RegisterStatus Register::greater(int key, const QVariantList& values, bool orEqual) {
+    return beside(key, values, true, orEqual);
+}
+
+RegisterStatus Register::less(int key, const QVariantList& values, bool orEqual) {
+    return beside(key, values, false, orEqual);
+}
+
+RegisterStatus Register::beside(int key, const QVariantList& values, bool forward, bool orEqual) {
+    if (!file_)
+        return done(RegisterStatus::NotOpen);
+    if (key < 0 || key >= int(definition_->keys.size()))
+        return done(RegisterStatus::InvalidKey);
+    std::optional<QByteArray> from = definition_->keyOf(key, values);
+    if (!from)
+        return done(RegisterStatus::KeyNotFound);
+    if (forward != orEqual) // beyond all keys that begin so
+        from->append(beyond);
+    const int oldKey = std::exchange(key_, key);
+    const RegisterStatus status = seek(forward, &*from, 0, forward, 1);
+    if (status != RegisterStatus::Ok)
+        key_ = oldKey;
+    return status;
+}
+
+void Register::setRange(int key, const QVariantList& values) {
+    rangeKey_ = values.isEmpty() ? -1 : key;
+    rowsAhead_ = 0;
+    if (const std::optional<QByteArray> start = definition_->keyOf(key, values))
+        range_ = *start;
+    else
+        setNoRows(key);
+}
+
+void Register::setNoRows(int key) {
+    rangeKey_ = key;
+    range_ = beyond;
+    rowsAhead_ = 0;
+}
+
+RegisterStatus Register::goTo(qint64 position, int key) {
+    if (!file_)
+        return done(RegisterStatus::NotOpen);
+    sqlite3_stmt* query = file_->statement("SELECT version, data FROM record WHERE id = ?1");
+    if (!query)
+        return done(file_->failure());
+    sqlite3_bind_int64(query, 1, position);
+    const int code = sqlite3_step(query);
+    RegisterStatus status = RegisterStatus::Ok;
+    if (code == SQLITE_ROW && sqlite3_column_bytes(query, 1) >= definition_->length) {
+        Row row{position, sqlite3_column_int64(query, 0),
+                QByteArray(static_cast<const char*>(sqlite3_column_blob(query, 1)), sqlite3_column_bytes(query, 1))};
+        take(row);
+        key_ = key;
+        rowsAhead_ = 0;
+    } else {
+        status = code == SQLITE_DONE  ? RegisterStatus::InvalidPosition
+                 : code == SQLITE_ROW ? RegisterStatus::IoError
+                                      : file_->failure();
+    }
+    sqlite3_reset(query);
+    return done(status);
+}
+
+RegisterStatus Register::reread() {
+    return position_ ? goTo(position_, key_) : done(RegisterStatus::NoPosition);
+}
+
+RegisterStatus Register::writable() {
+    return !file_                            ? RegisterStatus::NotOpen
+           : mode_ == RegisterMode::ReadOnly ? RegisterStatus::ReadOnly
+                                             : RegisterStatus::Ok;
+}
+
+static bool fits(const RecordDefinition& definition, QByteArrayView record) {
+    return record.size() >= definition.length && record.size() <= definition.length + definition.longestTail;
+}
+
+RegisterStatus Register::insert(QByteArrayView record) {
+    if (const RegisterStatus status = writable(); status != RegisterStatus::Ok)
+        return done(status);
+    if (!fits(*definition_, record))
+        return done(RegisterStatus::WrongLength);
+    const int keys = int(definition_->keys.size());
+    QByteArray columns, marks;
+    for (int i = 0; i < keys; ++i) {
+        columns += ", key" + QByteArray::number(i);
+        marks += ", ?" + QByteArray::number(i + 2);
+    }
+    sqlite3_stmt* statement =
+        file_->statement("INSERT INTO record(version, data" + columns + ") VALUES(1, ?1" + marks + ")");
+    if (!statement)
+        return done(file_->failure());
+    sqlite3_bind_blob(statement, 1, record.data(), int(record.size()), SQLITE_STATIC);
+    std::vector<QByteArray> bytes(static_cast<size_t>(keys));
+    for (int i = 0; i < keys; ++i) {
+        QByteArray& key = bytes[size_t(i)] = definition_->keyOf(i, record);
+        sqlite3_bind_blob(statement, i + 2, key.constData(), int(key.size()), SQLITE_STATIC);
+    }
+    const RegisterStatus status = file_->run(statement);
+    if (status != RegisterStatus::Ok)
+        return done(status);
+    file_->written();
+    file_->counted(1);
+    Row row{sqlite3_last_insert_rowid(file_->db()), 1, QByteArray(record.data(), record.size())};
+    take(row);
+    rowsAhead_ = 0;
+    key_ = std::max(key_, 0);
+    return done(status);
+}
+
+RegisterStatus Register::update(QByteArrayView record) {
+    if (const RegisterStatus status = writable(); status != RegisterStatus::Ok)
+        return done(status);
+    if (!position_)
+        return done(RegisterStatus::NoPosition);
+    if (!fits(*definition_, record))
+        return done(RegisterStatus::WrongLength);
+    // Only keys that change are written: an index entry costs as much as the record.
+    QByteArray sql = "UPDATE record SET version = version + 1, data = ?1";
+    std::vector<std::pair<int, QByteArray>> changed;
+    for (int i = 0; i < int(definition_->keys.size()); ++i) {
+        QByteArray key = definition_->keyOf(i, record);
+        if (key != definition_->keyOf(i, QByteArrayView(record_))) {
+            sql += ", key" + QByteArray::number(i) + " = ?" + QByteArray::number(i + 4);
+            changed.emplace_back(i + 4, std::move(key));
+        }
+    }
+    sqlite3_stmt* statement = file_->statement(sql + " WHERE id = ?2 AND version = ?3");
+    if (!statement)
+        return done(file_->failure());
+    sqlite3_bind_blob(statement, 1, record.data(), int(record.size()), SQLITE_STATIC);
+    sqlite3_bind_int64(statement, 2, position_);
+    sqlite3_bind_int64(statement, 3, version_);
+    for (const auto& [number, key] : changed)
+        sqlite3_bind_blob(statement, number, key.constData(), int(key.size()), SQLITE_STATIC);
+    const bool aheadHolds = changed.empty() && aheadState_ == file_->state();
+    const RegisterStatus status = file_->run(statement);
+    if (status != RegisterStatus::Ok)
+        return done(status);
+    if (sqlite3_changes(file_->db()) == 0)
+        return done(RegisterStatus::Conflict);
+    file_->written();
+    if (aheadHolds) // a walk that changes its rows goes on with what it has read
+        aheadState_ = file_->state();
+    ++version_;
+    record_ = QByteArray(record.data(), record.size());
+    return done(status);
+}
+
+RegisterStatus Register::remove() {
+    if (const RegisterStatus status = writable(); status != RegisterStatus::Ok)
+        return done(status);
+    if (!position_)
+        return done(RegisterStatus::NoPosition);
+    sqlite3_stmt* statement = file_->statement("DELETE FROM record WHERE id = ?1 AND version = ?2");
+    if (!statement)
+        return done(file_->failure());
+    sqlite3_bind_int64(statement, 1, position_);
+    sqlite3_bind_int64(statement, 2, version_);
+    const RegisterStatus status = file_->run(statement);
+    if (status != RegisterStatus::Ok)
+        return done(status);
+    if (sqlite3_changes(file_->db()) == 0)
+        return done(RegisterStatus::Conflict);
+    file_->written();
+    file_->counted(-1);
+    goneKey_ = key_ < 0 ? QByteArray() : definition_->keyOf(key_, QByteArrayView(record_));
+    gonePosition_ = std::exchange(position_, 0);
+    record_.clear();
+    return done(status);
+}
+
+RegisterStatus Register::clear() {
+    if (const RegisterStatus status = writable(); status != RegisterStatus::Ok)
+        return done(status);
+    const RegisterStatus status = file_->run(QByteArray("DELETE FROM record"));
+    file_->written();
+    file_->recount();
+    position_ = gonePosition_ = 0;
+    record_.clear();
+    return done(status);
+}
+
+RegisterStatus Register::begin() {
+    if (const RegisterStatus status = writable(); status != RegisterStatus::Ok)
+        return done(status);
+    const RegisterStatus status = file_->begin();
+    if (status == RegisterStatus::Ok)
+        ++transactions_;
+    return done(status);
+}
+
+RegisterStatus Register::end() {
+    if (transactions_ == 0)
+        return done(RegisterStatus::NoTransaction);
+    --transactions_;
+    return done(file_->end());
+}
+
+RegisterStatus Register::abort() {
+    if (transactions_ == 0)
+        return done(RegisterStatus::NoTransaction);
+    --transactions_;
+    file_->abort();
+    // The current record may be another one now, or none.
+    if (position_ && reread() != RegisterStatus::Ok) {
+        position_ = 0;
+        record_.clear();
+    }
+    return done(RegisterStatus::Ok);
+}
+
+QString Register::errorText() const {
+    return QStringLiteral("%1 (%2, definition %3): %4")
+        .arg(Paths::nameOf(path_), path_, definition_ ? definition_->name : QString(), registerStatusText(lastStatus_));
+}
+
+quint64 Register::changeCount() const {
+    return file_ ? file_->state() : 0;
+}
+
+std::vector<qint64> Register::positions(int key) {
+    std::vector<qint64> rows;
+    if (!file_ || key >= int(definition_->keys.size()))
+        return rows;
+    const QByteArray column = "key" + QByteArray::number(key);
+    const bool ranged = key >= 0 && rangeKey_ == key;
+    const QByteArray end = range_ + beyond;
+    sqlite3_stmt* query = file_->statement(
+        "SELECT id FROM record" + (ranged ? " WHERE " + column + " >= ?1 AND " + column + " < ?2" : QByteArray()) +
+        " ORDER BY " + (key < 0 ? QByteArray() : column + ", ") + "id");
+    if (!query)
+        return rows;
+    if (ranged) {
+        sqlite3_bind_blob(query, 1, range_.constData(), int(range_.size()), SQLITE_STATIC);
+        sqlite3_bind_blob(query, 2, end.constData(), int(end.size()), SQLITE_STATIC);
+    }
+    while (sqlite3_step(query) == SQLITE_ROW)
+        rows.push_back(sqlite3_column_int64(query, 0));
+    sqlite3_reset(query);
+    sqlite3_clear_bindings(query);
+    return rows;
+}

@@ -1,0 +1,227 @@
+#include "SmallRegister.h"
+#include <QFile>
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
+TEST_F(SmallRegister, KeysSortAsTheirSegmentsSay) {
+    add(tree("10", 2, "Gran", 1.5, {2024, 2, 1}, true));
+    add(tree("2", -3, "Asp", -1, {2023, 12, 31}));
+    add(tree("1", 2, "Björk", 20.25, {2024, 1, 30}, true));
+    add(tree("7", 2, "Al", 1.5));
+    EXPECT_EQ(walk(reg, 0), "1 2 7 10");  // right-adjusted
+    EXPECT_EQ(walk(reg, 1), "2 1 10 7");  // negative first, areas descending, equal keys as they were added
+    EXPECT_EQ(walk(reg, 2), "7 2 1 10");  // no date first
+    EXPECT_EQ(walk(reg, 3), "7 2 1 10");  // not active, then by name
+    EXPECT_EQ(walk(reg, -1), "10 2 1 7"); // as in the file
+    QString backwards;
+    for (RegisterStatus s = reg.last(1); s == RegisterStatus::Ok; s = reg.previous())
+        backwards += nr(reg);
+    EXPECT_EQ(backwards, "71012");
+}
+
+TEST_F(SmallRegister, QuestionsAnswerWithTheKnownStatuses) {
+    for (const char* number : {"1", "3", "5"})
+        add(tree(number, QString(number).toInt() / 2));
+    EXPECT_EQ(int(reg.insert(tree("3"))), 5);
+    EXPECT_EQ(int(reg.equal(0, {"4"})), 4);
+    EXPECT_EQ(int(reg.equal(0, {"12345"})), 4);
+    EXPECT_EQ(nr(reg), "5"); // a question without an answer leaves the cursor alone
+    EXPECT_EQ(int(reg.next()), 9);
+    EXPECT_EQ(int(reg.insert(QByteArray(39, ' '))), 22);
+    EXPECT_EQ(int(reg.goTo(99)), 43);
+    EXPECT_EQ(int(reg.first(7)), 6);
+
+    const auto expect = [&](RegisterStatus got, const char* found) {
+        EXPECT_EQ(got, RegisterStatus::Ok);
+        EXPECT_EQ(nr(reg), found);
+    };
+    expect(reg.greater(0, {"3"}), "5");
+    expect(reg.greater(0, {"3"}, true), "3");
+    expect(reg.greater(0, {"2"}, true), "3");
+    expect(reg.less(0, {"3"}), "1");
+    expect(reg.less(0, {"3"}, true), "3");
+    expect(reg.less(0, {"4"}, true), "3");
+    expect(reg.equal(1, {1}), "3"); // the first segment alone
+    expect(reg.next(), "5");
+    EXPECT_EQ(reg.less(0, {"1"}), RegisterStatus::End);
+
+    Register other;
+    EXPECT_EQ(int(other.first()), 3);
+    EXPECT_EQ(int(other.open(folder.filePath("none.btr"), treeDefinition())), 12);
+    EXPECT_EQ(int(Register::create(path, treeDefinition())), 59);
+}
+
+TEST_F(SmallRegister, PositionsSurviveAndAreNeverUsedAgain) {
+    add(tree("1"));
+    add(tree("2"));
+    add(tree("3"));
+    const qint64 third = reg.position();
+    ASSERT_EQ(reg.remove(), RegisterStatus::Ok);
+    EXPECT_EQ(reg.previous(), RegisterStatus::Ok); // goes on from where the record was
+    EXPECT_EQ(nr(reg), "2");
+    const qint64 second = reg.position();
+    ASSERT_EQ(reg.update(tree("9")), RegisterStatus::Ok); // a new key, the same place
+    add(tree("4"));
+    EXPECT_GT(reg.position(), third);
+    EXPECT_EQ(reg.goTo(third), RegisterStatus::InvalidPosition);
+    ASSERT_EQ(reg.goTo(second), RegisterStatus::Ok);
+    EXPECT_EQ(nr(reg), "9");
+    EXPECT_EQ(reg.count(), 3);
+    EXPECT_EQ(reg.positions(0), (std::vector<qint64>{1, reg.position() + 2, second}));
+}
+
+TEST_F(SmallRegister, VariableTailsKeepTheirLength) {
+    const FieldDefinition& text = treeDefinition().fields[7];
+    QByteArray record = tree("1");
+    EXPECT_TRUE(text.setText(record, u"Blåbär\r\nunder granarna"));
+    add(record);
+    add(tree("2"));
+    ASSERT_EQ(reg.first(), RegisterStatus::Ok);
+    EXPECT_EQ(text.text(reg.record()), "Blåbär\r\nunder granarna");
+    EXPECT_EQ(reg.record().size(), 40 + 22);
+    EXPECT_EQ(reg.insert(tree("3") + QByteArray(101, 'x')), RegisterStatus::WrongLength);
+}
+
+TEST_F(SmallRegister, AnotherProgramsChangeIsNotOverwritten) {
+    add(tree("1", 1));
+    add(tree("2", 1));
+    ASSERT_EQ(reg.first(), RegisterStatus::Ok);
+    const pid_t child = fork();
+    if (child == 0) {
+        // Its own connection: the parent's was opened before the fork and is not touched here.
+        const QString link = path + "2";
+        (void)!symlink(qPrintable(path), qPrintable(link));
+        Register mine;
+        const bool ok = mine.open(link, treeDefinition()) == RegisterStatus::Ok && mine.first() == RegisterStatus::Ok &&
+                        mine.update(tree("1", 7)) == RegisterStatus::Ok && mine.next() == RegisterStatus::Ok &&
+                        mine.remove() == RegisterStatus::Ok;
+        _exit(ok ? 0 : 1);
+    }
+    int result = -1;
+    waitpid(child, &result, 0);
+    ASSERT_EQ(result, 0);
+    EXPECT_EQ(int(reg.update(tree("1", 3))), 80);
+    EXPECT_EQ(reg.reread(), RegisterStatus::Ok);
+    EXPECT_EQ(treeDefinition().fields[1].integer(reg.record()), 7);
+    EXPECT_EQ(reg.update(tree("1", 3)), RegisterStatus::Ok);
+    EXPECT_EQ(reg.count(), 1);
+}
+
+TEST_F(SmallRegister, TransactionsNestAndCanBeTakenBack) {
+    add(tree("1"));
+    Register other; // another cursor of the program sees and joins the transaction
+    ASSERT_EQ(other.open(path, treeDefinition()), RegisterStatus::Ok);
+    {
+        RegisterTransaction outer(reg);
+        add(tree("2"));
+        EXPECT_EQ(walk(other), "1 2");
+        {
+            RegisterTransaction inner(other);
+            ASSERT_EQ(other.insert(tree("3")), RegisterStatus::Ok);
+        }
+        EXPECT_EQ(walk(reg), "1 2");
+        ASSERT_EQ(outer.commit(), RegisterStatus::Ok);
+    }
+    {
+        RegisterTransaction forgotten(reg);
+        ASSERT_EQ(reg.clear(), RegisterStatus::Ok);
+        EXPECT_EQ(reg.count(), 0);
+    }
+    EXPECT_EQ(reg.count(), 2);
+    EXPECT_EQ(int(reg.end()), 39);
+}
+
+TEST_F(SmallRegister, AKilledProgramLeavesEveryFinishedTransaction) {
+    reg.close();
+    int ends[2];
+    ASSERT_EQ(pipe(ends), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+        Register mine;
+        if (mine.open(path, treeDefinition()) != RegisterStatus::Ok)
+            _exit(1);
+        for (int pair = 0;; ++pair) { // two records a transaction
+            RegisterTransaction transaction(mine);
+            if (mine.insert(tree(QString::number(2 * pair))) != RegisterStatus::Ok ||
+                mine.insert(tree(QString::number(2 * pair + 1))) != RegisterStatus::Ok ||
+                transaction.commit() != RegisterStatus::Ok)
+                _exit(1);
+            (void)!write(ends[1], &pair, sizeof(pair));
+        }
+    }
+    int pair = 0;
+    while (pair < 200 && read(ends[0], &pair, sizeof(pair)) == sizeof(pair)) {
+    }
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+    close(ends[1]);
+    while (read(ends[0], &pair, sizeof(pair)) == sizeof(pair)) {
+    }
+    close(ends[0]);
+    ASSERT_GE(pair, 200);
+    ASSERT_EQ(reg.open(path, treeDefinition()), RegisterStatus::Ok);
+    // All that was reported, at most the one that was just finished besides, and no half pair.
+    EXPECT_GE(reg.count(), 2 * (pair + 1));
+    EXPECT_LE(reg.count(), 2 * (pair + 2));
+    EXPECT_EQ(reg.count() % 2, 0);
+    EXPECT_EQ(reg.equal(0, {QString::number(2 * pair + 1)}), RegisterStatus::Ok);
+}
+
+TEST_F(SmallRegister, ForeignAndDamagedFilesAreRefusedAndLeftAsTheyWere) {
+    add(tree("1", 0, QString(12, 'x')));
+    reg.close();
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray good = file.readAll();
+    const auto refused = [&](const QByteArray& bytes, RegisterStatus expected) {
+        const QString name = folder.filePath("bad.btr");
+        QFile bad(name);
+        EXPECT_TRUE(bad.open(QIODevice::WriteOnly) && bad.write(bytes) == bytes.size());
+        bad.close();
+        Register r;
+        RegisterStatus status = r.open(name, treeDefinition());
+        if (status == RegisterStatus::Ok)
+            status = r.first();
+        EXPECT_EQ(status, expected) << r.errorText().toStdString();
+        r.close();
+        EXPECT_TRUE(bad.open(QIODevice::ReadOnly));
+        EXPECT_TRUE(bad.readAll() == bytes);
+    };
+    refused("", RegisterStatus::NotARegister);
+    refused(QByteArray(5000, 'a'), RegisterStatus::NotARegister);
+    refused(good.left(4096) + QByteArray(good.size() - 4096, '\x55'), RegisterStatus::IoError);
+    refused(good.left(6000), RegisterStatus::IoError);
+
+    RecordDefinition longer = treeDefinition();
+    longer.length = 41;
+    EXPECT_EQ(reg.open(path, longer), RegisterStatus::WrongLength);
+    EXPECT_TRUE(reg.errorText().contains("trad.btr") && reg.errorText().contains("TRAD"));
+}
+
+TEST_F(SmallRegister, ModesKeepWhatTheyPromise) {
+    add(tree("1"));
+    Register other;
+    EXPECT_EQ(other.open(path, treeDefinition(), RegisterMode::Exclusive), RegisterStatus::WrongMode);
+    ASSERT_EQ(other.open(path, treeDefinition(), RegisterMode::ReadOnly), RegisterStatus::Ok);
+    ASSERT_EQ(other.first(), RegisterStatus::Ok);
+    EXPECT_EQ(int(other.remove()), 46);
+    other.close();
+    reg.close();
+    ASSERT_EQ(other.open(path, treeDefinition(), RegisterMode::Exclusive), RegisterStatus::Ok);
+    EXPECT_EQ(int(reg.open(path, treeDefinition())), 88);
+}
+
+TEST_F(SmallRegister, AReplacedFileIsTheNewOne) {
+    add(tree("1"));
+    const QString fresh = folder.filePath("fresh.btr");
+    ASSERT_EQ(Register::create(fresh, treeDefinition()), RegisterStatus::Ok);
+    ASSERT_EQ(rename(qPrintable(fresh), qPrintable(path)), 0);
+    Register other;
+    ASSERT_EQ(other.open(path, treeDefinition()), RegisterStatus::Ok);
+    EXPECT_EQ(other.count(), 0);
+    // Created anew over an open one, it is emptied for all.
+    ASSERT_EQ(other.insert(tree("5")), RegisterStatus::Ok);
+    ASSERT_EQ(Register::create(path, treeDefinition(), true), RegisterStatus::Ok);
+    EXPECT_EQ(other.first(), RegisterStatus::End);
+}

@@ -1,0 +1,239 @@
+#include "SmallRegister.h"
+#include "platform/registers/Dictionary.h"
+#include "platform/registers/RegisterWalk.h"
+#include <QDir>
+
+class TableOfTrees : public SmallRegister {
+protected:
+    void SetUp() override {
+        SmallRegister::SetUp();
+        add(tree("1", 1, "Tall", 3.2, {2024, 5, 1}, true));
+        add(tree("2", 2, "Gran", 10));
+        add(tree("3", 1, "Grå al", 0.5));
+        add(tree("4", 3, "Ek", 7, {2020, 1, 1}));
+        table.open(path);
+    }
+    QString all() {
+        QString rows;
+        for (table.first(); !table.eof(); table.next())
+            rows += table.field(u"NR").displayText();
+        return rows;
+    }
+    Table table{treeDefinition()};
+};
+
+TEST_F(TableOfTrees, MovesPostWhatIsBeingEdited) {
+    table.edit();
+    table.field(u"namn").setText(u"Contorta"); // names in any case
+    table.next();
+    EXPECT_EQ(table.state(), Table::State::Browse);
+    EXPECT_EQ(table.field(u"NAMN").asText(), "Gran");
+    table.previous();
+    EXPECT_EQ(table.field(u"NAMN").asText(), "Contorta");
+
+    table.edit();
+    table.field(u"KOD").setInteger(9);
+    table.cancel();
+    EXPECT_EQ(table.field(u"KOD").asInteger(), 1);
+    EXPECT_THROW(table.field(u"KOD").setInteger(9), RegisterError);
+
+    // An untouched new record leaves no trace, a touched one is stored by the move.
+    table.insert();
+    table.last();
+    EXPECT_EQ(table.recordCount(), 4);
+    table.insert();
+    table.field(u"NR").setText(u"0");
+    table.last();
+    EXPECT_EQ(table.recordCount(), 5);
+    EXPECT_EQ(all(), "01234");
+}
+
+TEST_F(TableOfTrees, ARefusedPostKeepsTheEdit) {
+    table.edit();
+    table.field(u"NR").setText(u"2");
+    try {
+        table.next();
+        FAIL() << "a second record with the key 2";
+    } catch (const RegisterError& error) {
+        EXPECT_EQ(error.status(), RegisterStatus::DuplicateKey);
+        EXPECT_TRUE(error.text().contains("trad.btr")) << error.what();
+    }
+    EXPECT_EQ(table.state(), Table::State::Edit);
+    EXPECT_EQ(table.field(u"NR").editText(), "2");
+
+    table.onBeforePost = [] { throw std::runtime_error("no"); };
+    table.field(u"NR").setText(u"8");
+    EXPECT_THROW(table.post(), std::runtime_error);
+    table.onBeforePost = nullptr;
+    table.cancel();
+    EXPECT_EQ(all(), "1234");
+
+    // Changed by somebody else while it was edited.
+    table.first();
+    table.edit();
+    table.field(u"KOD").setInteger(5);
+    ASSERT_EQ(reg.equal(0, {"1"}), RegisterStatus::Ok);
+    ASSERT_EQ(reg.update(tree("1", 6)), RegisterStatus::Ok);
+    EXPECT_THROW(table.post(), RegisterError);
+    table.cancel();
+    table.refresh();
+    EXPECT_EQ(table.field(u"KOD").asInteger(), 6);
+}
+
+TEST_F(TableOfTrees, LookingOnNeitherMovesNorPosts) {
+    table.next();
+    table.edit();
+    table.field(u"NAMN").setText(u"halvfärdigt");
+    int records = 0;
+    for (RegisterWalk walk(table); walk.next();)
+        ++records;
+    EXPECT_EQ(records, 4);
+    EXPECT_EQ(table.lookup("KOD", 3, "NAMN"), "Ek");
+    EXPECT_EQ(table.positions().size(), 4u);
+    EXPECT_EQ(table.recordCount(), 4);
+    EXPECT_EQ(table.state(), Table::State::Edit);
+    table.cancel();
+    EXPECT_EQ(table.field(u"NAMN").asText(), "Gran");
+}
+
+TEST_F(TableOfTrees, FiltersShowWhatTheirTextSays) {
+    table.addCalculatedField("DUBBEL", FieldType::Float, "Dubbel", 1, [](QByteArrayView record) -> QVariant {
+        return 2 * treeDefinition().find(u"AREAL")->number(record);
+    });
+    const std::pair<const char*, const char*> cases[] = {
+        {"KOD=1 AND AREAL >=1", "1"},
+        {"areal=3.2", "1"}, // the float that 3.2 is stored as
+        {"NAMN='gr*'", "23"},
+        {"NAMN <> 'Ek' and not (KOD=1 or KOD = 2)", ""},
+        {"KOD=1 OR KOD=2 AND AREAL<5", "13"}, // AND before OR
+        {"DATUM > 2020-06-01", "1"},
+        {"AKTIV=True", "1"},
+        {"DUBBEL>13,5", "24"},
+        {"NR>=3", "34"},
+        {"", "1234"},
+    };
+    table.setFiltered(true);
+    for (const auto& [text, rows] : cases) {
+        table.setFilterText(text);
+        EXPECT_EQ(all(), rows) << text;
+        EXPECT_EQ(table.positions().size(), strlen(rows)) << text;
+    }
+    for (const char* wrong : {"KOD", "KOD=", "KOD=x", "SAKNAS=1", "(KOD=1", "KOD=1 KOD=2", "NAMN='x", "1=1"})
+        EXPECT_THROW(table.setFilterText(wrong), RegisterError) << wrong;
+
+    table.setFilter([](QByteArrayView r) { return treeDefinition().fields[1].integer(r) == 1; });
+    EXPECT_EQ(all(), "13");
+    EXPECT_FALSE(table.locate("NR", "2")); // filtered away: no move
+    EXPECT_EQ(table.field(u"NR").displayText(), "3");
+    table.setFiltered(false);
+    EXPECT_TRUE(table.locate("NR", "2"));
+}
+
+TEST_F(TableOfTrees, LocatesByKeyAndByAnyField) {
+    EXPECT_TRUE(table.locate("NR", "4"));
+    EXPECT_TRUE(table.locate("NAMN", "Gran"));
+    EXPECT_EQ(table.field(u"NR").displayText(), "2");
+    EXPECT_FALSE(table.locate("NAMN", "gran"));
+    EXPECT_TRUE(table.locate({"NAMN"}, {"GRÅ"}, {true, true}));
+    EXPECT_EQ(table.field(u"NR").displayText(), "3");
+    EXPECT_TRUE(table.locate({"KOD", "AREAL"}, {1, 3.2}));
+    EXPECT_EQ(table.field(u"NR").displayText(), "1");
+    table.setIndexFields({"KOD"});
+    EXPECT_EQ(table.field(u"NR").displayText(), "1"); // the index changes, the record stays
+    EXPECT_EQ(all(), "1324");
+}
+
+TEST_F(TableOfTrees, DeletingGoesToTheNeighbour) {
+    table.locate("NR", "2");
+    const qint64 bookmark = table.position();
+    table.remove();
+    EXPECT_EQ(table.field(u"NR").displayText(), "3");
+    EXPECT_FALSE(table.goTo(bookmark));
+    EXPECT_EQ(table.field(u"NR").displayText(), "3");
+    table.last();
+    table.remove();
+    EXPECT_EQ(table.field(u"NR").displayText(), "3");
+    table.remove();
+    table.remove();
+    EXPECT_TRUE(table.isEmpty() && table.eof() && table.bof());
+    EXPECT_EQ(table.field(u"NR").displayText(), "");
+}
+
+TEST_F(TableOfTrees, DetailsFollowTheirMaster) {
+    Table detail(treeDefinition());
+    detail.open(path);
+    detail.setMaster(&table, {"KOD"}, {"KOD"}); // all trees of the master's kind
+    const auto rows = [&] {
+        QString all;
+        for (detail.first(); !detail.eof(); detail.next())
+            all += detail.field(u"NR").displayText();
+        return all;
+    };
+    EXPECT_EQ(rows(), "13");
+    table.disableControls(); // also on a silent walk
+    table.next();
+    EXPECT_EQ(rows(), "2");
+    table.enableControls();
+    detail.insert();
+    EXPECT_EQ(detail.field(u"KOD").asInteger(), 2);
+    detail.field(u"NR").setText(u"6");
+    table.first(); // posts it
+    EXPECT_EQ(rows(), "13");
+    table.next();
+    EXPECT_EQ(rows(), "26");
+    EXPECT_EQ(detail.positions().size(), 2u);
+}
+
+TEST_F(TableOfTrees, FieldsSpeakWithPeopleInTheirWay) {
+    Field& areal = table.field(u"AREAL");
+    EXPECT_EQ(areal.displayText(), "3,2");
+    EXPECT_EQ(areal.editText(), "3,2");
+    EXPECT_EQ(areal.asText(), "3.2");
+    table.edit();
+    areal.setEditText("4,25");
+    EXPECT_EQ(areal.displayText(), "4,3");
+    EXPECT_EQ(areal.editText(), "4,25");
+    EXPECT_THROW(areal.setEditText("fyra"), RegisterError);
+    EXPECT_EQ(areal.asFloat(), 4.25);
+
+    Field& kod = table.field(u"KOD");
+    kod.setRange(0, 10);
+    EXPECT_THROW(kod.setEditText("11"), RegisterError);
+    EXPECT_THROW(kod.setInteger(40000), RegisterError); // does not fit 16 bits
+    const QStringList names{"", "Tall", "Gran"};
+    kod.onGetText = [&](const Field& field, QByteArrayView record, bool) {
+        return names.value(int(field.definition().integer(record)));
+    };
+    kod.onSetText = [&](Field& field, const QString& text) { field.setInteger(names.indexOf(text)); };
+    kod.setEditText("Gran");
+    EXPECT_EQ(kod.asInteger(), 2);
+    EXPECT_EQ(kod.displayText(), "Gran");
+}
+
+TEST_F(TableOfTrees, ControlsHearOnceWhatHappenedWhileTheyWereDisabled) {
+    int records = 0, rows = 0;
+    QObject::connect(&table, &Table::recordChanged, [&] { ++records; });
+    QObject::connect(&table, &Table::rowsChanged, [&] { ++rows; });
+    {
+        ControlsGuard outer(table);
+        ControlsGuard inner(table);
+        all();
+        table.edit();
+        table.field(u"KOD").setInteger(8);
+        table.post();
+    }
+    EXPECT_EQ(records, 1);
+    EXPECT_EQ(rows, 1);
+}
+
+TEST_F(SmallRegister, DictionariesAreSharedAndMoveWithTheirFolder) {
+    const QString home = folder.filePath("hem"), inside = home + "/helpreg/KVCUT.btr";
+    Dictionary one(home + "/plan"), two(home + "/plan");
+    EXPECT_EQ(one.file("FAST"), "");
+    ASSERT_EQ(one.setFiles({{"KVCUT", inside}, {"Fast", "/annat/Ö/FAST2.btr"}}), RegisterStatus::Ok);
+    EXPECT_EQ(two.file("fast"), "/annat/Ö/FAST2.btr");
+    ASSERT_EQ(two.setFile("FAST", "/annat/nytt.btr"), RegisterStatus::Ok);
+    EXPECT_EQ(one.file("FAST"), "/annat/nytt.btr");
+    ASSERT_TRUE(QDir().rename(home, folder.filePath("flyttad")));
+    EXPECT_EQ(Dictionary(folder.filePath("flyttad/plan")).file("KVCUT"), folder.filePath("flyttad/helpreg/KVCUT.btr"));
+}
