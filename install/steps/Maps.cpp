@@ -29,7 +29,7 @@ void saveIndex(const Place& place, const QString& map, PointD northWest, int wid
     sheet.layer = 1;
     sheet.corner1 = northWest;
     sheet.corner2 = {northWest.x + width, northWest.y - height};
-    place.save(QStringLiteral("%1/%20000").arg(map, map.left(4)), SheetIndex::write(state));
+    place.save(map + u'/' + map.left(4) + QStringLiteral("0000"), SheetIndex::write(state));
 }
 
 } // namespace
@@ -44,7 +44,7 @@ void Steps::maps(const Place& place) {
         throw BuildError(file.fileName() + QStringLiteral(": ") + error);
     ByteWriter bytes;
     KarFile::write(bytes, map);
-    place.save(QStringLiteral("%1/%20101.KAR").arg(property, property.left(4)), bytes.data());
+    place.save(property + u'/' + property.left(4) + QStringLiteral("0101.KAR"), bytes.data());
     saveIndex(place, property, {1450000, 6346900}, 2400, 1900);
     saveIndex(place, QStringLiteral("KV_MALL"), {1450000, 6346900}, 2000, 2000);
 }
