@@ -5,6 +5,7 @@
 #include "maplib/definitions/RivData.h"
 #include "maplib/definitions/RivDef.h"
 #include "maplib/definitions/SheetIndex.h"
+#include "maplib/draw/RitaSymb.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/RivWUtil.h"
 #include "maplib/store/LagraKod.h"
@@ -226,7 +227,8 @@ bool DefFiler::LoadTextFonts() {
         for (int v = file.i16(); v != Node::none && !file.failed(); v = file.i16())
             glyph.push_back({v, file.i16()});
     if (file.failed()) {
-        reportMissing(Paths::join(folder, font.ansi ? QStringLiteral("TEXTFON2.DAT") : QStringLiteral("TEXTFONT.DAT")));
+        Meny::ShowError(QStringLiteral("Fel i filen ") +
+                        (font.ansi ? QStringLiteral("TEXTFON2.DAT") : QStringLiteral("TEXTFONT.DAT")));
         return false;
     }
     font.referenceHeight = font.glyphs[0].empty() ? 0 : font.glyphs[0].front().x;
@@ -236,11 +238,10 @@ bool DefFiler::LoadTextFonts() {
     QString symbols = state().symbolLibrary;
     if (symbols.isEmpty())
         symbols = Paths::join(folder, QStringLiteral("SYM.DAT"));
-    if (!Paths::fileExists(symbols)) {
-        reportMissing(symbols);
-        return false;
-    }
-    return true;
+    if (RitaSymb::LoadSymbolLibrary(false, symbols))
+        return true;
+    reportMissing(symbols);
+    return false;
 }
 
 const StrokeFont& DefFiler::LetterFont() {

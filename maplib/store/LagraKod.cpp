@@ -377,8 +377,7 @@ int takeEntry() {
     switch (walk.type) {
     case ObjectType::Point:
         LagraPun::SelectCode(entry.code);
-        for (auto point = LagraPun::FirstPoint(); point && LagraPun::CurrentPointRef() != entry.point;)
-            point = LagraPun::NextPoint();
+        LagraPun::SetCurrentPoint(entry.point);
         break;
     case ObjectType::Line:
         Lagra::SelectCode(Lagra::Lines, entry.code);
