@@ -6,7 +6,8 @@
 #include <QDirIterator>
 #include <QFile>
 
-// Text files of the program folder lie under files/ in UTF-8. In the installation they are in code page 1252 with CR LF.
+// Text files of the program folder lie under files/ in UTF-8. In the installation they are in code page 1252 with CR
+// LF.
 void Steps::files(const Place& place) {
     const QDir root(place.from(QStringLiteral("files")));
     QDirIterator it(root.path(), QDir::Files, QDirIterator::Subdirectories);

@@ -168,7 +168,8 @@ QByteArray letterWidths(const Place& place) {
         for (const char* style : styles) {
             const bool exists = font < int(std::size(fontFiles));
             const QString face =
-                exists ? QStringLiteral("%1-%2").arg(QLatin1String(fontFiles[font].file), QLatin1String(style)) : QString();
+                exists ? QStringLiteral("%1-%2").arg(QLatin1String(fontFiles[font].file), QLatin1String(style))
+                       : QString();
             QByteArray name = face.toLatin1();
             name.resize(faceLength, '\0');
             out.bytes(name);

@@ -44,9 +44,9 @@ constexpr SettingPlace places[] = {
     {DefFiler::Setting::RitLista, RivDefFile::RitLista, 7, "R_"},
     {DefFiler::Setting::Attribut, RivDefFile::Attribut, 9, "Ia"},
 };
-constexpr std::array<const char*, 9> kartIniKeys{"Titel=",       "Maner=",           "PlotlogSvartVit=",
-                                                 "PlotlogFarg=", "Plotlog4Film=",    "PlotlogFlerFilm=",
-                                                 "RitLista=",    "Raster=",          "Attribut="};
+constexpr std::array<const char*, 9> kartIniKeys{
+    "Titel=",           "Maner=",    "PlotlogSvartVit=", "PlotlogFarg=", "Plotlog4Film=",
+    "PlotlogFlerFilm=", "RitLista=", "Raster=",          "Attribut="};
 
 const SettingPlace& placeOf(DefFiler::Setting setting) {
     for (const SettingPlace& place : places)
@@ -174,7 +174,8 @@ QString DefFiler::DefaultManerSetting() {
     const int index = level == u'P' ? 0 : level == u'R' ? last : level.isDigit() ? last - level.digitValue() : -1;
     if (index < 0 || index > last)
         return {};
-    return Paths::join(def->projects[index], QStringLiteral("RITVY.UBE"),
+    const QString folder = ProjUtil::FolderFrom(ProjUtil::ActiveProject().projectFolder, def->projects[index]);
+    return Paths::join(folder, QStringLiteral("RITVY.UBE"),
                        QStringLiteral("M_") + spec.sliced(2) + QStringLiteral(".INS"));
 }
 

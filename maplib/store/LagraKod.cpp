@@ -36,7 +36,8 @@ struct Span {
 };
 Span readSpan(const QString& text) {
     const auto dash = text.indexOf(u'-');
-    const int first = number(dash < 0 ? text : text.left(dash)), last = dash < 0 ? first : number(text.sliced(dash + 1));
+    const int first = number(dash < 0 ? text : text.left(dash)),
+              last = dash < 0 ? first : number(text.sliced(dash + 1));
     if (first < 1 || last < first || last > LagraKod::dataLength)
         throw BadBlock();
     return {first, last - first + 1};
@@ -309,15 +310,16 @@ bool passesFilter(const QByteArray& data) {
 }
 
 int kindOf(const QString& name) {
-    static const std::pair<const char16_t*, int> exact[]{{u"AltX", 7}, {u"AltY", 8}, {u"FilAttri", 17}, {u"TextLage", 11}};
+    static const std::pair<const char16_t*, int> exact[]{
+        {u"AltX", 7}, {u"AltY", 8}, {u"FilAttri", 17}, {u"TextLage", 11}};
     for (const auto& [word, kind] : exact)
         if (name == QStringView(word))
             return kind;
     if (name.startsWith(u"Detalj2"))
         return 1;
-    static const std::pair<char16_t, int> letters[]{{u'A', 3}, {u'E', 16}, {u'F', 4},  {u'H', 13}, {u'I', 15},
-                                                    {u'L', 14}, {u'P', 2}, {u'R', 10}, {u'T', 9},  {u'V', 12},
-                                                    {u'X', 5},  {u'Y', 6}};
+    static const std::pair<char16_t, int> letters[]{{u'A', 3},  {u'E', 16}, {u'F', 4}, {u'H', 13},
+                                                    {u'I', 15}, {u'L', 14}, {u'P', 2}, {u'R', 10},
+                                                    {u'T', 9},  {u'V', 12}, {u'X', 5}, {u'Y', 6}};
     for (const auto& [letter, kind] : letters)
         if (name.startsWith(QChar(letter)))
             return kind;
@@ -521,7 +523,8 @@ void LagraKod::SetAttributePoint(ObjectType type, Node point) {
     if (type == ObjectType::Point)
         point = LagraPun::GetPoint().at;
     else if (type == ObjectType::Line)
-        point = Lagra::CurrentLine() && !Lagra::CurrentLine()->nodes.empty() ? Lagra::CurrentLine()->nodes.front() : Node();
+        point =
+            Lagra::CurrentLine() && !Lagra::CurrentLine()->nodes.empty() ? Lagra::CurrentLine()->nodes.front() : Node();
     else if (type != ObjectType::Area)
         point = {0, 0};
     if (TAttriRec* record = changeRecord(type, type == ObjectType::Text || type == ObjectType::Symbol))

@@ -116,8 +116,8 @@ struct ConversionValue {
 std::optional<ConversionValue> FirstConversionItem();
 std::optional<ConversionValue> NextConversionItem();
 
-// The objects of the conversion's definition in the order of their keys. Each becomes the current object of its type and
-// its data the pending ones; the result is its code, -1 at the end.
+// The objects of the conversion's definition in the order of their keys. Each becomes the current object of its type
+// and its data the pending ones; the result is its code, -1 at the end.
 int StartKeySearch(ObjectType type); // the first object of the lowest key
 int NextKey();                       // the first object of the next key
 int FindNextSameKey();

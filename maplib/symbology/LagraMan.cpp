@@ -150,7 +150,8 @@ bool readChain(const QString& fileName, TManerListor& set, std::vector<FileStamp
                 orderMerged = refreshed = true;
             }
         }
-        next = content.inherits.isEmpty() ? QString() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), content.inherits);
+        next =
+            content.inherits.isEmpty() ? QString() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), content.inherits);
         if (next.isEmpty() && !content.inherits.isEmpty()) {
             messages().error(QStringLiteral("Filen ") + content.inherits + QStringLiteral(" saknades"));
             return false;

@@ -168,7 +168,22 @@ template <class Io> void orderFields(Io& io, TManerOrderEntry& entry) {
 }
 
 // Lengths of the blocks, in the order of the header.
-enum Block { Head, Pen, PointSize, Line, Dash, Composite, Area, Hatch, Texts, Symbol, OrderEntry, Para, OrderMode, blocks };
+enum Block {
+    Head,
+    Pen,
+    PointSize,
+    Line,
+    Dash,
+    Composite,
+    Area,
+    Hatch,
+    Texts,
+    Symbol,
+    OrderEntry,
+    Para,
+    OrderMode,
+    blocks
+};
 constexpr std::array<int, blocks> lengths{6, 38, 4, 6, 16, 48, 5, 8, 26, 17, 7, 53, 1};
 constexpr int headerLength = 38, nameLength = 25, descriptionLength = 50, inheritsLength = 120, fontLength = 30,
               fontNameLength = 125, filmNameLength = 7;

@@ -1,6 +1,6 @@
+#include "maplib/symbology/ManerFile.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/symbology/LagraMan.h"
-#include "maplib/symbology/ManerFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
