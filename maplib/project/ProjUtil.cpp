@@ -10,7 +10,7 @@
 #include <algorithm>
 
 QString ProjectNode::text() const {
-    return folder + QStringLiteral(" ; ") + title;
+    return title.isEmpty() ? folder : folder + QStringLiteral(" ; ") + title;
 }
 
 int ProjectTree::find(const QString& folder) const {
