@@ -194,6 +194,28 @@ TEST_F(Stand, ProjectionBringsAgeVolumeAndDueMeasures) {
     }
 }
 
+TEST_F(Stand, ProjectionFollowsThePropertysHabits) {
+    const auto after = [&](Avd stand, int years) {
+        StandCalculation::project(stand, years, false, context);
+        return stand;
+    };
+    const Avd bare = property.stand("1", "8");
+    EXPECT_EQ(after(bare, 10).ALDER, 0) << "nobody has said when it will be planted";
+    property.fast.KALMARKSTID = 3, property.fast.PLANTID = 2;
+    EXPECT_EQ(after(bare, 3).ALDER, 0);
+    EXPECT_EQ(after(bare, 10).ALDER, 9);
+    EXPECT_EQ(after(bare, 10).HKL.text(), "R1");
+
+    const Avd thin = property.stand("2", "1"); // 50 m3sk/ha where 225 is normal
+    const int byPercent = after(thin, 10).VOLHA;
+    property.fast.TILLVAXTTYP = 2;
+    EXPECT_GT(after(thin, 10).VOLHA, byPercent + 10);
+
+    Avd unmeasured = property.stand("1", "1");
+    unmeasured.VOLHA = 0;
+    EXPECT_EQ(after(unmeasured, 10).VOLHA, 0) << "a volume that nobody has entered is not made up";
+}
+
 TEST_F(Stand, DamagedRecordsGiveNumbersThatCanBeStored) {
     std::mt19937 random(1);
     for (int round = 0; round < 2000; ++round) {
