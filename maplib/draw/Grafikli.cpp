@@ -492,7 +492,7 @@ void DrawDisc(qint32 x, qint32 y, int diameter) {
     if (smoothly()) {
         const QPointF centre = toPixel(QPointF(x, y)) + QPointF(0.5, 0.5);
         const double radius = std::max(diameter, 1) / 2.0;
-        QPainter& painter = painterFor(s.color);
+        QPainter& painter = painterFor(GrafBuff::state().color);
         painter.drawEllipse(centre, radius, radius);
         donePainting(painter);
         return;
@@ -565,7 +565,7 @@ void DrawQuad(bool filled, const std::array<QPointF, 4>& c) {
         std::array<QPointF, 4> corners;
         for (int i = 0; i < 4; ++i)
             corners[i] = toPixel(c[i]) + QPointF(0.5, 0.5);
-        QPainter& painter = painterFor(s.color);
+        QPainter& painter = painterFor(GrafBuff::state().color);
         painter.drawPolygon(corners.data(), 4);
         donePainting(painter);
         return;
@@ -686,7 +686,7 @@ void FillFigure(const Rings& rings) {
         path.addPolygon(polygon);
         path.closeSubpath();
     }
-    QPainter& painter = painterFor(state().color);
+    QPainter& painter = painterFor(GrafBuff::state().color);
     painter.drawPath(path);
     donePainting(painter);
 }
