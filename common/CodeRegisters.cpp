@@ -17,9 +17,9 @@ struct Source {
     const char* definition;
 };
 constexpr Source sources[] = {
-    {"bonitet", "bonitet", "BONITET"}, {"cutting", "cutting", "KVCUT"}, {"tree", "tree", "TREESLAG"},
-    {"descript", "descript", "BESKRIV"}, {"county", "county", "COUNTY"}, {"landuse", "landuse", "LANDUSE"},
-    {"sorti", "sorti", "SORTIM"},      {"resurs", "resurs", "RESURS"},  {"biotope", "biotop", "BIOTOP"},
+    {"bonitet", "bonitet", "BONITET"},   {"cutting", "cutting", "KVCUT"}, {"tree", "tree", "TREESLAG"},
+    {"descript", "descript", "BESKRIV"}, {"county", "county", "COUNTY"},  {"landuse", "landuse", "LANDUSE"},
+    {"sorti", "sorti", "SORTIM"},        {"resurs", "resurs", "RESURS"},  {"biotope", "biotop", "BIOTOP"},
 };
 
 bool make(const QString& table, const QString& path, const char* definitionName, QString* error) {
@@ -30,7 +30,8 @@ bool make(const QString& table, const QString& path, const char* definitionName,
         return false;
     }
     Register reg;
-    if (Register::create(path, definition, true) != RegisterStatus::Ok || reg.open(path, definition) != RegisterStatus::Ok) {
+    if (Register::create(path, definition, true) != RegisterStatus::Ok ||
+        reg.open(path, definition) != RegisterStatus::Ok) {
         *error = QStringLiteral("%1 kan inte skapas. %2").arg(path, reg.errorText());
         return false;
     }
@@ -45,7 +46,9 @@ bool build(const QString& tables, const QString& folder, QString* error) {
     if (!good)
         fault = QStringLiteral("%1 kan inte skapas").arg(folder);
     // Made beside the old ones first, so that a fault in one table leaves them all.
-    const auto made = [&](const Source& source) { return Paths::join(folder, QString::fromLatin1(source.file) + ".new"); };
+    const auto made = [&](const Source& source) {
+        return Paths::join(folder, QString::fromLatin1(source.file) + ".new");
+    };
     for (const Source& source : sources) {
         const QString table = Paths::join(tables, QString::fromLatin1(source.table) + ".csv");
         if (good && !make(table, made(source), source.definition, &fault)) {

@@ -12,13 +12,15 @@ StandKey::StandKey(QStringView text) {
     std::replace(bytes_.begin(), bytes_.end(), '\0', ' ');
 }
 
-StandKey::StandKey(const char* recordBytes) {
-    memcpy(bytes_.data(), recordBytes, length);
-    std::replace(bytes_.begin(), bytes_.end(), '\0', ' ');
+StandKey StandKey::ofRecord(QByteArrayView record) {
+    Q_ASSERT(record.size() >= length);
+    StandKey key;
+    std::replace_copy(record.begin(), record.begin() + length, key.bytes_.begin(), '\0', ' ');
+    return key;
 }
 
 StandKey StandKey::of(const Avd& stand) {
-    return StandKey(stand.IDTYP.bytes);
+    return ofRecord({reinterpret_cast<const char*>(&stand), length});
 }
 
 QString StandKey::part(Part part) const {

@@ -14,9 +14,9 @@ public:
     static constexpr std::array<int, PartCount> widths{4, 12, 9, 7, 6, 14, 2, 2, 4, 4};
     static constexpr std::array<int, PartCount> offsets{0, 4, 16, 25, 32, 38, 52, 54, 56, 60};
 
-    StandKey();                                 // all blank
-    explicit StandKey(QStringView text);        // 64 characters; a shorter text is filled with blanks
-    explicit StandKey(const char* recordBytes); // the first 64 bytes of a record that begins with the key
+    StandKey();                                      // all blank
+    explicit StandKey(QStringView text);             // 64 characters; a shorter text is filled with blanks
+    static StandKey ofRecord(QByteArrayView record); // the first 64 bytes of a record that begins with the key
     static StandKey of(const Avd& stand);
 
     QString part(Part part) const;               // without its blanks

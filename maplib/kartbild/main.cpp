@@ -8,6 +8,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/LagraKod.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 
@@ -34,6 +35,9 @@ int main(int argc, char** argv) {
     ProjUtil::ProjectLevels() = {folder};
     if (!DefFiler::LoadSheetIndex() || !DefFiler::LoadDefinitions())
         return fail(QStringLiteral("%1 går inte att öppna").arg(words[0]));
+    DefFiler::LoadAttributeDefsForMap();
+    LagraKod::SetupAttributeCodes(' ', QStringLiteral("*"));
+    RivData::DrawOptions().textPointColour = 0;
     for (int row = 1; row <= MapState::rows; ++row) {
         for (int column = 1; column <= MapState::columns; ++column) {
             if (!RivData::SheetExists(row, column))

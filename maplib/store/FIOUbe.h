@@ -23,9 +23,13 @@ void WriteShortString(ByteWriter& file, const QString& text); // cut at 255
 QString ReadFixedString(ByteReader& file, int capacity);
 void WriteFixedString(ByteWriter& file, const QString& text, int capacity);
 
+// Coordinate pairs ended by an x of -32767. Writing gives false when a value did not fit into 16 bits.
+Nodes ReadChain(ByteReader& file, bool wide);
+bool WriteChain(ByteWriter& file, bool wide, const Nodes& nodes);
+
 // The attribute block of a map object: records with their coordinate chains. The older block of 28 bytes gives none.
 AttributeRecords ReadAttributes(ByteReader& file, bool wide);
-void WriteAttributes(ByteWriter& file, bool wide, const AttributeRecords& records);
+bool WriteAttributes(ByteWriter& file, bool wide, const AttributeRecords& records); // false as WriteChain
 void SkipAttributes(ByteReader& file, bool wide);
 
 // ---- the lock of the map file; its name has "$" as the third character from the end ----

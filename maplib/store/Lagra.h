@@ -130,9 +130,11 @@ Node FirstScratchNode();
 void SetBlockMark(Node at);             // the current node gets the mark; a point without x clears both
 bool GetBlockMark(int which, Node& at); // is the current node the mark?
 bool SnapToCurrentLine(Node& at);
-void FixMarkerPair(int mark);
-// status: 2 a closed line on entry, 1 an open one; on return the number of lines that are left.
-void ReplaceLinePart(bool area, bool inner, int& status);
+// The scratch line replaces what lies between the marks, or without a second mark what follows the first; with
+// `outside` everything else. status 1: so; status 2, lines only: the line is cut, and what lies between the marks (or
+// outside) goes. On return the number of lines left. What was taken away becomes the undo line; of an area's ring, the
+// undo area.
+void ReplaceLinePart(bool area, bool outside, int& status);
 
 // The marked section of the current line and its copy in the scratch line.
 void SetSectionMark(int which, int node, Node at); // node: index in the current line, -1 clears the mark
@@ -142,22 +144,23 @@ struct SectionMark {
 };
 SectionMark GetSectionMark(int which);
 bool SectionReversed(); // the second mark was set before the first along the line
+// To at least `length`. `swapped`: the section runs over the start of a closed line, and the marks lie the other way.
 void WidenSection(bool& swapped, double length);
-void SnapMarksToNodes(bool mode);
+void SnapMarksToNodes(bool outside); // onto nodes just outside the section
 void NormaliseMarksAtStart(bool& swapped);
 struct SectionNeighbourPoints {
     bool atStart = false, atEnd = false;
     Node outerA, outerB;
 };
-SectionNeighbourPoints SectionNeighbours(bool mode);
+SectionNeighbourPoints SectionNeighbours(bool outside);
 bool CopySection(bool wholeLine, bool outside);
 bool CopySectionTo(bool outside, bool toScratch);
-enum class NodeEdit { Pick = 0, Move, Insert, Delete, Strip, Validate };
+enum class ScratchOperation { Pick = 0, Move, Insert, Delete, Strip, Validate };
 struct ScratchEdit {
     int index = 0; // from 1; 0 before the first node, -1 none or not valid
     Node at, previous, next;
 };
-void EditScratchNode(NodeEdit operation, ScratchEdit& edit);
+void EditScratchNode(ScratchOperation operation, ScratchEdit& edit);
 bool FindEndCrossing(bool& found); // the crossing line nearest to the end that the first mark stands on
 void ApplyEndCrossing();
 

@@ -5,16 +5,16 @@
 
 namespace LagraEdi {
 
-void SetSearchTolerance(int step);         // with which short segments are stepped along
-void SetExcludedLine(const LineRef& line); // the search skips it; none: nothing
-// The lines of a code against the point: true when one lies strictly nearer than `best`, which is then its distance,
-// and the line is current. Recorded hits are skipped while Lagra::SetSearchMode is on.
+void SetSearchTolerance(int step);         // with which short segments are stepped along, map units
+void SetExcludedLine(const LineRef& line); // the search skips it; none: nothing is skipped
+// The lines of a code against a place: true when one lies strictly nearer than `best`, which then becomes its distance
+// and the line current. Recorded hits are skipped while Lagra::SetSearchMode is on.
 bool NearestLineInChain(Node at, int code, MapStore::Set set, quint32& best);
-// The rings of an area in the same way.
-bool NearestRingOfArea(Node at, Ref<Area> area, bool outerOnly, quint32& best);
-// Moves the point onto the line when it lies within the snap distance; the node that starts the segment is current
-// then.
+bool NearestRingOfArea(Node at, Ref<Area> area, bool outerOnly, quint32& best); // the same for an area's rings
+
+// Moves the place onto the line when it lies within the snap distance, else onto a node of it. The node that starts the
+// segment, or that the place was moved to, becomes current.
 bool SnapToLine(const LineRef& line, Node& at);
-Node SnapPoint(); // of the last SnapToLine
+Node SnapPoint(); // the nearest point of the last SnapToLine, before it was moved onto a node
 
 } // namespace LagraEdi

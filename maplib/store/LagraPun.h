@@ -34,6 +34,6 @@ struct Found {
     Value point;
     Ref<PointObject> object;
 };
-Found FindPointAt(Node at, int fromCode, int toCode);
+Found FindPointAt(Node at, int fromCode, int toCode); // the point and its code become current
 
 } // namespace LagraPun

@@ -81,10 +81,10 @@ struct PointObject {
     explicit operator bool() const { return bool(at); }
 };
 
-// A text's own style, which overrides that of its code: flags (1 italic, 4 bold, 8 underline; for symbol strings 1
-// slanted) and height in tenths of a millimetre. In files it stands as two bytes before the text.
+// A text's own style, which overrides that of its code. In files it stands as two bytes before the text.
 struct LetterStyle {
-    quint8 flags = 0, height = 0;
+    quint8 flags = 2;  // 2 always, + 1 italic, 4 bold, 8 underline; 1 alone slants a symbol string
+    quint8 height = 0; // tenths of a millimetre
     friend bool operator==(const LetterStyle&, const LetterStyle&) = default;
 };
 

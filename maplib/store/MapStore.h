@@ -10,10 +10,12 @@
 
 #include "maplib/Codes.h"
 #include "maplib/MapSession.h"
+#include "maplib/geometry/NodeEdit.h"
 #include "maplib/store/MapObjects.h"
 #include "maplib/store/SlotList.h"
 
 struct StoreCursors;
+struct StoreEdits;
 
 // A line of a code, a ring of an area or the scratch line. Reads as none once the object is gone.
 struct LineRef {
@@ -64,10 +66,10 @@ public:
         ++revision_;
     }
     void touch() { ++revision_; }
-    // The only ways to change the number of a stored line's nodes: positions that point into it move along.
-    void insertNode(const LineRef& ref, int before, Node node);
-    void eraseNodes(const LineRef& ref, int from, int count = 1);
-    void setNodes(const LineRef& ref, Nodes nodes); // positions into the line are forgotten
+    // The only way to change which nodes a stored line has: positions that point into it move along. `ref` must exist.
+    NodeList edit(const LineRef& ref);
+    // The line that nodes are being appended to: a walk meanwhile must neither show nor drop it.
+    bool underConstruction(const LineRef& ref) const;
 
     quint32 lineList(int code, Set set) const { return list(code, workLine, set); }
     quint32 areaList(int code, Set set) const { return list(code, workArea, set); }
@@ -81,6 +83,7 @@ public:
     SlotLists<TextGroup>& groupSlots() { return groups_; }
     StoreCursors& cursors() { return *cursors_; }
     const StoreCursors& cursors() const { return *cursors_; }
+    StoreEdits& edits() { return *edits_; }
     void activate(Set set) { active_ = set; }
     void clear();
 
@@ -90,7 +93,6 @@ private:
     static quint32 list(int code, int highest, Set set) {
         return quint32(set) * quint32(highest + 2) + quint32(code < 0 || code > highest ? highest + 1 : code);
     }
-    template <class Move> void movePositions(const LineRef& ref, Move move);
 
     SlotLists<Line> lines_;
     SlotLists<Area> areas_;
@@ -101,6 +103,8 @@ private:
     quint32 lastId_ = 0;
     mutable size_t ringHint_ = 0;
     std::unique_ptr<StoreCursors> cursors_;
+    std::vector<StoreCursors*> outer_; // of the open cursor scopes
+    std::unique_ptr<StoreEdits> edits_;
 };
 
 inline MapStore& mapStore() {
@@ -118,7 +122,7 @@ public:
 
 private:
     MapStore& store_;
-    std::unique_ptr<StoreCursors> outer_;
+    std::unique_ptr<StoreCursors> saved_;
 };
 
 // New objects go to the second set, and cursors walk it, until the scope ends; then the second set is merged into the

@@ -32,6 +32,7 @@ public:
 
     Ref<T> first(quint32 list) const { return refOf(at(list + 1).next); }
     Ref<T> next(Ref<T> ref) const { return refOf(at(ref.slot).next); } // ref must be in a list
+    bool isFirst(Ref<T> ref) const { return at(ref.slot).prev <= lists_; }
     bool empty(quint32 list) const { return at(list + 1).next == list + 1; }
 
     // At the head of a list, or after another object.

@@ -12,7 +12,7 @@ public:
     virtual ~Progress() = default;
     virtual void show(const QString& text, qint64 done, qint64 maximum) = 0;
     virtual bool cancelled() = 0;
-    virtual void goOn() {} // the user was asked and does not want to stop after all
+    virtual void goOn() {}                       // the user was asked and does not want to stop after all
     virtual int interval() const { return 100; } // ms between two showings; 0: at every step
 };
 

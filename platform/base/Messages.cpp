@@ -2,6 +2,7 @@
 
 #include "platform/base/Log.h"
 #include "platform/base/LongRun.h"
+#include "platform/base/Numbers.h"
 
 #include <cstdio>
 #include <deque>
@@ -220,4 +221,18 @@ void ShowWarning(const QString& text) {
 void ShowInfo(const QString& text) {
     Log(QStringLiteral("Info\r\n") + text);
     messages().info(text);
+}
+
+bool AskString(const QString& caption, const QString& prompt, QString& text) {
+    const std::optional<QString> entered = messages().inputText(caption, prompt, text);
+    text = entered.value_or(text);
+    return entered.has_value();
+}
+
+bool AskInteger(const QString& caption, const QString& prompt, int& value) {
+    QString text = QString::number(value);
+    if (!AskString(caption, prompt, text))
+        return false;
+    value = Numbers::parseIntOr(text, 0);
+    return true;
 }

@@ -92,3 +92,6 @@ private:
 void ShowError(const QString& text);
 void ShowWarning(const QString& text);
 void ShowInfo(const QString& text);
+// True after OK, with what was entered; otherwise the value stays. A text that is no whole number counts as 0.
+bool AskString(const QString& caption, const QString& prompt, QString& text);
+bool AskInteger(const QString& caption, const QString& prompt, int& value);

@@ -18,7 +18,8 @@ QString notFinite(double value) {
 
 // A value as people read it: 0.d1d2d3... times ten to `point`.
 struct Decimal {
-    QByteArray digits; // no zeros at the end; empty for zero
+    char digits[20];
+    int count = 0; // of digits, without zeros at the end; none for zero
     int point = 0;
     bool negative = false;
 
@@ -27,40 +28,38 @@ struct Decimal {
         char text[48];
         const auto end = std::to_chars(text, text + sizeof text, std::fabs(value), std::chars_format::scientific,
                                        std::clamp(significant, 1, 17) - 1);
-        const QByteArrayView all(text, end.ptr - text);
-        const qsizetype e = all.indexOf('e');
-        digits.append(text[0]);
-        if (e > 2)
-            digits.append(text + 2, e - 2);
-        point = atoi(QByteArray(all.data() + e + 1, all.size() - e - 1).constData()) + 1;
+        const char* at = text;
+        for (; *at != 'e'; ++at)
+            if (*at != '.')
+                digits[count++] = *at;
+        at += at[1] == '+' ? 2 : 1;
+        std::from_chars(at, end.ptr, point);
+        ++point;
         trim();
     }
 
     // Halves away from zero.
     void roundTo(int decimals) {
         const int keep = point + decimals;
-        if (keep >= digits.size())
+        if (keep >= count)
             return;
         const bool up = keep >= 0 && digits[keep] >= '5';
-        digits.truncate(std::max(keep, 0));
-        if (up) {
-            int i = int(digits.size()) - 1;
-            while (i >= 0 && digits[i] == '9')
-                digits[i--] = '0';
-            if (i >= 0) {
-                ++digits[i];
-            } else {
-                digits.prepend('1');
-                ++point;
-            }
+        count = std::max(keep, 0);
+        while (up && count > 0 && digits[count - 1] == '9')
+            --count;
+        if (up && count > 0) {
+            ++digits[count - 1];
+        } else if (up) { // 99.95 becomes 100.0
+            digits[count++] = '1';
+            ++point;
         }
         trim();
     }
 
     void trim() {
-        while (digits.endsWith('0'))
-            digits.chop(1);
-        if (digits.isEmpty()) {
+        while (count > 0 && digits[count - 1] == '0')
+            --count;
+        if (count == 0) {
             point = 0;
             negative = false;
         }
@@ -68,7 +67,7 @@ struct Decimal {
 
     char digit(int place) const { // place 0 is the first after the point, -1 the units
         const int i = point + place;
-        return i >= 0 && i < digits.size() ? digits[i] : '0';
+        return i >= 0 && i < count ? digits[i] : '0';
     }
 };
 
@@ -78,13 +77,15 @@ QString fixed(double value, int decimals, int significant, QChar separator) {
     decimals = std::clamp(decimals, 0, maxDecimals);
     Decimal number(value, significant);
     number.roundTo(decimals);
-    QString text;
+    const int whole = std::max(number.point, 1);
+    QString text(number.negative + whole + (decimals > 0 ? decimals + 1 : 0), Qt::Uninitialized);
+    QChar* out = text.data();
     if (number.negative)
-        text += u'-';
-    for (int place = -std::max(number.point, 1); place < decimals; ++place) {
+        *out++ = u'-';
+    for (int place = -whole; place < decimals; ++place) {
         if (place == 0)
-            text += separator;
-        text += QLatin1Char(number.digit(place));
+            *out++ = separator;
+        *out++ = QLatin1Char(number.digit(place));
     }
     return text;
 }
@@ -181,14 +182,14 @@ struct Mask {
 QString applySection(const QString& section, const Mask& mask, const Decimal& number, bool minus) {
     // Whole digits first: those the number has, at least as many as the mask's zeros.
     QString whole;
-    const int wholeDigits = std::max({number.digits.isEmpty() ? 0 : number.point, mask.wholeZeros, 0});
+    const int wholeDigits = std::max({number.count == 0 ? 0 : number.point, mask.wholeZeros, 0});
     for (int place = -wholeDigits; place < 0; ++place) {
         whole += QLatin1Char(number.digit(place));
         if (mask.thousands && place < -1 && (-place - 1) % 3 == 0)
             whole += u' ';
     }
     QString decimals;
-    const int shown = std::clamp(int(number.digits.size()) - number.point, mask.zeros, mask.decimals);
+    const int shown = std::clamp(number.count - number.point, mask.zeros, mask.decimals);
     for (int place = 0; place < shown; ++place)
         decimals += QLatin1Char(number.digit(place));
 
@@ -239,17 +240,17 @@ QString formatGeneral(double value, int significant) {
         return notFinite(value);
     significant = std::clamp(significant, 1, 17);
     const Decimal number(value, significant);
-    if (number.digits.isEmpty())
+    if (number.count == 0)
         return QStringLiteral("0");
-    const int decimals = int(number.digits.size()) - number.point;
+    const int decimals = number.count - number.point;
     if (number.point <= significant && number.point > -4)
         return fixed(value, std::max(decimals, 0), significant, u'.');
     QString text;
     if (number.negative)
         text += u'-';
     text += QLatin1Char(number.digits[0]);
-    if (number.digits.size() > 1)
-        text += u'.' + QString::fromLatin1(number.digits.mid(1));
+    if (number.count > 1)
+        text += u'.' + QString::fromLatin1(number.digits + 1, number.count - 1);
     return text + u'E' + QString::number(number.point - 1);
 }
 
@@ -266,7 +267,7 @@ QString formatMask(const QString& mask, double value) {
     Mask form(sections[use]);
     Decimal number(value, 15);
     number.roundTo(form.decimals);
-    if (number.digits.isEmpty() && value != 0) { // rounded away: the section for zero
+    if (number.count == 0 && value != 0) { // rounded away: the section for zero
         use = section(2);
         form = Mask(sections[use]);
     }

@@ -9,12 +9,17 @@
 #include <QMutex>
 #include <QStandardPaths>
 #include <algorithm>
+#include <memory>
+
+#ifndef Q_OS_WIN
+#include <dirent.h>
+#endif
 
 namespace Paths {
 
 namespace {
 
-const QString started = QDir::currentPath();
+[[maybe_unused]] const QString started = startFolder(); // asked before anybody could change it
 
 QMutex programFolderLock;
 QString chosenProgramFolder;
@@ -35,18 +40,33 @@ qsizetype extensionStart(const QString& path) {
     return point >= nameStart(path) ? point : path.size();
 }
 
+#ifndef Q_OS_WIN
+// Rules out most entries of a large folder before they are decoded: a letter and its other case are equally long.
+bool mayBe(const char* entry, const QByteArray& name) {
+    const auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; };
+    for (const char c : name) {
+        if (*entry == '\0' || ((uchar(c) | uchar(*entry)) < 128 && lower(c) != lower(*entry)))
+            return false;
+        ++entry;
+    }
+    return *entry == '\0';
+}
+
 // A component's name as the folder has it, or nothing. Several that differ only in case: the first in order.
 QString findIn(const QString& folder, const QString& name) {
     QString found;
-    QDirIterator entries(folder, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
-    while (entries.hasNext()) {
-        entries.next();
-        const QString entry = entries.fileName();
+    const QByteArray bytes = QFile::encodeName(name);
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(opendir(QFile::encodeName(folder).constData()), closedir);
+    while (const dirent* one = entries ? readdir(entries.get()) : nullptr) {
+        if (!mayBe(one->d_name, bytes))
+            continue;
+        const QString entry = QFile::decodeName(one->d_name);
         if (Text::sameText(entry, name) && (found.isEmpty() || entry < found))
             found = entry;
     }
     return found;
 }
+#endif
 
 QStringList matching(const QString& folder, const QString& masks, QDir::Filters filters) {
     const QString place = resolve(folder);
@@ -245,7 +265,8 @@ void setProgramFolder(const QString& folder) {
 }
 
 QString startFolder() {
-    return started;
+    static const QString folder = QDir::currentPath();
+    return folder;
 }
 
 } // namespace Paths

@@ -4,11 +4,13 @@
 #include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QLockFile>
 #include <QMutex>
 #include <QStandardPaths>
+#include <QThread>
 #include <functional>
 #include <memory>
 
@@ -116,9 +118,15 @@ void change(const std::function<void(CIni&)>& edit) {
         s.path = defaultFile();
     QDir().mkpath(QFileInfo(s.path).path());
     QLockFile others(s.path + QStringLiteral(".lock"));
-    s.written = others.tryLock(5000);
-    if (!s.written)
-        return;
+    // In short steps: the lock file's own waiting doubles each time and could starve a program among busy ones.
+    const QDeadlineTimer patience(5000);
+    while (!others.tryLock(0)) {
+        if (others.error() != QLockFile::LockFailedError || patience.hasExpired()) {
+            s.written = false;
+            return;
+        }
+        QThread::msleep(2);
+    }
     CIni ini(s.path);
     edit(ini);
     s.written = ini.save();

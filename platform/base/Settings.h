@@ -1,5 +1,5 @@
-// Per-user settings: a tree of keys with named values, found whatever their case. The native registry on Windows, a
-// file in the user's configuration folder elsewhere; GRANSYN_SETTINGS names another file, as tests do.
+// Per-user settings: a tree of keys with named values, found whatever their case. They lie in one file of the user's
+// configuration folder that all programs share while they run; GRANSYN_SETTINGS names another file.
 #pragma once
 
 #include <QString>

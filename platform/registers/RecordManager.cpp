@@ -326,6 +326,14 @@ RegisterStatus Register::open(const QString& path, const RecordDefinition& defin
     return done(status);
 }
 
+void Register::openBeside(const Register& other) {
+    close();
+    path_ = other.path_;
+    definition_ = other.definition_;
+    mode_ = RegisterMode::ReadOnly;
+    file_ = other.file_;
+}
+
 void Register::close() {
     while (transactions_ > 0)
         abort();

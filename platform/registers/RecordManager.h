@@ -31,7 +31,8 @@ public:
     // Refuses a file whose records have another length than the definition.
     [[nodiscard]] RegisterStatus open(const QString& path, const RecordDefinition& definition,
                                       RegisterMode mode = RegisterMode::Normal);
-    void close(); // ends a transaction that this cursor began without keeping its changes
+    void openBeside(const Register& other); // another cursor on its file, for reading
+    void close();                           // ends a transaction that this cursor began without keeping its changes
     bool isOpen() const { return file_ != nullptr; }
     const QString& path() const { return path_; }
     const RecordDefinition& definition() const { return *definition_; }

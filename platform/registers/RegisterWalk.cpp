@@ -2,8 +2,9 @@
 #include "platform/registers/Table.h"
 
 RegisterWalk::RegisterWalk(const Table& table, Rows rows) : key_(table.index_) {
-    if (!table.isOpen() || register_.open(table.path_, table.definition_, RegisterMode::ReadOnly) != RegisterStatus::Ok)
+    if (!table.isOpen())
         return;
+    register_.openBeside(table.register_);
     if (rows == Shown) {
         if (table.filtered_)
             accept_ = [&table](QByteArrayView record) { return table.accepts(record); };

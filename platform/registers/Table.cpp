@@ -412,8 +412,10 @@ void Table::edit() {
     record_ = register_.record();
     modified_ = false;
     setState(State::Edit);
-    if (record_ != shown)
-        recordTouched(), modified_ = false;
+    if (record_ != shown) {
+        recordTouched();
+        modified_ = false;
+    }
 }
 
 void Table::insert() {
@@ -582,7 +584,7 @@ QStringList Table::indexFields() const {
 
 Register& Table::searcher() const {
     if (!searcher_.isOpen())
-        check(searcher_.open(path_, definition_, RegisterMode::ReadOnly));
+        searcher_.openBeside(register_);
     return searcher_;
 }
 

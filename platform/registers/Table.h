@@ -137,7 +137,7 @@ public:
     void post();
     void cancel();
     void remove(); // the current record; then the next one is current, else the one before
-    // Many changes as one (a scope: RegisterTransaction on cursor()).
+    // For RegisterTransaction: whoever posts many records does it in one. Each post on its own waits for the disk.
     Register& cursor() { return register_; }
 
     Field& field(QStringView name); // throws RegisterError when there is none

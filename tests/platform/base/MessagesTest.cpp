@@ -20,12 +20,20 @@ TEST(Messages, AScriptAnswersInTurnAndKeepsWhatWasSaid) {
     EXPECT_FALSE(messages().confirm(s("Säkert?")));
     EXPECT_EQ(messages().inputText({}, s("Namn"), {}), s("Åsen"));
     EXPECT_FALSE(messages().inputText({}, s("Namn"), {}));
+    int value = 7;
+    EXPECT_FALSE(AskInteger({}, s("Antal"), value));
+    EXPECT_EQ(value, 7);
+    script.input(s("12")).input(s("tolv"));
+    EXPECT_TRUE(AskInteger({}, s("Antal"), value));
+    EXPECT_EQ(value, 12);
+    EXPECT_TRUE(AskInteger({}, s("Antal"), value));
+    EXPECT_EQ(value, 0);
     EXPECT_EQ(messages().chooseFromList({}, {}, {}), 2);
     traceLog().takeLines();
     ShowError(s("Fel fil"));
     EXPECT_EQ(script.last(), s("Error: Fel fil"));
     EXPECT_EQ(traceLog().takeLines(), QStringList{s("Error\r\nFel fil")});
-    EXPECT_EQ(script.said().size(), 7);
+    EXPECT_EQ(script.said().size(), 10);
 }
 
 TEST(Messages, AnUnattendedRunGivesTheSafeAnswer) {

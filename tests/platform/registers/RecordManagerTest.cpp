@@ -1,6 +1,7 @@
 #include "SmallRegister.h"
 #include <QFile>
 #include <csignal>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -166,6 +167,33 @@ TEST_F(SmallRegister, AKilledProgramLeavesEveryFinishedTransaction) {
     EXPECT_LE(reg.count(), 2 * (pair + 2));
     EXPECT_EQ(reg.count() % 2, 0);
     EXPECT_EQ(reg.equal(0, {QString::number(2 * pair + 1)}), RegisterStatus::Ok);
+}
+
+TEST_F(SmallRegister, AFullDiskLosesNothingThatWasThere) {
+    add(tree("1"));
+    reg.close();
+    const pid_t child = fork();
+    if (child == 0) {
+        // Files of this process may not grow any further, as on a full disk.
+        signal(SIGXFSZ, SIG_IGN);
+        const rlimit limit{rlim_t(QFile(path).size() + 20000), RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        Register mine;
+        if (mine.open(path, treeDefinition()) != RegisterStatus::Ok || mine.begin() != RegisterStatus::Ok)
+            _exit(1);
+        RegisterStatus status = RegisterStatus::Ok;
+        for (int i = 2; i < 100000 && status == RegisterStatus::Ok; ++i)
+            status = mine.insert(tree(QString::number(i % 9000 + 2), 0, QString::number(i)) + QByteArray(100, 'x'));
+        if (status == RegisterStatus::Ok && mine.end() == RegisterStatus::Ok)
+            _exit(2);
+        mine.abort();
+        _exit(mine.count() == 1 && mine.first() == RegisterStatus::Ok ? 0 : 3);
+    }
+    int result = -1;
+    waitpid(child, &result, 0);
+    EXPECT_EQ(WEXITSTATUS(result), 0);
+    ASSERT_EQ(reg.open(path, treeDefinition()), RegisterStatus::Ok);
+    EXPECT_EQ(walk(reg), "1");
 }
 
 TEST_F(SmallRegister, ForeignAndDamagedFilesAreRefusedAndLeftAsTheyWere) {

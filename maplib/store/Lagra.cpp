@@ -1,0 +1,690 @@
+#include "maplib/store/Lagra.h"
+
+#include "maplib/store/StoreCursors.h"
+
+namespace Lagra {
+
+namespace {
+
+StoreCursors& cur() {
+    return mapStore().cursors();
+}
+
+StoreEdits& edits() {
+    return mapStore().edits();
+}
+
+Line* currentLine() {
+    return mapStore().find(cur().line);
+}
+
+Area* currentArea() {
+    return mapStore().areaSlots().find(cur().area);
+}
+
+// Objects under work are no part of the map.
+void changedCode(int code, int workCode) {
+    if (code == workCode)
+        mapStore().touch();
+    else
+        SetChanged(true);
+}
+
+int validCode(int code, int work) {
+    return std::clamp(code, 0, code == work ? work : work - 1);
+}
+
+LineRef ringRef(Ref<Area> area, const Ring& ring) {
+    return {{}, area, ring.id, false};
+}
+
+Node standOn(const LineRef& ref) {
+    cur().line = ref;
+    cur().node = {ref, 0};
+    return mapStore().find(ref)->nodes.front();
+}
+
+// The first proper line from `ref` on; what is none leaves the store.
+Ref<Line> dropDegenerate(Ref<Line> ref) {
+    auto& lines = mapStore().lineSlots();
+    while (ref && lines.find(ref)->degenerate()) {
+        const Ref<Line> next = lines.next(ref);
+        if (!mapStore().underConstruction({ref, {}, 0, false}))
+            lines.take(ref);
+        ref = next;
+    }
+    return ref;
+}
+
+Node standOnLine(Ref<Line> ref) {
+    ref = dropDegenerate(ref);
+    return ref ? standOn({ref, {}, 0, false}) : Node{};
+}
+
+// The ring at `index` or the first proper one after it; what is none leaves the area.
+Node standOnRing(Ref<Area> ref, size_t index) {
+    auto& rings = mapStore().areaSlots().find(ref)->rings;
+    while (index < rings.size() && rings[index].degenerate()) {
+        if (mapStore().underConstruction(ringRef(ref, rings[index])))
+            ++index;
+        else
+            rings.erase(rings.begin() + qsizetype(index));
+    }
+    return index < rings.size() ? standOn(ringRef(ref, rings[index])) : Node{};
+}
+
+Node standOnArea(Ref<Area> ref) {
+    auto& areas = mapStore().areaSlots();
+    while (ref) {
+        if (const Node first = standOnRing(ref, 0)) {
+            cur().area = ref;
+            return first;
+        }
+        const Ref<Area> next = areas.next(ref);
+        if (areas.find(ref)->rings.empty())
+            areas.take(ref);
+        ref = next;
+    }
+    cur().area = {};
+    return {};
+}
+
+size_t ringIndex(const Area& area, quint32 id) {
+    size_t i = 0;
+    while (i < area.rings.size() && area.rings[i].id != id)
+        ++i;
+    return i;
+}
+
+Line copyOf(const Line& line) {
+    Line copy = line;
+    copy.changed();
+    return copy;
+}
+
+void beginRing(Ref<Area> ref, size_t index, Ring ring) {
+    Area* area = mapStore().areaSlots().find(ref);
+    ring.id = mapStore().newId();
+    area->rings.insert(area->rings.begin() + qsizetype(index), std::move(ring));
+    cur().line = ringRef(ref, area->rings[index]);
+    cur().node = cur().appended = {cur().line, int(area->rings[index].nodes.size()) - 1};
+}
+
+} // namespace
+
+// ---- codes, sets, flags ----
+
+void SelectCode(int kind, int code) {
+    if (kind == Areas)
+        cur().areaCode = validCode(code, MapStore::workArea);
+    else
+        cur().lineCode = validCode(code, MapStore::workLine);
+}
+
+int LineCode() {
+    return cur().lineCode;
+}
+
+int AreaCode() {
+    return cur().areaCode;
+}
+
+bool CodeHasObjects(int type, int code) {
+    return type >= 0 && type < Codes::types && mapStore().hasObjects(ObjectType(type), code);
+}
+
+void SetObjectSet(int set) {
+    MapStore& store = mapStore();
+    if (set == 0) {
+        store.activate(MapStore::Second);
+        return;
+    }
+    store.activate(MapStore::Map);
+    const auto join = [&](auto& lists, ObjectType type, auto listOf) {
+        for (int code = 0; code < Codes::of(type); ++code)
+            lists.joinBefore(listOf(code, MapStore::Second), listOf(code, MapStore::Map));
+    };
+    join(store.lineSlots(), ObjectType::Line, [&](int c, auto s) { return store.lineList(c, s); });
+    join(store.areaSlots(), ObjectType::Area, [&](int c, auto s) { return store.areaList(c, s); });
+    join(store.pointSlots(), ObjectType::Point, [&](int c, auto s) { return store.pointList(c, s); });
+    // Texts are moved one by one, which turns their order round.
+    for (const bool symbols : {false, true})
+        for (int code = 0; code < Codes::of(symbols ? ObjectType::Symbol : ObjectType::Text); ++code) {
+            const quint32 from = store.groupList(symbols, code, MapStore::Second);
+            while (const Ref<TextGroup> group = store.groupSlots().first(from))
+                store.groupSlots().moveToHead(group, store.groupList(symbols, code, MapStore::Map));
+        }
+    store.touch();
+}
+
+void SetChanged(bool changed) {
+    edits().changed = changed;
+    if (changed)
+        mapStore().touch();
+}
+
+bool IsChanged() {
+    return edits().changed;
+}
+
+void ClearAll() {
+    mapStore().clear();
+    LagraTxt::Modes().attributeMode = 0;
+    SetChanged(true);
+}
+
+// ---- building ----
+
+void PutLine(int code, Line line) {
+    MapStore& store = mapStore();
+    code = validCode(code, MapStore::workLine);
+    changedCode(code, MapStore::workLine);
+    const int last = int(line.nodes.size()) - 1;
+    cur().line = {store.lineSlots().put(store.lineList(code, store.activeSet()), std::move(line)), {}, 0, false};
+    cur().node = cur().appended = {cur().line, last};
+}
+
+void PutArea(int code, Area area) {
+    MapStore& store = mapStore();
+    code = validCode(code, MapStore::workArea);
+    changedCode(code, MapStore::workArea);
+    for (Ring& ring : area.rings)
+        ring.id = store.newId();
+    cur().area = store.areaSlots().put(store.areaList(code, store.activeSet()), std::move(area));
+    FirstRing();
+}
+
+void NewLine(Node first) {
+    PutLine(cur().lineCode, Line({first}));
+}
+
+void NewArea(Node first) {
+    Area area;
+    area.rings.push_back(Ring({first}));
+    PutArea(cur().areaCode, std::move(area));
+    cur().appended = cur().node;
+}
+
+void NewHole(Node first) {
+    if (!currentArea())
+        return;
+    SetChanged(true);
+    beginRing(cur().area, std::min<size_t>(1, currentArea()->rings.size()), Ring({first}));
+}
+
+void AddNode(Node node) {
+    NodePlace& last = cur().appended;
+    Line* line = mapStore().find(last.line);
+    if (!line || last.index < 0 || line->nodes[size_t(last.index)] == node)
+        return;
+    if (last.index + 1 == int(line->nodes.size())) {
+        mapStore().touch(*line);
+        line->nodes.push_back(node);
+    } else {
+        mapStore().edit(last.line).insert(last.index + 1, node);
+    }
+    ++last.index;
+}
+
+void SetNode(Node node) {
+    Line* line = mapStore().find(cur().node.line);
+    if (!line || cur().node.index < 0)
+        return;
+    line->nodes[size_t(cur().node.index)] = node;
+    line->changed();
+    SetChanged(true);
+}
+
+void SetLastNode(Node node) {
+    Line* line = mapStore().find(cur().appended.line);
+    if (!line || cur().appended.index < 0)
+        return;
+    line->nodes[size_t(cur().appended.index)] = node;
+    mapStore().touch(*line);
+}
+
+RemovedNode RemoveLastNode() {
+    SetChanged(true);
+    if (!currentLine())
+        return {};
+    const LineRef ref = cur().line;
+    NodeList nodes = mapStore().edit(ref);
+    if (nodes.size() < 2)
+        return {};
+    const int last = nodes.size() - 1;
+    RemovedNode result{{}, nodes[last]};
+    nodes.erase(last);
+    cur().appended = {ref, last - 1};
+    int real = last - 1;
+    if (nodes[real].isMarker()) {
+        real = nodes.previousReal(real);
+        cur().node = {ref, real};
+    }
+    if (real >= 0)
+        result.last = nodes[real];
+    return result;
+}
+
+void AdoptScratchNodes() {
+    if (!currentLine())
+        return;
+    SetChanged(true);
+    mapStore().edit(cur().line).assign(std::move(edits().scratch.nodes));
+    edits().scratch = {};
+}
+
+// ---- walking ----
+
+Node FirstLine() {
+    MapStore& store = mapStore();
+    return standOnLine(store.lineSlots().first(store.lineList(cur().lineCode, store.activeSet())));
+}
+
+Node NextLine() {
+    if (!currentLine())
+        return {};
+    const LineRef line = cur().line;
+    if (line.line)
+        return standOnLine(mapStore().lineSlots().next(line.line));
+    const Area* area = mapStore().areaSlots().find(line.area);
+    return area ? standOnRing(line.area, ringIndex(*area, line.ring) + 1) : Node{};
+}
+
+Node ResumeAfterDeletedLine() {
+    const Line* line = mapStore().find(cur().afterLine);
+    return line && !line->nodes.empty() ? standOn(cur().afterLine) : Node{};
+}
+
+Node FirstNode() {
+    const Line* line = currentLine();
+    if (!line || line->nodes.empty()) {
+        cur().node = {};
+        return {};
+    }
+    return standOn(cur().line);
+}
+
+Node GetNode() {
+    const Line* line = mapStore().find(cur().node.line);
+    return line && cur().node.index >= 0 ? line->nodes[size_t(cur().node.index)] : Node{};
+}
+
+Node NextNode() {
+    const Line* line = mapStore().find(cur().node.line);
+    int& index = cur().node.index;
+    if (!line || index < 0 || ++index >= int(line->nodes.size())) {
+        index = -1;
+        return {};
+    }
+    return line->nodes[size_t(index)];
+}
+
+bool IsLastNode() {
+    const Line* line = mapStore().find(cur().node.line);
+    return line && cur().node.index >= 0 && cur().node.index + 1 == int(line->nodes.size());
+}
+
+Node FirstArea() {
+    MapStore& store = mapStore();
+    return standOnArea(store.areaSlots().first(store.areaList(cur().areaCode, store.activeSet())));
+}
+
+Node NextArea() {
+    return currentArea() ? standOnArea(mapStore().areaSlots().next(cur().area)) : Node{};
+}
+
+Node FirstRing() {
+    const Area* area = currentArea();
+    return area && !area->rings.empty() ? standOn(ringRef(cur().area, area->rings.front())) : Node{};
+}
+
+Node ResumeAfterDeletedArea() {
+    cur().area = cur().afterArea;
+    if (!currentArea())
+        cur().area = {};
+    return FirstRing();
+}
+
+bool IsOuterRing() {
+    const Area* area = currentArea();
+    return area && !area->rings.empty() && cur().line == ringRef(cur().area, area->rings.front());
+}
+
+const Line* CurrentLine() {
+    return currentLine();
+}
+
+const Area* CurrentArea() {
+    return currentArea();
+}
+
+LineRef CurrentLineRef() {
+    return currentLine() ? cur().line : LineRef{};
+}
+
+Ref<Area> CurrentAreaRef() {
+    return currentArea() ? cur().area : Ref<Area>{};
+}
+
+void SetCurrentLine(const LineRef& line) {
+    cur().line = line;
+    FirstNode();
+}
+
+void SetCurrentArea(Ref<Area> area) {
+    cur().area = area;
+    FirstRing();
+}
+
+void SaveRestoreLine(bool save) {
+    if (save) {
+        cur().savedLine = cur().line;
+    } else {
+        cur().line = cur().savedLine;
+        cur().savedLine = {};
+    }
+}
+
+void SaveRestoreArea(bool save) {
+    if (save) {
+        cur().savedArea = cur().area;
+    } else {
+        cur().area = cur().savedArea;
+        cur().savedArea = {};
+    }
+}
+
+void SaveRestoreLastNode(bool save) {
+    if (save)
+        cur().savedAppended = cur().appended;
+    else
+        cur().appended = cur().savedAppended;
+}
+
+bool IsSavedLine() {
+    return currentLine() && cur().line == cur().savedLine;
+}
+
+AttributeRecords* AttributesOfCurrent(ObjectType type) {
+    const auto of = [](auto* object) { return object ? &object->attributes : nullptr; };
+    switch (type) {
+    case ObjectType::Point:
+        return of(mapStore().pointSlots().find(cur().point));
+    case ObjectType::Line:
+        return of(currentLine());
+    case ObjectType::Area:
+        return of(currentArea());
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        return of(mapStore().groupSlots().find(cur().group));
+    }
+    return nullptr;
+}
+
+// ---- deleting and undo ----
+
+void DeleteLineEx(bool keep) {
+    auto& lines = mapStore().lineSlots();
+    const Ref<Line> ref = cur().line.line;
+    if (!lines.find(ref))
+        return;
+    SetChanged(true);
+    const Ref<Line> next = lines.next(ref);
+    cur().afterLine = {next, {}, 0, false};
+    if (lines.find(ref)->nodes.size() == 1 && lines.isFirst(ref)) {
+        lines.take(ref); // a line that was given up; what can be undone stays
+    } else {
+        Line line = lines.take(ref);
+        if (keep) {
+            NodeList nodes(line.nodes);
+            NodeEdit::stripMarkers(nodes);
+            line.changed();
+            edits().undoLine = std::move(line);
+        }
+    }
+    cur().line = {};
+    cur().node = {};
+}
+
+void DeleteLine() {
+    DeleteLineEx(true);
+}
+
+void DeleteLineNoUndo() {
+    DeleteLineEx(false);
+}
+
+void ClearUndoLine() {
+    edits().undoLine.reset();
+}
+
+void CopyLineToUndo() {
+    if (const Line* line = currentLine()) {
+        edits().undoLine = copyOf(*line);
+        auto& nodes = edits().undoLine->nodes;
+        nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+    }
+}
+
+bool RestoreUndoLine(int code) {
+    if (!edits().undoLine)
+        return false;
+    PutLine(code, std::move(*edits().undoLine));
+    edits().undoLine.reset();
+    return true;
+}
+
+void CopyLineToCode(int code) {
+    const Line* line = currentLine();
+    if (!line)
+        return;
+    code = validCode(code, MapStore::workLine);
+    mapStore().lineSlots().put(mapStore().lineList(code, MapStore::Map), copyOf(*line));
+    changedCode(code, MapStore::workLine);
+}
+
+void DeleteRing() {
+    auto& areas = mapStore().areaSlots();
+    Area* area = currentArea();
+    if (!area || cur().line.area != cur().area)
+        return;
+    SetChanged(true);
+    if (IsOuterRing()) {
+        cur().afterArea = areas.next(cur().area);
+        Area taken = areas.take(cur().area);
+        if (taken.rings.front().nodes.size() > 2)
+            edits().undoArea = std::move(taken);
+        cur().area = {};
+    } else {
+        const size_t ring = ringIndex(*area, cur().line.ring);
+        if (ring == area->rings.size())
+            return;
+        area->rings.erase(area->rings.begin() + qsizetype(ring));
+        cur().afterLine = ring < area->rings.size() ? ringRef(cur().area, area->rings[ring]) : LineRef{};
+    }
+    cur().line = {};
+    cur().node = {};
+}
+
+void DetachRing() {
+    Area* area = currentArea();
+    if (!area || cur().line.area != cur().area)
+        return;
+    const size_t index = ringIndex(*area, cur().line.ring);
+    if (index == area->rings.size())
+        return;
+    SetChanged(true);
+    Ring ring = std::move(area->rings[index]);
+    area->rings.erase(area->rings.begin() + qsizetype(index));
+    if (edits().undoArea) {
+        auto& rings = edits().undoArea->rings;
+        rings.insert(rings.begin() + std::min<qsizetype>(1, qsizetype(rings.size())), std::move(ring));
+    }
+    if (index < area->rings.size())
+        standOn(ringRef(cur().area, area->rings[index]));
+    else
+        cur().line = {};
+}
+
+void CopyLineToUndoArea() {
+    const Line* line = currentLine();
+    if (!line)
+        return;
+    Ring ring;
+    for (const Node& node : line->nodes)
+        if (!node.isMarker() && (ring.nodes.empty() || ring.nodes.back() != node))
+            ring.nodes.push_back(node);
+    if (!ring.nodes.empty() && !NodeEdit::closed(ring.nodes))
+        ring.nodes.push_back(ring.nodes.front());
+    edits().undoArea.emplace();
+    edits().undoArea->rings.push_back(std::move(ring));
+}
+
+void ClearUndoArea() {
+    edits().undoArea.reset();
+}
+
+bool RestoreUndoArea(bool asRing, int code) {
+    if (!edits().undoArea || edits().undoArea->rings.empty())
+        return false;
+    if (asRing) {
+        if (!currentArea())
+            return false;
+        beginRing(cur().area, 1, std::move(edits().undoArea->rings.front()));
+        SetChanged(true);
+    } else {
+        PutArea(code, std::move(*edits().undoArea));
+    }
+    edits().undoArea.reset();
+    return true;
+}
+
+void CopyAreaToCode(int code) {
+    const Area* area = currentArea();
+    if (!area)
+        return;
+    Area copy = *area;
+    for (Ring& ring : copy.rings)
+        ring.id = mapStore().newId();
+    code = validCode(code, MapStore::workArea);
+    mapStore().areaSlots().put(mapStore().areaList(code, mapStore().activeSet()), std::move(copy));
+    changedCode(code, MapStore::workArea);
+}
+
+bool UndoBufferFilled(int type) {
+    const auto text = [](int kind) {
+        const auto& undo = edits().undoText[size_t(kind)];
+        return undo.group || (undo.placement && undo.from == cur().group && mapStore().groupSlots().find(undo.from));
+    };
+    switch (type) {
+    case 0:
+        return edits().undoPoint.has_value();
+    case 1:
+        return edits().undoLine.has_value();
+    case 2:
+        return edits().undoArea.has_value();
+    case 3:
+    case 4:
+        return text(type - 3);
+    default:
+        return false;
+    }
+}
+
+// ---- the current line's nodes ----
+
+namespace {
+
+std::vector<int> marksOfCurrentLine() {
+    std::vector<int> marks;
+    for (const NodePlace& mark : cur().mark)
+        if (mark.index >= 0 && mark.line == cur().line)
+            marks.push_back(mark.index);
+    return marks;
+}
+
+// Runs an edit on the current line, which counts as changed; nothing without one.
+template <class Edit> void editCurrent(Edit edit) {
+    if (!currentLine())
+        return;
+    SetChanged(true);
+    NodeList nodes = mapStore().edit(cur().line);
+    edit(nodes);
+}
+
+int currentIndex() {
+    return cur().node.line == cur().line ? cur().node.index : -1;
+}
+
+} // namespace
+
+void InsertMarker(Node at, qint32 value, qint32 kind) {
+    editCurrent([&](NodeList& nodes) { NodeEdit::insertMarker(nodes, currentIndex(), at, value, kind); });
+}
+
+void RemoveMarkers(qint32 kind) {
+    editCurrent([&](NodeList& nodes) { NodeEdit::removeMarkers(nodes, currentIndex(), kind, marksOfCurrentLine()); });
+}
+
+void StripMarkers() {
+    editCurrent([](NodeList& nodes) { NodeEdit::stripMarkers(nodes, marksOfCurrentLine()); });
+}
+
+bool RemoveGap(int n) {
+    bool removed = false;
+    editCurrent([&](NodeList& nodes) { removed = NodeEdit::removeGap(nodes, n); });
+    return removed;
+}
+
+void ReverseLine() {
+    editCurrent([](NodeList& nodes) { NodeEdit::reverse(nodes); });
+}
+
+bool IsLineClosed() {
+    return currentLine() && NodeEdit::closed(currentLine()->nodes);
+}
+
+FarthestNodes FindFarthestNodes() {
+    if (!currentLine())
+        return {};
+    const Nodes& nodes = currentLine()->nodes;
+    const NodeEdit::Chord chord = NodeEdit::longestChord(nodes);
+    if (chord.first < 0)
+        return {};
+    return {nodes[size_t(chord.first)], nodes[size_t(chord.second)], chord.first};
+}
+
+void RotateLineStart(int count) {
+    editCurrent([&](NodeList& nodes) { NodeEdit::rotateStart(nodes, count); });
+}
+
+void SetLineStart(Node at) {
+    editCurrent([&](NodeList& nodes) { NodeEdit::setStart(nodes, at); });
+}
+
+void MoveClosedLineStart(double distance) {
+    editCurrent([&](NodeList& nodes) { NodeEdit::moveClosedStart(nodes, distance); });
+}
+
+void InsertNodeAfter(Node at, bool split) {
+    if (!currentLine() || currentIndex() < 0)
+        return;
+    const Ref<Line> line = cur().line.line;
+    split = split && line; // a ring cannot fall in two
+    editCurrent([&](NodeList& nodes) {
+        Nodes rest = NodeEdit::insertAfter(nodes, currentIndex(), at, split);
+        if (!rest.empty())
+            mapStore().lineSlots().putAfter(line, Line(std::move(rest)));
+    });
+}
+
+void RemoveDuplicateNodes() {
+    editCurrent([](NodeList& nodes) { NodeEdit::removeRepeats(nodes); });
+}
+
+void DropRepeatedSecondNode() {
+    if (currentLine() && currentLine()->nodes.size() == 2 && IsLineClosed())
+        mapStore().edit(cur().line).erase(1);
+}
+
+} // namespace Lagra

@@ -1,0 +1,158 @@
+#include "maplib/store/LagraEdi.h"
+
+#include "maplib/definitions/RivData.h"
+#include "maplib/store/StoreCursors.h"
+#include "platform/base/Numbers.h"
+
+namespace LagraEdi {
+
+namespace {
+
+quint32 axisDistance(Node a, Node b) {
+    return quint32(std::max(std::abs(qint64(a.x) - b.x), std::abs(qint64(a.y) - b.y)));
+}
+
+// Distance from a place to a segment as picking measures it: across a long one, from step to step along a short one.
+quint32 segmentDistance(Node p, Node a, Node b, int step) {
+    const double dx = double(b.x) - a.x, dy = double(b.y) - a.y, extent = std::max(std::abs(dx), std::abs(dy));
+    if (extent > 10.0 * step) {
+        const double length = std::hypot(dx, dy), px = double(p.x) - a.x, py = double(p.y) - a.y;
+        const double along = (px * dx + py * dy) / length, across = std::abs(px * dy - py * dx) / length;
+        return quint32(Numbers::roundHalfEven(std::max({across, -along, along - length})));
+    }
+    quint32 best = axisDistance(p, a);
+    for (double passed = step; passed <= extent; passed += step) {
+        const Node q{qint32(a.x + std::lround(dx * passed / extent)), qint32(a.y + std::lround(dy * passed / extent))};
+        const quint32 distance = axisDistance(p, q);
+        if (distance > best)
+            break;
+        best = distance;
+    }
+    return best;
+}
+
+bool strictlyInside(Node p, qint64 x0, qint64 y0, qint64 x1, qint64 y1, int margin) {
+    return p.x > x0 - margin && p.x < x1 + margin && p.y > y0 - margin && p.y < y1 + margin;
+}
+
+bool nearerLine(Node at, const Line& line, quint32& best) {
+    const StoreEdits& edits = mapStore().edits();
+    const int margin = edits.boxMargin;
+    const Box& box = line.box();
+    if (box.empty() || !strictlyInside(at, box.x0, box.y0, box.x1, box.y1, margin))
+        return false;
+    const quint32 before = best;
+    const Node* last = nullptr;
+    for (const Node& node : line.nodes) {
+        if (node.isMarker())
+            continue;
+        if (last && strictlyInside(at, std::min(last->x, node.x), std::min(last->y, node.y), std::max(last->x, node.x),
+                                   std::max(last->y, node.y), margin))
+            best = std::min(best, segmentDistance(at, *last, node, edits.searchStep));
+        last = &node;
+    }
+    if (last && strictlyInside(at, last->x, last->y, last->x, last->y, margin))
+        best = std::min(best, axisDistance(at, *last));
+    return best < before;
+}
+
+bool skipped(const LineRef& ref) {
+    const StoreEdits& edits = mapStore().edits();
+    return ref == edits.excludedLine || edits.lineHits.skips(ref);
+}
+
+} // namespace
+
+void SetSearchTolerance(int step) {
+    mapStore().edits().searchStep = std::max(step, 1);
+}
+
+void SetExcludedLine(const LineRef& line) {
+    mapStore().edits().excludedLine = line;
+}
+
+bool NearestLineInChain(Node at, int code, MapStore::Set set, quint32& best) {
+    bool found = false;
+    const auto lines = mapStore().lines(code, set);
+    for (auto line = lines.begin(); line != lines.end() && best > 1; ++line) {
+        const LineRef ref{line.ref(), {}, 0, false};
+        if (!skipped(ref) && nearerLine(at, *line, best)) {
+            mapStore().cursors().line = ref;
+            found = true;
+        }
+    }
+    return found;
+}
+
+bool NearestRingOfArea(Node at, Ref<Area> ref, bool outerOnly, quint32& best) {
+    bool found = false;
+    const Area* area = mapStore().areaSlots().find(ref);
+    if (!area)
+        return false;
+    for (const Ring& ring : area->rings) {
+        const LineRef ringRef{{}, ref, ring.id, false};
+        if (best > 1 && !skipped(ringRef) && nearerLine(at, ring, best)) {
+            mapStore().cursors().line = ringRef;
+            found = true;
+        }
+        if (outerOnly)
+            break;
+    }
+    return found;
+}
+
+bool SnapToLine(const LineRef& ref, Node& at) {
+    StoreEdits& edits = mapStore().edits();
+    const Line* line = mapStore().find(ref);
+    if (!line)
+        return false;
+    const Nodes& nodes = line->nodes;
+    int start = -1;
+    Node nearest;
+    double best = std::numeric_limits<double>::max();
+    for (int i = nodes.empty() ? -1 : 0, next; i >= 0; i = next) {
+        next = NodeEdit::nextReal(nodes, i);
+        Node foot = nodes[size_t(i)];
+        if (next >= 0) {
+            const double dx = double(nodes[size_t(next)].x) - foot.x, dy = double(nodes[size_t(next)].y) - foot.y;
+            const double square = dx * dx + dy * dy;
+            const double along =
+                square > 0 ? ((double(at.x) - foot.x) * dx + (double(at.y) - foot.y) * dy) / square : 0;
+            if (along >= 1)
+                foot = nodes[size_t(next)];
+            else if (along > 0)
+                foot = RivMath::RoundCoord(PointD(foot) + along * PointD(dx, dy));
+        }
+        const double distance = RivMath::DistanceInt(at, foot);
+        if (distance < best) {
+            best = distance;
+            nearest = foot;
+            start = i;
+        }
+    }
+    if (start < 0)
+        return false;
+    edits.snapPoint = nearest;
+    const int next = NodeEdit::nextReal(nodes, start);
+    const bool near = best < edits.snapDistance;
+    // On the line the nodes draw a place that has come close to them; off it the nearer one is taken.
+    const Node from = near ? nearest : at;
+    const double toStart = RivMath::DistanceInt(from, nodes[size_t(start)]);
+    const double toNext =
+        next < 0 ? std::numeric_limits<double>::max() : RivMath::DistanceInt(from, nodes[size_t(next)]);
+    const int node = toNext < toStart ? next : start;
+    if (near && std::min(toStart, toNext) > RivData::DrawOptions().snapDistance) {
+        at = nearest;
+        mapStore().cursors().node = {ref, start};
+    } else {
+        at = nodes[size_t(node)];
+        mapStore().cursors().node = {ref, node};
+    }
+    return near;
+}
+
+Node SnapPoint() {
+    return mapStore().edits().snapPoint;
+}
+
+} // namespace LagraEdi

@@ -1,0 +1,204 @@
+#include "maplib/store/LagraFil.h"
+
+#include "maplib/definitions/Meny.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/store/FIOUbe.h"
+#include "maplib/store/KarFile.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraTxt.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Paths.h"
+
+namespace LagraFil {
+
+namespace {
+
+struct MapFile {
+    QString name;
+    QString unread; // a file that is there but could not be read: it must not be replaced
+    bool attributesHidden = false;
+    // Lines of the transfer code on their way to another sheet, in the units of the map they come from.
+    std::vector<Line> transfer;
+};
+
+MapFile& mapFile() {
+    return session().part<MapFile>();
+}
+
+int transferCode() {
+    const auto set = LagraMan::Set();
+    const int code = set ? set->para.transferLineCode : -1;
+    return Codes::valid(ObjectType::Line, code) ? code : -1;
+}
+
+// Each object goes to the head of its code.
+void store(MapContents&& contents) {
+    MapStore& store = mapStore();
+    const auto put = [](auto& slots, auto& lists, auto listOf) {
+        for (size_t code = 0; code < lists.size(); ++code)
+            for (auto& object : lists[code])
+                slots.put(listOf(int(code)), std::move(object));
+    };
+    const auto set = store.activeSet();
+    put(store.lineSlots(), contents.lines, [&](int code) { return store.lineList(code, set); });
+    put(store.pointSlots(), contents.points, [&](int code) { return store.pointList(code, set); });
+    for (auto& areas : contents.areas)
+        for (Area& area : areas) {
+            std::reverse(area.rings.begin() + 1, area.rings.end());
+            for (Ring& ring : area.rings)
+                ring.id = store.newId();
+        }
+    put(store.areaSlots(), contents.areas, [&](int code) { return store.areaList(code, set); });
+    for (const bool symbols : {false, true}) {
+        for (auto& groups : contents.groups[symbols])
+            for (TextGroup& group : groups) {
+                std::reverse(group.placements.begin(), group.placements.end());
+                for (TextPlacement& placement : group.placements)
+                    placement.id = store.newId();
+            }
+        put(store.groupSlots(), contents.groups[symbols],
+            [&](int code) { return store.groupList(symbols, code, set); });
+    }
+    store.touch();
+}
+
+KarFile::WriteOptions writeOptions(bool wide) {
+    KarFile::WriteOptions options;
+    options.wide = wide;
+    options.oem = RivData::map().oemTexts;
+    options.attributes = RivData::map().program.attributes || mapFile().attributesHidden;
+    options.textMode = LagraTxt::Modes().attributeMode;
+    options.omittedLines = transferCode();
+    return options;
+}
+
+// Only the map itself is written, with what the second set has collected.
+void mergeSets() {
+    const bool second = mapStore().activeSet() == MapStore::Second;
+    Lagra::SetObjectSet(1);
+    if (second)
+        Lagra::SetObjectSet(0);
+}
+
+} // namespace
+
+void SetMapFileName(const QString& name) {
+    mapFile().name = name;
+}
+
+QString MapFileName() {
+    return mapFile().name;
+}
+
+void SetSheetFile(int row, int column) {
+    SetMapFileName(ProjUtil::SheetFileName(row, column));
+}
+
+bool ReadKar(ByteReader& file, QString& error) {
+    MapContents contents;
+    if (!KarFile::read(file, contents, error))
+        return false;
+    const int transfer = transferCode();
+    if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
+        Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
+    mapFile().attributesHidden = contents.attributes && !RivData::map().program.attributes;
+    if (contents.textMode)
+        LagraTxt::Modes().attributeMode = contents.textMode;
+    store(std::move(contents));
+    return true;
+}
+
+void WriteKar(ByteWriter& file, bool wide) {
+    mergeSets();
+    KarFile::write(file, mapStore(), writeOptions(wide));
+}
+
+bool AttributesHidden() {
+    return mapFile().attributesHidden;
+}
+
+LoadResult LoadMap() {
+    MapFile& map = mapFile();
+    FIOUbe::SetLockFileName(map.name);
+    map.unread.clear();
+    map.attributesHidden = false;
+    const QString path = Paths::resolve(map.name);
+    if (!Paths::fileExists(path))
+        return LoadResult::Missing;
+    QString error;
+    const auto bytes = Files::readAll(path, &error);
+    if (bytes) {
+        ByteReader file(*bytes);
+        if (ReadKar(file, error)) {
+            Meny::ShowStatus(map.name + QStringLiteral(" inläst."));
+            Lagra::SetChanged(false);
+            return LoadResult::Loaded;
+        }
+    }
+    map.unread = map.name;
+    Meny::ShowError(map.name + QStringLiteral(": ") + error);
+    return LoadResult::Failed;
+}
+
+bool SaveMap() {
+    if (!Lagra::IsChanged())
+        return true;
+    const MapFile& map = mapFile();
+    const QString path = Paths::resolve(map.name);
+    const auto refuse = [&](const QString& text) {
+        Meny::ShowError(text);
+        return false;
+    };
+    if (map.unread == map.name && Paths::fileExists(path))
+        return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
+    if (!RivData::map().fileActive && !FIOUbe::LockMapFile(false))
+        return refuse(QStringLiteral("Fel: Filen inaktiv och ändrad"));
+
+    mergeSets();
+    ByteWriter file;
+    const qsizetype written = KarFile::write(file, mapStore(), writeOptions(RivData::map().wide));
+    if (written == 0) { // an empty map leaves no file
+        if (!Files::remove(path))
+            return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
+        Meny::ShowStatus({});
+    } else {
+        Files::AtomicWriter out(path, path.chopped(1) + u'$');
+        out.write(file.data());
+        if (!out.commit())
+            return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
+        Meny::ShowStatus(map.name + QStringLiteral(" sparad."));
+    }
+    Lagra::SetChanged(false);
+    return true;
+}
+
+void SaveTransferLines() {
+    const int code = transferCode();
+    if (code < 0)
+        return;
+    auto& lines = mapStore().lineSlots();
+    const quint32 list = mapStore().lineList(code, MapStore::Map);
+    mapFile().transfer.clear();
+    while (const Ref<Line> line = lines.first(list))
+        mapFile().transfer.push_back(lines.take(line));
+    mapStore().touch();
+}
+
+void LoadTransferLines() {
+    const int code = transferCode();
+    if (code < 0 || mapFile().transfer.empty())
+        return;
+    if (!FIOUbe::LockMapFile(false)) {
+        Meny::ShowError(QStringLiteral("Överföring av linjer har ej skett"));
+        return;
+    }
+    const CursorScope cursors;
+    for (Line& line : std::exchange(mapFile().transfer, {}))
+        if (!line.degenerate() && std::all_of(line.nodes.begin(), line.nodes.end(), [](Node node) {
+                return node.isMarker() || RivData::PointInDelblad(node);
+            }))
+            Lagra::PutLine(code, std::move(line));
+}
+
+} // namespace LagraFil

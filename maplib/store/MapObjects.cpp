@@ -1,0 +1,22 @@
+#include "maplib/store/MapObjects.h"
+
+void TAttriRec::setBytes(QByteArrayView bytes) {
+    data.fill('\0');
+    std::copy_n(bytes.begin(), std::min<qsizetype>(bytes.size(), dataSize), data.begin());
+}
+
+const Box& Line::box() const {
+    if (box_.empty())
+        for (const Node& node : nodes)
+            if (!node.isMarker())
+                box_.add(node);
+    return box_;
+}
+
+bool Line::degenerate() const {
+    int real = 0;
+    for (const Node& node : nodes)
+        if (!node.isMarker() && ++real == 2)
+            return false;
+    return true;
+}

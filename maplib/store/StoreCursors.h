@@ -1,0 +1,94 @@
+// Where the store's cursors stand, and what is kept outside every list. Private to the units of the store.
+#pragma once
+
+#include "maplib/geometry/AreaShapes.h"
+#include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapStore.h"
+
+struct NodePlace {
+    LineRef line;
+    int index = -1;
+};
+
+// What CursorScope saves.
+struct StoreCursors {
+    int lineCode = 0, areaCode = 0, pointCode = 0;
+    Ref<Area> area, savedArea, afterArea;
+    LineRef line, savedLine, afterLine;
+    NodePlace node, appended, savedAppended;
+    std::array<NodePlace, 2> mark;
+    std::array<Node, 2> markPoint;
+    bool marksReversed = false;
+
+    Ref<PointObject> point, savedPoint, afterPoint;
+
+    Ref<TextGroup> group, savedGroup, afterGroup;
+    quint32 placement = 0, savedPlacement = 0, afterPlacement = 0; // ids
+    int bendNode = -1;
+    TextBuffer text;
+};
+
+struct StoreEdits {
+    Line scratch;
+    std::optional<Line> undoLine;
+    std::optional<Area> undoArea;
+    std::optional<PointObject> undoPoint;
+
+    // By kind: texts and symbol strings. A placement alone can come back only while its group is current.
+    struct UndoText {
+        std::optional<TextGroup> group;
+        std::optional<TextPlacement> placement;
+        Ref<TextGroup> from;
+    };
+    std::array<UndoText, 2> undoText;
+
+    bool changed = false;
+
+    // Searches that step through the objects at one place skip the last two hits.
+    template <class T> struct Hits {
+        bool on = false;
+        T first{}, second{};
+
+        void start(bool record) { *this = {record, {}, {}}; }
+        bool skips(const T& hit) const { return on && (hit == first || hit == second); }
+        // After two hits, or a search that found nothing, the sequence starts over.
+        void record(const T& hit) {
+            if (first == T{} || hit == T{} || second != T{}) {
+                first = hit;
+                second = {};
+            } else {
+                second = hit;
+            }
+        }
+    };
+    Hits<LineRef> lineHits;
+    Hits<Ref<PointObject>> pointHits;
+    struct PlacementRef {
+        Ref<TextGroup> group;
+        quint32 placement = 0;
+        friend bool operator==(const PlacementRef&, const PlacementRef&) = default;
+    };
+    Hits<PlacementRef> textHits;
+    std::array<Ref<Area>, 2> areaHits;
+    Ref<Area> excludedArea;
+    LineRef excludedLine;
+    Node lastTextHit, snapPoint;
+
+    // Where Lagra::FindEndCrossing found the current line's end to meet another line.
+    struct EndCrossing {
+        LineRef line;
+        bool atStart = false;
+        Node at;
+    } endCrossing;
+
+    // What the area tests and cuts of LagraYt work against, and what they have made.
+    AreaShapes::Rings remembered;
+    struct ClipResults {
+        std::array<std::vector<Line>, 2> lines; // outside, inside
+        std::vector<Area> areas;
+    } clip;
+
+    int searchStep = 20, boxMargin = 50, snapDistance = 20; // map units; the last two follow the view's scale
+    bool ascending = true;                                  // order of the next line search
+    bool orderA = false, orderB = false;                    // of the next line-and-area search
+};
