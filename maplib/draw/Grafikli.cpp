@@ -305,15 +305,21 @@ int GetPenMode() {
     return state().penMode;
 }
 
+// Lines thinner than a pixel are drawn paler, down to where they could no longer be seen.
+static double visibleStroke(double pixels) {
+    return std::max(pixels, 0.4);
+}
+
 void SetLineWidth(int pixels, double stroke) {
     const qint32 scale = state().view.scale;
     int width = pixels;
     if (!RivData::DrawOptions().widthsByMm && scale > 3)
         width = pixels - (scale - 2) / 2, stroke = 0;
-    if (width < 1 || width > 1000)
+    if (width > 1000)
         width = 1, stroke = 0;
+    width = std::max(width, 1);
     if (state().canvas)
-        GrafBuff::SetWidth(width, stroke);
+        GrafBuff::SetWidth(width, stroke > 0 ? visibleStroke(stroke) : width);
     if (state().window)
         state().window->SetScreenPen(std::min(width, 3), 0.1);
     state().lineWidth = width;
@@ -328,10 +334,10 @@ void SetLineWidthMm(double mm) {
         return;
     const double exact = mm / RivData::UnitMm() / state().view.realScale;
     int width = toInt(exact);
-    const bool fits = width >= 1 && width <= 1000;
-    if (!fits)
+    const bool wide = width > 1000;
+    if (width < 1 || wide)
         width = 1;
-    GrafBuff::SetWidth(width, fits || (exact > 0 && exact < 1) ? exact : 1);
+    GrafBuff::SetWidth(width, exact > 0 && !wide ? visibleStroke(exact) : 1);
     state().lineWidth = width;
 }
 

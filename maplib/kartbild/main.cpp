@@ -1,5 +1,5 @@
-// kartbild KARTA BILD [BREDD [VÄST SYD ÖST NORD]] [--exakt]: a map of the program folder as a picture, BREDD pixels wide,
-// whole or the rectangle given in metres. For looking at symbology and drawing without a window.
+// kartbild KARTA BILD [BREDD [VÄST SYD ÖST NORD]] [--exakt]: a map of the program folder as a picture, BREDD pixels
+// wide, whole or the rectangle given in metres. For looking at symbology and drawing without a window.
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivData.h"
 #include "maplib/draw/Grafikli.h"

@@ -91,8 +91,8 @@ TEST_F(Texts, linesAreJustifiedAndFramedOnce) {
     RitaText::state().letterByLetter = true;
     ASSERT_EQ(drawn.size(), 3);
     auto at = [&](int i, int word) { return drawn[i].section(u' ', word, word).toDouble(); };
-    EXPECT_EQ(drawn[0].left(9), "Q 1 -1 -1");  // filled, one millimetre beyond the letters ...
-    EXPECT_NEAR(at(0, 3), -11, 0.01);          // ... of both lines
+    EXPECT_EQ(drawn[0].left(9), "Q 1 -1 -1"); // filled, one millimetre beyond the letters ...
+    EXPECT_NEAR(at(0, 3), -11, 0.01);         // ... of both lines
     EXPECT_NEAR(at(0, 4), first + 1, 0.01);
     EXPECT_NEAR(at(0, 5), 13, 0.01);
     EXPECT_EQ(drawn[1], "T HHHH 0 0");
