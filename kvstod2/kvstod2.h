@@ -33,7 +33,8 @@ KVSTOD2_API void kvSetMessageHandler(KvMessageHandler handler);
 // A line in the library's log. Returns 0; the number is not read.
 KVSTOD2_API int DBGMessage(int number, const char* text);
 
-// ---- engine and paths: register status codes, 0 success ---------------------------------------------------------------
+// ---- engine and paths: register status codes, 0 success
+// ---------------------------------------------------------------
 
 KVSTOD2_API int BtrvStart(int mode);
 KVSTOD2_API int BtrvStopp(void);
@@ -99,7 +100,8 @@ KVSTOD2_API int MapAtgardsLegend(double scale, int firstPeriod, int lastPeriod);
 // Writes results, legends and messages; puts totals and CALCOK into the property record.
 KVSTOD2_API int CalculateStop(void* owner, void* property, int reserved);
 
-// ---- renumbering: by NUMMER.btr of the property's folder ---------------------------------------------------------------
+// ---- renumbering: by NUMMER.btr of the property's folder
+// ---------------------------------------------------------------
 
 // Each writes the register with its new keys into the empty one beside it (AVD.TMP, HIS.TMP, TLG.TMP) and returns the
 // number of rows written; one that cannot be written ends the run there. Negative: nothing could be read or written.

@@ -82,11 +82,14 @@ double unitsPerSolid(const Assortment& assortment) {
 }
 } // namespace
 
-double tradeVolume(const Assortment& assortment, double solid) { return solid * unitsPerSolid(assortment); }
-double solidVolume(const Assortment& assortment, double trade) { return trade / unitsPerSolid(assortment); }
+double tradeVolume(const Assortment& assortment, double solid) {
+    return solid * unitsPerSolid(assortment);
+}
+double solidVolume(const Assortment& assortment, double trade) {
+    return trade / unitsPerSolid(assortment);
+}
 
-double performance(const Resource& resource, Machine machine, double meanStem, double usualStem,
-                   const Ground& ground) {
+double performance(const Resource& resource, Machine machine, double meanStem, double usualStem, const Ground& ground) {
     double factor = 1 - 0.05 * std::max(ground.surface - 2, 0) - 0.07 * std::max(ground.slope - 2, 0);
     if (machine == Machine::Harvester && meanStem > 0 && usualStem > 0)
         factor *= std::clamp(std::sqrt(meanStem / usualStem), 0.4, 1.8);

@@ -25,12 +25,13 @@ double solidVolume(const HelpRegisters::Assortment& assortment, double trade);
 
 // What slows a machine down.
 struct Ground {
-    int surface = 0, slope = 0;  // 1 to 5
-    double hauling = 0;          // metres to the road
-    double stripRoads = 0;       // metres between strip roads; 0: the usual 20
+    int surface = 0, slope = 0; // 1 to 5
+    double hauling = 0;         // metres to the road
+    double stripRoads = 0;      // metres between strip roads; 0: the usual 20
 };
 enum class Machine { Harvester, Forwarder, Other };
-// Quantity per time unit: the register's figure suits a mean stem of `usualStem` m3sk, even ground and 300 m of hauling.
+// Quantity per time unit: the register's figure suits a mean stem of `usualStem` m3sk, even ground and 300 m of
+// hauling.
 double performance(const HelpRegisters::Resource& resource, Machine machine, double meanStem, double usualStem,
                    const Ground& ground);
 // Working days of eight hours that a quantity takes.

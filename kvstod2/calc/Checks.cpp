@@ -19,7 +19,9 @@ public:
     void warning(int number, const QString& text) { findings.push_back({false, number, text}); }
 };
 
-QString number(double value, int decimals = 0) { return Numbers::formatFixedSv(value, decimals); }
+QString number(double value, int decimals = 0) {
+    return Numbers::formatFixedSv(value, decimals);
+}
 
 // What no stand has. The figure is left out of the calculation or taken as the nearest that a stand can have.
 void checkBounds(const Avd& stand, List& list) {
@@ -46,8 +48,9 @@ void checkAreas(const Avd& stand, List& list) {
     if (std::isfinite(float(stand.AREAL)) && stand.AREAL <= 0)
         list.error(1, QStringLiteral("Arealen är 0, beståndet räknas inte med"));
     else if (stand.AREALAVDRAG + StandAreas::smallDeductions(stand) > stand.AREAL + 0.005)
-        list.error(3, QStringLiteral("Arealavdragen (%1 ha) är större än arealen (%2 ha)")
-                          .arg(number(stand.AREALAVDRAG + StandAreas::smallDeductions(stand), 1), number(stand.AREAL, 1)));
+        list.error(3,
+                   QStringLiteral("Arealavdragen (%1 ha) är större än arealen (%2 ha)")
+                       .arg(number(stand.AREALAVDRAG + StandAreas::smallDeductions(stand), 1), number(stand.AREAL, 1)));
 }
 
 void checkCodes(const Avd& stand, const StandCalculation::Context& context, List& list) {
@@ -94,8 +97,8 @@ void checkYield(const Avd& stand, const StandCalculation::Context& context, List
         if (!wanted || given <= 0 || normal <= 0 || std::abs(given - normal) <= normal * std::max(tolerance, 0) / 100.0)
             return;
         list.warning(code, QStringLiteral("%1 %2 avviker mer än %3 % från den beräknade, %4")
-                               .arg(QString::fromUtf8(what), number(given / divisor, decimals), QString::number(tolerance),
-                                    number(normal / divisor, decimals)));
+                               .arg(QString::fromUtf8(what), number(given / divisor, decimals),
+                                    QString::number(tolerance), number(normal / divisor, decimals)));
     };
     compare(1, property.DIAMSET, property.SETDIAMGRENS, "Diametern (cm)", stand.DIAM, calculated.BERDIAM, 10, 1);
     compare(2, property.HOJDSET, property.SETHOJDGRENS, "Höjden (m)", stand.HOJD, calculated.BEREKHOJD, 10, 1);

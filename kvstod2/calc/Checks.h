@@ -12,7 +12,9 @@ struct Finding {
     bool error = false;
     int number = 0;
     QString text; // names the field
-    QString code() const { return QStringLiteral("%1%2").arg(error ? u'F' : u'V').arg(number, 2, 10, QLatin1Char('0')); }
+    QString code() const {
+        return QChar(error ? u'F' : u'V') + QStringLiteral("%1").arg(number, 2, 10, QLatin1Char('0'));
+    }
 };
 
 // Of the stand's entered figures; its calculated ones need not be there.

@@ -61,8 +61,8 @@ private:
     QStringList lines_;
 };
 
-bool write(const QString& folder, const QString& name, double scale, const QString& title, const std::vector<Entry>& entries,
-           QString* error) {
+bool write(const QString& folder, const QString& name, double scale, const QString& title,
+           const std::vector<Entry>& entries, QString* error) {
     Drawing drawing(scale);
     drawing.title(title);
     for (const Entry& entry : entries)
@@ -78,7 +78,9 @@ QString measureName(int colour) {
 
 } // namespace
 
-double scale(int size) { return size >= 0 && size <= 3 ? 0.6 + 0.2 * size : size == 4 || size == 5 ? 1.5 : 1.0; }
+double scale(int size) {
+    return size >= 0 && size <= 3 ? 0.6 + 0.2 * size : size == 4 || size == 5 ? 1.5 : 1.0;
+}
 
 bool writeLandUse(const QString& folder, double scale, const std::set<int>& colours,
                   const StandCalculation::Context& context, QString* error) {

@@ -16,6 +16,7 @@ bool writeLandUse(const QString& folder, double scale, const std::set<int>& colo
                   const StandCalculation::Context& context, QString* error = nullptr);
 bool writeMeasures(const QString& folder, double scale, const std::set<int>& colours, QString* error = nullptr);
 // A measure has three colours here, by when it is due.
-bool writeBudget(const QString& folder, double scale, const std::set<int>& colours, bool byYear, QString* error = nullptr);
+bool writeBudget(const QString& folder, double scale, const std::set<int>& colours, bool byYear,
+                 QString* error = nullptr);
 
 } // namespace Legends

@@ -9,7 +9,9 @@ namespace MapColours {
 
 namespace {
 
-qint16 chosen(qint16 code, int otherwise) { return code > 0 && code < 200 ? code : qint16(otherwise); }
+qint16 chosen(qint16 code, int otherwise) {
+    return code > 0 && code < 200 ? code : qint16(otherwise);
+}
 
 int landUseCode(const Avd& stand, const StandCalculation::Facts& facts, const Fast& property) {
     if (facts.landUseGroup != 0)
@@ -64,8 +66,8 @@ void set(Avd& stand, const StandCalculation::Facts& facts, const StandCalculatio
     stand.MAPATGKOD = kind >= 0 ? qint16(MapAreaCodes::measure(kind)) : 0;
 
     stand.MAPRASTERKOD = qint16(careCode(stand, property));
-    stand.Adellovskogsraster =
-        stand.ArAdellov ? chosen(property.COLOR_ADELLOV, MapAreaCodes::nobleBroadleaves) : qint16(MapAreaCodes::noPattern);
+    stand.Adellovskogsraster = stand.ArAdellov ? chosen(property.COLOR_ADELLOV, MapAreaCodes::nobleBroadleaves)
+                                               : qint16(MapAreaCodes::noPattern);
     const bool broadleaves = facts.landUseGroup == 0 && facts.broadleafShare >= 0.495 && !stand.ArAdellov;
     stand.LovDominansRaster = broadleaves ? chosen(property.Color_LovDominans, MapAreaCodes::broadleafDominance)
                                           : qint16(MapAreaCodes::noPattern);

@@ -18,7 +18,9 @@ int speciesColours(const Fast& property) {
     return std::min(digit(property, 1, 0), 3);
 }
 
-int youngerUntil(const Fast& property) { return property.LEGINTERVALL1 > 0 ? property.LEGINTERVALL1 : 40; }
+int youngerUntil(const Fast& property) {
+    return property.LEGINTERVALL1 > 0 ? property.LEGINTERVALL1 : 40;
+}
 
 int middleUntil(const Fast& property) {
     return std::max<int>(property.LEGINTERVALL2 > 0 ? property.LEGINTERVALL2 : 80, youngerUntil(property));
@@ -54,6 +56,8 @@ int AgeClasses::upperAge(int number) const {
     return number <= young ? number * youngStep : std::min(breakAge + (number - young) * oldStep, highest);
 }
 
-int AgeClasses::lowerAge(int number) const { return number > 0 ? upperAge(number - 1) + 1 : 0; }
+int AgeClasses::lowerAge(int number) const {
+    return number > 0 ? upperAge(number - 1) + 1 : 0;
+}
 
 } // namespace PropertySettings

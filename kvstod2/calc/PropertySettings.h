@@ -18,8 +18,8 @@ int middleUntil(const Fast& property);
 // at the end of the one before `highest` and has no end.
 struct AgeClasses {
     int youngStep = 10, oldStep = 10, breakAge = 20, highest = 120;
-    int count() const;           // with bare land as class 0
-    int of(int age) const;       // 0 for age 0
+    int count() const;              // with bare land as class 0
+    int of(int age) const;          // 0 for age 0
     int upperAge(int number) const; // 10, 20, ... highest; 0 for bare land
     int lowerAge(int number) const;
 };

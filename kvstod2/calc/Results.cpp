@@ -14,8 +14,12 @@ namespace {
 
 constexpr int layerGroup = 50;
 // A species' GROUP number is its code; 50 is taken.
-int speciesNumber(int code) { return code < layerGroup ? std::max(code, 1) : code + 1; }
-int speciesCode(int number) { return number <= layerGroup ? number : number - 1; }
+int speciesNumber(int code) {
+    return code < layerGroup ? std::max(code, 1) : code + 1;
+}
+int speciesCode(int number) {
+    return number <= layerGroup ? number : number - 1;
+}
 
 enum Type {
     LandUse = 0,
@@ -36,26 +40,39 @@ enum Type {
 };
 
 // The viewer's four kinds of felling; continuous-cover and conservation fellings count as thinnings.
-int fellingGroup(int measureClass) { return measureClass >= 1 && measureClass <= 4 ? measureClass - 1 : 1; }
+int fellingGroup(int measureClass) {
+    return measureClass >= 1 && measureClass <= 4 ? measureClass - 1 : 1;
+}
 
 constexpr char stages[] = "KRGSE";
-const char* const stageNames[] = {"Ej klassat", "Kalmark", "Röjningsskog", "Gallringsskog", "Slutavverkningsskog",
-                                  "Restskog"};
+const char* const stageNames[] = {"Ej klassat",          "Kalmark", "Röjningsskog", "Gallringsskog",
+                                  "Slutavverkningsskog", "Restskog"};
 constexpr char siteLetters[] = "TGBFECS";
 
 // What the cutting classes mean, by the list's usual codes.
 QString cuttingClassName(const QString& code) {
-    static const std::map<QString, QString> names{
-        {"K1", "Kalmark"},           {"K2", "Behandlad kalmark"}, {"R1", "Plantskog"},
-        {"R2", "Ungskog"},           {"G1", "Yngre gallringsskog"}, {"G2", "Äldre gallringsskog"},
-        {"S1", "Mogen skog"},        {"S2", "Avverkningsmogen"},  {"S3", "Sparad äldre skog"},
-        {"E1", "Gles restskog"},     {"E2", "Restskog"},          {"E3", "Restskog"}};
+    static const std::map<QString, QString> names{{"K1", "Kalmark"},
+                                                  {"K2", "Behandlad kalmark"},
+                                                  {"R1", "Plantskog"},
+                                                  {"R2", "Ungskog"},
+                                                  {"G1", "Yngre gallringsskog"},
+                                                  {"G2", "Äldre gallringsskog"},
+                                                  {"S1", "Mogen skog"},
+                                                  {"S2", "Avverkningsmogen"},
+                                                  {"S3", "Sparad äldre skog"},
+                                                  {"E1", "Gles restskog"},
+                                                  {"E2", "Restskog"},
+                                                  {"E3", "Restskog"}};
     const auto found = names.find(code);
     return found == names.end() ? code : code + " " + found->second;
 }
 
-float shown(double value) { return std::isfinite(value) ? float(value) : 0; }
-float ratio(double sum, double by, double factor = 1) { return by > 0 ? shown(factor * sum / by) : 0; }
+float shown(double value) {
+    return std::isfinite(value) ? float(value) : 0;
+}
+float ratio(double sum, double by, double factor = 1) {
+    return by > 0 ? shown(factor * sum / by) : 0;
+}
 
 } // namespace
 
@@ -69,7 +86,8 @@ void Results::Sum::add(const Sum& other, double part) {
     stands += other.stands * part;
     area += other.area * part, volume += other.volume * part, growth += other.growth * part;
     growthPeriod += other.growthPeriod * part, yield += other.yield * part;
-    layerArea += other.layerArea * part, layerVolume += other.layerVolume * part, layerGrowth += other.layerGrowth * part;
+    layerArea += other.layerArea * part, layerVolume += other.layerVolume * part,
+        layerGrowth += other.layerGrowth * part;
     diameter += other.diameter * part, height += other.height * part, basalArea += other.basalArea * part;
     stems += other.stems * part, age += other.age * part, rotation += other.rotation * part;
     careArea += other.careArea * part, careVolume += other.careVolume * part;
@@ -136,14 +154,13 @@ Results::Classes Results::classesOf(const Avd& stand, const Facts& facts) const 
     Classes classes;
     classes.age = PropertySettings::ageClasses(context_.property).of(stand.ALDER);
     const QString cuttingClass = stand.HKL.text().trimmed();
-    classes.cuttingClass = cuttingClass.isEmpty()
-                               ? 0
-                               : std::max<int>(0, CodeLists::list("CSV_HUGGNINGSKLASSER").indexOf(cuttingClass));
+    classes.cuttingClass =
+        cuttingClass.isEmpty() ? 0 : std::max<int>(0, CodeLists::list("CSV_HUGGNINGSKLASSER").indexOf(cuttingClass));
     const char* stage = cuttingClass.isEmpty() ? nullptr : strchr(stages, cuttingClass[0].toLatin1());
     classes.stage = stage && *stage ? int(stage - stages) + 1 : 0;
     classes.targetClass = std::clamp<int>(stand.MALKLASS, 0, 4);
     // A class that the planner has set, else what is to be kept or created.
-    classes.nature = stand.NATURKLASS >= 1 && stand.NATURKLASS <= 4 ? stand.NATURKLASS
+    classes.nature = stand.NATURKLASS >= 1 && stand.NATURKLASS <= 4     ? stand.NATURKLASS
                      : stand.Naturvarden >= 1 && stand.Naturvarden <= 2 ? 4 + stand.Naturvarden
                                                                         : 0;
     classes.broadleaves = facts.broadleafShare >= 0.495;
@@ -243,7 +260,9 @@ void Results::addMeasures(const Avd& stand, const Facts& facts, bool layer) {
         if (layer)
             sums_[{Silviculture, layerGroup, measureAndTime}].add(sum);
         else
-            eachSpecies(facts, [&](int number, double part) { sums_[{Silviculture, number, measureAndTime}].add(sum, part); });
+            eachSpecies(facts, [&](int number, double part) {
+                sums_[{Silviculture, number, measureAndTime}].add(sum, part);
+            });
         if (measure->measureClass >= 12 && measure->measureClass <= 14)
             sums_[{Cleaning, 0, time}].add(sum);
     }
@@ -348,16 +367,18 @@ void Results::label(const Key& key, Resultat& row) const {
     case BroadleafDominated:
     case SpruceDominated:
         first = QString::number(ages.upperAge(number));
-        second = number == 0                   ? QStringLiteral("Kalmark")
-                 : number == ages.count() - 1 ? QStringLiteral("%1- år").arg(ages.lowerAge(number))
-                                              : QStringLiteral("%1-%2 år").arg(ages.lowerAge(number)).arg(ages.upperAge(number));
+        second = number == 0 ? QStringLiteral("Kalmark")
+                 : number == ages.count() - 1
+                     ? QStringLiteral("%1- år").arg(ages.lowerAge(number))
+                     : QStringLiteral("%1-%2 år").arg(ages.lowerAge(number)).arg(ages.upperAge(number));
         break;
     case CuttingClass:
         first = number > 0 ? CodeLists::KodText(number, CodeLists::list("CSV_HUGGNINGSKLASSER")) : QString();
         second = number > 0 ? cuttingClassName(first) : QStringLiteral("Ej klassat");
         break;
     case TargetClass:
-        first = number > 0 ? CodeLists::KodText(number, CodeLists::list("CSV_MALKLASSER")) : QStringLiteral("Ej klassat");
+        first =
+            number > 0 ? CodeLists::KodText(number, CodeLists::list("CSV_MALKLASSER")) : QStringLiteral("Ej klassat");
         break;
     case Species: {
         const auto* species = registers.speciesOf(speciesCode(number));
@@ -401,10 +422,15 @@ void Results::label(const Key& key, Resultat& row) const {
 
 std::vector<Resultat> Results::rows() {
     flushLayers();
-    // An age distribution is read row by row, so classes without a stand have their row too.
+    // An age distribution is read row by row, so each species has a row for every class, also for those without a
+    // stand.
     std::set<int> ageGroups{0};
-    for (auto it = sums_.lower_bound({Age, 0, 0}); it != sums_.end() && std::get<0>(it->first) == Age; ++it)
-        ageGroups.insert(std::get<1>(it->first));
+    for (const auto& [key, sum] : sums_) {
+        if (std::get<0>(key) == Age)
+            ageGroups.insert(std::get<1>(key));
+        if (std::get<0>(key) == Species)
+            ageGroups.insert(std::get<2>(key));
+    }
     const int ageClasses = PropertySettings::ageClasses(context_.property).count();
     if (stands_ > 0)
         for (int group : ageGroups)
@@ -465,9 +491,9 @@ std::vector<Resultat> Results::rows() {
         row.CLEARCUTM3 = shown(sum.clearFelling.volume), row.CLEARCUTHA = shown(sum.clearFelling.area);
         row.LAYERM3 = shown(sum.layers.volume);
         const bool isMeasure = type == Felling || type == Budget || type == Measures;
-        const double cut = isMeasure ? sum.measureVolume
-                                     : sum.thinning.volume + sum.regeneration.volume + sum.clearFelling.volume +
-                                           sum.layers.volume;
+        const double cut =
+            isMeasure ? sum.measureVolume
+                      : sum.thinning.volume + sum.regeneration.volume + sum.clearFelling.volume + sum.layers.volume;
         row.CUTM3 = shown(cut), row.CUTTINGM3HA = ratio(cut, area);
         row.NETTOT = shown(std::max(sum.volume - cut, 0.0));
         row.NETM3HA = ratio(std::max(sum.volume - cut, 0.0), area);

@@ -23,8 +23,9 @@
 // but no area. With the property's SKIKT they count by their own age, else by that of their stand.
 // With TSLVIS a stand is divided between its species, else it belongs to the largest.
 //
-// BONITET is yield times area and INCREMENTM3 a year's growth, both for the whole row (divide by AREALHA); GROWTHM3 is the
-// growth of ten years. NETTOT and NETM3HA are what stands after the planned fellings, TOTALT their income less cost.
+// BONITET is yield times area and INCREMENTM3 a year's growth, both for the whole row (divide by AREALHA); GROWTHM3 is
+// the growth of ten years. NETTOT and NETM3HA are what stands after the planned fellings, TOTALT their income less
+// cost.
 #pragma once
 
 #include "common/StandKey.h"
@@ -45,7 +46,7 @@ public:
 
     // For the property record.
     int standCount() const { return stands_; }
-    double landArea() const;       // without water
+    double landArea() const; // without water
     double productiveArea() const;
     double growthPerHectare() const;
     double meanYield() const;

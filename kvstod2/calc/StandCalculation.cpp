@@ -17,11 +17,16 @@ namespace {
 template <class Whole> Whole whole(double value) {
     if (!(value > std::numeric_limits<Whole>::min()))
         return std::isnan(value) ? 0 : std::numeric_limits<Whole>::min();
-    return value < std::numeric_limits<Whole>::max() ? Whole(std::floor(value + 0.5)) : std::numeric_limits<Whole>::max();
+    return value < std::numeric_limits<Whole>::max() ? Whole(std::floor(value + 0.5))
+                                                     : std::numeric_limits<Whole>::max();
 }
-qint16 toShort(double value) { return whole<qint16>(value); }
+qint16 toShort(double value) {
+    return whole<qint16>(value);
+}
 
-double percent(int value) { return std::clamp(value, 0, 100) / 100.0; }
+double percent(int value) {
+    return std::clamp(value, 0, 100) / 100.0;
+}
 
 // No calculation may carry a damaged number further.
 void removeNonNumbers(Avd& stand) {
@@ -42,7 +47,9 @@ void removeNonNumbers(Avd& stand) {
     }
 }
 
-std::string_view textOf(const FixedText<4>& text) { return {text.bytes, strnlen(text.bytes, 4)}; }
+std::string_view textOf(const FixedText<4>& text) {
+    return {text.bytes, strnlen(text.bytes, 4)};
+}
 
 // The register's codes for what works in the forest.
 enum ResourceCode {
@@ -80,7 +87,9 @@ int resourceOfClass(int measureClass) {
     }
 }
 
-bool isThinning(const Measure& measure) { return measure.isFelling() && measure.measureClass != 3 && measure.measureClass != 4; }
+bool isThinning(const Measure& measure) {
+    return measure.isFelling() && measure.measureClass != 3 && measure.measureClass != 4;
+}
 
 const Measure* measureOf(const Avd& stand, int slot, const Context& context) {
     return context.registers.measure(stand.CUT[slot], context.property.KODSYSTEM);
@@ -117,10 +126,10 @@ void setYield(Avd& stand, const Facts& facts, const Context& context) {
 
     const double rotation = facts.site ? Yield::rotation(facts.site) : 0;
     stand.SLUTAVVALDER = toShort(rotation);
-    stand.ls_age = facts.site && facts.main()
-                       ? qint16(Yield::lowestFellingAge(facts.site, facts.main()->group, facts.north))
-                       : qint16(facts.site ? Yield::lowestFellingAge(facts.site, Yield::groupOfSite(facts.site), facts.north)
-                                           : 0);
+    stand.ls_age =
+        facts.site && facts.main()
+            ? qint16(Yield::lowestFellingAge(facts.site, facts.main()->group, facts.north))
+            : qint16(facts.site ? Yield::lowestFellingAge(facts.site, Yield::groupOfSite(facts.site), facts.north) : 0);
 
     const double stocking = stand.VOLHA > 0 ? Yield::stocking(stand.VOLHA, normal.volume) : 1;
     const auto growth = [&](double years) {
@@ -266,14 +275,15 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
             return 0.0;
         const double quotient = isThinning(measure) ? 0.8 : 1;
         const Assortments::Ground ground{stand.YTF, stand.LUTN, double(stand.AVSTBG), double(stand.STICKAVST)};
-        double performance = Assortments::performance(*resource, machine, stand.MEDELSTAM * quotient, usualStem, ground);
+        double performance =
+            Assortments::performance(*resource, machine, stand.MEDELSTAM * quotient, usualStem, ground);
         const bool byHand = stand.KOSTFLAGGA && stand.PRESTATION[row] > 0;
         if (byHand)
             performance = stand.PRESTATION[row];
         const bool timed = resource->timeUnit != 7; // "Ingen": so much a piece
-        const double unitCost = givenUnitCost > 0 && !byHand     ? givenUnitCost
-                                : timed && performance > 0 ? resource->cost / performance
-                                                           : resource->cost;
+        const double unitCost = givenUnitCost > 0 && !byHand ? givenUnitCost
+                                : timed && performance > 0   ? resource->cost / performance
+                                                             : resource->cost;
         stand.RESURS[row] = qint16(code);
         stand.PRESTATION[row] = float(performance);
         stand.DAGAR[row] = float(Assortments::days(*resource, quantity, performance));
@@ -287,16 +297,17 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
         const double volume = stand.AVDVOLYMUB;
         const bool thinning = isThinning(measure);
         const double usualStem = thinning ? 0.12 : 0.45;
-        cost.variable += enter(thinning ? ThinningHarvester : FinalHarvester, volume, Assortments::Machine::Harvester,
-                               usualStem, 0);
-        cost.variable += enter(thinning ? ThinningForwarder : FinalForwarder, volume, Assortments::Machine::Forwarder,
-                               usualStem, 0);
+        cost.variable +=
+            enter(thinning ? ThinningHarvester : FinalHarvester, volume, Assortments::Machine::Harvester, usualStem, 0);
+        cost.variable +=
+            enter(thinning ? ThinningForwarder : FinalForwarder, volume, Assortments::Machine::Forwarder, usualStem, 0);
         if (volume > 0)
             cost.fixed = enter(MovingMachines, 1, Assortments::Machine::Other, 0, 0);
         return cost;
     }
     const double area = facts.area * percent(stand.ATGAREAL[0]);
-    double sum = enter(resourceOfClass(measure.measureClass), area, Assortments::Machine::Other, 0, measure.costPerHectare);
+    double sum =
+        enter(resourceOfClass(measure.measureClass), area, Assortments::Machine::Other, 0, measure.costPerHectare);
     if (row == 0)
         sum = measure.costPerHectare * area;
     // Metres and pieces are not known here, so what they cost is one sum.
@@ -310,12 +321,13 @@ void setOutcome(Avd& stand, const Facts& facts, const Context& context) {
     clearOutcome(stand, inBudget && stand.UTBFLAGGA, inBudget && stand.KOSTFLAGGA);
     stand.AVDVOLYMUB = stand.UTGV[0] * 0.82f;
     if (inBudget) {
-        const double income = first->isFelling() && stand.UTGV[0] > 0 ? setAssortments(stand, facts, *first, context) : 0;
+        const double income =
+            first->isFelling() && stand.UTGV[0] > 0 ? setAssortments(stand, facts, *first, context) : 0;
         const Cost cost = setResources(stand, facts, *first, context);
         if (!stand.BERATG1) {
-            const double quantity = first->unit == 2                     ? facts.area * percent(stand.ATGAREAL[0])
+            const double quantity = first->unit == 2                   ? facts.area * percent(stand.ATGAREAL[0])
                                     : context.settings.volumeUnderBark ? double(stand.AVDVOLYMUB)
-                                                                         : double(stand.UTGV[0]);
+                                                                       : double(stand.UTGV[0]);
             stand.INCOMEVARATG[0] = float(quantity > 0 ? income / quantity : 0);
             stand.COSTVARATG[0] = float(quantity > 0 ? cost.variable / quantity : 0);
             stand.INCOMEFIXATG[0] = 0;
@@ -347,16 +359,15 @@ Facts facts(const Avd& stand, const Context& context) {
     Facts facts;
     facts.area = std::min(StandAreas::productive(stand), 1e5);
     const HelpRegisters::LandUseRow* landUse = context.registers.landUse(stand.AGOSLAG);
-    facts.landUseGroup = landUse              ? landUse->group
-                         : stand.AGOSLAG == 0 ? 0
-                                              : std::max<int>(stand.LANDUSEGRUPP, 1);
+    facts.landUseGroup = landUse ? landUse->group : stand.AGOSLAG == 0 ? 0 : std::max<int>(stand.LANDUSEGRUPP, 1);
 
     facts.site = Yield::parseSite(textOf(stand.H100));
     const HelpRegisters::CountyRow* county = context.registers.county(context.property.LANKOD);
     const int yieldGroup = county ? std::clamp(county->yieldGroup, 1, 3) : 1;
     facts.north = county && yieldGroup == 1;
     if (facts.site) {
-        const char name[4] = {facts.site.letter, char('0' + facts.site.metres / 10), char('0' + facts.site.metres % 10)};
+        const char name[4] = {facts.site.letter, char('0' + facts.site.metres / 10),
+                              char('0' + facts.site.metres % 10)};
         if (const HelpRegisters::SiteRow* row = context.registers.site(name))
             facts.idealYield = row->idealYield[yieldGroup - 1];
         else if (stand.BONITET > 0)
@@ -441,6 +452,7 @@ void calculate(Avd& stand, const Context& context) {
     setRemovals(stand, facts, context);
     setOutcome(stand, facts, context);
     MapColours::set(stand, facts, context);
+    removeNonNumbers(stand); // a quotient of absurd figures
 }
 
 namespace {
@@ -493,12 +505,14 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             return Yield::stand(facts.site, at, facts.idealYield, facts.groups, facts.north);
         };
         const Yield::Stand before = normal(age), after = normal(later);
-        const auto grown = [](double value, double from, double to) { return value > 0 ? value + std::max(to - from, 0.0) : 0; };
+        const auto grown = [](double value, double from, double to) {
+            return value > 0 ? value + std::max(to - from, 0.0) : 0;
+        };
 
         const double given = stand.VOLHA > 0 ? double(stand.VOLHA) : 0;
         const double stocking = given > 0 ? Yield::stocking(given, before.volume) : 1;
-        const double volume = given + stocking * (Yield::production(later, rotation, facts.idealYield) -
-                                                  Yield::production(age, rotation, facts.idealYield));
+        double volume = given + stocking * (Yield::production(later, rotation, facts.idealYield) -
+                                            Yield::production(age, rotation, facts.idealYield));
         const double oldHeight = stand.HOJD > 0 ? double(stand.HOJD) : before.height;
         const double height = oldHeight + std::max(after.height - before.height, 0.0);
         const double diameter = stand.DIAM > 0 ? grown(stand.DIAM, before.diameter, after.diameter) : after.diameter;
@@ -506,10 +520,16 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
         // Basal area follows the volume, at the form height that the stand had beside the normal one.
         const double oldForm = stand.GYTA > 0 && given > 0 ? given / stand.GYTA : Yield::formHeight(oldHeight);
         const double form = oldForm * Yield::formHeight(height) / std::max(Yield::formHeight(oldHeight), 0.1);
-        const double basalArea = form > 0 ? volume / form : 0;
+        double basalArea = form > 0 ? volume / form : 0;
         double stems = stand.STAM > 0 ? double(stand.STAM) : after.stems;
-        if (diameter > 0)
-            stems = std::min(stems, basalArea / (std::numbers::pi / 4 * diameter * diameter / 1e6));
+        const double tree = std::numbers::pi / 4 * diameter * diameter / 1e6;
+        if (diameter < 80 && basalArea > stems * tree) {
+            // Few young trees have no more volume than they hold.
+            basalArea = stems * tree;
+            volume = std::max(given + 1, basalArea * form);
+        } else if (tree > 0) {
+            stems = std::min(stems, basalArea / tree);
+        }
 
         const bool measured = stand.DIAM > 0 || stand.HOJD > 0 || stand.GYTA > 0 || stand.STAM > 0;
         const double basalFactor = stand.GYTA > 0 ? basalArea / stand.GYTA : 1;
@@ -521,8 +541,8 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
                 const int row = facts.species[i].row;
                 stand.DIAMTSL[row] = toShort(grown(stand.DIAMTSL[row], before.diameter, after.diameter));
                 stand.HTSL[row] = toShort(grown(stand.HTSL[row], before.height, after.height));
-                stand.GYTSL[row] = float(stand.GYTSL[row] > 0 ? stand.GYTSL[row] * basalFactor
-                                                              : basalArea * facts.species[i].share);
+                stand.GYTSL[row] =
+                    float(stand.GYTSL[row] > 0 ? stand.GYTSL[row] * basalFactor : basalArea * facts.species[i].share);
                 stand.STAMTSL[row] = toShort(stand.STAMTSL[row] * stemFactor);
             }
             stand.DIAM = toShort(diameter);

@@ -56,7 +56,8 @@ struct Facts {
 };
 Facts facts(const Avd& stand, const Context& context);
 
-// The kind of a measure slot, from its TYP: blank or G ordinary, H higher, L lower alternative, U done, A another choice.
+// The kind of a measure slot, from its TYP: blank or G ordinary, H higher, L lower alternative, U done, A another
+// choice.
 enum class SlotKind { Ordinary, Higher, Lower, Outside };
 SlotKind slotKind(const Avd& stand, int slot);
 

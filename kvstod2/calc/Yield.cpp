@@ -137,7 +137,9 @@ Group groupOfSite(Site site) {
     }
 }
 
-double rotation(Site site) { return rotationByLetter(site.letter, site.metres); }
+double rotation(Site site) {
+    return rotationByLetter(site.letter, site.metres);
+}
 
 double rotation(Site site, Group group) {
     if (groupOfSite(site) == group)
@@ -246,12 +248,16 @@ double diameterFactor(bool pine, int kind) {
 }
 } // namespace
 
-double toDiameterKind(bool pine, int kind, double quadratic) { return quadratic * diameterFactor(pine, kind); }
+double toDiameterKind(bool pine, int kind, double quadratic) {
+    return quadratic * diameterFactor(pine, kind);
+}
 
 double convertDiameter(bool pine, int from, int to, double diameter) {
     return diameter * diameterFactor(pine, to) / diameterFactor(pine, from);
 }
 
-double toHeightKind(int kind, double weighted) { return kind == 0 ? weighted * 0.95 : kind == 2 ? weighted / 0.92 : weighted; }
+double toHeightKind(int kind, double weighted) {
+    return kind == 0 ? weighted * 0.95 : kind == 2 ? weighted / 0.92 : weighted;
+}
 
 } // namespace Yield

@@ -47,8 +47,7 @@ struct Stand {
 };
 // The whole stand. `shares` are the species groups' parts of the volume and need not sum to 1; without any the site
 // index names the species.
-Stand stand(Site site, double age, double idealYield, const std::array<double, groupCount>& shares,
-            bool north = false);
+Stand stand(Site site, double age, double idealYield, const std::array<double, groupCount>& shares, bool north = false);
 
 // Percent of the basal area that a thinning should take to bring a stand back to the middle of the thinning template; 0
 // below its upper limit, and in stands too low (under 10 m) or too old to thin.

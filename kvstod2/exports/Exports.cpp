@@ -6,6 +6,7 @@
 #include "kvstod2/registers/Library.h"
 #include "kvstod2/registers/Renumbering.h"
 #include "platform/base/Format.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Settings.h"
 
@@ -15,9 +16,34 @@ static_assert(sizeof(Avd) == 2008 && sizeof(Fast) == 2006);
 
 namespace {
 
-Library& library() { return Library::instance(); }
+// What the shared layers have to say goes the library's own way to the host.
+class HostMessages : public UnattendedMessages {
+public:
+    void error(const QString& text, const QString& caption) override {
+        say(Library::Kind::Error, text, caption, "Felmeddelande");
+    }
+    void warning(const QString& text, const QString& caption) override {
+        say(Library::Kind::Warning, text, caption, "Varning");
+    }
+    void info(const QString& text, const QString& caption) override {
+        say(Library::Kind::Information, text, caption, "Information");
+    }
 
-QString text(const char* utf8) { return QString::fromUtf8(utf8); }
+private:
+    static void say(Library::Kind kind, const QString& text, const QString& caption, const char* otherwise) {
+        Library::instance().say(nullptr, kind, caption.isEmpty() ? QString::fromLatin1(otherwise) : caption, text);
+    }
+};
+
+Library& library() {
+    static const bool once = (installMessages(std::make_unique<HostMessages>()), true);
+    Q_UNUSED(once);
+    return Library::instance();
+}
+
+QString text(const char* utf8) {
+    return QString::fromUtf8(utf8);
+}
 
 // Runs an export's work. What is thrown ends here.
 template <class Work, class Result> Result guarded(const char* name, Result failure, Work work) noexcept {
@@ -43,7 +69,9 @@ template <class Work, class Result> Result scoped(const char* name, Result failu
 }
 
 // Records come from anywhere; the structs are packed, so their bytes are read where they lie.
-Avd& standAt(void* record) { return *static_cast<Avd*>(record); }
+Avd& standAt(void* record) {
+    return *static_cast<Avd*>(record);
+}
 
 constexpr int failure = -1;
 
@@ -53,7 +81,8 @@ void kvSetMessageHandler(KvMessageHandler handler) {
     guarded("kvSetMessageHandler", 0, [&] {
         library().onMessage = nullptr;
         if (handler)
-            library().onMessage = [handler](void* owner, Library::Kind kind, const QString& caption, const QString& text) {
+            library().onMessage = [handler](void* owner, Library::Kind kind, const QString& caption,
+                                            const QString& text) {
                 handler(owner, int(kind), caption.toUtf8().constData(), text.toUtf8().constData());
             };
         return 0;
@@ -88,15 +117,9 @@ int UppdateDDF(void*, const char* dictionary, const char* alias, const char* pat
     return scoped("UppdateDDF", failure, [&] { return UppdateDDF(text(dictionary), text(alias), text(path)); });
 }
 
-int CreateBtrvFile(void* owner, const char* dictionary, const char* definition, const char* path) {
-    return scoped("CreateBtrvFile", failure, [&] {
-        const int status = CreateBtrvFile(text(dictionary), text(definition), text(path));
-        if (status != 0)
-            library().say(owner, Library::Kind::Error, QStringLiteral("Databasfel"),
-                          QStringLiteral("%1 (%2) kunde inte skapas.\n%3")
-                              .arg(text(path), text(definition), registerStatusText(RegisterStatus(status))));
-        return status;
-    });
+int CreateBtrvFile(void*, const char* dictionary, const char* definition, const char* path) {
+    return scoped("CreateBtrvFile", failure,
+                  [&] { return CreateBtrvFile(text(dictionary), text(definition), text(path)); });
 }
 
 int SetDefaultFastighet(const char* programFolder, const char* projectFolder, const char* property, const char* year) {
@@ -136,8 +159,12 @@ const char* hrQueryPath(int number) {
     });
 }
 
-const char* hrQueryAlias(int number) { return HelpRegisters::alias(number); }
-const char* hrQueryFilename(int number) { return HelpRegisters::fileName(number); }
+const char* hrQueryAlias(int number) {
+    return HelpRegisters::alias(number);
+}
+const char* hrQueryFilename(int number) {
+    return HelpRegisters::fileName(number);
+}
 
 int SetFastBuf(void*, const void* property) {
     return guarded("SetFastBuf", failure, [&] {
@@ -170,7 +197,8 @@ double FixaDiam(void*, double age, const char* h100, double, int speciesGroup) {
             return 0.0;
         const Yield::Site site = Yield::parseSite(h100);
         const bool known = speciesGroup >= 0 && speciesGroup < Yield::groupCount;
-        return Yield::diameter(site, known ? Yield::Group(speciesGroup) : Yield::groupOfSite(site), std::min(age, 500.0));
+        return Yield::diameter(site, known ? Yield::Group(speciesGroup) : Yield::groupOfSite(site),
+                               std::min(age, 500.0));
     });
 }
 
@@ -205,7 +233,9 @@ int CalculateStart(void*, const void* property, int) {
     });
 }
 
-int CalculateAvd(void* owner, void* stand, int flags) { return CalculateAvdEx(owner, stand, sizeof(Avd), flags); }
+int CalculateAvd(void* owner, void* stand, int flags) {
+    return CalculateAvdEx(owner, stand, sizeof(Avd), flags);
+}
 
 int CalculateAvdEx(void*, void* stand, int length, int flags) {
     return guarded("CalculateAvd", failure, [&] {
@@ -259,7 +289,8 @@ int OmnumreringHis(void*) {
 int OmnumreringTlg(void*) {
     return scoped("OmnumreringTlg", failure, [] {
         Library& lib = library();
-        return Renumbering::copyTexts(lib.planFile(QStringLiteral("NUMMER.btr")), lib.planFile(QStringLiteral("FRITEXT.btr")),
+        return Renumbering::copyTexts(lib.planFile(QStringLiteral("NUMMER.btr")),
+                                      lib.planFile(QStringLiteral("FRITEXT.btr")),
                                       lib.planFile(QStringLiteral("TLG.TMP")));
     });
 }

@@ -58,12 +58,9 @@ bool Tables::load(int number, const QString& path, QString* error) {
         measures_.clear();
         measureAt_ = {};
         return readAll<Kvcut>(path, error, [&](const Kvcut& row) {
-            const Measure measure{row.ATGNAMN.text(),
-                                  {row.ATGKOD, row.ATGOSI, row.ATGEGEN, row.ATGSTAND, row.SVSKOD},
-                                  row.ATGKLASS,
-                                  row.ATGSORT,
-                                  double(row.KOSTHA),
-                                  {row.ATGKOMB[0], row.ATGKOMB[1], row.ATGKOMB[2]}};
+            const Measure measure{row.ATGNAMN.text(), {row.ATGKOD, row.ATGOSI, row.ATGEGEN, row.ATGSTAND, row.SVSKOD},
+                                  row.ATGKLASS,       row.ATGSORT,
+                                  double(row.KOSTHA), {row.ATGKOMB[0], row.ATGKOMB[1], row.ATGKOMB[2]}};
             for (size_t system = 0; system < measureAt_.size(); ++system)
                 enter(measureAt_[system], measure.codes[system], measures_.size());
             measures_.push_back(measure);
@@ -142,6 +139,8 @@ const Description* Tables::description(int code, int codeSystem) const {
                     : nullptr;
 }
 
-const CountyRow* Tables::county(int code) const { return at(counties_, countyAt_, code == 11 ? 12 : code); }
+const CountyRow* Tables::county(int code) const {
+    return at(counties_, countyAt_, code == 11 ? 12 : code);
+}
 
 } // namespace HelpRegisters

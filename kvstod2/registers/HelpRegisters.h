@@ -57,17 +57,17 @@ struct CountyRow {
 
 struct LandUseRow {
     QString name;
-    int group = 0;            // 0 productive forest, 1 unproductive, 2 farmland, 3 other land, 4 water
+    int group = 0;              // 0 productive forest, 1 unproductive, 2 farmland, 3 other land, 4 water
     double valuePerHectare = 0; // kronor
 };
 
 struct Assortment {
     QString text;
-    int id = 0, unit = 0;      // SORTENHET
-    bool fixedPrice = true;    // else by quality and top diameter
-    double price = 0;          // kronor per trade unit
-    double solidPerStanding = 0.82; // m3fub per m3sk
-    int leastDiameter = 0;     // mm, at the top
+    int id = 0, unit = 0;                           // SORTENHET
+    bool fixedPrice = true;                         // else by quality and top diameter
+    double price = 0;                               // kronor per trade unit
+    double solidPerStanding = 0.82;                 // m3fub per m3sk
+    int leastDiameter = 0;                          // mm, at the top
     std::array<std::array<double, 21>, 5> prices{}; // quality 1 to 5, top diameter 10, 12, ... 50 cm
 };
 
@@ -75,8 +75,8 @@ struct Resource {
     QString name;
     int code = 0;
     int quantityUnit = 0, timeUnit = 0; // FRMENHET, FRTENHET
-    double performance = 0; // quantity per time unit
-    double cost = 0;        // kronor per time unit, or per piece where no time counts
+    double performance = 0;             // quantity per time unit
+    double cost = 0;                    // kronor per time unit, or per piece where no time counts
 };
 
 class Tables {
@@ -90,7 +90,7 @@ public:
     const std::vector<Description>& descriptions() const { return descriptions_; }
 
     // By code; null when there is none.
-    const SiteRow* site(std::string_view h100) const; // in upper case without blanks
+    const SiteRow* site(std::string_view h100) const;           // in upper case without blanks
     const Measure* measure(int code, int codeSystem = 0) const; // the property's KODSYSTEM, 0 to 4
     const Species* speciesOf(int code) const { return at(species_, speciesAt_, code); }
     const Description* description(int code, int codeSystem = 0) const;

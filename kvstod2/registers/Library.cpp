@@ -26,7 +26,9 @@ QString hostFile() {
     return QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget();
 }
 
-bool isOk(RegisterStatus status) { return status == RegisterStatus::Ok; }
+bool isOk(RegisterStatus status) {
+    return status == RegisterStatus::Ok;
+}
 
 } // namespace
 
@@ -42,7 +44,8 @@ Library::Library() {
         Paths::setProgramFolder(QFileInfo(host).path());
     const QString beside = Paths::join(Paths::programFolder(), QFileInfo(host).completeBaseName());
     const QString ini = beside + QStringLiteral(".ini");
-    log_.open(CIni(ini).value(QStringLiteral("development"), QStringLiteral("log"), beside + QStringLiteral(".log")), ini);
+    log_.open(CIni(ini).value(QStringLiteral("development"), QStringLiteral("log"), beside + QStringLiteral(".log")),
+              ini);
 }
 
 void Library::say(void* owner, Kind kind, const QString& caption, const QString& text) {
@@ -51,9 +54,12 @@ void Library::say(void* owner, Kind kind, const QString& caption, const QString&
         onMessage(owner, kind, caption, text);
 }
 
-QString Library::planFile(const QString& name) const { return Paths::resolve(Paths::join(planFolder_, name)); }
+QString Library::planFile(const QString& name) const {
+    return Paths::resolve(Paths::join(planFolder_, name));
+}
 
-// ---- places and code registers ----------------------------------------------------------------------------------------
+// ---- places and code registers
+// ----------------------------------------------------------------------------------------
 
 RegisterStatus Library::setPaths(const QString& programFolder, const QString& projectFolder, const QString& property,
                                  const QString& standFile) {
@@ -65,21 +71,18 @@ RegisterStatus Library::setPaths(const QString& programFolder, const QString& pr
     // A property may have code registers of its own.
     const CIni own(planFile(QStringLiteral("helpreg.ini")));
     for (int number = 0; number < HelpRegisters::count; ++number) {
-        const QString name =
-            own.value(QString::fromLatin1(HelpRegisters::alias(number)), QStringLiteral("standard"));
-        const QString path = name.isEmpty() || !Paths::isPlainName(name)
-                                 ? Paths::join(HelpregDir(), QString::fromLatin1(HelpRegisters::fileName(number)) + ".btr")
-                                 : planFile(name);
+        const QString name = own.value(QString::fromLatin1(HelpRegisters::alias(number)), QStringLiteral("standard"));
+        const QString path =
+            name.isEmpty() || !Paths::isPlainName(name)
+                ? Paths::join(HelpregDir(), QString::fromLatin1(HelpRegisters::fileName(number)) + ".btr")
+                : planFile(name);
         registerPaths_[number] = Paths::resolve(path).toStdString();
     }
     reload(-1);
 
-    const QMap<QString, QString> files{{"AVD", planFile(standFile)},
-                                       {"FAST", planFile("FAST2.btr")},
-                                       {"HISTORIK", planFile("HISTORIK.btr")},
-                                       {"TILLREG", planFile("FRITEXT.btr")},
-                                       {"ASSETS", planFile("ASSETS.btr")},
-                                       {"RESULTAT", planFile("RESULTAT.btr")},
+    const QMap<QString, QString> files{{"AVD", planFile(standFile)},           {"FAST", planFile("FAST2.btr")},
+                                       {"HISTORIK", planFile("HISTORIK.btr")}, {"TILLREG", planFile("FRITEXT.btr")},
+                                       {"ASSETS", planFile("ASSETS.btr")},     {"RESULTAT", planFile("RESULTAT.btr")},
                                        {"OMNUMRERING", planFile("NUMMER.btr")}};
     const RegisterStatus status = dictionaryFor(PlanDir()).setFiles(files);
     if (!isOk(status))
@@ -272,10 +275,11 @@ RegisterStatus Library::stop(Fast& property, void* owner) {
         if (!written)
             say(owner, Kind::Error, QStringLiteral("Felmeddelande"), error);
     };
-    said(Legends::writeLandUse(planFolder_, Legends::scale(property_.LEGSIZEAGO), run->landUseColours(), context(), &error));
+    said(Legends::writeLandUse(planFolder_, Legends::scale(property_.LEGSIZEAGO), run->landUseColours(), context(),
+                               &error));
     said(Legends::writeMeasures(planFolder_, measureLegendScale_, run->measureColours(), &error));
-    said(Legends::writeBudget(planFolder_, Legends::scale(property_.LEGSIZEATG), run->budgetColours(), property_.PRIORITET,
-                              &error));
+    said(Legends::writeBudget(planFolder_, Legends::scale(property_.LEGSIZEATG), run->budgetColours(),
+                              property_.PRIORITET, &error));
 
     const RegisterStatus logged = messages_.empty() ? RegisterStatus::Ok : writeMessages(messages_, false);
     if (!messages_.empty() && !property_.FELLOG) {
@@ -284,8 +288,8 @@ RegisterStatus Library::stop(Fast& property, void* owner) {
         QStringList lines;
         for (size_t i = 0; i < std::min(shown, messages_.size()); ++i) {
             const Message& message = messages_[i];
-            lines += QStringLiteral("%1/%2: %3").arg(message.stand.part(StandKey::SKIFTE),
-                                                     message.stand.part(StandKey::AVDNR), message.text);
+            lines += QStringLiteral("%1/%2: %3")
+                         .arg(message.stand.part(StandKey::SKIFTE), message.stand.part(StandKey::AVDNR), message.text);
         }
         if (messages_.size() > shown)
             lines += QStringLiteral("... och %1 till, se sidan Logg").arg(messages_.size() - shown);

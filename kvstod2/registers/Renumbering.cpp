@@ -34,7 +34,8 @@ bool readKeys(const QString& table, Keys& keys, Keys* parcels = nullptr) {
 }
 
 // Writes what `change` makes of every record. Minus the status when nothing can be read or written at all.
-template <class Change> int rewrite(const RecordDefinition& definition, const QString& from, const QString& to, Change change) {
+template <class Change>
+int rewrite(const RecordDefinition& definition, const QString& from, const QString& to, Change change) {
     Register source, target;
     RegisterStatus status = source.open(from, definition, RegisterMode::ReadOnly);
     if (status == RegisterStatus::Ok)
@@ -62,7 +63,9 @@ QByteArray plainText(const QByteArray& text) {
     return plain;
 }
 
-void replaceStart(QByteArray& record, const QByteArray& bytes) { memcpy(record.data(), bytes.constData(), size_t(bytes.size())); }
+void replaceStart(QByteArray& record, const QByteArray& bytes) {
+    memcpy(record.data(), bytes.constData(), size_t(bytes.size()));
+}
 
 } // namespace
 

@@ -10,6 +10,7 @@ namespace ProjUtil {
 
 void ShowProjectTree(const ProjectTree& tree, QTreeWidget* view) {
     view->clear();
+    view->setHeaderHidden(true);
     std::vector<QTreeWidgetItem*> parents; // by depth
     int index = 0;
     for (const ProjectNode& node : tree.nodes) {

@@ -34,4 +34,5 @@ struct Box {
     }
     bool contains(Node n) const { return n.x >= x0 && n.x <= x1 && n.y >= y0 && n.y <= y1; }
     bool meets(const Box& b) const { return x0 <= b.x1 && b.x0 <= x1 && y0 <= b.y1 && b.y0 <= y1; }
+    friend bool operator==(const Box&, const Box&) = default;
 };
