@@ -73,11 +73,9 @@ private:
             return d12 >= para_.tolerance1 && d13 >= para_.tolerance2 && turn >= para_.angleLimit ? Verdict::Keep
                                                                                                   : Verdict::Remove;
         }
-        if (!para_.addDistances)
-            offset_ = 0;
-        offset_ += std::sin(a - b) * d12;
         if (spike(p1, p2, p3, d12))
             return Verdict::Spike;
+        offset_ = (para_.addDistances ? offset_ : 0) + std::sin(a - b) * d12;
         if (std::abs(offset_) <= para_.tolerance1)
             return Verdict::Remove;
         offset_ = 0;

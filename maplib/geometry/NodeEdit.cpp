@@ -59,6 +59,10 @@ void dropLastMarkers(NodeList& list) {
         list.erase(list.size() - 1);
 }
 
+Nodes part(const Nodes& nodes, int from, int to) {
+    return from < to ? Nodes(nodes.begin() + from, nodes.begin() + to) : Nodes{};
+}
+
 int afterMarkers(const Nodes& nodes, int i) {
     while (++i < int(nodes.size()) && nodes[size_t(i)].isMarker())
         ;
@@ -213,13 +217,10 @@ void rotateStart(NodeList& list, int count) {
         first = (first + 1) % ring;
     if (first == 0)
         return;
-    const bool up = gapMarkers(list.nodes(), first) % 2;
-    Nodes nodes(list.nodes().begin() + first, list.nodes().begin() + ring);
-    nodes.insert(nodes.end(), list.nodes().begin(), list.nodes().begin() + first);
-    nodes.push_back(nodes.front());
-    if (up)
-        nodes.insert(nodes.begin() + 1, gapMarker);
-    list.assign(std::move(nodes));
+    Joiner joiner;
+    joiner.add(part(list.nodes(), first, ring + 1), gapMarkers(list.nodes(), first) % 2 == 1);
+    joiner.add(part(list.nodes(), 0, first + 1));
+    list.assign(joiner.take());
 }
 
 void setStart(NodeList& list, Node at) {
@@ -332,10 +333,6 @@ Nodes insertAfter(NodeList& list, int current, Node at, bool split) {
 
 namespace {
 
-Nodes part(const Nodes& nodes, int from, int to) {
-    return from < to ? Nodes(nodes.begin() + from, nodes.begin() + to) : Nodes{};
-}
-
 void append(Nodes& nodes, Node node) {
     if (nodes.empty() || nodes.back() != node)
         nodes.push_back(node);
@@ -405,9 +402,11 @@ void Joiner::add(const Nodes& piece, bool up) {
     const int last = previousReal(nodes_, int(nodes_.size()));
     if (last < 0 || nodes_[size_t(last)] != piece.front())
         nodes_.push_back(piece.front());
-    if (up != up_)
+    // Two gap markers at one node would be none.
+    const bool has = piece.size() > 1 && piece[1].y == NodeList::gap;
+    if (up != up_ && !has)
         nodes_.push_back(gapMarker);
-    nodes_.insert(nodes_.end(), piece.begin() + 1, piece.end());
+    nodes_.insert(nodes_.end(), piece.begin() + (up != up_ && has ? 2 : 1), piece.end());
     up_ = up != (gapMarkers(piece, int(piece.size())) % 2 == 1);
 }
 

@@ -75,7 +75,7 @@ template <class T> bool writePairs(ByteWriter& file, const Nodes& nodes) {
     char* at = data.data() + from;
     qint32 outside = 0;
     for (const Node& node : nodes) {
-        const qint32 x = std::max(node.x, Node::markerLimit); // an end value would cut the chain
+        const qint32 x = NoEndValue(node.x);
         const T values[2] = {T(x), T(node.y)};
         outside |= (x ^ values[0]) | (node.y ^ values[1]);
         memcpy(at, values, sizeof values);

@@ -23,6 +23,10 @@ void WriteShortString(ByteWriter& file, const QString& text); // cut at 255
 QString ReadFixedString(ByteReader& file, int capacity);
 void WriteFixedString(ByteWriter& file, const QString& text, int capacity);
 
+// The three values that end lists in files, as x, would cut a list short: they give way to their neighbour.
+inline qint32 NoEndValue(qint32 x) {
+    return x >= -32767 && x <= -32765 ? -32764 : x;
+}
 // Coordinate pairs ended by an x of -32767. Writing gives false when a value did not fit into 16 bits.
 Nodes ReadChain(ByteReader& file, bool wide);
 bool WriteChain(ByteWriter& file, bool wide, const Nodes& nodes);

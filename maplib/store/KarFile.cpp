@@ -4,6 +4,8 @@
 #include "maplib/store/MapStore.h"
 #include "platform/base/Text.h"
 
+#include <bit>
+
 namespace KarFile {
 
 namespace {
@@ -57,7 +59,11 @@ private:
 
     Nodes chain() {
         Nodes nodes = FIOUbe::ReadChain(file_, map_.wide);
-        nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+        bool repeats = false; // in one sweep, since hardly any line has them
+        for (size_t i = 1; i < nodes.size(); ++i)
+            repeats |= std::bit_cast<quint64>(nodes[i]) == std::bit_cast<quint64>(nodes[i - 1]);
+        if (repeats)
+            nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
         return nodes;
     }
 
@@ -264,7 +270,7 @@ private:
     }
     void write(int, const PointObject& point) {
         ++count_;
-        place({std::max(point.at.x, Node::markerLimit), point.at.y});
+        place({FIOUbe::NoEndValue(point.at.x), point.at.y});
         place(point.towards);
         attributes(point.attributes);
     }

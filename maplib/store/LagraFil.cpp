@@ -63,6 +63,25 @@ void store(MapContents&& contents) {
     store.touch();
 }
 
+// `whole`: nothing may follow.
+bool read(ByteReader& file, bool whole, QString& error) {
+    MapContents contents;
+    if (!KarFile::read(file, contents, error))
+        return false;
+    if (whole && !file.atEnd()) {
+        error = QStringLiteral("Kan inte läsa *.KAR filen. Den är skadad.");
+        return false;
+    }
+    const int transfer = transferCode();
+    if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
+        Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
+    mapFile().attributesHidden = contents.attributes && !RivData::map().program.attributes;
+    if (contents.textMode)
+        LagraTxt::Modes().attributeMode = contents.textMode;
+    store(std::move(contents));
+    return true;
+}
+
 KarFile::WriteOptions writeOptions(bool wide) {
     KarFile::WriteOptions options;
     options.wide = wide;
@@ -96,17 +115,7 @@ void SetSheetFile(int row, int column) {
 }
 
 bool ReadKar(ByteReader& file, QString& error) {
-    MapContents contents;
-    if (!KarFile::read(file, contents, error))
-        return false;
-    const int transfer = transferCode();
-    if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
-        Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
-    mapFile().attributesHidden = contents.attributes && !RivData::map().program.attributes;
-    if (contents.textMode)
-        LagraTxt::Modes().attributeMode = contents.textMode;
-    store(std::move(contents));
-    return true;
+    return read(file, false, error);
 }
 
 void WriteKar(ByteWriter& file, bool wide) {
@@ -130,7 +139,7 @@ LoadResult LoadMap() {
     const auto bytes = Files::readAll(path, &error);
     if (bytes) {
         ByteReader file(*bytes);
-        if (ReadKar(file, error)) {
+        if (read(file, true, error)) {
             Meny::ShowStatus(map.name + QStringLiteral(" inläst."));
             Lagra::SetChanged(false);
             return LoadResult::Loaded;

@@ -14,6 +14,8 @@ const Box& Line::box() const {
 }
 
 bool Line::degenerate() const {
+    if (!box_.empty() && (box_.x0 != box_.x1 || box_.y0 != box_.y1))
+        return false; // without a look at the nodes: picking passes by many lines
     int real = 0;
     for (const Node& node : nodes)
         if (!node.isMarker() && ++real == 2)

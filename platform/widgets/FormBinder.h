@@ -18,6 +18,8 @@
 // comes, only the controls whose text differs are touched, and none of them signals.
 #pragma once
 
+#include "platform/registers/Choices.h"
+
 #include <QHash>
 #include <QObject>
 #include <QPointer>
@@ -30,19 +32,6 @@ class Field;
 class QComboBox;
 class QWidget;
 class Table;
-
-// One line of a pick list and what is stored for it.
-struct Choice {
-    QString text;
-    QVariant code;   // a number, or a text such as a site index
-    QString remark;  // shown beside the text in the open list
-};
-using Choices = std::vector<Choice>;
-Choices choicesByPosition(const QStringList& texts); // the position is the code
-
-// What a typed text means in a pick list: the line equal to it, else the number typed, else the line that begins with
-// it or with as much of it as any line does. Case does not count. An empty text is the code 0 or "".
-QVariant codeOfText(const Choices& choices, const QString& text);
 
 class FormBinder : public QObject {
     Q_OBJECT

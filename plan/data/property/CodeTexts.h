@@ -1,0 +1,50 @@
+// Codes and texts of the property's code registers. Lists begin with an empty entry for the code 0. They are made anew
+// at each call from what the register holds; a combo that follows them listens to TDataModule1::choicesChanged.
+#pragma once
+
+#include "plan/data/property/PlanSession.h"
+
+// Sorted by text, with the codes of the property's code system.
+Choices AtgardLista(TDataModule1& plan = DataModule1());             // measures
+Choices BeskrivningLista(TDataModule1& plan = DataModule1());        // descriptions
+Choices BeskrivningAgoslagLista(TDataModule1& plan = DataModule1()); // those that name a land use, for deductions
+Choices SortimentLista(TDataModule1& plan = DataModule1());
+// In register order, found by code.
+Choices TradslagLista(TDataModule1& plan = DataModule1()); // species
+Choices LanduseLista(TDataModule1& plan = DataModule1());  // land uses; no empty entry
+Choices ResursLista(TDataModule1& plan = DataModule1());
+Choices LanLista(TDataModule1& plan = DataModule1()); // counties
+Choices BiotopLista(TDataModule1& plan = DataModule1());
+Choices BonitetLista(TDataModule1& plan = DataModule1()); // site indexes; the code is their years to breast height
+
+// What the registers say of a code.
+struct MeasureInfo {
+    int code = 0; // in the property's code system
+    QString name;
+    int measureClass = 0;   // ATGKLASS, place in CodeLists::CuttingClasses()
+    int unit = 0;           // ATGSORT: 1 m3sk, 2 ha, 3 m, 4 pieces, 5 stems
+    int costPerHectare = 0; // kronor
+    bool isFelling() const {
+        return (measureClass >= 1 && measureClass <= 4) || measureClass == 21 || measureClass == 22;
+    }
+};
+std::vector<MeasureInfo> measures(TDataModule1& plan = DataModule1()); // in register order
+MeasureInfo measureOf(int code, TDataModule1& plan = DataModule1());   // an empty name when there is none
+int speciesGroup(int species,
+                 TDataModule1& plan = DataModule1()); // SUMMA, place in CodeLists::speciesGroups(); -1 none
+int landUseGroup(int landUse, TDataModule1& plan = DataModule1()); // GRUPPKOD 0 to 4; -1 none
+
+// The text of a code, or its digits when the list has none.
+QString KodTextFranObjekt(int code, const Choices& list);
+// 0 for an empty text, the number for digits, else the entry that begins with the text or with as much of it as any
+// does (codeOfText in Choices.h tells an unknown text apart).
+int TextTillKod(const QString& text, const Choices& list);
+int SokPrefix(const QString& text, const QStringList& list); // index; 0 when nothing fits
+
+double SafeStrToFloat(const QString& text); // 0 when empty or unreadable
+
+// Diameters in mm between the types of DIAMTYP (0 arithmetic mean, 1 quadratic mean, 2 weighted by basal area).
+double KonverteraDiameter(bool pine, int fromType, int toType, double diameter);
+
+int FastAvtTyp(TDataModule1& plan = DataModule1());               // how stand numbers are shown, 0 to 2
+void SetFastAvtTyp(int type, TDataModule1& plan = DataModule1()); // FAST must be in edit state

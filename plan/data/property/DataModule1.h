@@ -1,0 +1,86 @@
+// The registers of one open property and plan year. Every stand window has a module of its own (PlanSession.h); the
+// free functions of this folder work on the current one unless they are given another.
+//
+// Fields know how they are shown: a code as its text, with the pick list that choicesOf() gives to combos, filters and
+// exports alike. Numbers without a text are shown as numbers, so a missing code register hinders nobody.
+#pragma once
+
+#include "common/Project.h"
+#include "common/StandKey.h"
+#include "platform/registers/Choices.h"
+#include "platform/registers/Table.h"
+
+#include <array>
+#include <functional>
+#include <memory>
+
+class BudgetItems;
+
+// The code registers (folder helpreg), by the number that the support library knows them by.
+enum class CodeRegister { BONITET, KVCUT, TREESLAG, BESKRIV, COUNTY, LANDUSE, SORTIM, RESURS, BIOTOP, Count };
+
+class TDataModule1 : public QObject {
+    Q_OBJECT
+public:
+    explicit TDataModule1(QObject* parent = nullptr);
+    ~TDataModule1() override;
+
+    // The property's registers. All fields exist before they are open.
+    Table TableAVD;     // stands of the plan year
+    Table TableFAST;    // on the row of the plan year
+    Table TableTLG;     // free texts (FreeTexts.h)
+    Table TableHIS;     // history
+    Table TableHIS2;    // a second view of it, for conditions and exports
+    Table TableASSETS;  // values outside the forest
+    Table TableBPOSTER; // budget items: BPOSTER2.DBF, with the fields of ASSETS
+    // The code registers that the property uses, its own copies included. One that cannot be opened stays closed.
+    Table TableBONITET, TableCUT, TableTREE, TableDESCRIPT, TableCOUNTY, TableLANDUSE, TableSORTI, TableRESURS,
+        TableBIOTOP;
+    Table& codeTable(CodeRegister number);
+
+    // Opens everything. False after one message that names register, file and definition; then all is closed and
+    // nothing was written. A missing code register is only told of. An empty stand register gets its first stand.
+    bool OppnaAllaReg(const QString& projectFolder, const QString& property, const QString& year);
+    void StangAllaReg();
+    bool isOpen() const { return TableAVD.isOpen(); }
+    const TActProjPara& project() const { return project_; } // what is open
+
+    qint64 AvdAntal() { return isOpen() ? TableAVD.recordCount() : 0; }
+    qint64 AntalFiltrerade = 0; // stands that pass the selection; set by whoever applies one
+
+    // The selection. While TableAVD.isFiltered(), only stands that it accepts are shown; without one all are.
+    std::function<bool(QByteArrayView stand)> TableAVDFilterRecord;
+
+    // Every post of a stand sets SENASTDATUM to today. False: the next post does not, and makes this true again.
+    bool stampNextPost = true;
+
+    // IDTYP, REGION, FASTID, UPPDRAG, TRAKT and KOD that new stands get where the current one has none.
+    const StandKey& defaultKey() const { return defaultKey_; }
+    QString PropertyKeyHead() const { return defaultKey_.propertyHead(); } // 32 characters
+
+    // ---- codes and their texts ----
+    // Code fields of the description and measure registers for the property's code system (KODSYSTEM).
+    QString KdosystemBeskFieldname() const { return descriptionCode_; }
+    QString KdosystemCutFieldname() const { return measureCode_; }
+    void SattKodsystem(); // after KODSYSTEM or a code register has changed: all pick lists anew
+    // The pick list of a coded field of any register of this module; null when the field has none.
+    const Choices* choicesOf(const Field& field) const;
+
+Q_SIGNALS:
+    void opened();
+    void closed();
+    void choicesChanged(); // pick lists were rebuilt
+
+private:
+    friend struct CodedFields;
+    void defineFields();
+    void openCodeRegisters();
+    void rememberDefaults();
+    bool failed(const QString& text);
+
+    TActProjPara project_;
+    StandKey defaultKey_;
+    QString descriptionCode_, measureCode_;
+    std::unique_ptr<BudgetItems> budgetItems_;
+    std::unique_ptr<struct CodedFields> coded_;
+};

@@ -1,0 +1,18 @@
+// Free texts of stands, parcels and the property (FRITEXT): plain or RTF, up to 32,000 bytes, one for each type.
+// Types 0 to 20 but 1 belong to a stand, 1 is a parcel's name, 21 to 29 belong to the property.
+#pragma once
+
+#include "plan/data/property/PlanSession.h"
+
+bool IsFastFritextTyp(int type); // belongs to the property or a parcel
+
+QString LasFritext(int type, TDataModule1& plan = DataModule1()); // of the current stand; "" when there is none
+// Creates the row when it is missing; an empty text deletes it. False after a message.
+bool SparaFritext(int type, const QString& text, TDataModule1& plan = DataModule1());
+bool RaderaFritext(int type, TDataModule1& plan = DataModule1());
+
+// On the register itself, for windows bound to it.
+bool LocateFritext(int type, TDataModule1& plan = DataModule1()); // false, no move, when there is none
+void InfogaFritext(int type, TDataModule1& plan = DataModule1()); // stores an empty one and makes it current
+
+StandKey fritextKey(int type, const StandKey& stand); // the key that a text of this type has

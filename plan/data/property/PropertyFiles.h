@@ -1,0 +1,46 @@
+// The files around a property's registers: the project's list of properties, plan years, own code registers and small
+// settings. Names that come from lists are taken only when they are plain file names.
+#pragma once
+
+#include "plan/data/property/PlanSession.h"
+
+// ---- properties and plan years ----
+struct PropertyLine { // a line of the project's FASTIG.LST: "Ekbacken ; Ekbacken 1:4"
+    QString name;     // the property's folder
+    QString title;
+};
+std::vector<PropertyLine> FastighetsLista(const QString& projectFolder);   // empty when the file is missing
+QStringList PlanAr(const QString& projectFolder, const QString& property); // years with a stand register, ascending
+int SokPlanar(const QString& projectFolder, const QString& property);      // the latest; 0: none
+QString FastigLstRad(TDataModule1& plan = DataModule1());
+bool UppdateraFastigLst(TDataModule1& plan = DataModule1()); // the open property's line; false after a message
+
+// What the open dialog shows after a choice; both also make it the active project (activeProject()).
+struct PropertyChoice {
+    std::vector<PropertyLine> properties;
+    int property = -1; // the chosen one's place; -1: none
+    QStringList years;
+    int year = -1;
+};
+// A project, with the property and year that were last open in it.
+PropertyChoice ValjProjekt(const QString& projectFolder);
+// A property; the year, or the latest one when it has no such year.
+PropertyChoice BytaFastig(const QString& projectFolder, const QString& property, const QString& year = {});
+
+// ---- settings beside the property ----
+int TemaLegendStorlek(TDataModule1& plan = DataModule1()); // 0 to 4, in BEREKFLAGG
+void SetTemaLegendStorlek(int size, TDataModule1& plan = DataModule1());
+QString VegetationZone(); // fast.ini
+void SetVegetationZone(const QString& zone);
+QStringList LasNaturvarden(); // vegetation zones of naturevalues.xml, sorted, after an empty entry
+
+// ---- code registers ----
+QString HelpregDefault(const QString& alias); // section [default] of the program's helpreg.ini
+QString LasHelpregIni(const QString& section, const QString& key);
+QStringList HelpregIniSektion(const QString& alias); // key names after an empty entry
+QString HelpregSokvag(CodeRegister number);          // the file in use now
+// The property's own copy of a code register on or off. `ask`: whether an existing copy is kept. False: cancelled or
+// failed. All modules then show the register in use.
+bool EgetKodregister(CodeRegister number, bool own, bool ask = true);
+bool harEgetKodregister(CodeRegister number);
+bool CloneBtrieveTable(CodeRegister number, const QString& targetPath, bool ask);

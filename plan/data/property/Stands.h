@@ -1,0 +1,75 @@
+// Stands by their key: finding, adding, deleting, renaming; their areas and their six species rows.
+// Where a function edits the current stand, the change is pending until the register posts it.
+#pragma once
+
+#include "plan/data/property/PlanSession.h"
+
+// What a person calls a stand; the other key fields come from the current stand or the property.
+struct StandNumber {
+    QString parcel;                      // SKIFTE
+    QString number;                      // AVDNR
+    QString part = QStringLiteral("0");  // AVDDEL
+    QString layer = QStringLiteral("0"); // AVDSKIKT
+};
+StandKey keyOf(const StandNumber& stand, TDataModule1& plan = DataModule1());
+
+qint64 AntalBestand(TDataModule1& plan = DataModule1()); // those selected while the register is filtered
+
+// ---- finding ----
+QString HelaNyckel(TDataModule1& plan = DataModule1()); // the current stand's, 64 characters; "" without a stand
+// Move the stand register; false and no move when there is no such stand (or the selection hides it).
+bool FindHelaNyckel(const QString& key, TDataModule1& plan = DataModule1());
+// Prefers the current stand's TRAKT and KOD, but finds the stand whatever it has there.
+bool LocateAvd(const StandNumber& stand, TDataModule1& plan = DataModule1());
+// Moves another register that begins with the stand key to the current stand's first row.
+bool LocateNyckelI(Table& table, TDataModule1& plan = DataModule1());
+bool SammaPost(const Table& table, TDataModule1& plan = DataModule1()); // is it still on one of the stand's rows?
+
+// ---- adding and deleting ----
+// Stores a new stand and makes it current. False after a message when it cannot be, as when it is already there.
+bool InfogaAvd(const StandNumber& stand, TDataModule1& plan = DataModule1());
+// The current stand with its history and free texts; with the stand itself (layer 0) also its layers and parts. Asks
+// first unless quiet. True when it is gone.
+bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan = DataModule1());
+// The selected stands or those with these keys, as one change; false after a message, with everything as it was.
+bool RaderaBestand(const QStringList& keys, TDataModule1& plan = DataModule1());
+
+// ---- changing keys ----
+// The one way to change what ties a stand to its history, free texts and map areas. All or nothing: false after a
+// message (a key that is taken, a register that cannot be written). Keys may change places with one another. A stand's
+// layers are stands of their own here: name them too.
+struct KeyChange {
+    StandKey from, to;
+};
+bool BytNycklar(const std::vector<KeyChange>& changes, TDataModule1& plan = DataModule1());
+// The map window renames the areas of an open property; it answers false after a message when it could not.
+extern std::function<bool(const std::vector<KeyChange>& changes)> renameMapAreas;
+
+// ---- the current stand's figures ----
+// Codes brought to their right form: cutting class, aim, site index with its BONITET, area, volume by hectare and
+// total.
+void NormaliseraAvdKoder(TDataModule1& plan = DataModule1());
+void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan); // any record, without touching the register
+void RecalculateAvd(TDataModule1& plan = DataModule1());  // calculated fields shown anew; the map sheet while editing
+void UppdateraArealAvdrag(TDataModule1& plan = DataModule1()); // PROCD1 to 3 from what was entered
+void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan = DataModule1()); // n 1 to 3
+
+// Species rows. `n` is a row 1 to 6, or a mask with the bit 7 + n for each of several rows: then shares, stems, volumes
+// and basal areas are sums, diameter and height whole means over the rows with a share, quality that of the first. Any
+// other n gives 0 and writes nothing.
+int GetTsl(int n, TDataModule1& plan = DataModule1());
+int GetTslKod(int n, TDataModule1& plan = DataModule1());
+int GetDiamTsl(int n, TDataModule1& plan = DataModule1()); // mm
+int GetHTsl(int n, TDataModule1& plan = DataModule1());    // dm
+int GetStamTsl(int n, TDataModule1& plan = DataModule1());
+int GetVolTsl(int n, TDataModule1& plan = DataModule1()); // m3sk of the whole stand
+double GetGyTsl(int n, TDataModule1& plan = DataModule1());
+int GetKvalitet(int n, TDataModule1& plan = DataModule1());
+void SetTsl(int n, int value, TDataModule1& plan = DataModule1());
+void SetTslKod(int n, int value, TDataModule1& plan = DataModule1());
+void SetDiamTsl(int n, int value, TDataModule1& plan = DataModule1());
+void SetHTsl(int n, int value, TDataModule1& plan = DataModule1());
+void SetStamTsl(int n, int value, TDataModule1& plan = DataModule1());
+void SetVolTsl(int n, int value, TDataModule1& plan = DataModule1());
+void SetGyTsl(int n, double value, TDataModule1& plan = DataModule1());
+void SetUttagTsl(int n, double value, TDataModule1& plan = DataModule1());
