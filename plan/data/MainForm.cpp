@@ -18,6 +18,7 @@
 #include <QFrame>
 #include <QLabel>
 #include <QMdiArea>
+#include <QMenu>
 #include <QMenuBar>
 #include <QProcess>
 #include <QPushButton>
@@ -49,6 +50,8 @@ TMainForm::TMainForm() : area_(new QMdiArea), windows_(new MdiWindows(area_)) {
 
 TMainForm::~TMainForm() {
     MainCommands::onRefresh({});
+    MainCommands::setPropertyIsOpen({});
+    windows_->disconnect(this); // the inner windows go after this window's own parts
 }
 
 void TMainForm::FormCreate() {
@@ -65,6 +68,7 @@ void TMainForm::FormCreate() {
         if (!form && windows_->forms().isEmpty()) {
             DBNavigator->setTable(nullptr);
             SpeedButtonAngra->setEnabled(false);
+            DBNavigator->show();
             SpeedButtonFormTabell->setChecked(false);
             for (int panel = 0; panel < 5; ++panel)
                 setStatus(panel, {});
@@ -103,7 +107,8 @@ void TMainForm::FormCreate() {
         panels_[panel] = new QLabel;
         panels_[panel]->setObjectName(QStringLiteral("panel%1").arg(panel));
         panels_[panel]->setMinimumWidth(panel == 1 ? 40 : 90);
-        panels_[panel]->setMargin(2);
+        panels_[panel]->setFrameStyle(QFrame::Panel | QFrame::Sunken);
+        panels_[panel]->setIndent(4);
         statusBar()->addWidget(panels_[panel], panel == 0 ? 3 : panel == 1 ? 0 : 2);
     }
     buildMenus();
@@ -189,6 +194,28 @@ void TMainForm::buildMenus() {
         if (command->toolbar)
             tools += action;
     }
+    if (QMenu* file = menuBar()->findChild<QMenu*>(QStringLiteral("menuArkiv"))) {
+        auto* recent = new QMenu(QStringLiteral("&Senast öppnade"), file);
+        recent->setObjectName(QStringLiteral("menuSenaste"));
+        recent->setToolTipsVisible(true);
+        const auto fill = [this, recent] {
+            recent->clear();
+            int number = 0;
+            for (const TActProjPara& property : RecentProperties()) {
+                QAction* action = recent->addAction(
+                    QStringLiteral("&%1 %2 %3").arg(++number).arg(QString(property.property).replace(u'&', QStringLiteral("&&")), property.year));
+                action->setToolTip(property.projectFolder);
+                connect(action, &QAction::triggered, this, [this, property] {
+                    guarded(QStringLiteral("MenuSenaste"), [&] { openProperty(property); });
+                });
+            }
+            recent->setEnabled(number > 0 && mainHooks().createStandWindow);
+        };
+        connect(file, &QMenu::aboutToShow, this, fill);
+        fill();
+        QAction* after = file->findChild<QAction*>(QStringLiteral("MenuRapporter"));
+        file->insertMenu(after, recent);
+    }
     if (QMenu* windows = menuBar()->findChild<QMenu*>(QStringLiteral("menuFönster")))
         windows_->listIn(windows);
 
@@ -206,6 +233,7 @@ void TMainForm::buildMenus() {
 }
 
 void TMainForm::refreshCommands() {
+    SpeedButtonFormTabell->setEnabled(MainCommands::propertyIsOpen());
     for (const MainCommand& command : MainCommands::all())
         if (QAction* action = findChild<QAction*>(command.name)) {
             guarded(command.name, [&] {

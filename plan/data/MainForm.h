@@ -70,9 +70,8 @@ private:
 
     QMdiArea* area_;
     MdiWindows* windows_;
-    QFrame* startPanel_;
+    QFrame* startPanel_ = nullptr; // what is seen while no window is open
     std::array<QLabel*, 5> panels_;
-    bool first_ = true;
 };
 
 TMainForm* MainForm(); // null in programs and tests without one

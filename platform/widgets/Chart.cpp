@@ -60,7 +60,8 @@ static void fit(QValueAxis* axis, double least, double greatest, int decimals) {
 
 void Chart::build() {
     auto* chart = new QChart;
-    chart->setTitle(QString(data_.title).toHtmlEscaped().replace(u'\n', QStringLiteral("<br>")));
+    chart->setTitle(QStringLiteral("<center>%1</center>")
+                        .arg(data_.title.toHtmlEscaped().replace(u'\n', QStringLiteral("<br>"))));
     QFont bold = font();
     bold.setBold(true);
     bold.setPointSizeF(font().pointSizeF() + 2);
@@ -124,11 +125,11 @@ void Chart::build() {
                 label += QChar(0x200B);
             labels += label;
         }
+        if (lying) // the first one at the top
+            std::reverse(labels.begin(), labels.end());
         names->append(labels);
         names->setGridLineVisible(false);
-        if (lying)
-            names->setReverse(true);
-        else if (labels.size() > 12)
+        if (!lying && labels.size() > 12)
             names->setLabelsAngle(-60);
         bottom = names;
     }
@@ -144,7 +145,7 @@ void Chart::build() {
         if (series.kind == Kind::Bars || series.kind == Kind::HorizontalBars) {
             auto* set = new QBarSet(series.title);
             for (double value : series.values)
-                set->append(std::isfinite(value) ? value : 0);
+                set->insert(lying ? 0 : set->count(), std::isfinite(value) ? value : 0);
             set->setColor(color);
             set->setBorderColor(color.darker(130));
             QAbstractBarSeries* bars = lying ? static_cast<QAbstractBarSeries*>(new QHorizontalBarSeries)
