@@ -1,5 +1,6 @@
 #include "StoreFixture.h"
 
+#include "maplib/store/LagraBas.h"
 #include "maplib/store/LagraEdi.h"
 #include "maplib/store/LagraYt.h"
 
@@ -342,6 +343,17 @@ TEST_F(MapTest, LetterWidthsOfAnOlderFileAreReorderedAndADamagedOneChangesNothin
     ASSERT_TRUE(Files::writeAll(folder.filePath("BOKSTBR2.TAB"), QByteArrayView(file.data()).first(9000)));
     EXPECT_FALSE(LagraTxt::LoadLetterWidths(folder.path(), {}));
     EXPECT_EQ(LagraTxt::Widths().fonts[2][0].widths['A'], 2065);
+}
+
+TEST(LagraBas, AZoneIsEmptiedAtOnceAndItsBlocksAreUsedAgain) {
+    void* const first = LagraBas::AllocInZone(4, LagraBas::blockSize);
+    void* const second = LagraBas::AllocInZone(4, 8);
+    memset(first, 1, LagraBas::blockSize);
+    memset(second, 2, 8);
+    LagraBas::ResetZone(4);
+    EXPECT_EQ(LagraBas::AllocInZone(4, 60000), first);
+    EXPECT_EQ(LagraBas::AllocInZone(4, 6000), second);
+    LagraBas::FreeZones();
 }
 
 } // namespace
