@@ -13,12 +13,13 @@ using StandCalculation::Facts;
 namespace {
 
 constexpr int layerGroup = 50;
-// A species' GROUP number is its code; 50 is taken.
+// A species' GROUP number is its code. Above 50, which is taken, it is two more: 51 is for trees of no known species.
+constexpr int unknownSpecies = 51;
 int speciesNumber(int code) {
-    return code < layerGroup ? std::max(code, 1) : code + 1;
+    return code <= 0 ? unknownSpecies : code < layerGroup ? code : code + 2;
 }
 int speciesCode(int number) {
-    return number <= layerGroup ? number : number - 1;
+    return number < layerGroup ? number : number - 2;
 }
 
 enum Type {
@@ -88,7 +89,8 @@ void Results::Sum::add(const Sum& other, double part) {
     growthPeriod += other.growthPeriod * part, yield += other.yield * part;
     layerArea += other.layerArea * part, layerVolume += other.layerVolume * part,
         layerGrowth += other.layerGrowth * part;
-    diameter += other.diameter * part, height += other.height * part, basalArea += other.basalArea * part;
+    treeVolume += other.treeVolume * part, diameter += other.diameter * part, height += other.height * part,
+        basalArea += other.basalArea * part;
     stems += other.stems * part, age += other.age * part, rotation += other.rotation * part;
     careArea += other.careArea * part, careVolume += other.careVolume * part;
     measureArea += other.measureArea * part, measureVolume += other.measureVolume * part;
@@ -104,7 +106,7 @@ Results::Results(const StandCalculation::Context& context) : context_(context) {
 Results::Sum Results::sumOf(const Avd& stand, const Facts& facts, bool layer) const {
     Sum sum;
     const double area = facts.area, volume = std::max<double>(stand.VOLTOT, 0);
-    sum.volume = volume;
+    sum.volume = sum.treeVolume = volume;
     sum.growth = stand.TILLV * area;
     sum.growthPeriod = stand.TILLVPER * area;
     sum.basalArea = std::max<double>(stand.GYTA, 0) * area;
@@ -168,21 +170,9 @@ Results::Classes Results::classesOf(const Avd& stand, const Facts& facts) const 
     return classes;
 }
 
-void Results::addLand(const Avd& stand, const Facts& facts) {
-    const auto enter = [&](int landUse, double area, double value, double count) {
-        const HelpRegisters::LandUseRow* row = context_.registers.landUse(landUse);
-        const int group = row ? row->group : landUse == stand.AGOSLAG ? facts.landUseGroup : 3;
-        Sum sum;
-        sum.area = area, sum.value = value * area, sum.stands = count;
-        sum.colour = landUse == stand.AGOSLAG ? int(stand.MAPAGOKOD) : 0;
-        if (landUse == stand.AGOSLAG) {
-            sum.volume = std::max<double>(stand.VOLTOT, 0);
-            sum.growth = stand.TILLV * area;
-            sum.yield = stand.BONITET * area;
-        }
-        sums_[{LandUse, group, landUse}].add(sum);
-    };
-    enter(stand.AGOSLAG, facts.area, stand.VARDEMARK, 1);
+void Results::addLand(const Avd& stand, const Facts& facts, Sum own) {
+    own.value = stand.VARDEMARK * own.area;
+    sums_[{LandUse, facts.landUseGroup, stand.AGOSLAG}].add(own);
 
     // Deductions larger than the stand cannot take more than there is.
     const double entered = StandAreas::smallDeductions(stand);
@@ -195,24 +185,27 @@ void Results::addLand(const Avd& stand, const Facts& facts) {
         constexpr int otherUnproductive = 3; // rocks and wet hollows that nobody has named
         const int landUse = description && description->category == 5 ? description->landUse : otherUnproductive;
         const HelpRegisters::LandUseRow* row = context_.registers.landUse(landUse);
-        enter(landUse, stand.PROCD[i] * part, row ? row->valuePerHectare : 0, 0);
+        Sum deduction;
+        deduction.area = stand.PROCD[i] * part;
+        deduction.value = row ? row->valuePerHectare * deduction.area : 0;
+        sums_[{LandUse, row ? row->group : 1, landUse}].add(deduction);
     }
 }
 
 template <class Take> void Results::eachSpecies(const Facts& facts, Take take) const {
-    if (context_.property.TSLVIS) {
+    const StandCalculation::Species* main = facts.main();
+    if (!main || !context_.property.TSLVIS)
+        take(speciesNumber(main ? main->code : 0), 1.0);
+    else
         for (int i = 0; i < facts.speciesCount; ++i)
             take(speciesNumber(facts.species[i].code), facts.species[i].share);
-    } else if (const StandCalculation::Species* main = facts.main()) {
-        take(speciesNumber(main->code), 1.0);
-    }
 }
 
 void Results::addForest(const Sum& sum, const Classes& classes, const Facts& facts, bool ownLayer) {
     sums_[{Age, 0, classes.age}].add(sum);
     if (ownLayer)
         sums_[{Age, layerGroup, classes.age}].add(sum);
-    else
+    else if (facts.speciesCount > 0 || sum.volume > 0)
         eachSpecies(facts, [&](int number, double part) { sums_[{Age, number, classes.age}].add(sum, part); });
     sums_[{CuttingClass, 0, classes.cuttingClass}].add(sum);
     sums_[{TargetClass, 0, classes.targetClass}].add(sum);
@@ -259,7 +252,7 @@ void Results::addMeasures(const Avd& stand, const Facts& facts, bool layer) {
         sums_[{Silviculture, 0, measureAndTime}].add(sum);
         if (layer)
             sums_[{Silviculture, layerGroup, measureAndTime}].add(sum);
-        else
+        else if (facts.speciesCount > 0)
             eachSpecies(facts, [&](int number, double part) {
                 sums_[{Silviculture, number, measureAndTime}].add(sum, part);
             });
@@ -283,14 +276,17 @@ void Results::add(const Avd& stand, bool newStand) {
     const int layerNumber = stand.AVDSKIKT.number();
     const bool layer = layerNumber == 1 || layerNumber == 2;
     ++stands_;
-    if (!layer) {
-        addLand(stand, facts);
-        if (stand.MAPAGOKOD > 0)
-            landUseColours_.insert(stand.MAPAGOKOD);
-    }
     const Sum sum = sumOf(stand, facts, layer);
+    if (layer)
+        sums_[{LandUse, facts.landUseGroup, stand.AGOSLAG}].add(sum);
+    else
+        addLand(stand, facts, sum);
+    if (!layer && stand.MAPAGOKOD > 0)
+        landUseColours_.insert(stand.MAPAGOKOD);
     for (int i = 0; i < facts.speciesCount; ++i)
         sums_[{Species, 0, speciesNumber(facts.species[i].code)}].add(sum, facts.species[i].share);
+    if (facts.speciesCount == 0 && sum.volume > 0)
+        sums_[{Species, 0, unknownSpecies}].add(sum);
     addMeasures(stand, facts, layer);
     if (facts.landUseGroup != 0)
         return;
@@ -302,8 +298,11 @@ void Results::add(const Avd& stand, bool newStand) {
     }
     addForest(sum, classes, facts, layer);
     if (layerNumber == 0) {
-        for (const Layer& above : waiting_)
+        for (Layer& above : waiting_) {
+            // Its trees say nothing of the stand's mean diameter and height.
+            above.sum.treeVolume = above.sum.diameter = above.sum.height = above.sum.rotation = 0;
             addForest(above.sum, classes, facts.speciesCount > 0 ? facts : above.facts, false);
+        }
         waiting_.clear();
     }
 }
@@ -382,7 +381,9 @@ void Results::label(const Key& key, Resultat& row) const {
         break;
     case Species: {
         const auto* species = registers.speciesOf(speciesCode(number));
-        first = species ? species->name : QString::number(speciesCode(number));
+        first = species                    ? species->name
+                : number == unknownSpecies ? QStringLiteral("Okänt trädslag")
+                                           : QString::number(speciesCode(number));
         break;
     }
     case Nature:
@@ -469,14 +470,14 @@ std::vector<Resultat> Results::rows() {
         row.GROWTHPROC = ratio(sum.growthPeriod, sum.volume, 100);
         row.VOLUMEM3 = shown(sum.volume);
         row.VOLUMEHA = ratio(sum.volume, area);
-        row.DIAMETER = type == LandUse ? shown(sum.value) : ratio(sum.diameter, sum.volume);
-        row.DIAMHA = ratio(sum.diameter, sum.volume);
-        row.HIGHT = row.HIGHTHA = ratio(sum.height, sum.volume);
+        row.DIAMETER = type == LandUse ? shown(sum.value) : ratio(sum.diameter, sum.treeVolume);
+        row.DIAMHA = ratio(sum.diameter, sum.treeVolume);
+        row.HIGHT = row.HIGHTHA = ratio(sum.height, sum.treeVolume);
         row.BASALAREA = row.BASALHA = ratio(sum.basalArea, area);
         row.STEM = shown(sum.stems);
         row.STEMHA = ratio(sum.stems, area);
         row.MEDELAGE = ratio(sum.age, area);
-        row.OMLOPPSTID = ratio(sum.rotation, sum.volume);
+        row.OMLOPPSTID = ratio(sum.rotation, sum.treeVolume);
         row.NUMBEROFSTAND = shown(sum.stands);
         row.COLOR = float(sum.colour);
         row.SKIKT_HA = row.LAYER_HA = shown(sum.layerArea);

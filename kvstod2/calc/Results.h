@@ -64,7 +64,8 @@ private:
     struct Sum {
         double stands = 0, area = 0, volume = 0, growth = 0, growthPeriod = 0, yield = 0;
         double layerArea = 0, layerVolume = 0, layerGrowth = 0;
-        double diameter = 0, height = 0, basalArea = 0, stems = 0, age = 0, rotation = 0; // sums to divide by weight
+        double treeVolume = 0, diameter = 0, height = 0, rotation = 0; // the last three times the first
+        double basalArea = 0, stems = 0, age = 0;                      // times area
         double careArea = 0, careVolume = 0, measureArea = 0, measureVolume = 0, income = 0, value = 0;
         Cut thinning, regeneration, clearFelling, layers;
         int colour = 0;
@@ -79,7 +80,7 @@ private:
 
     Sum sumOf(const Avd& stand, const StandCalculation::Facts& facts, bool layer) const;
     Classes classesOf(const Avd& stand, const StandCalculation::Facts& facts) const;
-    void addLand(const Avd& stand, const StandCalculation::Facts& facts);
+    void addLand(const Avd& stand, const StandCalculation::Facts& facts, Sum own);
     void addForest(const Sum& sum, const Classes& classes, const StandCalculation::Facts& facts, bool ownLayer);
     void addMeasures(const Avd& stand, const StandCalculation::Facts& facts, bool layer);
     template <class Take> void eachSpecies(const StandCalculation::Facts& facts, Take take) const;

@@ -318,6 +318,9 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
 void setOutcome(Avd& stand, const Facts& facts, const Context& context) {
     const Measure* first = measureOf(stand, 0, context);
     const bool inBudget = stand.BUDGETATG[0] && first && first->measureClass > 0;
+    // What an outcome earned and cost goes with it when the measure leaves the budget.
+    if (!inBudget && !stand.BERATG1 && (stand.ANTSORT > 0 || stand.RESURS[0] > 0))
+        stand.INCOMEVARATG[0] = stand.INCOMEFIXATG[0] = stand.COSTVARATG[0] = stand.COSTFIXATG[0] = 0;
     clearOutcome(stand, inBudget && stand.UTBFLAGGA, inBudget && stand.KOSTFLAGGA);
     stand.AVDVOLYMUB = stand.UTGV[0] * 0.82f;
     if (inBudget) {
@@ -441,7 +444,7 @@ void calculate(Avd& stand, const Context& context) {
     stand.BONITET = float(facts.idealYield);
     const Species* main = facts.main();
     stand.MAINTREE = main ? qint16(main->code) : 0;
-    stand.MAINTREETYP = main ? qint16(main->group) : 0;
+    stand.MAINTREETYP = main ? qint16(main->group) : facts.site ? qint16(Yield::groupOfSite(facts.site)) : 0;
     // What the law calls noble broadleaved forest: 70 percent broadleaves, half of all noble.
     stand.ArAdellov = facts.broadleafShare >= 0.695 && facts.nobleShare >= 0.495;
     if (const auto* landUse = context.registers.landUse(stand.AGOSLAG); landUse && !stand.ManuelltMarkvarde)

@@ -10,11 +10,14 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Settings.h"
 
+#include <QScopedValueRollback>
 #include <cstring>
 
 static_assert(sizeof(Avd) == 2008 && sizeof(Fast) == 2006);
 
 namespace {
+
+void* speaker = nullptr; // the window whose call is running
 
 // What the shared layers have to say goes the library's own way to the host.
 class HostMessages : public UnattendedMessages {
@@ -31,7 +34,7 @@ public:
 
 private:
     static void say(Library::Kind kind, const QString& text, const QString& caption, const char* otherwise) {
-        Library::instance().say(nullptr, kind, caption.isEmpty() ? QString::fromLatin1(otherwise) : caption, text);
+        Library::instance().say(speaker, kind, caption.isEmpty() ? QString::fromLatin1(otherwise) : caption, text);
     }
 };
 
@@ -117,9 +120,11 @@ int UppdateDDF(void*, const char* dictionary, const char* alias, const char* pat
     return scoped("UppdateDDF", failure, [&] { return UppdateDDF(text(dictionary), text(alias), text(path)); });
 }
 
-int CreateBtrvFile(void*, const char* dictionary, const char* definition, const char* path) {
-    return scoped("CreateBtrvFile", failure,
-                  [&] { return CreateBtrvFile(text(dictionary), text(definition), text(path)); });
+int CreateBtrvFile(void* owner, const char* dictionary, const char* definition, const char* path) {
+    return scoped("CreateBtrvFile", failure, [&] {
+        const QScopedValueRollback<void*> speaking(speaker, owner);
+        return CreateBtrvFile(text(dictionary), text(definition), text(path));
+    });
 }
 
 int SetDefaultFastighet(const char* programFolder, const char* projectFolder, const char* property, const char* year) {

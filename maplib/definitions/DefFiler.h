@@ -64,9 +64,10 @@ const StrokeFont& LetterFont();
 QString FontsFolder();
 void SetSymbolLibrary(const QString& path); // in place of SYM.DAT in the fonts folder; "" for that one
 
-// The sheet index: grid, scale, origin and projection of a map.
+// The sheet index: grid, scale, origin and projection of a map. Another map's can be read beside the open one with
+// SheetIndex::read.
 QString SheetIndexPath(const QString& folder, const QString& map);
-bool SaveSheetIndex();
+bool SaveSheetIndex(); // false after a message; also for an index of an old form, which is never replaced
 bool LoadSheetIndex();
 bool LoadSheetIndexOf(const QString& folder, const QString& map);
 void DefaultSheetIndex();

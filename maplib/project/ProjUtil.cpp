@@ -37,7 +37,7 @@ ProjectTree readTree(const QString& baseFolder) {
             int(std::find_if(line.begin(), line.end(), [](QChar c) { return c != u'\t'; }) - line.begin());
         const auto [folder, title] = UbeUtils::SplitValueComment(line.mid(depth));
         if (!folder.isEmpty())
-            tree.nodes.push_back({depth, folder, title});
+            tree.nodes.push_back({depth, ProjUtil::FolderFrom(baseFolder, folder), title});
     }
     return tree;
 }
@@ -95,6 +95,13 @@ QString LastProjectFolder() {
 
 QString MapFolder() {
     return MapFolder(state().active.projectFolder, state().active.mapName);
+}
+
+QString FolderFrom(const QString& start, const QString& folder) {
+    if (folder == QLatin1String("."))
+        return start;
+    const bool relative = folder.startsWith(QLatin1String("./")) || folder.startsWith(QLatin1String(".\\"));
+    return relative ? Paths::join(start, folder.mid(2)) : folder;
 }
 
 QString MapFolder(const QString& projectFolder, const QString& map) {
@@ -217,8 +224,8 @@ bool SaveProjectTree(const QString& baseFolder, const ProjectTree& tree) {
 
 ProjectTree LoadProjectTree(const QString& baseFolder) {
     ProjectTree tree = readTree(baseFolder);
-    const bool isNew = tree.nodes.empty();
-    if (isNew)
+    const bool isNew = !Paths::fileExists(treeFile(baseFolder)); // one that cannot be read is not written over
+    if (tree.nodes.empty())
         tree.nodes.push_back({0, baseFolder, {}});
     tree.selected = tree.find(state().active.projectFolder);
     if (tree.selected < 0) {
@@ -266,16 +273,21 @@ bool LoadStartSettings(const QString& fileName, ProjectTree* tree) {
     if (!lines.isEmpty() && lines.first().startsWith(screen))
         readScreenPara(lines.takeFirst().mid(screen.size()), now.start);
 
+    const auto placed = [&](const QString& folder) { return FolderFrom(now.active.startFolder, folder); };
+    for (QString& line : lines)
+        if (const auto end = line.indexOf(u'='); end > 0)
+            line.replace(0, end, placed(line.left(end)));
+
     QString base;
     now.active.projectFolder.clear();
     now.active.startFlag = false;
     const QString first = lines.isEmpty() ? QString() : lines.takeFirst();
     if (!first.isEmpty()) {
         const QStringList parts = UbeUtils::SplitColumns(first);
-        base = parts.value(0);
+        base = placed(parts.value(0));
         now.active.startFlag = parts.value(2).startsWith(u'S');
         if (const QString project = parts.value(1); project != QLatin1String("A:") && !FIOce::IsCePath(project))
-            now.active.projectFolder = project;
+            now.active.projectFolder = placed(project);
         if (!UbeUtils::PathExists(base)) {
             messages().error(QStringLiteral("Mappen %1 saknas. Fel i filen %2").arg(quoted(base), path));
             return false;

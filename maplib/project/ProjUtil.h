@@ -68,6 +68,8 @@ inline int ProjectLevelCount() {
     return int(state().levels.size());
 }
 
+// Files that lie in a project may name it and its neighbours from where they are: "." and "./Norra".
+QString FolderFrom(const QString& start, const QString& folder);
 QString LastProjectFolder(); // the base folder
 QString MapFolder();         // the current map's
 QString MapFolder(const QString& projectFolder, const QString& map);

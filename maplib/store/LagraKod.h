@@ -13,8 +13,6 @@
 #include <optional>
 #include <vector>
 
-struct TAttriRec;
-
 using AttributeStyle = std::array<quint8, 7>; // flags (1 italic, 2 label shown, 4 bold, 8 underline, 32 hidden), height
                                               // in 0.1 mm, five characters of the outside style
 
@@ -118,11 +116,12 @@ struct ConversionValue {
 std::optional<ConversionValue> FirstConversionItem();
 std::optional<ConversionValue> NextConversionItem();
 
-// The objects of a type in key order; each becomes the current object of its type. Codes without an object: -1.
-int StartKeySearch(ObjectType type); // the smallest key, then at each call the next greater one
-void ResetKeySearch();
+// The objects of the conversion's definition in the order of their keys. Each becomes the current object of its type
+// and its data the pending ones; the result is its code, -1 at the end.
+int StartKeySearch(ObjectType type); // the first object of the lowest key
+int NextKey();                       // the first object of the next key
 int FindNextSameKey();
-int CountSameKey();
+int CountSameKey(); // objects, for areas their rings
 QByteArray CurrentKey();
 
 } // namespace LagraKod

@@ -76,6 +76,10 @@ Ref<PointObject> CurrentPointRef() {
     return CurrentPoint() ? cur().point : Ref<PointObject>{};
 }
 
+void SetCurrentPoint(Ref<PointObject> point) {
+    cur().point = point;
+}
+
 void DeletePoint() {
     if (!CurrentPoint())
         return;

@@ -22,6 +22,7 @@ Value ResumeAfterDeletedPoint();
 void SaveRestorePoint(bool save); // a restored place stays saved
 const PointObject* CurrentPoint();
 Ref<PointObject> CurrentPointRef();
+void SetCurrentPoint(Ref<PointObject> point); // select its code first
 
 void DeletePoint(); // kept for undo
 void ClearUndoPoint();

@@ -32,7 +32,6 @@ bool PenInUse(const TManerDef& definition, int pen);
 // The pen's percentage on a process colour (0..3) or film (0..19); -10 when it is not on it, -1 for no such pen.
 int PenSeparation(const TManerDef& definition, int pen, int colourOrFilm, bool process);
 
-void CreateListor(TManerListor& set);
 void RebuildLevelTables(TManerListor& set); // orders and tables of a set that was built in memory
 
 // Nothing when the nodes hold no letter.

@@ -2,6 +2,7 @@
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/Definition.h"
+#include <QFile>
 #include <QHash>
 #include <chrono>
 #include <sqlite3.h>
@@ -239,10 +240,14 @@ RegisterStatus Register::create(const QString& path, const RecordDefinition& def
     if (Paths::fileExists(native)) {
         if (!replace)
             return RegisterStatus::FileExists;
-        // Emptied in place, so that programs that have it open go on with the new rows.
+        // Emptied in place, so that programs that have it open go on with the new rows. Only a register of another
+        // layout or a damaged one gives way to a new file; what is in use or somebody else's stays.
         Register old;
-        if (old.open(native, definition) == RegisterStatus::Ok)
+        const RegisterStatus status = old.open(native, definition);
+        if (status == RegisterStatus::Ok)
             return old.clear();
+        if (status != RegisterStatus::WrongLength && status != RegisterStatus::IoError && QFile(native).size() > 0)
+            return status;
     }
     const QString temporary = native + "~";
     for (const QString& name : {temporary, temporary + "-journal"})
@@ -323,6 +328,7 @@ RegisterStatus Register::open(const QString& path, const RecordDefinition& defin
     sqlite3_reset(query);
     if (status == RegisterStatus::Ok)
         file_ = std::move(file);
+    record_ = definition.emptyRecord();
     return done(status);
 }
 
@@ -332,13 +338,13 @@ void Register::openBeside(const Register& other) {
     definition_ = other.definition_;
     mode_ = RegisterMode::ReadOnly;
     file_ = other.file_;
+    record_ = definition_->emptyRecord();
 }
 
 void Register::close() {
     while (transactions_ > 0)
         abort();
     file_ = nullptr;
-    record_.clear();
     ahead_.clear();
     position_ = gonePosition_ = 0;
     nextAhead_ = rowsAhead_ = 0;
@@ -428,24 +434,25 @@ RegisterStatus Register::seek(bool forward, const QByteArray* from, qint64 fromP
     return done(RegisterStatus::Ok);
 }
 
+RegisterStatus Register::usable(int key) const {
+    return !file_                                             ? RegisterStatus::NotOpen
+           : key < -1 || key >= int(definition_->keys.size()) ? RegisterStatus::InvalidKey
+                                                              : RegisterStatus::Ok;
+}
+
+RegisterStatus Register::edge(int key, bool forward) {
+    if (const RegisterStatus status = usable(key); status != RegisterStatus::Ok)
+        return done(status);
+    key_ = key;
+    return seek(forward, nullptr, 0, false, 1);
+}
+
 RegisterStatus Register::first(int key) {
-    if (!file_)
-        return done(RegisterStatus::NotOpen);
-    if (key >= int(definition_->keys.size()))
-        return done(RegisterStatus::InvalidKey);
-    key_ = key;
-    return seek(true, nullptr, 0, false, 1);
+    return edge(key, true);
 }
-
 RegisterStatus Register::last(int key) {
-    if (!file_)
-        return done(RegisterStatus::NotOpen);
-    if (key >= int(definition_->keys.size()))
-        return done(RegisterStatus::InvalidKey);
-    key_ = key;
-    return seek(false, nullptr, 0, false, 1);
+    return edge(key, false);
 }
-
 RegisterStatus Register::next() {
     return step(true);
 }
@@ -466,13 +473,13 @@ RegisterStatus Register::stepNext() {
 RegisterStatus Register::step(bool forward) {
     if (!file_)
         return done(RegisterStatus::NotOpen);
-    const bool usable = aheadForward_ == forward && aheadState_ == file_->state();
-    if (usable && nextAhead_ < rowsAhead_) {
+    const bool holds = aheadForward_ == forward && aheadState_ == file_->state();
+    if (holds && nextAhead_ < rowsAhead_) {
         take(ahead_[nextAhead_++]);
         return done(RegisterStatus::Ok);
     }
     // A walk reads more and more rows at a time, a single step one.
-    const size_t rows = usable && rowsAhead_ ? std::min(mostRowsAhead, rowsAhead_ * 4) : 1;
+    const size_t rows = holds && rowsAhead_ ? std::min(mostRowsAhead, rowsAhead_ * 4) : 1;
     if (position_) {
         const QByteArray key = key_ < 0 ? QByteArray() : definition_->keyOf(key_, QByteArrayView(record_));
         return seek(forward, &key, position_, false, int(rows));
@@ -483,10 +490,8 @@ RegisterStatus Register::step(bool forward) {
 }
 
 RegisterStatus Register::equal(int key, const QVariantList& values) {
-    if (!file_)
-        return done(RegisterStatus::NotOpen);
-    if (key < 0 || key >= int(definition_->keys.size()))
-        return done(RegisterStatus::InvalidKey);
+    if (const RegisterStatus status = key < 0 ? RegisterStatus::InvalidKey : usable(key); status != RegisterStatus::Ok)
+        return done(status);
     std::optional<QByteArray> start = definition_->keyOf(key, values);
     const bool ranged = rangeKey_ == key;
     if (!start || (ranged && !start->startsWith(range_) && !range_.startsWith(*start)))
@@ -513,10 +518,8 @@ RegisterStatus Register::less(int key, const QVariantList& values, bool orEqual)
 }
 
 RegisterStatus Register::beside(int key, const QVariantList& values, bool forward, bool orEqual) {
-    if (!file_)
-        return done(RegisterStatus::NotOpen);
-    if (key < 0 || key >= int(definition_->keys.size()))
-        return done(RegisterStatus::InvalidKey);
+    if (const RegisterStatus status = key < 0 ? RegisterStatus::InvalidKey : usable(key); status != RegisterStatus::Ok)
+        return done(status);
     std::optional<QByteArray> from = definition_->keyOf(key, values);
     if (!from)
         return done(RegisterStatus::KeyNotFound);
@@ -545,8 +548,8 @@ void Register::setNoRows(int key) {
 }
 
 RegisterStatus Register::goTo(qint64 position, int key) {
-    if (!file_)
-        return done(RegisterStatus::NotOpen);
+    if (const RegisterStatus status = usable(key); status != RegisterStatus::Ok)
+        return done(status);
     sqlite3_stmt* query = file_->statement("SELECT version, data FROM record WHERE id = ?1");
     if (!query)
         return done(file_->failure());
@@ -673,7 +676,6 @@ RegisterStatus Register::remove() {
     file_->counted(-1);
     goneKey_ = key_ < 0 ? QByteArray() : definition_->keyOf(key_, QByteArrayView(record_));
     gonePosition_ = std::exchange(position_, 0);
-    record_.clear();
     return done(status);
 }
 
@@ -684,7 +686,6 @@ RegisterStatus Register::clear() {
     file_->written();
     file_->recount();
     position_ = gonePosition_ = 0;
-    record_.clear();
     return done(status);
 }
 
@@ -710,10 +711,8 @@ RegisterStatus Register::abort() {
     --transactions_;
     file_->abort();
     // The current record may be another one now, or none.
-    if (position_ && reread() != RegisterStatus::Ok) {
+    if (position_ && reread() != RegisterStatus::Ok)
         position_ = 0;
-        record_.clear();
-    }
     return done(RegisterStatus::Ok);
 }
 

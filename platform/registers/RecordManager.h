@@ -65,7 +65,7 @@ public:
     // All positions in the order of a key, within its range.
     std::vector<qint64> positions(int key = 0);
 
-    // The current record as it was read.
+    // The current record as it was read; without one still as long as a record.
     const QByteArray& record() const { return record_; }
     template <class Row> const Row& row() const { return *reinterpret_cast<const Row*>(record_.constData()); }
 
@@ -88,7 +88,9 @@ private:
         QByteArray record;
     };
     RegisterStatus done(RegisterStatus status) { return lastStatus_ = status; }
+    RegisterStatus usable(int key) const;
     RegisterStatus writable();
+    RegisterStatus edge(int key, bool forward);
     RegisterStatus step(bool forward);
     RegisterStatus beside(int key, const QVariantList& values, bool forward, bool orEqual);
     RegisterStatus seek(bool forward, const QByteArray* from, qint64 fromPosition, bool inclusive, int rows);

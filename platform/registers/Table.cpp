@@ -20,7 +20,7 @@ QVariant Field::value() const {
 }
 
 bool Field::isNull() const {
-    return table_.record_.isEmpty() || (calculate_ ? !value().isValid() : definition_.isNull(table_.record_));
+    return table_.isEmpty() || (calculate_ ? !value().isValid() : definition_.isNull(table_.record_));
 }
 
 int Field::asInteger() const {
@@ -41,18 +41,16 @@ QString Field::asText() const {
 }
 
 QString Field::editText() const {
-    return format(table_.record_, false);
+    return table_.isEmpty() ? QString() : format(table_.record_, false);
 }
 QString Field::displayText() const {
-    return format(table_.record_, true);
+    return table_.isEmpty() ? QString() : format(table_.record_, true);
 }
 QString Field::displayText(QByteArrayView record) const {
     return format(record, true);
 }
 
 QString Field::format(QByteArrayView record, bool display) const {
-    if (record.isEmpty())
-        return {};
     if (onGetText)
         return onGetText(*this, record, display);
     const QVariant calculated = calculate_ ? calculate_(record) : QVariant();
@@ -153,7 +151,8 @@ void Field::setReadOnly(bool readOnly) {
 
 // ---- Table
 
-Table::Table(const RecordDefinition& definition, QObject* parent) : QObject(parent), definition_(definition) {
+Table::Table(const RecordDefinition& definition, QObject* parent)
+    : QObject(parent), definition_(definition), record_(definition.emptyRecord()) {
     for (const FieldDefinition& field : definition.fields)
         fields_.emplace_back(new Field(*this, field, int(fields_.size())));
 }
@@ -205,7 +204,7 @@ void Table::close() {
     register_.close();
     searcher_.close();
     positionsState_ = 0;
-    record_.clear();
+    record_ = definition_.emptyRecord();
     position_ = 0;
     bof_ = eof_ = true;
     setState(State::Closed);
@@ -287,7 +286,7 @@ void Table::arrived() {
 
 void Table::noRows() {
     position_ = 0;
-    record_.clear();
+    record_ = definition_.emptyRecord();
     bof_ = eof_ = true;
     for (Table* detail : details_)
         detail->followMaster();
@@ -697,28 +696,28 @@ void Table::setMaster(Table* master, const QStringList& masterFields, const QStr
     }
 }
 
+QVariantList Table::masterKey() const {
+    QVariantList values;
+    if (master_ && !master_->isEmpty())
+        for (const QString& name : masterFields_)
+            values << master_->field(name).value();
+    return values;
+}
+
 // Keeps the cursor within the master's rows.
 void Table::applyMaster() {
-    masterValues_.clear();
-    if (master_ && !master_->record_.isEmpty())
-        for (const QString& name : masterFields_)
-            masterValues_ << master_->field(name).value();
-    if (!master_)
-        register_.setRange(index_, {});
-    else if (masterValues_.isEmpty())
+    masterValues_ = masterKey();
+    if (master_ && masterValues_.isEmpty())
         register_.setNoRows(index_);
     else
         register_.setRange(index_, masterValues_);
 }
 
 void Table::followMaster() {
-    if (!isOpen())
+    if (!isOpen() || masterKey() == masterValues_)
         return;
-    const QVariantList before = masterValues_;
     settle();
     applyMaster();
-    if (masterValues_ == before)
-        return;
     positionsState_ = 0;
     first();
     rowsDiffer();

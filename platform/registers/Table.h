@@ -176,8 +176,8 @@ public:
     void setMaster(Table* master, const QStringList& masterFields = {}, const QStringList& detailFields = {});
     Table* master() const { return master_; }
 
-    // The raw record. editRecord() needs edit or insert state and counts as a change; whoever writes through it tells
-    // the controls with recordTouched().
+    // The raw record, all zeros when there is none. editRecord() needs edit or insert state and counts as a change;
+    // whoever writes through it tells the controls with recordTouched().
     QByteArrayView record() const { return record_; }
     QByteArray& editRecord();
     void recordTouched();
@@ -216,6 +216,7 @@ private:
     Register& searcher() const;
     bool find(const QStringList& fields, const QVariantList& values, LocateOptions options) const;
     void refilter();
+    QVariantList masterKey() const;
     void applyMaster();
     void followMaster();
     void changed(Field* field);

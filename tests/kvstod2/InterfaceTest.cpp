@@ -1,5 +1,5 @@
 // The library as its hosts meet it: through the C interface, with files in a property's folder.
-#include "kvstod2/kvstod2.h"
+#include "kvstod2/Host.h"
 
 #include "common/StandKey.h"
 #include "common/records/PlanRecords.h"

@@ -94,6 +94,13 @@ TEST_F(PropertyResults, RowsAreWhatTheirReadersRelyOn) {
             EXPECT_LT(row.OMLOPPSTID, 160);
         }
     }
+    for (const Resultat& row : rows) {
+        const bool known = std::any_of(rows.begin(), rows.end(), [&](const Resultat& species) {
+            return species.TYPE == 4 && species.NR == row.GROUP;
+        });
+        EXPECT_TRUE((row.TYPE != 1 && row.TYPE != 7) || row.GROUP == 0 || row.GROUP == 50 || known)
+            << "a species row names the group " << row.GROUP;
+    }
     EXPECT_EQ(ageBefore, 120);
     EXPECT_GE(species, 2);
     EXPECT_EQ(types, (std::set<int>{0, 1, 2, 3, 4, 5, 6, 7, 8, 15, 16, 17, 30, 40}));

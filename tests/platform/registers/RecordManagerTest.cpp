@@ -213,6 +213,9 @@ TEST_F(SmallRegister, ForeignAndDamagedFilesAreRefusedAndLeftAsTheyWere) {
             status = r.first();
         EXPECT_EQ(status, expected) << r.errorText().toStdString();
         r.close();
+        if (expected == RegisterStatus::NotARegister && !bytes.isEmpty()) {
+            EXPECT_EQ(Register::create(name, treeDefinition(), true), expected);
+        }
         EXPECT_TRUE(bad.open(QIODevice::ReadOnly));
         EXPECT_TRUE(bad.readAll() == bytes);
     };

@@ -157,6 +157,8 @@ TEST_F(TableOfTrees, DeletingGoesToTheNeighbour) {
     table.remove();
     EXPECT_TRUE(table.isEmpty() && table.eof() && table.bof());
     EXPECT_EQ(table.field(u"NR").displayText(), "");
+    EXPECT_EQ(table.field(u"AREAL").displayText(), "");
+    EXPECT_EQ(table.record().size(), treeDefinition().length);
 }
 
 TEST_F(TableOfTrees, DetailsFollowTheirMaster) {

@@ -1,0 +1,298 @@
+#include "maplib/definitions/DefFiler.h"
+
+#include "maplib/MapSession.h"
+#include "maplib/definitions/Meny.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/definitions/RivDef.h"
+#include "maplib/definitions/SheetIndex.h"
+#include "maplib/draw/RitaSymb.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/project/RivWUtil.h"
+#include "maplib/store/LagraKod.h"
+#include "maplib/store/LagraTxt.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+namespace {
+
+struct DefinitionsState {
+    std::array<QString, RivDefFile::names> settings;
+    DefFiler::KartIniValues kartIni;
+    StrokeFont font;
+    QString symbolLibrary;
+};
+
+DefinitionsState& state() {
+    return session().part<DefinitionsState>();
+}
+
+// A kind of settings file: its place among the names of RIVDEF.DAT, its line in KART.INI (from 1), its file prefix.
+struct SettingPlace {
+    DefFiler::Setting setting;
+    RivDefFile::Name name;
+    int line;
+    const char* prefix;
+};
+constexpr SettingPlace places[] = {
+    {DefFiler::Setting::Maner, RivDefFile::Maner, 2, "M_"},
+    {DefFiler::Setting::PlotlogSvartVit, RivDefFile::PlotlogSvartVit, 3, "Ms"},
+    {DefFiler::Setting::PlotlogFarg, RivDefFile::PlotlogFarg, 4, "Mf"},
+    {DefFiler::Setting::Plotlog4Film, RivDefFile::Plotlog4Film, 5, "M4"},
+    {DefFiler::Setting::PlotlogFlerFilm, RivDefFile::PlotlogFlerFilm, 6, "Mm"},
+    {DefFiler::Setting::RitLista, RivDefFile::RitLista, 7, "R_"},
+    {DefFiler::Setting::Attribut, RivDefFile::Attribut, 9, "Ia"},
+};
+constexpr std::array<const char*, 9> kartIniKeys{
+    "Titel=",           "Maner=",    "PlotlogSvartVit=", "PlotlogFarg=", "Plotlog4Film=",
+    "PlotlogFlerFilm=", "RitLista=", "Raster=",          "Attribut="};
+
+const SettingPlace& placeOf(DefFiler::Setting setting) {
+    for (const SettingPlace& place : places)
+        if (place.setting == setting)
+            return place;
+    return places[0];
+}
+
+std::optional<RivDefFile> readRivDef(const QString& folder) {
+    const auto bytes = Files::readAll(Paths::join(folder, QStringLiteral("RIVDEF.DAT")));
+    return bytes ? RivDefFile::read(*bytes) : std::nullopt;
+}
+
+// The settings folder of a level.
+QString levelFolder(QChar level) {
+    return Paths::folderOf(ProjUtil::SettingsFilePath(QStringLiteral("__"), QString(level) + QStringLiteral(" a")));
+}
+
+void reportMissing(const QString& path) {
+    Meny::ShowError(QStringLiteral("Filen \"") + path + QStringLiteral("\" saknades."));
+}
+
+bool mapIsSet() {
+    return !ProjUtil::ActiveProject().mapName.isEmpty();
+}
+
+} // namespace
+
+QString DefFiler::DefinitionsFolder() {
+    const auto& project = ProjUtil::ActiveProject();
+    const bool own =
+        ProjUtil::ProjectLevelCount() > 0 && !Paths::samePath(project.startFolder, ProjUtil::LastProjectFolder());
+    return own ? project.startFolder : project.projectFolder;
+}
+
+bool DefFiler::LoadRivDef(const QString& folder, bool withFonts) {
+    const auto def = readRivDef(folder.isEmpty() ? DefinitionsFolder() : folder);
+    if (!def)
+        return false;
+    MapState& map = RivData::map();
+    state().settings = def->settings;
+    map.program.read(def->block[RivDefFile::Program]);
+    map.draw.read(def->block[RivDefFile::Drawing]);
+    map.display.read(def->block[RivDefFile::Display]);
+    Meny::InitCommandWords();
+    Meny::InitMenus();
+    Meny::SetKeyTable(def->block[RivDefFile::Keys]);
+    Meny::SetMenuLines(def->menuLines);
+    if (!withFonts)
+        return true;
+    map.fontsFolder = levelFolder(def->fontsLevel);
+    map.secondFolder = levelFolder(def->secondLevel);
+    Meny::ConvertKeyScanCodes();
+    if (map.program.fileLocking)
+        map.fileActive = false;
+    return LoadTextFonts();
+}
+
+bool DefFiler::ReadRivDefNames() {
+    const auto def = readRivDef(DefinitionsFolder());
+    if (def)
+        state().settings = def->settings;
+    return def.has_value();
+}
+
+const DefFiler::KartIniValues& DefFiler::ReadKartIni() {
+    KartIniValues& ini = state().kartIni;
+    ini = {};
+    if (!mapIsSet())
+        return ini;
+    const QStringList lines = Text::readLines(Paths::join(ProjUtil::MapFolder(), QStringLiteral("KART.INI"))).lines;
+    for (int i = 0; i < int(kartIniKeys.size()) && i < lines.size(); ++i)
+        if (const QLatin1StringView key(kartIniKeys[i]); lines[i].startsWith(key))
+            ini.values[i] = lines[i].sliced(key.size());
+    // Lock lines follow the keys; an older file without "Attribut=" has them from its ninth line.
+    for (int i = 8; i < lines.size(); ++i) {
+        if (!lines[i].startsWith(u"Sparr")) {
+            if (i == 8)
+                continue;
+            break;
+        }
+        QString lock = lines[i].sliced(std::min<qsizetype>(7, lines[i].size()));
+        if (lock.startsWith(u'='))
+            lock.remove(0, 1);
+        if (lock.size() > 5)
+            ini.locks += lock;
+    }
+    return ini;
+}
+
+const DefFiler::KartIniValues& DefFiler::KartIni() {
+    return state().kartIni;
+}
+
+bool DefFiler::WriteKartIniValue(const QString& key, const QString& value) {
+    return RivWUtil::WriteKartIniKey(key, value);
+}
+
+QString DefFiler::MapSettingPath(Setting kind, bool withPrefix, bool mapFirst) {
+    const SettingPlace& place = placeOf(kind);
+    QString spec;
+    if (mapFirst) {
+        spec = ReadKartIni().values[place.line - 1];
+        const auto def = readRivDef(DefinitionsFolder());
+        if (spec.isEmpty() && def)
+            spec = def->settings[place.name];
+        if (kind == Setting::Maner && def)
+            RivData::map().fontsFolder = levelFolder(def->fontsLevel);
+    } else {
+        spec = KartIni().values[place.line - 1];
+        if (spec.isEmpty())
+            spec = state().settings[place.name];
+    }
+    return withPrefix && !spec.isEmpty() ? ProjUtil::SettingsFilePath(QLatin1StringView(place.prefix), spec) : spec;
+}
+
+QString DefFiler::DefaultManerSetting() {
+    const auto def = readRivDef(ProjUtil::ActiveProject().projectFolder);
+    const QString spec = def ? def->settings[RivDefFile::Maner] : QString();
+    if (spec.size() < 3 || !ProjUtil::IsValidFileName(spec.sliced(2)))
+        return {};
+    // The chain begins with the project itself and ends with the base folder, which is level 0.
+    const QChar level = spec[0];
+    const int last = int(def->projects.size()) - 1;
+    const int index = level == u'P' ? 0 : level == u'R' ? last : level.isDigit() ? last - level.digitValue() : -1;
+    if (index < 0 || index > last)
+        return {};
+    const QString folder = ProjUtil::FolderFrom(ProjUtil::ActiveProject().projectFolder, def->projects[index]);
+    return Paths::join(folder, QStringLiteral("RITVY.UBE"),
+                       QStringLiteral("M_") + spec.sliced(2) + QStringLiteral(".INS"));
+}
+
+bool DefFiler::LoadManerForMap(bool fromProject) {
+    LagraTxt::LoadLetterWidths(RivData::map().fontsFolder, mapIsSet() ? ProjUtil::MapFolder() : QString());
+    QString spec = ReadKartIni().values[placeOf(Setting::Maner).line - 1], path;
+    if (spec.isEmpty() && fromProject) {
+        path = DefaultManerSetting();
+    } else {
+        if (spec.isEmpty())
+            spec = state().settings[RivDefFile::Maner];
+        path = ProjUtil::SettingsFilePath(QStringLiteral("M_"), spec);
+    }
+    return !path.isEmpty() && LagraMan::LoadManer(path);
+}
+
+bool DefFiler::LoadDefinitions() {
+    const QString path = LoadRivDef() ? ManerPath() : QString();
+    const bool ok = !path.isEmpty() && LoadManerForMap();
+    if (!ok)
+        Meny::ShowError(QStringLiteral("FEL: Kunde ej läsa manéret"));
+    RivData::map().program.attributes = !AttributePath(true, false).isEmpty();
+    return ok;
+}
+
+bool DefFiler::LoadAttributeDefsForMap() {
+    const QString path = AttributePath(true, false);
+    RivData::map().program.attributes = !path.isEmpty();
+    if (!path.isEmpty())
+        LagraKod::LoadAttributeDefs(path);
+    return true;
+}
+
+bool DefFiler::LoadTextFonts() {
+    LagraMan::SetDefaultDefinitions();
+    const QString& folder = RivData::map().fontsFolder;
+    StrokeFont font;
+    auto bytes = Files::readAll(Paths::join(folder, QStringLiteral("TEXTFON2.DAT")));
+    if (!bytes) {
+        const QString older = Paths::join(folder, QStringLiteral("TEXTFONT.DAT"));
+        bytes = Files::readAll(older);
+        font.ansi = false;
+        if (!bytes) {
+            reportMissing(older);
+            return false;
+        }
+    }
+    ByteReader file(*bytes);
+    for (Nodes& glyph : font.glyphs)
+        for (int v = file.i16(); v != Node::none && !file.failed(); v = file.i16())
+            glyph.push_back({v, file.i16()});
+    if (file.failed()) {
+        Meny::ShowError(QStringLiteral("Fel i filen ") +
+                        (font.ansi ? QStringLiteral("TEXTFON2.DAT") : QStringLiteral("TEXTFONT.DAT")));
+        return false;
+    }
+    font.referenceHeight = font.glyphs[0].empty() ? 0 : font.glyphs[0].front().x;
+    RivData::map().oemTexts = !font.ansi;
+    state().font = std::move(font);
+
+    QString symbols = state().symbolLibrary;
+    if (symbols.isEmpty())
+        symbols = Paths::join(folder, QStringLiteral("SYM.DAT"));
+    if (RitaSymb::LoadSymbolLibrary(false, symbols))
+        return true;
+    reportMissing(symbols);
+    return false;
+}
+
+const StrokeFont& DefFiler::LetterFont() {
+    return state().font;
+}
+
+QString DefFiler::FontsFolder() {
+    return RivData::map().fontsFolder;
+}
+
+void DefFiler::SetSymbolLibrary(const QString& path) {
+    state().symbolLibrary = path;
+}
+
+QString DefFiler::SheetIndexPath(const QString& folder, const QString& map) {
+    return Paths::join(folder, map, map.left(4) + QStringLiteral("0000"));
+}
+
+bool DefFiler::SaveSheetIndex() {
+    const auto& project = ProjUtil::ActiveProject();
+    const QString path = SheetIndexPath(project.projectFolder, project.mapName);
+    QString error;
+    const QByteArray bytes = RivData::map().oldIndex ? QByteArray() : SheetIndex::write(RivData::map());
+    if (!bytes.isEmpty() && Files::writeAll(path, bytes, &error))
+        return true;
+    Meny::ShowError(QStringLiteral("Kunde ej lagra :") + path + (error.isEmpty() ? QString() : u' ' + error));
+    return false;
+}
+
+bool DefFiler::LoadSheetIndex() {
+    return LoadSheetIndexOf({}, ProjUtil::ActiveProject().mapName);
+}
+
+bool DefFiler::LoadSheetIndexOf(const QString& folder, const QString& map) {
+    const auto bytes =
+        Files::readAll(SheetIndexPath(folder.isEmpty() ? ProjUtil::ActiveProject().projectFolder : folder, map));
+    return bytes && SheetIndex::read(*bytes, RivData::map());
+}
+
+void DefFiler::DefaultSheetIndex() {
+    SheetIndex::setDefaults(RivData::map());
+}
+
+DefFiler::DrawListView DefFiler::DrawList() {
+    DrawListView view;
+    const auto set = LagraMan::Set();
+    view.set = set;
+    view.entries = &set->order[TManerListor::DrawOrder];
+    for (const TManerOrderEntry& entry : *view.entries)
+        if (Codes::valid(entry.type, entry.code))
+            view.listed[int(entry.type)][entry.code] = true;
+    return view;
+}
