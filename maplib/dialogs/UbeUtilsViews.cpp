@@ -31,6 +31,12 @@ QIcon iconIn(const QString& folder, const QString& iconFile) {
     return Paths::fileExists(path) ? QIcon(Paths::resolve(path)) : QApplication::windowIcon();
 }
 
+// A form that no one has given a size takes the one its contents ask for.
+void settleSize(QWidget* form) {
+    if (!form->testAttribute(Qt::WA_Resized))
+        form->adjustSize();
+}
+
 bool isSizeable(const QWidget* form) {
     return form->minimumSize() != form->maximumSize() &&
            !(form->layout() && form->layout()->sizeConstraint() == QLayout::SetFixedSize);
@@ -113,6 +119,16 @@ bool SelectListItem(QTreeWidget* view, const QString& caption) {
     return false;
 }
 
+void MoveListItem(QTreeWidget* view, int count) {
+    const int from = view->indexOfTopLevelItem(view->currentItem());
+    const int to = std::clamp(from + count, 0, view->topLevelItemCount() - 1);
+    if (from < 0 || from == to)
+        return;
+    QTreeWidgetItem* item = view->takeTopLevelItem(from);
+    view->insertTopLevelItem(to, item);
+    view->setCurrentItem(item);
+}
+
 void SetMainWindow(QWidget* window) {
     mainWindow = window;
     depth = 1;
@@ -121,7 +137,7 @@ void SetMainWindow(QWidget* window) {
 void PlaceForm(QWidget* form) {
     const QRect screen = (mainWindow ? mainWindow.data() : form)->screen()->availableGeometry();
     if (!mainWindow) {
-        form->adjustSize();
+        settleSize(form);
         form->move(screen.center() - form->rect().center());
         return;
     }
@@ -132,7 +148,7 @@ void PlaceForm(QWidget* form) {
         const int height = over.height() - step;
         form->resize(over.width(), height < 100 ? screen.height() - 60 : height);
     } else {
-        form->adjustSize();
+        settleSize(form);
         if (form->width() < over.width())
             left += (over.width() - form->width()) / 2;
     }

@@ -20,6 +20,8 @@ void SetTreeIcons(QTreeWidget* tree, const QString& iconFile);
 void SetListIcons(const QString& projectFolder, QTreeWidget* view, const QString& iconFile);
 bool SelectTreeNode(QTreeWidget* tree, const QString& folder); // whatever its case
 bool SelectListItem(QTreeWidget* view, const QString& caption);
+// The chosen item past `count` others (negative: up), as CmdPUtil::MoveSection moves its section.
+void MoveListItem(QTreeWidget* view, int count);
 
 // Windows cascade over the main window when there is one, else they are centred.
 void SetMainWindow(QWidget* window);

@@ -1,7 +1,7 @@
 #include "maplib/draw/DrawFonts.h"
 
 #include "maplib/draw/Grafikli.h"
-#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
 
 #include <QFont>
 #include <QFontDatabase>
@@ -35,6 +35,13 @@ QString standIn(const QString& family) {
 }
 
 QString familyInUse(const QString& family) {
+    static const bool shipped = [] { // the fonts that come with the installation, whatever the machine has
+        const QString folder = Paths::join(Paths::programFolder(), QStringLiteral("fonts"));
+        for (const QString& file : Paths::find(folder, QStringLiteral("*.ttf")))
+            QFontDatabase::addApplicationFont(file);
+        return true;
+    }();
+    Q_UNUSED(shipped);
     if (QFontDatabase::hasFamily(family))
         return family;
     const QString same = standIn(family);

@@ -305,15 +305,21 @@ int GetPenMode() {
     return state().penMode;
 }
 
+// Lines thinner than a pixel are drawn paler, down to where they could no longer be seen.
+static double visibleStroke(double pixels) {
+    return std::max(pixels, 0.4);
+}
+
 void SetLineWidth(int pixels, double stroke) {
     const qint32 scale = state().view.scale;
     int width = pixels;
     if (!RivData::DrawOptions().widthsByMm && scale > 3)
         width = pixels - (scale - 2) / 2, stroke = 0;
-    if (width < 1 || width > 1000)
+    if (width > 1000)
         width = 1, stroke = 0;
+    width = std::max(width, 1);
     if (state().canvas)
-        GrafBuff::SetWidth(width, stroke);
+        GrafBuff::SetWidth(width, stroke > 0 ? visibleStroke(stroke) : width);
     if (state().window)
         state().window->SetScreenPen(std::min(width, 3), 0.1);
     state().lineWidth = width;
@@ -328,10 +334,10 @@ void SetLineWidthMm(double mm) {
         return;
     const double exact = mm / RivData::UnitMm() / state().view.realScale;
     int width = toInt(exact);
-    const bool fits = width >= 1 && width <= 1000;
-    if (!fits)
+    const bool wide = width > 1000;
+    if (width < 1 || wide)
         width = 1;
-    GrafBuff::SetWidth(width, fits || (exact > 0 && exact < 1) ? exact : 1);
+    GrafBuff::SetWidth(width, exact > 0 && !wide ? visibleStroke(exact) : 1);
     state().lineWidth = width;
 }
 
@@ -492,7 +498,7 @@ void DrawDisc(qint32 x, qint32 y, int diameter) {
     if (smoothly()) {
         const QPointF centre = toPixel(QPointF(x, y)) + QPointF(0.5, 0.5);
         const double radius = std::max(diameter, 1) / 2.0;
-        QPainter& painter = painterFor(s.color);
+        QPainter& painter = painterFor(GrafBuff::state().color);
         painter.drawEllipse(centre, radius, radius);
         donePainting(painter);
         return;
@@ -565,7 +571,7 @@ void DrawQuad(bool filled, const std::array<QPointF, 4>& c) {
         std::array<QPointF, 4> corners;
         for (int i = 0; i < 4; ++i)
             corners[i] = toPixel(c[i]) + QPointF(0.5, 0.5);
-        QPainter& painter = painterFor(s.color);
+        QPainter& painter = painterFor(GrafBuff::state().color);
         painter.drawPolygon(corners.data(), 4);
         donePainting(painter);
         return;
@@ -686,7 +692,7 @@ void FillFigure(const Rings& rings) {
         path.addPolygon(polygon);
         path.closeSubpath();
     }
-    QPainter& painter = painterFor(state().color);
+    QPainter& painter = painterFor(GrafBuff::state().color);
     painter.drawPath(path);
     donePainting(painter);
 }

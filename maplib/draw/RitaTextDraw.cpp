@@ -73,24 +73,21 @@ public:
     }
 
 private:
-    // Letters go out as runs of a font, or as strokes.
+    // Letters go out as runs of a font, or as strokes. On the bitmap their outline follows the letters that it borders.
     void chooseOutput() {
         const State& s = state();
-        const TextBuffer& text = LagraTxt::Buffer();
-        // A smooth picture can turn a font's letters and draw their outline; older outputs need strokes for that.
-        const bool smooth = !Grafikli::DriverMode() && GrafBuff::state().smooth;
+        const bool bitmap = !Grafikli::DriverMode();
         runs_ = true;
         if (measure_ || s.frame != Frame::None)
             return;
-        if (s.outlinePass && !smooth) {
+        if (s.outlinePass && !bitmap)
             runs_ = false;
-        } else if (s.smallInFull || s.keepCodes) {
+        else if (s.smallInFull || s.keepCodes)
             runs_ = s.fontForced;
-        } else {
+        else if (!letters_.byCode && (turned_ || LagraTxt::Buffer().placement.bent))
+            runs_ = s.rotatedFont || (bitmap && GrafBuff::state().smooth);
+        else
             runs_ = s.fontForced || Grafikli::GetPenMode() < 2;
-            if (!letters_.byCode && (turned_ || text.placement.bent) && !s.rotatedFont && !smooth)
-                runs_ = false;
-        }
         if (look_.fontName.isEmpty())
             runs_ = false;
     }
@@ -103,7 +100,8 @@ private:
         const Frame frame = state().frame;
         const bool special =
             runs_ && !measure_ && frame == Frame::None && !state().keepCodes && isSpecialLetter(letter);
-        const bool asStrokes = !runs_ || special;
+        const bool noStrokes = strokesOf(letter).empty() && !look_.fontName.isEmpty();
+        const bool asStrokes = (!runs_ || special) && !noStrokes;
         if (special)
             flush();
         if (asStrokes) {
@@ -115,7 +113,7 @@ private:
         }
         pen_ = pen_ + along_ * width;
         runEnd_ = pen_;
-        const bool single = runs_ && frame == Frame::None && state().letterByLetter;
+        const bool single = (runs_ || noStrokes) && frame == Frame::None && state().letterByLetter;
         if (spacing_ > 0 || single || special) {
             if (frame == Frame::None || measure_)
                 flush();

@@ -11,6 +11,7 @@
 #include "maplib/draw/RitaYta.h"
 #include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
+#include "platform/base/LongRun.h"
 
 #include <QElapsedTimer>
 
@@ -34,6 +35,12 @@ void draw(ObjectType type, const TManerDef& definition, int code, int part) {
         RitaSymb::SetSymbolStyle(definition, part);
         return RitaText::DrawSymbolCode(code, part, false);
     }
+}
+
+QString nameOf(ObjectType type) {
+    static const QString names[] = {QStringLiteral("punkt"), QStringLiteral("linje"), QStringLiteral("yta"),
+                                    QStringLiteral("text"), QStringLiteral("symbol")};
+    return names[int(type)];
 }
 
 } // namespace
@@ -74,8 +81,21 @@ void RedrawMap(bool drawAreas) {
     Meny::ClearAbort();
     Grafikli::ForgetMissing();
     Grafikli::SetPenMode(1);
+    LongRun run(QStringLiteral("Kartan ritas upp.."));
     QElapsedTimer timer;
     timer.start();
+    qint64 shown = 0;
+    // After every step: the window follows a long redraw, and the user may stop it.
+    auto stopped = [&] {
+        const auto& refresh = Grafikli::state().refresh;
+        if (refresh && timer.elapsed() - shown > 100) {
+            GrafBuff::FlushJoin();
+            refresh();
+            shown = timer.elapsed();
+        }
+        run.step();
+        return Meny::AbortRequested();
+    };
 
     const MapStore& store = mapStore();
     const DefFiler::DrawListView list = DefFiler::DrawList();
@@ -86,7 +106,7 @@ void RedrawMap(bool drawAreas) {
                 !store.hasObjects(entry.type, entry.code))
                 continue;
             draw(entry.type, *definition, entry.code, entry.pen);
-            if (Meny::AbortRequested())
+            if (stopped())
                 return;
         }
     }
@@ -97,10 +117,13 @@ void RedrawMap(bool drawAreas) {
         for (int code = 0; code < Codes::of(type); ++code) {
             if (list.listed[size_t(type)][size_t(code)] || !store.hasObjects(type, code))
                 continue;
-            if (const TManerDef* definition = LagraMan::GetDefinition(type, code))
+            if (const TManerDef* definition = LagraMan::GetDefinition(type, code)) {
+                if (list.set && !list.set->find(type, code))
+                    Grafikli::Missing(QStringLiteral("Manér saknas: %1 %2").arg(nameOf(type)).arg(code));
                 draw(type, *definition, code, 0);
+            }
             ++UnlistedCodes();
-            if (Meny::AbortRequested())
+            if (stopped())
                 return;
         }
     }

@@ -12,24 +12,23 @@ struct Ellipsoid {
     double axis, inverseFlattening;
 };
 
-// n and the squared eccentricity that both directions' series are in.
+// Powers of the third flattening n and of the eccentricity e, which both directions' series are in.
 struct Figure {
-    double n, e2, radius;
-    explicit Figure(Ellipsoid e) {
-        const double f = 1 / e.inverseFlattening;
-        n = f / (2 - f);
-        e2 = f * (2 - f);
-        radius = e.axis / (1 + n) * (1 + n * n / 4 + n * n * n * n / 64);
-    }
+    double n, n2, n3, n4, e2, e4, e6, e8;
+    double radius; // of the sphere that the meridian is rolled out on
 };
+
+Figure figureOf(Ellipsoid ellipsoid) {
+    const double f = 1 / ellipsoid.inverseFlattening, n = f / (2 - f), n2 = n * n;
+    const double e2 = f * (2 - f), e4 = e2 * e2;
+    return {n, n2, n2 * n, n2 * n2, e2, e4, e4 * e2, e4 * e4, ellipsoid.axis / (1 + n) * (1 + n2 / 4 + n2 * n2 / 64)};
+}
 
 // Krüger's series to the fourth order, as the Swedish mapping authority publishes them.
 TProjektionPara gridToGeodetic(Ellipsoid ellipsoid) {
-    const Figure g(ellipsoid);
-    const double n = g.n, n2 = n * n, n3 = n2 * n, n4 = n2 * n2;
-    const double e2 = g.e2, e4 = e2 * e2, e6 = e4 * e2, e8 = e4 * e4;
+    const auto [n, n2, n3, n4, e2, e4, e6, e8, radius] = figureOf(ellipsoid);
     TProjektionPara para;
-    para.radius = g.radius;
+    para.radius = radius;
     para.series = {n / 2 - 2 * n2 / 3 + 37 * n3 / 96 - n4 / 360, n2 / 48 + n3 / 15 - 437 * n4 / 1440,
                    17 * n3 / 480 - 37 * n4 / 840, 4397 * n4 / 161280};
     para.conformal = {e2 + e4 + e6 + e8, -(7 * e4 + 17 * e6 + 30 * e8) / 6, (224 * e6 + 889 * e8) / 120,
@@ -38,11 +37,9 @@ TProjektionPara gridToGeodetic(Ellipsoid ellipsoid) {
 }
 
 TProjektionPara geodeticToGrid(Ellipsoid ellipsoid) {
-    const Figure g(ellipsoid);
-    const double n = g.n, n2 = n * n, n3 = n2 * n, n4 = n2 * n2;
-    const double e2 = g.e2, e4 = e2 * e2, e6 = e4 * e2, e8 = e4 * e4;
+    const auto [n, n2, n3, n4, e2, e4, e6, e8, radius] = figureOf(ellipsoid);
     TProjektionPara para;
-    para.radius = g.radius;
+    para.radius = radius;
     para.series = {n / 2 - 2 * n2 / 3 + 5 * n3 / 16 + 41 * n4 / 180, 13 * n2 / 48 - 3 * n3 / 5 + 557 * n4 / 1440,
                    61 * n3 / 240 - 103 * n4 / 140, 49561 * n4 / 161280};
     para.conformal = {e2, (5 * e4 - e6) / 6, (104 * e6 - 45 * e8) / 120, 1237 * e8 / 1260};

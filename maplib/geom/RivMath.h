@@ -101,18 +101,18 @@ PointD LineIntersection(Segment a, Segment b);
 // A line `distance` beside another, with mitred corners, built vertex by vertex.
 class ParallelLine {
 public:
-    explicit ParallelLine(PointD start); // RivMath.StartParallelLine
+    explicit ParallelLine(PointD start);
     struct Corner {
         PointD p;
         bool starts = false; // true: move there; false: draw there
     };
     // The next vertex of the line. `firstSide` as in Offset. Gives a corner of the parallel line when one is settled.
-    std::optional<Corner> Step(PointD vertex, bool firstSide, double distance); // RivMath.ParallelLineStep
+    std::optional<Corner> Step(PointD vertex, bool firstSide, double distance);
     struct End {
         PointD p;
         std::optional<PointD> last; // draw to p and then here
     };
-    std::optional<End> Result() const; // RivMath.ParallelLineResult; nothing for a line of one place
+    std::optional<End> Result() const; // nothing for a line of one place
 
 private:
     struct Slot {

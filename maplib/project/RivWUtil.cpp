@@ -108,8 +108,12 @@ std::optional<ProjectMaps> ScanProjectMaps(const QString& projectFolder) {
         const auto map = sheetIndexOf(projectFolder, name);
         if (!map)
             continue;
-        if (maps.writable && !map->oldIndex)
-            bringSheetListUpToDate(folder, *map);
+        try {
+            if (maps.writable && !map->oldIndex)
+                bringSheetListUpToDate(folder, *map);
+        } catch (const FileError& error) { // the other maps can be opened all the same
+            messages().warning(error.text());
+        }
         maps.lines << name + titleOf(folder, map->oldIndex);
     }
     std::sort(maps.lines.begin(), maps.lines.end(),
@@ -134,11 +138,8 @@ std::optional<Box> ClipRectangle() {
 }
 
 void CompleteKartIni(QStringList& lines) {
-    static const char* const keys[] = {
-        "Titel=",           "Maner=",    "PlotlogSvartVit=", "PlotlogFarg=", "Plotlog4Film=",
-        "PlotlogFlerFilm=", "RitLista=", "Raster=",          "Attribut="};
-    for (qsizetype i = lines.size(); i < qsizetype(std::size(keys)); ++i)
-        lines << QLatin1String(keys[i]);
+    for (qsizetype i = lines.size(); i < qsizetype(kartIniKeys.size()); ++i)
+        lines << kartIniKeys[std::size_t(i)];
 }
 
 bool WriteKartIniKey(const QString& key, const QString& value) {

@@ -64,7 +64,6 @@ struct KeyWalk {
     ObjectType type = ObjectType::Point;
     std::vector<Entry> entries;
     std::size_t at = 0; // the current entry; the walk is over when it is behind the last
-    bool active = false;
 };
 
 struct AttributeState {
@@ -463,6 +462,10 @@ void LagraKod::SetupAttributeCodes(char runLetter, const QString& sheet) {
     }
 }
 
+bool LagraKod::AttributesOutdated(char runLetter) {
+    return state().run != ' ' && state().run != runLetter;
+}
+
 int LagraKod::DefinitionOfCode(ObjectType type, int code) {
     return Codes::valid(type, code) ? state().codes[int(type)][code] : noDefinition;
 }
@@ -623,10 +626,6 @@ QByteArray LagraKod::BuildAttributeData(int definition, const std::vector<TRivAt
     return data;
 }
 
-QByteArray LagraKod::KeyData(const QString& key) {
-    return Text::encode(key).leftJustified(dataLength, ' ', true);
-}
-
 // ---- conversion ----
 
 bool LagraKod::LoadConversion(int block, int number) {
@@ -700,6 +699,7 @@ int LagraKod::AddDataConversions(int position, QStringList& lines) {
         if (readTypeAndSize(parts.sliced(std::min<qsizetype>(2, parts.size())), item)) {
             const auto at = std::clamp<qsizetype>(position + added, 0, qsizetype(all.size()));
             all.insert(all.begin() + at, item);
+            state().codeItem += state().codeItem >= int(at);
             ++added;
         }
     }

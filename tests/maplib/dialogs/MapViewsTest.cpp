@@ -1,0 +1,120 @@
+#include "maplib/dialogs/MapListViews.h"
+#include "maplib/dialogs/MyWindows.h"
+#include "maplib/dialogs/UbeUtilsViews.h"
+#include "maplib/project/MyDialog.h"
+#include "platform/base/Files.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+#include "tests/support/TestSupport.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QScreen>
+#include <QTreeWidget>
+#include <gtest/gtest.h>
+
+namespace {
+
+class MapViews : public testing::Test {
+protected:
+    MapViews() : home_(TestSupport::scratchHome()), project(home_->path()) {
+        ProjUtil::ActiveProject().projectFolder = project;
+        for (const char* map : {"SKOG", "AKER"})
+            Files::makeFolder(Paths::join(project, QString::fromLatin1(map)));
+        Text::writeLines(Paths::join(project, QStringLiteral("KARTOR.LST")), {"AKER ;Åkrarna", "SKOG"});
+        Text::writeLines(Paths::join(project, QStringLiteral("SKOG/DELBLAD.LST")), {"0101 ; ", "0203 ; Norr"});
+    }
+    static QString selected(const QTreeWidget& view) {
+        return view.selectedItems().isEmpty() ? QString() : view.selectedItems().first()->text(0);
+    }
+    std::unique_ptr<QTemporaryDir> home_;
+    QString project;
+    ScriptedMessages said;
+    MapSession session_;
+    SessionScope scope_{session_};
+    QTreeWidget tree, maps, sheets;
+};
+
+} // namespace
+
+TEST_F(MapViews, ListsKeepTheirColumns) {
+    const QString path = Paths::join(project, QStringLiteral("lista.lst"));
+    UbeUtils::FillListView({"AKER ;Åkrarna", "SKOG", "LANGTNAMN ; a;b ; "}, &maps);
+    EXPECT_EQ(selected(maps), QStringLiteral("AKER"));
+    UbeUtils::SaveListView(path, 8, &maps);
+    EXPECT_EQ(Text::readLines(path).lines, (QStringList{"AKER     ; Åkrarna", "SKOG", "LANGTNAMN ; a ; b"}));
+    UbeUtils::LoadListView(path, &sheets);
+    EXPECT_EQ(UbeUtils::ListViewToLines(8, &sheets), UbeUtils::ListViewToLines(8, &maps));
+    UbeUtils::MoveListItem(&maps, 5);
+    EXPECT_EQ(UbeUtils::ListViewToLines(0, &maps).last(), QStringLiteral("AKER ; Åkrarna"));
+    UbeUtils::LoadListView(path + u'x', &sheets);
+    EXPECT_EQ(sheets.topLevelItemCount(), 0);
+}
+
+TEST_F(MapViews, TheProjectsLastMapAndSheetAreChosen) {
+    const ProjectTree projects{{{0, project, QStringLiteral("Bas")},
+                                {1, project + QStringLiteral("/Lan"), {}},
+                                {0, QStringLiteral("A:"), QStringLiteral("Backup")}},
+                               0};
+    ProjUtil::ShowProjectTree(projects, &tree);
+    EXPECT_EQ(ProjUtil::TreeOf(&tree).nodes, projects.nodes);
+    ProjUtil::StoreProjectEntry(QStringLiteral("skog"), QStringLiteral("0203"));
+    RivWUtil::FillMapList(&tree, &maps, &sheets);
+    EXPECT_EQ(selected(maps), QStringLiteral("SKOG"));
+    EXPECT_EQ(selected(sheets), QStringLiteral("0203"));
+    EXPECT_EQ(ProjUtil::ActiveProject().mapName, QStringLiteral("SKOG"));
+    EXPECT_EQ(ProjUtil::ProjectLevels(), QStringList{project});
+
+    UbeUtils::SelectListItem(&maps, QStringLiteral("aker")); // a map without a sheet list
+    RivWUtil::FillSheetList(project, {}, {}, &sheets, &maps);
+    EXPECT_EQ(sheets.topLevelItemCount(), 0);
+    EXPECT_EQ(ProjUtil::ActiveProject().mapName, QStringLiteral("AKER"));
+    RivWUtil::FillSheetList(project, QStringLiteral("BORTA"), {}, &sheets, &maps);
+    EXPECT_EQ(ProjUtil::ActiveProject().mapName, QString());
+
+    EXPECT_TRUE(UbeUtils::SelectTreeNode(&tree, project.toUpper() + QStringLiteral("\\lan\\")));
+    EXPECT_FALSE(UbeUtils::SelectTreeNode(&tree, QStringLiteral("B:")));
+}
+
+TEST_F(MapViews, WindowsCascadeOverTheMainWindow) {
+    QWidget main, fixed, sizeable;
+    main.setGeometry(20, 30, 500, 400);
+    main.show();
+    fixed.setFixedSize(100, 80);
+    UbeUtils::SetMainWindow(&main);
+    UbeUtils::PlaceForm(&fixed);
+    EXPECT_NEAR(fixed.geometry().center().x(), main.frameGeometry().center().x(), 1);
+    UbeUtils::PlaceForm(&sizeable);
+    EXPECT_EQ(sizeable.width(), main.frameGeometry().width());
+    EXPECT_GT(sizeable.y(), fixed.y());
+    EXPECT_EQ(sizeable.y() + sizeable.height(), main.frameGeometry().y() + main.frameGeometry().height());
+    UbeUtils::EndPlaceForm();
+    UbeUtils::EndPlaceForm();
+    const int first = fixed.y();
+    UbeUtils::PlaceForm(&fixed);
+    EXPECT_EQ(fixed.y(), first);
+    UbeUtils::SetMainWindow(nullptr);
+    UbeUtils::PlaceForm(&fixed);
+    EXPECT_NEAR(fixed.geometry().center().x(), fixed.screen()->availableGeometry().center().x(), 1);
+}
+
+TEST_F(MapViews, StatusTextsGoToTheInformationWindowWhileItIsUp) {
+    TFormInfoText* window = nullptr;
+    MyInfTxt::ShowInfoText(QStringLiteral("Skapar SKOG"));
+    MyDialog::ShowStatus(QStringLiteral("SKOG0101.KAR inläst."));
+    for (QWidget* widget : QApplication::topLevelWidgets())
+        if (auto* found = qobject_cast<TFormInfoText*>(widget))
+            window = found;
+    ASSERT_TRUE(window);
+    EXPECT_EQ(window->windowTitle(), QStringLiteral("Skapar SKOG"));
+    EXPECT_EQ(window->LabelInfo->text(), QStringLiteral("SKOG0101.KAR inläst."));
+    MyInfTxt::CloseInfoText();
+    MyDialog::ShowStatus(QStringLiteral("klar"));
+    EXPECT_EQ(said.status(), QStringLiteral("klar"));
+}
+
+TEST_F(MapViews, AMissingHelpPageIsSaid) {
+    UbeUtils::ShowHelp(QStringLiteral("Rivy"), QStringLiteral("Delblad_urval"));
+    EXPECT_TRUE(said.last().contains(QStringLiteral("Delblad_urval.html")));
+}
