@@ -47,6 +47,12 @@ Foot foot(PointD p, PointD a, PointD b) {
     return f;
 }
 
+// Whether the segment passes the height of a place, at or to the right of it.
+bool crossesRightOf(Node at, Node a, Node b) {
+    return (a.y > at.y) != (b.y > at.y) &&
+           std::nearbyint((double(at.y) - a.y) / (double(b.y) - a.y) * (double(b.x) - a.x) + a.x) >= at.x;
+}
+
 bool insideExact(const Rings& rings, PointD p) {
     bool odd = false;
     eachSegment(rings, [&](Node a, Node b) {
@@ -96,11 +102,20 @@ std::vector<qint32> crossings(const Rings& rings, qint32 y) {
 
 bool inside(const Rings& rings, Node at) {
     bool odd = false;
-    eachSegment(rings, [&](Node a, Node b) {
-        if ((a.y > at.y) != (b.y > at.y) &&
-            std::nearbyint((double(at.y) - a.y) / (double(b.y) - a.y) * (double(b.x) - a.x) + a.x) >= at.x)
-            odd = !odd;
-    });
+    eachSegment(rings, [&](Node a, Node b) { odd ^= crossesRightOf(at, a, b); });
+    return odd;
+}
+
+bool inside(const Area& area, Node at) {
+    bool odd = false;
+    for (const Ring& ring : area.rings) {
+        const Node* last = nullptr;
+        for (const Node& node : ring.nodes)
+            if (!node.isMarker()) {
+                odd ^= last && crossesRightOf(at, *last, node);
+                last = &node;
+            }
+    }
     return odd;
 }
 

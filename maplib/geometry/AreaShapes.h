@@ -17,6 +17,7 @@ Rings ringsOf(const Area& area); // without marker nodes
 std::vector<qint32> crossings(const Rings& rings, qint32 y);
 // A place on a left edge is outside, on a right edge inside.
 bool inside(const Rings& rings, Node at);
+bool inside(const Area& area, Node at);
 double distanceToBoundary(const Rings& rings, Node at);
 
 // A place with some room around it, near the middle height; `given` when that is such a place.

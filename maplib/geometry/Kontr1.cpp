@@ -150,8 +150,8 @@ private:
         const Node at = RivMath::RoundCoord(PointD(a) + (along / e.length) * (PointD(a) - PointD(b)));
         const double toA = RivMath::DistanceInt(at, a), toB = RivMath::DistanceInt(at, b);
         const Node nearer = toB < toA ? b : a;
-        const bool take = toA != toB && std::min(toA, toB) <= para_.vertexDistance &&
-                          RivMath::DistanceInt(end_, nearer) <= r;
+        const bool take =
+            toA != toB && std::min(toA, toB) <= para_.vertexDistance && RivMath::DistanceInt(end_, nearer) <= r;
         return Hit{i, take ? nearer : at, distance};
     }
 
@@ -256,8 +256,7 @@ bool CloseLine(Line& line, const JoinPara& para) {
     const int next = NodeEdit::nextReal(nodes, 0);
     if (NodeEdit::closed(nodes))
         return true;
-    const auto at =
-        crossing({nodes[size_t(before)], nodes[size_t(last)]}, {nodes.front(), nodes[size_t(next)]}, para);
+    const auto at = crossing({nodes[size_t(before)], nodes[size_t(last)]}, {nodes.front(), nodes[size_t(next)]}, para);
     if (at && *at != nodes[size_t(next)]) {
         nodes[size_t(last)] = *at;
         nodes.front() = *at;

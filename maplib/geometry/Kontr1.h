@@ -1,5 +1,5 @@
-// Topology of lines as plain functions on lists of lines, in the order of the store's lists: splitting lines where others
-// end on them, joining lines that meet, distance to a list. Lengths are internal map units.
+// Topology of lines as plain functions on lists of lines, in the order of the store's lists: splitting lines where
+// others end on them, joining lines that meet, distance to a list. Lengths are internal map units.
 #pragma once
 
 #include "maplib/store/MapObjects.h"
@@ -32,8 +32,8 @@ struct JoinPara {
     bool connect = false; // bridge the gap with a segment; else lengthen both ends to where they cross
     // Crossings outside of it are not used.
     std::function<bool(Node)> inView;
-    // The ends to join: that of the first line nearest to `second`, that of the second line nearest to `first`. Only with
-    // `connect`.
+    // The ends to join: that of the first line nearest to `second`, that of the second line nearest to `first`. Only
+    // with `connect`.
     struct Ends {
         Node first, second;
     };
@@ -43,8 +43,8 @@ struct JoinPara {
 void JoinTwoLines(Line& first, Line second, const JoinPara& para = {});
 bool CloseLine(Line& line, const JoinPara& para = {}); // false for fewer than three nodes
 
-// Joins lines whose ends lie within the tolerance and closes those that meet themselves; where three lines meet, the two
-// that continue each other best. Gives the number of joins. (The area functions know it as RemoveStubs.)
+// Joins lines whose ends lie within the tolerance and closes those that meet themselves; where three lines meet, the
+// two that continue each other best. Gives the number of joins. (The area functions know it as RemoveStubs.)
 int MergeLines(std::vector<Line>& lines, double tolerance, const JoinPara& para = {});
 
 } // namespace Kontr1

@@ -224,8 +224,8 @@ bool SaveProjectTree(const QString& baseFolder, const ProjectTree& tree) {
 
 ProjectTree LoadProjectTree(const QString& baseFolder) {
     ProjectTree tree = readTree(baseFolder);
-    const bool isNew = tree.nodes.empty();
-    if (isNew)
+    const bool isNew = !Paths::fileExists(treeFile(baseFolder)); // one that cannot be read is not written over
+    if (tree.nodes.empty())
         tree.nodes.push_back({0, baseFolder, {}});
     tree.selected = tree.find(state().active.projectFolder);
     if (tree.selected < 0) {

@@ -108,8 +108,12 @@ std::optional<ProjectMaps> ScanProjectMaps(const QString& projectFolder) {
         const auto map = sheetIndexOf(projectFolder, name);
         if (!map)
             continue;
-        if (maps.writable && !map->oldIndex)
-            bringSheetListUpToDate(folder, *map);
+        try {
+            if (maps.writable && !map->oldIndex)
+                bringSheetListUpToDate(folder, *map);
+        } catch (const FileError& error) { // the other maps can be opened all the same
+            messages().warning(error.text());
+        }
         maps.lines << name + titleOf(folder, map->oldIndex);
     }
     std::sort(maps.lines.begin(), maps.lines.end(),

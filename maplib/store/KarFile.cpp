@@ -63,7 +63,8 @@ private:
         for (size_t i = 1; i < nodes.size(); ++i)
             repeats |= std::bit_cast<quint64>(nodes[i]) == std::bit_cast<quint64>(nodes[i - 1]);
         if (repeats)
-            nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+            nodes.erase(std::unique(nodes.begin(), nodes.end(), [](Node a, Node b) { return a == b && !a.isMarker(); }),
+                        nodes.end());
         return nodes;
     }
 

@@ -2,6 +2,9 @@
 
 #include "maplib/store/StoreCursors.h"
 
+#include <string>
+#include <unordered_map>
+
 namespace Lagra {
 
 namespace {
@@ -215,7 +218,7 @@ void NewHole(Node first) {
 void AddNode(Node node) {
     NodePlace& last = cur().appended;
     Line* line = mapStore().find(last.line);
-    if (!line || last.index < 0 || line->nodes[size_t(last.index)] == node)
+    if (!line || last.index < 0 || (line->nodes[size_t(last.index)] == node && !node.isMarker()))
         return;
     if (last.index + 1 == int(line->nodes.size())) {
         mapStore().touch(*line);
@@ -421,6 +424,34 @@ AttributeRecords* AttributesOfCurrent(ObjectType type) {
     return nullptr;
 }
 
+namespace {
+struct KeyIndex {
+    quint64 revision = 0;
+    std::unordered_map<std::string, std::vector<KeyedArea>> areas;
+};
+} // namespace
+
+std::vector<KeyedArea> AreasWithKey(QByteArrayView key) {
+    KeyIndex& index = session().part<KeyIndex>();
+    const MapStore& store = mapStore();
+    if (index.revision != store.revision()) {
+        index.areas.clear();
+        for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+            const auto areas = store.areas(code, MapStore::Map);
+            for (auto area = areas.begin(); area != areas.end(); ++area)
+                if (!area->attributes.empty()) {
+                    const auto& data = area->attributes.front().data;
+                    index.areas[std::string(data.begin(), data.end())].push_back({code, area.ref()});
+                }
+        }
+        index.revision = store.revision();
+    }
+    TAttriRec wanted;
+    wanted.setBytes(key);
+    const auto found = index.areas.find(std::string(wanted.data.begin(), wanted.data.end()));
+    return found == index.areas.end() ? std::vector<KeyedArea>{} : found->second;
+}
+
 // ---- deleting and undo ----
 
 void DeleteLineEx(bool keep) {
@@ -461,8 +492,7 @@ void ClearUndoLine() {
 void CopyLineToUndo() {
     if (const Line* line = currentLine()) {
         edits().undoLine = copyOf(*line);
-        auto& nodes = edits().undoLine->nodes;
-        nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
+        NodeEdit::removeRepeats(edits().undoLine->nodes);
     }
 }
 

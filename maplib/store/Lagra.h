@@ -75,6 +75,13 @@ bool IsSavedLine();
 // ---- attributes of the current line, area, point, text or symbol group ----
 AttributeRecords* AttributesOfCurrent(ObjectType type); // null when there is no such object; changing them: SetChanged
 
+// The areas of the map whose 64 attribute bytes are these (a stand's key), in walk order. Quick after the first call.
+struct KeyedArea {
+    int code = 0;
+    Ref<Area> area;
+};
+std::vector<KeyedArea> AreasWithKey(QByteArrayView key);
+
 // ---- deleting and undo: the store keeps one line and one area ----
 void DeleteLine();
 void DeleteLineNoUndo();

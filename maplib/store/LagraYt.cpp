@@ -23,7 +23,7 @@ Area* currentArea() {
 }
 
 bool contains(const Area& area, Node at) {
-    return area.box().contains(at) && AreaShapes::inside(AreaShapes::ringsOf(area), at);
+    return area.box().contains(at) && AreaShapes::inside(area, at);
 }
 
 // The area of a code that holds the place.
@@ -37,10 +37,10 @@ Ref<Area> areaAt(int code, Node at) {
 
 // An anchor outside its area gets a place inside, and the label's flags say that it was moved.
 void placeAnchor(Area& area) {
-    const AreaShapes::Rings rings = AreaShapes::ringsOf(area);
     for (TAttriRec& record : area.attributes) {
-        if (AreaShapes::inside(rings, record.anchor))
+        if (AreaShapes::inside(area, record.anchor))
             continue;
+        const AreaShapes::Rings rings = AreaShapes::ringsOf(area);
         if (record.style[0] <= 30)
             record.style[0] += 32;
         record.anchor = AreaShapes::innerPoint(rings).value_or(rings.front().front());

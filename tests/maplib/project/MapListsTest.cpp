@@ -59,6 +59,11 @@ TEST_F(MapLists, AProjectIsLookedThroughForItsMaps) {
     EXPECT_TRUE(RivData::SheetExists(5, 5)); // the open map is as it was
     EXPECT_FALSE(RivData::SheetExists(2, 3));
 
+    Files::remove(in("akern", "DELBLAD.LST"));
+    Files::makeFolder(in("akern", "DELBLAD.LST")); // one map's list that cannot be written
+    EXPECT_EQ(RivWUtil::LoadProjectMaps(project), maps);
+    EXPECT_TRUE(said.last().startsWith(QStringLiteral("Warning: "))) << said.last().toStdString();
+
     EXPECT_FALSE(RivWUtil::LoadProjectMaps(in("saknas", "")));
     EXPECT_TRUE(said.last().endsWith(QStringLiteral(" finns ej")));
 }

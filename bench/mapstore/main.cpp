@@ -1,0 +1,98 @@
+// A sheet of a million nodes: loading and saving against a bare loop over the same file's integers, memory a node, and
+// picking the nearest of 50 000 lines.
+#include "maplib/definitions/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <chrono>
+#include <cstdio>
+#include <malloc.h>
+
+namespace {
+
+// The fastest of several runs, in milliseconds.
+template <class Work, class Prepare> double fastest(Work work, Prepare prepare) {
+    double best = 1e9;
+    for (int i = 0; i < 9; ++i) {
+        prepare();
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        best =
+            std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+size_t allocated() {
+    const auto info = mallinfo2();
+    return info.uordblks + info.hblkhd;
+}
+
+void fill() {
+    constexpr int lines = 50000, nodes = 20;
+    for (int i = 0; i < lines; ++i) {
+        Line line;
+        for (int n = 0; n < nodes; ++n)
+            line.nodes.push_back({(i * 37) % 30000 + n * 7, (i * 91) % 30000 + (n * n) % 11});
+        Lagra::PutLine(i % 50, std::move(line));
+    }
+}
+
+qint64 sink = 0;
+
+} // namespace
+
+int main() {
+    const QTemporaryDir folder;
+    const QString name = folder.filePath("ABCD0101.KAR"), bare = folder.filePath("bare");
+    LagraFil::SetMapFileName(name);
+    fill();
+    LagraFil::SaveMap();
+    const auto nothing = [] {};
+
+    const double readBare = fastest(
+        [&] {
+            QFile file(name);
+            file.open(QFile::ReadOnly);
+            const QByteArray bytes = file.readAll();
+            for (qsizetype i = 0; i + 1 < bytes.size(); i += 2) {
+                qint16 value;
+                memcpy(&value, bytes.constData() + i, sizeof value);
+                sink += value;
+            }
+        },
+        nothing);
+    const double load = fastest([] { LagraFil::LoadMap(); }, [] { Lagra::ClearAll(); });
+
+    MapSession fresh;
+    const SessionScope scope(fresh);
+    LagraFil::SetMapFileName(name);
+    const size_t before = allocated();
+    LagraFil::LoadMap();
+    const double memory = double(allocated() - before) / 1e6;
+
+    const qsizetype values = QFile(name).size() / 2;
+    const double writeBare = fastest(
+        [&] {
+            QByteArray bytes;
+            bytes.resize(values * 2);
+            for (qsizetype i = 0; i < values; ++i) {
+                const qint16 value = qint16(i + sink);
+                memcpy(bytes.data() + i * 2, &value, sizeof value);
+            }
+            Files::writeAll(bare, bytes);
+        },
+        nothing);
+    const double save = fastest([] { LagraFil::SaveMap(); }, [] { Lagra::SetChanged(true); });
+
+    RivData::DrawOptions().searchScope = 0;
+    int code = 0, place = 0;
+    const double pick = fastest([&] { code = Lagra::FindLineAt({place += 1500, place}, 0, 20, 399); }, nothing);
+
+    printf("load  %6.2f ms, bare loop %6.2f ms: %.1f times (at most 5)\n", load, readBare, load / readBare);
+    printf("save  %6.2f ms, bare loop %6.2f ms: %.1f times (at most 5)\n", save, writeBare, save / writeBare);
+    printf("memory %.1f bytes a node (below 24)\n", memory);
+    printf("pick  %.3f ms (below 1), code %d, %lld\n", pick, code, sink % 2);
+}

@@ -1,0 +1,222 @@
+#include "StoreFixture.h"
+
+#include "maplib/store/FIOUbe.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Paths.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <random>
+
+namespace {
+
+QByteArray hex(const char* text) {
+    return QByteArray::fromHex(text);
+}
+
+// One of each kind, as the format lays it down.
+const QByteArray sample = hex("0380 2100 0400 0100 00 00"   // signature, version, header length, attributes, width, OEM
+                              "0000"                        // extension block
+                              "0000 0000"                   // lines: highest code, block
+                              "0100 0200 0300 0400 0180") + // (1,2) (3,4)
+                          hex("5000 01") +
+                          QByteArray("NYCKEL").leftJustified(64, '\0') +
+                          hex("0700 0000 0800 0000 02 14 5f 00 00 00 00 0180 0000" // anchor, style, chain, end
+                              "0280"
+                              "0000 0000 0500 0600 0180 0180 0000 0180" // point (5,6) without direction
+                              "0000 0000 0000 0000 0900 0000 0900 0900 0000 0000 0180 0000 0280 0000 0380" // area
+                              "0100 0100 0000" // texts: mode 1
+                              "31 31") +
+                          QByteArray("EKBACKEN") + hex("31 0000000000000000 30") + // eight letters need two chunks
+                          hex("31 31 0219 c5 6e 00 000000 30"                      // own style, "Ån"
+                              "0100 0200 0300 0400 0500 0600 2c00" // places; spread 0, bent, alignment 5
+                              "0100 0100 0180 0000 30 0000 30"
+                              "0000 ffff"); // symbols: none
+
+const QString sampleText = "linje 0 1,2 3,4 attribut \"NYCKEL\" flagga=1 ankare 7,8 stil 2,20,95,0,0,0,0\n"
+                           "punkt 0 5,6\n"
+                           "yta 0 0,0 9,0 9,9 0,0\n"
+                           "text 0 \"EKBACKEN\" plats \"Ån\" 1,2 3,4 5,6 läge=5 egen=2,25 böjd längs 1,1\n";
+
+class MapFileTest : public MapTest {
+protected:
+    void SetUp() override {
+        name = folder.filePath("ABCD0101.KAR");
+        LagraFil::SetMapFileName(name);
+        RivData::map().program.attributes = true;
+    }
+    void put(const QByteArray& bytes) const {
+        QFile file(name);
+        file.open(QFile::WriteOnly);
+        file.write(bytes);
+    }
+    QByteArray onDisk() const { return Files::readAll(name).value_or(QByteArray()); }
+
+    QTemporaryDir folder;
+    QString name;
+};
+
+TEST_F(MapFileTest, ReadsAndWritesTheFormatByteForByte) {
+    put(sample);
+    ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded) << messages.last().toStdString();
+    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_EQ(text(), sampleText);
+    Lagra::SetChanged(true);
+    EXPECT_TRUE(LagraFil::SaveMap());
+    EXPECT_EQ(onDisk().toHex(' '), sample.toHex(' '));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"ABCD0101.KAR"});
+}
+
+TEST_F(MapFileTest, OlderVersionsHoldOemTextsAndAnOlderAttributeBlock) {
+    QByteArray old =
+        hex("0380 1f00 0100 0000 0000 0000 0100 0200 0300 0400 0180 1c00") + QByteArray(28, 'x') +
+        hex("0280 ffff ffff 0000 0000 31 31 8f 6e 00 0000000000 30"
+            "31 31 8f 6e 00 0000000000 30 0100 0200 0300 0400 0500 0600 0800 0180 0000 30 0000 30 0000 ffff");
+    put(old);
+    ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded) << messages.last().toStdString();
+    EXPECT_EQ(text(), "linje 0 1,2 3,4\ntext 0 \"Ån\" plats \"Ån\" 1,2 3,4 5,6 läge=1\n");
+}
+
+TEST_F(MapFileTest, ACoordinateTooLargeForTheSheetWidensTheFile) {
+    const QString map = "linje 3 0,0 70000,40000 glapp 5,5 streck=-40000 6,6\n";
+    load(map);
+    Lagra::SetChanged(true);
+    ASSERT_TRUE(LagraFil::SaveMap());
+    EXPECT_EQ(onDisk().at(8), 1);
+    Lagra::ClearAll();
+    ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
+    EXPECT_EQ(text(), map);
+}
+
+TEST_F(MapFileTest, SwitchedOffAttributesAreKeptAndWrittenBack) {
+    put(sample);
+    RivData::map().program.attributes = false;
+    LagraFil::LoadMap();
+    EXPECT_TRUE(LagraFil::AttributesHidden());
+    Lagra::SetChanged(true);
+    ASSERT_TRUE(LagraFil::SaveMap());
+    EXPECT_TRUE(onDisk().contains("NYCKEL"));
+}
+
+TEST_F(MapFileTest, AnEmptyMapLeavesNoFileButNeverInPlaceOfOneThatCouldNotBeRead) {
+    put(sample);
+    LagraFil::LoadMap();
+    Lagra::ClearAll();
+    EXPECT_TRUE(LagraFil::SaveMap());
+    EXPECT_FALSE(QFile::exists(name));
+    EXPECT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Missing);
+
+    const QByteArray damaged = sample.first(60);
+    put(damaged);
+    EXPECT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Failed);
+    Lagra::PutLine(1, Line({{1, 1}, {2, 2}}));
+    EXPECT_FALSE(LagraFil::SaveMap());
+    EXPECT_TRUE(messages.last().contains("gick EJ att lagra"));
+    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_EQ(onDisk(), damaged);
+}
+
+TEST_F(MapFileTest, AFailedSaveKeepsTheOldFileAndTheChange) {
+    put(sample);
+    LagraFil::LoadMap();
+    Lagra::SetChanged(true);
+    QDir(folder.path()).mkdir("ABCD0101.KA$"); // where the new file would be written
+    EXPECT_FALSE(LagraFil::SaveMap());
+    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_EQ(onDisk(), sample);
+}
+
+TEST_F(MapFileTest, AMapThatAnotherHoldsIsNotOverwritten) {
+    put(sample);
+    RivData::map().program.fileLocking = true;
+    RivData::map().fileActive = false;
+    QFile lock(folder.filePath("ABCD0101.$AR"));
+    lock.open(QFile::WriteOnly);
+    lock.close();
+    LagraFil::LoadMap();
+    Lagra::ClearAll();
+    EXPECT_FALSE(LagraFil::SaveMap());
+    EXPECT_EQ(onDisk(), sample);
+    lock.remove();
+    EXPECT_TRUE(LagraFil::SaveMap()); // free again: taken and saved
+    EXPECT_TRUE(lock.exists());
+    FIOUbe::UnlockMapFile();
+    EXPECT_FALSE(lock.exists());
+}
+
+TEST_F(MapFileTest, DamagedFilesAreRefusedWithTheirNameAndChangeNothing) {
+    struct {
+        const char* what;
+        QByteArray bytes;
+    } const cases[] = {
+        {"cut in a line", sample.first(20)},
+        {"cut before the end", sample.first(sample.size() - 1)},
+        {"overlong", sample + "xx"},
+        {"no map file", "Hej hej"},
+        {"too old", hex("0380 1e00 0000")},
+        {"too new", hex("0380 2200 0400 0000 0000")},
+        {"negative lengths", hex("0380 2100 f0ff 0000 0000 f0ff 0000")},
+        {"highest code without end", hex("0380 2100 0400 0000 0000 0000 ff7f") + QByteArray(4000, '\0')}};
+    const QString before = "linje 9 1,1 2,2\n";
+    for (const auto& c : cases) {
+        Lagra::ClearAll();
+        load(before);
+        put(c.bytes);
+        EXPECT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Failed) << c.what;
+        EXPECT_TRUE(messages.last().contains("ABCD0101.KAR")) << c.what;
+        EXPECT_EQ(text(), before) << c.what;
+    }
+}
+
+TEST_F(MapFileTest, RandomDamageNeverReadsPastTheEnd) {
+    std::mt19937 random(7);
+    for (int i = 0; i < 20000; ++i) {
+        QByteArray bytes = sample;
+        for (int n = 1 + int(random() % 4); n > 0; --n)
+            bytes[qsizetype(random() % size_t(bytes.size()))] = char(random());
+        bytes.truncate(qsizetype(random() % size_t(bytes.size())) + 1);
+        const QByteArray exact(bytes.constData(), bytes.size()); // its own allocation: a checker sees a step outside
+        ByteReader file(exact);
+        MapContents map;
+        QString error;
+        if (KarFile::read(file, map, error)) {
+            ByteWriter again; // what could be read can be written and read again
+            KarFile::write(again, map);
+            ByteReader second(again.data());
+            MapContents same;
+            EXPECT_TRUE(KarFile::read(second, same, error)) << exact.toHex().toStdString();
+        }
+    }
+}
+
+TEST(KarTextTest, SaysWhereATextIsWrong) {
+    MapContents map;
+    QString error;
+    EXPECT_FALSE(KarText::toMap("karta\n# kommentar\nlinje 400 1,1 2,2\n", map, error));
+    EXPECT_EQ(error, "Rad 3: här väntas objektkod");
+    EXPECT_FALSE(KarText::toMap("yta 3 1,1 x\n", map, error));
+    EXPECT_EQ(error, "Rad 1: här väntas radens slut");
+}
+
+TEST_F(MapTest, TransferLinesGoAlongToTheNextSheet) {
+    LagraMan::Set()->para.transferLineCode = 30;
+    TDelbladRec& sheet = RivData::map().sheet(1, 1);
+    sheet = {};
+    sheet.exists = true;
+    sheet.x0 = sheet.y0 = 0;
+    sheet.w = sheet.h = 100;
+    sheet.m = 1;
+    load("linje 1 1,1 2,2\n");
+    Lagra::PutLine(30, Line({{5, 5}, {6, 6}}));
+    Lagra::PutLine(30, Line({{5, 5}, {100, 6}})); // reaches the sheet's edge
+    EXPECT_EQ(text(), "linje 1 1,1 2,2\n");       // never in a file
+    LagraFil::SaveTransferLines();
+    Lagra::ClearAll();
+    LagraFil::LoadTransferLines();
+    ASSERT_FALSE(mapStore().lines(30).empty());
+    EXPECT_EQ(mapStore().lines(30).begin()->nodes.back(), (Node{6, 6}));
+    EXPECT_EQ(std::distance(mapStore().lines(30).begin(), mapStore().lines(30).end()), 1);
+}
+
+} // namespace

@@ -1,0 +1,309 @@
+#include "StoreFixture.h"
+
+#include "maplib/store/LagraEdi.h"
+#include "maplib/store/LagraYt.h"
+
+namespace {
+
+QString walk() {
+    QString text;
+    for (Node p = Lagra::FirstLine(); p; p = Lagra::NextLine())
+        text += QStringLiteral("%1,%2 ").arg(p.x).arg(p.y);
+    return text;
+}
+
+TEST_F(MapTest, NewestLineComesFirstAndTheEndKeepsTheLastCurrent) {
+    Lagra::SelectCode(Lagra::Lines, 5);
+    for (int i : {1, 2, 3}) {
+        Lagra::NewLine({i, 0});
+        Lagra::AddNode({i, 0}); // a repeat is left out
+        Lagra::AddNode({i, 9});
+    }
+    EXPECT_EQ(walk(), "3,0 2,0 1,0 ");
+    EXPECT_EQ(Lagra::FirstNode(), (Node{1, 0}));
+    EXPECT_EQ(Lagra::CurrentLine()->nodes.size(), 2u);
+    EXPECT_TRUE(Lagra::IsChanged());
+}
+
+TEST_F(MapTest, AWalkDropsWhatIsNoLineButNotTheOneBeingDrawn) {
+    Lagra::SelectCode(Lagra::Lines, 5);
+    Lagra::NewLine({1, 1}); // given up
+    Lagra::NewLine({7, 7}); // being drawn when the map is walked
+    EXPECT_FALSE(Lagra::FirstLine());
+    Lagra::AddNode({8, 8});
+    EXPECT_EQ(walk(), "7,7 ");
+    EXPECT_EQ(text(), "linje 5 7,7 8,8\n");
+}
+
+TEST_F(MapTest, AHoleTakesThePlaceOfAnOuterRingThatIsNone) {
+    Lagra::SelectCode(Lagra::Areas, 3);
+    Lagra::NewArea({0, 0});
+    Lagra::NewHole({10, 10});
+    for (Node n : Nodes{{20, 10}, {20, 20}, {10, 10}})
+        Lagra::AddNode(n);
+    EXPECT_EQ(Lagra::FirstArea(), (Node{10, 10}));
+    EXPECT_TRUE(Lagra::IsOuterRing());
+    EXPECT_FALSE(Lagra::NextLine());
+    EXPECT_FALSE(Lagra::NextArea());
+    EXPECT_EQ(Lagra::CurrentArea(), nullptr);
+}
+
+TEST_F(MapTest, SecondSetIsApartUntilItIsMergedAheadOfTheMap) {
+    load("linje 1 1,1 2,2\npunkt 1 1,1\ntext 1 \"A\" plats \"A\" 0,0 0,0 0,0 läge=1\n");
+    Lagra::SelectCode(Lagra::Lines, 1);
+    {
+        const ObjectSetScope second;
+        EXPECT_FALSE(Lagra::FirstLine());
+        Lagra::PutLine(1, Line({{5, 5}, {6, 6}}));
+        LagraTxt::Buffer().code = 1;
+        LagraTxt::SetPlacementText("B");
+        LagraTxt::NewText();
+    }
+    EXPECT_EQ(walk(), "5,5 1,1 ");
+    EXPECT_EQ(mapStore().texts(1).begin()->placements[0].text, "B");
+}
+
+TEST_F(MapTest, OneLineCanBeTakenBackAndReferencesToDeletedOnesReadAsNone) {
+    load("linje 1 1,1 2,2\nlinje 1 3,3 4,4\nlinje 1 5,5 6,6\n");
+    Lagra::SelectCode(Lagra::Lines, 1);
+    Lagra::FirstLine();
+    Lagra::SaveRestoreLine(true);
+    const LineRef gone = Lagra::CurrentLineRef();
+    Lagra::DeleteLine();
+    EXPECT_EQ(Lagra::ResumeAfterDeletedLine(), (Node{3, 3}));
+    Lagra::DeleteLine();
+    EXPECT_EQ(mapStore().find(gone), nullptr);
+    Lagra::SaveRestoreLine(false);
+    EXPECT_EQ(Lagra::CurrentLine(), nullptr);
+    EXPECT_TRUE(Lagra::RestoreUndoLine(2));
+    EXPECT_FALSE(Lagra::RestoreUndoLine(2));
+    EXPECT_EQ(text(), "linje 1 5,5 6,6\nlinje 2 3,3 4,4\n");
+}
+
+TEST_F(MapTest, RingsLeaveAndComeBack) {
+    const QString map =
+        "yta 4 0,0 90,0 90,90 0,0 hål 50,10 60,10 60,20 50,10 hål 70,10 80,10 80,20 70,10 attribut \"nyckel\" "
+        "ankare 60,50\n";
+    load(map);
+    EXPECT_EQ(text(), map);
+    Lagra::SelectCode(Lagra::Areas, 4);
+    Lagra::FirstArea();
+    Lagra::NextLine();
+    Lagra::DeleteRing();
+    EXPECT_EQ(Lagra::ResumeAfterDeletedLine(), (Node{70, 10}));
+    Lagra::FirstRing();
+    Lagra::DeleteRing();
+    EXPECT_EQ(text(), "");
+    EXPECT_TRUE(Lagra::UndoBufferFilled(2));
+    EXPECT_TRUE(Lagra::RestoreUndoArea(false, 5));
+    EXPECT_EQ(text(), "yta 5 0,0 90,0 90,90 0,0 hål 70,10 80,10 80,20 70,10 attribut \"nyckel\" ankare 60,50\n");
+}
+
+TEST_F(MapTest, ACursorScopePutsEveryCursorBackWhileItsPlacesFollowTheLine) {
+    load("linje 1 0,0 10,0 20,0\nlinje 1 7,7 8,8\npunkt 3 1,1\n");
+    Lagra::SelectCode(Lagra::Lines, 1);
+    Lagra::FirstLine();
+    Lagra::NextNode();
+    Lagra::NextNode();
+    {
+        const CursorScope cursors;
+        Lagra::SelectCode(Lagra::Lines, 1);
+        Lagra::FirstLine();
+        Lagra::InsertNodeAfter({5, 0}, false);
+        Lagra::NextLine();
+        LagraPun::SelectCode(3);
+        LagraPun::FirstPoint();
+    }
+    EXPECT_EQ(Lagra::GetNode(), (Node{20, 0}));
+    EXPECT_TRUE(Lagra::IsLastNode());
+    EXPECT_FALSE(LagraPun::GetPoint());
+}
+
+TEST_F(MapTest, PointsAreWalkedNewestFirstAndTheLastDeletedComesBack) {
+    LagraPun::SelectCode(9);
+    LagraPun::AddPoint({1, 1});
+    LagraPun::AddPoint({2, 2}, {3, 3});
+    LagraPun::AddPoint({4, 4});
+    LagraPun::FirstPoint();
+    LagraPun::DeletePoint();
+    EXPECT_EQ(LagraPun::ResumeAfterDeletedPoint().towards, (Node{3, 3}));
+    LagraPun::DeletePoint();
+    Lagra::SetChanged(false);
+    EXPECT_TRUE(LagraPun::RestoreUndoPoint(8));
+    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_EQ(text(), "punkt 8 2,2 mot 3,3\npunkt 9 1,1\n");
+}
+
+// ---- finding ----
+
+TEST_F(MapTest, AreasAreFoundByTheirKeyAlsoAfterItHasChanged) {
+    load("yta 1 0,0 9,0 9,9 0,0 attribut \"A\"\nyta 5 0,0 9,0 9,9 0,0 attribut \"A\"\nyta 6 0,0 9,0 9,9 0,0 attribut "
+         "\"B\"\n");
+    EXPECT_EQ(Lagra::AreasWithKey("A").size(), 2u);
+    ASSERT_EQ(Lagra::AreasWithKey("B").size(), 1u);
+    EXPECT_EQ(Lagra::AreasWithKey("B")[0].code, 6);
+    Lagra::SetCurrentArea(Lagra::AreasWithKey("B")[0].area);
+    Lagra::AttributesOfCurrent(ObjectType::Area)->front().setBytes("A");
+    Lagra::SetChanged(true);
+    EXPECT_EQ(Lagra::AreasWithKey("A").size(), 3u);
+}
+
+TEST_F(MapTest, PickingTakesTheNearestLineAndStepsOnAtTheSamePlace) {
+    load("linje 1 0,0 1000,0\nlinje 2 0,8 1000,8\nlinje 3 0,400 1000,400\n");
+    RivData::DrawOptions().searchScope = 0;
+    Lagra::SelectCode(Lagra::Lines, 3);
+    EXPECT_EQ(Lagra::FindLineAt({500, 3}, 0, 20, 399), 1);
+    EXPECT_EQ(Lagra::FindLineAt({500, 200}, 0, 20, 399), Node::none);
+    Lagra::SetSearchMode(true);
+    QList<int> hits;
+    for (int i = 0; i < 4; ++i)
+        hits << Lagra::FindLineAt({500, 3}, 0, 20, 399);
+    EXPECT_EQ(hits, (QList<int>{1, 2, Node::none, 1}));
+    RivData::map().selection.codes[1][1] = false; // a hidden code is not found
+    Lagra::SetSearchMode(false);
+    EXPECT_EQ(Lagra::FindLineAt({500, 3}, 0, 20, 399), 2);
+}
+
+TEST_F(MapTest, APlaceSnapsOntoTheLineAndOntoItsNodes) {
+    load("linje 1 0,0 1000,0 1000,1000\n");
+    Lagra::SelectCode(Lagra::Lines, 1);
+    Lagra::FirstLine();
+    struct {
+        Node from, to;
+        bool onLine;
+    } const cases[] = {{{500, 5}, {500, 0}, true}, {{998, 1}, {1000, 0}, true}, {{300, 90}, {0, 0}, false}};
+    for (const auto& c : cases) {
+        Node at = c.from;
+        EXPECT_EQ(Lagra::SnapToCurrentLine(at), c.onLine);
+        EXPECT_EQ(at, c.to) << c.from.x;
+    }
+}
+
+TEST_F(MapTest, ClicksAtOnePlaceStepThroughPointsAndAreas) {
+    load("punkt 1 5,5\npunkt 2 5,5\n"
+         "yta 1 0,0 9,0 9,9 0,9 0,0\nyta 2 0,0 9,0 9,9 0,9 0,0\nyta 3 0,0 9,0 9,9 0,9 0,0\n");
+    RivData::DrawOptions().searchScope = 0;
+    LagraPun::SetCycling(true);
+    QList<int> points, areas;
+    for (int i = 0; i < 4; ++i)
+        points << LagraPun::FindPointAt({5, 5}, 0, 199).code;
+    EXPECT_EQ(points, (QList<int>{1, 2, Node::none, 1}));
+    for (int i = 0; i < 5; ++i)
+        areas << LagraYt::FindAreaAtPoint(i == 0, {5, 5});
+    EXPECT_EQ(areas, (QList<int>{1, 2, 3, 2, 3}));
+}
+
+// ---- block editing ----
+
+class BlockEdit : public MapTest {
+protected:
+    // Marks two places of the current line and draws a path between them.
+    static void mark(Node a, Node b, const Nodes& path = {}) {
+        Lagra::SetBlockMark({});
+        LagraEdi::SnapToLine(Lagra::CurrentLineRef(), a);
+        Lagra::SetBlockMark(a);
+        for (Node n : path)
+            Lagra::AddNode(n);
+        LagraEdi::SnapToLine(Lagra::CurrentLineRef(), b);
+        Lagra::SetBlockMark(b);
+    }
+};
+
+TEST_F(BlockEdit, APathReplacesWhatLiesBetweenTheMarks) {
+    load("linje 1 0,0 100,0 200,0 300,0 attribut \"A\"\n");
+    Lagra::SelectCode(Lagra::Lines, 1);
+    Lagra::FirstLine();
+    mark({250, 0}, {50, 0}, {{150, 80}}); // drawn against the line's direction
+    int status = 1;
+    Lagra::ReplaceLinePart(false, false, status);
+    EXPECT_EQ(status, 1);
+    EXPECT_EQ(text(), "linje 1 0,0 50,0 150,80 250,0 300,0 attribut \"A\"\n");
+    Lagra::RestoreUndoLine(2);
+    EXPECT_EQ(text().section('\n', 1, 1), "linje 2 50,0 100,0 200,0 250,0 attribut \"A\"");
+}
+
+TEST_F(BlockEdit, CuttingLeavesAGapAndTwoLines) {
+    load("linje 1 0,0 100,0 200,0 attribut \"A\"\nlinje 2 0,0 100,0 100,100 0,0\n");
+    Lagra::SelectCode(Lagra::Lines, 1);
+    Lagra::FirstLine();
+    mark({50, 0}, {150, 0});
+    int status = 2;
+    Lagra::ReplaceLinePart(false, false, status);
+    EXPECT_EQ(status, 2);
+    Lagra::SelectCode(Lagra::Lines, 2);
+    Lagra::FirstLine();
+    mark({50, 0}, {100, 50});
+    Lagra::ReplaceLinePart(false, false, status);
+    EXPECT_EQ(status, 1); // what was closed stays in one piece
+    EXPECT_EQ(text(), "linje 1 150,0 200,0 attribut \"A\" ankare 150,0\nlinje 1 0,0 50,0 attribut \"A\"\n"
+                      "linje 2 100,50 100,100 0,0 50,0\n");
+}
+
+TEST_F(BlockEdit, WhatIsCutOffAnAreaCanBecomeAnArea) {
+    load("yta 1 0,0 100,0 100,100 0,100 0,0 attribut \"A\"\n");
+    Lagra::SelectCode(Lagra::Areas, 1);
+    Lagra::FirstArea();
+    mark({50, 0}, {50, 100});
+    int status = 1;
+    Lagra::ReplaceLinePart(true, false, status);
+    Lagra::RestoreUndoArea(false, 2);
+    EXPECT_EQ(text(), "yta 1 0,0 50,0 50,100 0,100 0,0 attribut \"A\"\n"
+                      "yta 2 50,100 50,0 100,0 100,100 50,100 attribut \"A\"\n");
+}
+
+TEST_F(BlockEdit, AShortSectionGrowsOverTheStartOfAClosedLine) {
+    load("linje 1 0,0 100,0 100,100 0,100 0,0\n");
+    Lagra::SelectCode(Lagra::Lines, 1);
+    Lagra::FirstLine();
+    mark({0, 0}, {30, 0});
+    bool swapped = false;
+    Lagra::WidenSection(swapped, 50);
+    EXPECT_TRUE(swapped);
+    EXPECT_EQ(Lagra::GetSectionMark(1).at, (Node{40, 0}));
+    EXPECT_EQ(Lagra::GetSectionMark(2).at, (Node{0, 10}));
+    EXPECT_TRUE(Lagra::CopySection(false, true));
+    EXPECT_EQ(Lagra::ScratchLine().nodes, (Nodes{{0, 10}, {0, 0}, {40, 0}}));
+}
+
+TEST_F(BlockEdit, AnEndIsConnectedToTheLineItNearlyReaches) {
+    load("linje 1 0,0 95,0\nlinje 1 100,-50 100,50\n");
+    Lagra::SelectCode(Lagra::Lines, 1);
+    Lagra::FirstLine();
+    mark({95, 0}, {0, 0});
+    Lagra::SetSectionMark(1, 0, {95, 0});
+    bool found = false;
+    EXPECT_TRUE(Lagra::FindEndCrossing(found));
+    ASSERT_TRUE(found);
+    Lagra::ApplyEndCrossing();
+    EXPECT_EQ(Lagra::CurrentLine()->nodes.back(), (Node{100, 0}));
+}
+
+// ---- texts ----
+
+TEST_F(MapTest, ASecondTextJoinsItsGroupAndTheLastPlacementTakesItAway) {
+    LagraTxt::Buffer().code = 7;
+    LagraTxt::SetGroupText("Ekbacken");
+    LagraTxt::Buffer().placement.style = LetterStyle{3, 25};
+    for (const char* text : {"Ek", "Åsen"}) {
+        LagraTxt::SetPlacementText(text);
+        LagraTxt::NewText();
+    }
+    ASSERT_TRUE(LagraTxt::FirstGroup());
+    EXPECT_EQ(LagraTxt::CountPlacements(), 2);
+    EXPECT_EQ(LagraTxt::GetPlacementText(), "Åsen");
+    EXPECT_EQ(LagraTxt::Buffer().placement.style, (LetterStyle{3, 25}));
+    LagraTxt::DeletePlacement();
+    EXPECT_TRUE(LagraTxt::ResumeAfterDeletedPlacement());
+    EXPECT_EQ(LagraTxt::GetPlacementText(), "Ek");
+    EXPECT_TRUE(LagraTxt::RestoreUndoText(7, 3));
+    EXPECT_EQ(LagraTxt::CountPlacements(), 2);
+    LagraTxt::DeletePlacement();
+    LagraTxt::FirstPlacement();
+    LagraTxt::DeletePlacement();
+    EXPECT_FALSE(LagraTxt::FirstGroup());
+    EXPECT_TRUE(LagraTxt::Buffer().newGroup);
+    EXPECT_TRUE(LagraTxt::RestoreUndoText(8, 3));
+    EXPECT_EQ(text(), "text 8 \"Ekbacken\" plats \"Ek\" 0,0 0,0 0,0 läge=1 egen=3,25\n");
+}
+
+} // namespace
