@@ -1,5 +1,6 @@
 #include "common/Project.h"
 #include "platform/base/Paths.h"
+#include "platform/base/Settings.h"
 
 TActProjPara& activeProject() {
     static TActProjPara project = [] {
@@ -7,6 +8,27 @@ TActProjPara& activeProject() {
         start.programFolder = Paths::programFolder();
         return start;
     }();
+    return project;
+}
+
+static QString publishedKey() {
+    return Settings::root + QStringLiteral("\\Projekt");
+}
+
+bool PublishProject(const TActProjPara& project) {
+    Settings::setText(publishedKey(), QStringLiteral("StartaIMapp"), project.programFolder);
+    Settings::setText(publishedKey(), QStringLiteral("Projekt"), project.projectFolder);
+    Settings::setText(publishedKey(), QStringLiteral("Fastighet"), project.property);
+    Settings::setText(publishedKey(), QStringLiteral("Year"), project.year);
+    return Settings::writable();
+}
+
+TActProjPara PublishedProject() {
+    TActProjPara project;
+    project.programFolder = Settings::text(publishedKey(), QStringLiteral("StartaIMapp"));
+    project.projectFolder = Settings::text(publishedKey(), QStringLiteral("Projekt"));
+    project.property = Settings::text(publishedKey(), QStringLiteral("Fastighet"));
+    project.year = Settings::text(publishedKey(), QStringLiteral("Year"));
     return project;
 }
 

@@ -13,6 +13,10 @@ struct TActProjPara {
 };
 TActProjPara& activeProject(); // the program folder is set from the start
 
+// The property opened last, in the user's settings: how the report printer and the analysis viewer learn of it.
+bool PublishProject(const TActProjPara& project);
+TActProjPara PublishedProject();
+
 // "AV22024.btr": the stand register of a plan year.
 QString AvdFilnamn(const QString& year);
 QString AvdFilnamnForAr(int year);

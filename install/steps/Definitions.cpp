@@ -30,7 +30,7 @@ void Steps::definitions(const Place& place) {
     def.block[RivDefFile::Drawing] = block<TDrawOptions>({
         {0, 0},  // colours by their CMYK values
         {35, 1}, // line widths by their millimetres
-        {37, 3}, // the position of a text is marked in red
+        {37, 0}, // the positions of texts are not marked
     });
     def.block[RivDefFile::Display] = block<DisplaySettings>({
         {0, 1},  // stands show their numbers

@@ -1,6 +1,7 @@
 #include "kvstod2/kvstod2.h"
 
 #include "common/Dictionary.h"
+#include "common/Project.h"
 #include "common/StandKey.h"
 #include "kvstod2/calc/MapSheet.h"
 #include "kvstod2/registers/Library.h"
@@ -129,12 +130,12 @@ int CreateBtrvFile(void* owner, const char* dictionary, const char* definition, 
 
 int SetDefaultFastighet(const char* programFolder, const char* projectFolder, const char* property, const char* year) {
     return scoped("SetDefaultFastighet", failure, [&] {
-        const QString key = Settings::root + QStringLiteral("\\Projekt");
-        Settings::setText(key, QStringLiteral("StartaIMapp"), text(programFolder));
-        Settings::setText(key, QStringLiteral("Projekt"), text(projectFolder));
-        Settings::setText(key, QStringLiteral("Fastighet"), text(property));
-        Settings::setText(key, QStringLiteral("Year"), text(year));
-        return Settings::writable() ? 0 : failure;
+        TActProjPara project;
+        project.programFolder = text(programFolder);
+        project.projectFolder = text(projectFolder);
+        project.property = text(property);
+        project.year = text(year);
+        return PublishProject(project) ? 0 : failure;
     });
 }
 

@@ -700,6 +700,7 @@ int LagraKod::AddDataConversions(int position, QStringList& lines) {
         if (readTypeAndSize(parts.sliced(std::min<qsizetype>(2, parts.size())), item)) {
             const auto at = std::clamp<qsizetype>(position + added, 0, qsizetype(all.size()));
             all.insert(all.begin() + at, item);
+            state().codeItem += state().codeItem >= int(at);
             ++added;
         }
     }

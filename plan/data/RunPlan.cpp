@@ -1,11 +1,12 @@
 #include "plan/data/RunPlan.h"
 
-#include "common/Project.h"
+#include "kvstod2/kvstod2.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/StartFile.h"
 #include "plan/data/Version.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Log.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/WindowHost.h"
@@ -20,8 +21,17 @@ int RunPlan(int argc, char** argv, void (*addCommands)()) {
     SingleInstance instance(version.product);
     if (!instance.first())
         return 0;
-    const QString folder = Paths::programFolder();
-    traceLog().open(Paths::join(folder, QStringLiteral("plan.log")), Paths::join(folder, QStringLiteral("plan.ini")));
+    // Both write into one log, plan.log, and speak to the user through one port.
+    traceLog().forward([](const QString& line) { DBGMessage(0, line.toUtf8().constData()); });
+    kvSetMessageHandler([](void*, int kind, const char* caption, const char* text) {
+        const QString said = QString::fromUtf8(text), title = QString::fromUtf8(caption);
+        if (kind == KvError)
+            messages().error(said, title);
+        else if (kind == KvWarning)
+            messages().warning(said, title);
+        else
+            messages().info(said, title);
+    });
     Log(QStringLiteral("%1 %2 %3 %4 DecimalSeparator \"%5\" \"%6\"")
             .arg(version.product, version.text(), Dates::isoDateTime(QDateTime::currentDateTime()), Paths::startFolder(),
                  separatorBefore, QLocale().decimalPoint()));

@@ -4,7 +4,6 @@
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
-#include "platform/base/Settings.h"
 #include "platform/base/Text.h"
 
 // The five lines after "5Senaste=": project folder=property;year, as the lines of the projects.
@@ -72,12 +71,7 @@ void RememberOpenedProperty() {
     ProjUtil::ActiveProject().projectFolder = active.projectFolder;
     ProjUtil::StoreProjectEntry(active.property, active.year);
     SaveStartFile();
-
-    const QString key = Settings::root + QStringLiteral("\\Projekt");
-    Settings::setText(key, QStringLiteral("StartaIMapp"), active.programFolder);
-    Settings::setText(key, QStringLiteral("Projekt"), active.projectFolder);
-    Settings::setText(key, QStringLiteral("Fastighet"), active.property);
-    Settings::setText(key, QStringLiteral("Year"), active.year);
+    PublishProject(active);
 }
 
 QList<TActProjPara> RecentProperties() {

@@ -18,6 +18,7 @@ struct LogFile::Data {
     bool autoFlush = true, threadId = false;
     std::atomic<bool> active = false;
     QStringList kept;
+    std::function<void(const QString&)> sink;
 
     void flush() {
         // A full disk silences the log; the program goes on.
@@ -59,8 +60,18 @@ bool LogFile::active() const {
     return d_->active;
 }
 
+void LogFile::forward(std::function<void(const QString&)> sink) {
+    const QMutexLocker guard(&d_->lock);
+    d_->sink = std::move(sink);
+    if (d_->sink)
+        for (const QString& line : std::exchange(d_->kept, {}))
+            d_->sink(line);
+}
+
 void LogFile::writeLine(const QString& text) {
     const QMutexLocker guard(&d_->lock);
+    if (d_->sink)
+        return d_->sink(text);
     if (!d_->active) {
         if (d_->file.fileName().isEmpty()) {
             if (d_->kept.size() >= 1000)

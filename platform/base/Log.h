@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QStringList>
+#include <functional>
 #include <memory>
 
 class LogFile {
@@ -16,6 +17,8 @@ public:
     bool active() const;
     void writeLine(const QString& text);
     void flush();
+    // Lines go to `sink` in place of a file of their own, also those kept until now.
+    void forward(std::function<void(const QString&)> sink);
     // Without a file the last thousand lines are kept here; taking them empties the list.
     QStringList takeLines();
 

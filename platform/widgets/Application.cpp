@@ -11,7 +11,6 @@
 #include <QLocalSocket>
 #include <QLocale>
 #include <QLockFile>
-#include <QStandardPaths>
 #include <QThread>
 #include <QWidget>
 
@@ -69,9 +68,7 @@ SingleInstance::SingleInstance(const QString& name, QObject* owner) : QObject(ow
     const QByteArray place = (Paths::programFolder() + QDir::homePath()).toUtf8();
     const QString key = name + u'-' +
                         QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex().left(16));
-    QString folder = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation);
-    if (folder.isEmpty())
-        folder = QDir::tempPath();
+    const QString folder = qEnvironmentVariable("XDG_RUNTIME_DIR", QDir::tempPath());
     const QString socket = QDir(folder).filePath(key);
     lock_ = std::make_unique<QLockFile>(socket + QStringLiteral(".lock"));
     lock_->setStaleLockTime(0); // a running program keeps its lock however long it runs

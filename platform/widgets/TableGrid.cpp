@@ -261,6 +261,14 @@ void TableGrid::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint 
     });
 }
 
+bool TableGrid::event(QEvent* event) {
+    // Its pages go before a command of the window on the same keys.
+    if (event->type() == QEvent::ShortcutOverride)
+        if (const int key = static_cast<QKeyEvent*>(event)->key(); key == Qt::Key_PageUp || key == Qt::Key_PageDown)
+            event->accept();
+    return QTableView::event(event);
+}
+
 void TableGrid::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape && table() && table()->isEditing()) {
         guarded(objectName(), [&] { table()->cancel(); });

@@ -206,8 +206,7 @@ TEST_F(Data, ALookupFollowsItsRegister) {
     table.next();
     EXPECT_EQ(form.vegetation->currentIndex(), -1); // code 2 has no line
     add(2, QStringLiteral("Två"));
-    QTest::qWait(1);
-    EXPECT_EQ(form.vegetation->currentText(), QStringLiteral("Två"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return form.vegetation->currentText() == QStringLiteral("Två"); }));
 }
 
 TEST_F(Data, RadioButtonsStandForTheirPlaceOrValue) {
@@ -310,16 +309,13 @@ TEST_F(Data, CellsAreEditedByTheirRules) {
     // A refused text stays in its cell, with a message.
     grid.setCurrentIndex(at(1, "ALDER"));
     grid.edit(at(1, "ALDER"));
-    auto* editor = grid.viewport()->findChild<QLineEdit*>();
+    const QPointer<QLineEdit> editor = grid.viewport()->findChild<QLineEdit*>();
     ASSERT_TRUE(editor);
     editor->setText(QStringLiteral("999"));
     QTest::keyClick(editor, Qt::Key_Return);
-    QTest::qWait(20);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !editor && grid.viewport()->findChild<QLineEdit*>(); }));
     EXPECT_TRUE(said.last().startsWith(QStringLiteral("Error: ")));
-    QString left;
-    for (const QLineEdit* again : grid.viewport()->findChildren<QLineEdit*>())
-        left = again->text();
-    EXPECT_EQ(left, "999");
+    EXPECT_EQ(grid.viewport()->findChild<QLineEdit*>()->text(), "999");
 }
 
 TEST_F(Data, ColumnsAndWidthsComeBack) {

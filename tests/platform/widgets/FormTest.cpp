@@ -290,8 +290,7 @@ TEST(SingleInstance, TheSecondStartWakesTheFirst) {
     int raised = 0;
     QObject::connect(running.get(), &SingleInstance::raised, [&] { ++raised; });
     EXPECT_FALSE(SingleInstance(QStringLiteral("prov")).first());
-    QTest::qWait(50);
-    EXPECT_EQ(raised, 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return raised == 1; }));
     EXPECT_TRUE(SingleInstance(QStringLiteral("annat")).first());
     running.reset();
     EXPECT_TRUE(SingleInstance(QStringLiteral("prov")).first());

@@ -1,0 +1,174 @@
+#include "maplib/MapSession.h"
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/definitions/RivDef.h"
+#include "maplib/definitions/SheetIndex.h"
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Files.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Text.h"
+#include "tests/support/Print.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+// A project with the map FAST12 in a scratch folder.
+class Definitions : public testing::Test {
+protected:
+    void SetUp() override {
+        auto& project = ProjUtil::ActiveProject();
+        project.projectFolder = project.startFolder = folder_.path();
+        project.mapName = QStringLiteral("FAST12");
+        ProjUtil::ProjectLevels() = {folder_.path()};
+        Files::makeFolder(ProjUtil::MapFolder());
+    }
+    void kartIni(const QStringList& lines) {
+        ASSERT_TRUE(Text::writeLines(ProjUtil::MapFolder() + QStringLiteral("/KART.INI"), lines));
+    }
+    void rivDef(const RivDefFile& def) {
+        ASSERT_TRUE(Files::writeAll(folder_.path() + QStringLiteral("/RIVDEF.DAT"), def.write()));
+    }
+
+    QTemporaryDir folder_;
+    MapSession map_;
+    SessionScope scope_{map_};
+    ScriptedMessages said_;
+};
+
+} // namespace
+
+TEST(SheetIndex, TheDefaultsAre304BytesWithOneSheet) {
+    MapState map;
+    SheetIndex::setDefaults(map);
+    const QByteArray bytes = SheetIndex::write(map);
+    ASSERT_EQ(bytes.size(), 304);
+    ByteReader in(bytes);
+    EXPECT_EQ(in.bytes(8).toByteArray(), QByteArray("RIV0000\0", 8));
+    const auto words = [&](int count) {
+        std::vector<int> list;
+        for (int i = 0; i < count; ++i)
+            list.push_back(in.i16());
+        return list;
+    };
+    EXPECT_EQ(words(3), (std::vector<int>{10, 10, 47}));
+    EXPECT_EQ(in.u8(), 0); // sheet 0101 has a record
+    EXPECT_EQ(in.u8(), 1);
+    EXPECT_EQ(words(6), (std::vector<int>{100, 100, 2447, 3424, 2, 4}));
+    in.skip(32 + 2);
+    EXPECT_EQ(in.bytes(99).toByteArray(), QByteArray(99, '\1'));
+    EXPECT_EQ(words(2), (std::vector<int>{42, 20}));
+    EXPECT_EQ(in.f64(), 0.03);
+    EXPECT_EQ(in.f64(), 15000);
+    EXPECT_EQ(in.f64(), 10000);
+}
+
+TEST(SheetIndex, AWideIndexComesBackAndAnotherMapStaysAlone) {
+    MapState map;
+    SheetIndex::setDefaults(map);
+    map.wide = true;
+    map.sheet(10, 10) = {true, 400000, -20, 5, 6, 7, 8, {1450000.5, 6346900}, {1451000, 6345900}, -3};
+    map.para.origin = {1450000, 6346900};
+    map.projection.meridian = QStringLiteral("1234567890.12345"); // fills its place
+    map.symbolFactors[2] = 1.5;
+    MapState other;
+    ASSERT_TRUE(SheetIndex::read(SheetIndex::write(map), other));
+    EXPECT_EQ(other.sheets, map.sheets);
+    EXPECT_EQ(other.para.origin.y, 6346900);
+    EXPECT_EQ(other.projection.meridian, map.projection.meridian);
+    EXPECT_EQ(other.symbolFactors, map.symbolFactors);
+    EXPECT_DOUBLE_EQ(other.unitGround, 0.45);
+}
+
+TEST(SheetIndex, DamagedBytesChangeNothing) {
+    MapState map;
+    SheetIndex::setDefaults(map);
+    const QByteArray good = SheetIndex::write(map);
+    map.para.scale = 5000;
+    for (const int length : {8, 13, 60, 200, 303 - 2 - 58}) {
+        EXPECT_FALSE(SheetIndex::read(good.first(length), map)) << length;
+        EXPECT_EQ(map.para.scale, 5000) << length;
+    }
+}
+
+TEST_F(Definitions, AnIndexThatDoesNotFitOrIsOlderIsNotWritten) {
+    DefFiler::DefaultSheetIndex();
+    ASSERT_TRUE(DefFiler::SaveSheetIndex());
+    const QString path = DefFiler::SheetIndexPath(folder_.path(), QStringLiteral("FAST12"));
+    EXPECT_TRUE(path.endsWith(QStringLiteral("FAST0000")));
+    RivData::map().sheet(1, 2) = {true, 40000, 0, 100, 100, 1, 4, {}, {}, 0};
+    EXPECT_FALSE(DefFiler::SaveSheetIndex());
+    EXPECT_EQ(Files::readAll(path)->size(), 304);
+
+    ASSERT_TRUE(Files::writeAll(path, QByteArray("RIV1988 and more")));
+    ASSERT_TRUE(DefFiler::LoadSheetIndex());
+    EXPECT_TRUE(RivData::map().oldIndex);
+    EXPECT_FALSE(DefFiler::SaveSheetIndex());
+    EXPECT_EQ(Files::readAll(path)->size(), 16);
+}
+
+TEST_F(Definitions, RivDefLiesAsTheBridgePatchesIt) {
+    RivDefFile def;
+    def.settings[RivDefFile::Maner] = QStringLiteral("R SKOG");
+    def.projects = {QStringLiteral("C:\\Små"), QString(300, u'x')};
+    def.menuLines = {QStringLiteral("2 A#ZOOM  Zooma")};
+    const QByteArray bytes = def.write();
+    ByteReader in(bytes);
+    EXPECT_EQ(in.i16(), 0);
+    EXPECT_EQ(in.i16(), 10);
+    for (int i = 0; i < 10; ++i)
+        in.skip(in.u8());
+    EXPECT_EQ(in.i16(), 2);
+    EXPECT_EQ(in.u8(), 6);
+
+    const auto read = RivDefFile::read(bytes);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->projects[0], def.projects[0]);
+    EXPECT_EQ(read->projects[1].size(), 255);
+    EXPECT_EQ(read->menuLines, def.menuLines);
+    EXPECT_EQ(read->block[RivDefFile::Keys].size(), 336);
+    for (qsizetype length = 0; length < bytes.size(); length += 11)
+        EXPECT_FALSE(RivDefFile::read(bytes.first(length))) << length;
+}
+
+TEST_F(Definitions, TheMapsOwnSettingsComeBeforeTheProjects) {
+    RivDefFile def;
+    def.settings[RivDefFile::Maner] = QStringLiteral("R SKOG");
+    def.settings[RivDefFile::Attribut] = QStringLiteral("P BEST");
+    def.projects = {QStringLiteral("/nere"), QStringLiteral("/mitten"), QStringLiteral("/uppe")};
+    rivDef(def);
+    kartIni({QStringLiteral("Titel=Hemma"), QStringLiteral("Maner=K EGEN"), QStringLiteral("PlotlogFarg=fel rad")});
+    EXPECT_EQ(DefFiler::ManerPath(), ProjUtil::MapFolder() + QStringLiteral("/M_EGEN.INS"));
+    EXPECT_EQ(DefFiler::MapSettingPath(DefFiler::Setting::PlotlogFarg, false, true), QString());
+    ASSERT_TRUE(DefFiler::ReadRivDefNames());
+    EXPECT_EQ(DefFiler::AttributePath(false, false), QStringLiteral("P BEST"));
+
+    // The project's own choice, by the chain that the file itself holds.
+    const std::pair<const char*, const char*> levels[]{{"P A", "/nere"},   {"R A", "/uppe"}, {"0 A", "/uppe"},
+                                                       {"1 A", "/mitten"}, {"2 A", "/nere"}, {"K A", ""},
+                                                       {"7 A", ""}};
+    for (const auto& [spec, folder] : levels) {
+        def.settings[RivDefFile::Maner] = QLatin1String(spec);
+        rivDef(def);
+        EXPECT_EQ(DefFiler::DefaultManerSetting(),
+                  *folder ? QLatin1String(folder) + QStringLiteral("/RITVY.UBE/M_A.INS") : QString())
+            << spec;
+    }
+}
+
+TEST_F(Definitions, LockLinesFollowTheKeysOfKartIni) {
+    const QStringList keys{QStringLiteral("Titel="),           QStringLiteral("Maner="),
+                           QStringLiteral("PlotlogSvartVit="), QStringLiteral("PlotlogFarg="),
+                           QStringLiteral("Plotlog4Film="),    QStringLiteral("PlotlogFlerFilm="),
+                           QStringLiteral("RitLista="),        QStringLiteral("Raster=")};
+    const QStringList locks{QStringLiteral("Sparr01=0101 L5"), QStringLiteral("Sparr02=kort"),
+                            QStringLiteral("Sparr03=??05 Y"), QStringLiteral("Annat"),
+                            QStringLiteral("Sparr04=0202 P1")};
+    const QStringList expected{QStringLiteral("0101 L5"), QStringLiteral("??05 Y")};
+    kartIni(keys + locks); // older: in place of "Attribut="
+    EXPECT_EQ(DefFiler::ReadKartIni().locks, expected);
+    kartIni(keys + QStringList{QStringLiteral("Attribut=R BEST")} + locks);
+    EXPECT_EQ(DefFiler::ReadKartIni().locks, expected);
+    EXPECT_EQ(DefFiler::KartIni().values[8], QStringLiteral("R BEST"));
+}
