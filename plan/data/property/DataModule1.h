@@ -44,12 +44,12 @@ public:
     void StangAllaReg();
     bool isOpen() const { return TableAVD.isOpen(); }
     const TActProjPara& project() const { return project_; } // what is open
+    void tellSupportLibrary();                               // of this property's paths and its row
 
     qint64 AvdAntal() { return isOpen() ? TableAVD.recordCount() : 0; }
-    qint64 AntalFiltrerade = 0; // stands that pass the selection; set by whoever applies one
-
-    // The selection. While TableAVD.isFiltered(), only stands that it accepts are shown; without one all are.
-    std::function<bool(QByteArrayView stand)> TableAVDFilterRecord;
+    // The selection: TableAVD.setFilter(accepts) and setFiltered(true). Whoever applies one also counts its stands
+    // here.
+    qint64 AntalFiltrerade = 0;
 
     // Every post of a stand sets SENASTDATUM to today. False: the next post does not, and makes this true again.
     bool stampNextPost = true;
@@ -72,15 +72,15 @@ Q_SIGNALS:
     void choicesChanged(); // pick lists were rebuilt
 
 private:
-    friend struct CodedFields;
+    struct Codes;
     void defineFields();
-    void openCodeRegisters();
+    void newStand();
+    void beforePostOfStand();
     void rememberDefaults();
-    bool failed(const QString& text);
 
     TActProjPara project_;
     StandKey defaultKey_;
     QString descriptionCode_, measureCode_;
     std::unique_ptr<BudgetItems> budgetItems_;
-    std::unique_ptr<struct CodedFields> coded_;
+    std::unique_ptr<Codes> codes_;
 };

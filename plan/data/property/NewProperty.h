@@ -4,11 +4,11 @@
 #include <QString>
 
 struct NewProperty {
-    QString projectFolder; // made when it is missing
-    QString name;          // the property's folder: a plain file name
-    int year = 0;          // first plan year
-    QString title;         // FASTIGHETSBETECKNIN; the name when empty
-    QString owner;
+    QString projectFolder = {}; // made when it is missing
+    QString name = {};          // the property's folder: a plain file name
+    int year = 0;               // first plan year
+    QString title = {};         // FASTIGHETSBETECKNIN; the name when empty
+    QString owner = {};
     int county = 0; // LANKOD
     // Shared by all stand keys of the property; must differ between properties that are to be joined.
     QString region = QStringLiteral("0"), propertyId = QStringLiteral("1"), assignment = QStringLiteral("0");
@@ -19,7 +19,7 @@ namespace PropertyMaker {
 // The folder with its registers, one row in FAST, an empty stand register of the year, a line in the project's
 // FASTIG.LST. All or nothing; the error is for people. An existing property is never touched.
 bool create(const NewProperty& property, QString* error);
-// The project folder with its settings and lists.
+// A folder for properties and maps, known to the project tree of the program folder. Nothing when it is there already.
 bool createProject(const QString& folder, const QString& title, QString* error);
 
 } // namespace PropertyMaker

@@ -39,8 +39,11 @@ QString HelpregDefault(const QString& alias); // section [default] of the progra
 QString LasHelpregIni(const QString& section, const QString& key);
 QStringList HelpregIniSektion(const QString& alias); // key names after an empty entry
 QString HelpregSokvag(CodeRegister number);          // the file in use now
-// The property's own copy of a code register on or off. `ask`: whether an existing copy is kept. False: cancelled or
-// failed. All modules then show the register in use.
-bool EgetKodregister(CodeRegister number, bool own, bool ask = true);
-bool harEgetKodregister(CodeRegister number);
-bool CloneBtrieveTable(CodeRegister number, const QString& targetPath, bool ask);
+// Puts another file in its place, for the program's calculation and all its tables. False: it cannot be read.
+bool helpregSetPath(CodeRegister number, const QString& path);
+
+// The open property's own copy of a code register.
+bool HarEgetKodregister(CodeRegister number);
+// Switched on, the program's register is copied unless a copy is there and is kept (asked for); switched off, the copy
+// stays but the program's own is used. False: cancelled or failed, nothing changed.
+bool EgetKodregister(CodeRegister number, bool own);

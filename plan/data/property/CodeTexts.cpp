@@ -1,0 +1,168 @@
+#include "plan/data/property/CodeTexts.h"
+#include "common/records/CodeRecords.h"
+#include "common/records/Fast.h"
+#include "kvstod2/calc/Yield.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Text.h"
+#include "platform/registers/RegisterWalk.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int landUseCategory = 5; // KATEGORI of descriptions that name a land use
+
+const Choice none{QString(), 0, {}};
+
+// One entry for each row of a register, after `first` when it is given.
+template <class Row, class Entry> Choices listOf(const Table& table, std::initializer_list<Choice> first, Entry entry) {
+    Choices list = first;
+    if (table.isOpen())
+        for (RegisterWalk walk(table); walk.next();)
+            if (Choice choice = entry(walk.row<Row>(), walk.record()); choice.code.isValid())
+                list.push_back(std::move(choice));
+    return list;
+}
+
+Choices sorted(Choices list) {
+    std::stable_sort(list.begin() + 1, list.end(),
+                     [](const Choice& a, const Choice& b) { return Text::compare(a.text, b.text) < 0; });
+    return list;
+}
+
+int codeIn(const Table& table, const QString& field, QByteArrayView record) {
+    const FieldDefinition* definition = table.definition().find(field);
+    return definition ? int(definition->integer(record)) : 0;
+}
+
+Choices descriptions(TDataModule1& plan, bool landUsesOnly) {
+    return sorted(listOf<Beskriv>(plan.TableDESCRIPT, {none}, [&](const Beskriv& row, QByteArrayView record) {
+        if (landUsesOnly && row.KATEGORI != landUseCategory)
+            return Choice();
+        return Choice{
+            row.BESKRTXT.text().trimmed(), codeIn(plan.TableDESCRIPT, plan.KdosystemBeskFieldname(), record), {}};
+    }));
+}
+
+} // namespace
+
+Choices AtgardLista(TDataModule1& plan) {
+    return sorted(listOf<Kvcut>(plan.TableCUT, {none}, [&](const Kvcut& row, QByteArrayView record) {
+        return Choice{row.ATGNAMN.text().trimmed(), codeIn(plan.TableCUT, plan.KdosystemCutFieldname(), record), {}};
+    }));
+}
+
+Choices BeskrivningLista(TDataModule1& plan) {
+    return descriptions(plan, false);
+}
+Choices BeskrivningAgoslagLista(TDataModule1& plan) {
+    return descriptions(plan, true);
+}
+
+Choices SortimentLista(TDataModule1& plan) {
+    return listOf<Sortim>(plan.TableSORTI, {none}, [](const Sortim& row, QByteArrayView) {
+        return Choice{row.SORTTEXT.text().trimmed(), int(row.SORTID), {}};
+    });
+}
+Choices TradslagLista(TDataModule1& plan) {
+    return listOf<Treeslag>(plan.TableTREE, {none}, [](const Treeslag& row, QByteArrayView) {
+        return Choice{row.NAMN.text().trimmed(), int(row.KOD), {}};
+    });
+}
+Choices LanduseLista(TDataModule1& plan) {
+    return listOf<Landuse>(plan.TableLANDUSE, {}, [](const Landuse& row, QByteArrayView) {
+        return Choice{row.LANDUSE.text().trimmed(), int(row.AGOSLAGSKOD), {}};
+    });
+}
+Choices ResursLista(TDataModule1& plan) {
+    return listOf<Resurs>(plan.TableRESURS, {none}, [](const Resurs& row, QByteArrayView) {
+        return Choice{row.FRNAMN.text().trimmed(), int(row.FRKOD), {}};
+    });
+}
+Choices LanLista(TDataModule1& plan) {
+    return listOf<County>(plan.TableCOUNTY, {none}, [](const County& row, QByteArrayView) {
+        return Choice{row.COUNTY.text().trimmed(), int(row.COUNTYKOD), {}};
+    });
+}
+Choices BiotopLista(TDataModule1& plan) {
+    return listOf<Biotop>(plan.TableBIOTOP, {none}, [](const Biotop& row, QByteArrayView) {
+        return Choice{row.TEXT.text().trimmed(), int(row.ID), row.KOD.text()};
+    });
+}
+Choices BonitetLista(TDataModule1& plan) {
+    return listOf<Bonitet>(plan.TableBONITET, {}, [](const Bonitet& row, QByteArrayView) {
+        return Choice{row.H100.text().trimmed(), int(row.AGETILLBRH), {}};
+    });
+}
+
+std::vector<MeasureInfo> measures(TDataModule1& plan) {
+    std::vector<MeasureInfo> all;
+    if (plan.TableCUT.isOpen())
+        for (RegisterWalk walk(plan.TableCUT); walk.next();) {
+            const Kvcut& row = walk.row<Kvcut>();
+            all.push_back({codeIn(plan.TableCUT, plan.KdosystemCutFieldname(), walk.record()),
+                           row.ATGNAMN.text().trimmed(), row.ATGKLASS, row.ATGSORT, row.KOSTHA});
+        }
+    return all;
+}
+
+MeasureInfo measureOf(int code, TDataModule1& plan) {
+    for (MeasureInfo& measure : measures(plan))
+        if (measure.code == code)
+            return std::move(measure);
+    return {code, {}, 0, 0, 0};
+}
+
+int speciesGroup(int species, TDataModule1& plan) {
+    const QVariant group = plan.TableTREE.isOpen()
+                               ? plan.TableTREE.lookup(QStringLiteral("KOD"), species, QStringLiteral("SUMMA"))
+                               : QVariant();
+    return group.isValid() ? group.toInt() : -1;
+}
+
+int landUseGroup(int landUse, TDataModule1& plan) {
+    const QVariant group = plan.TableLANDUSE.isOpen() ? plan.TableLANDUSE.lookup(QStringLiteral("AGOSLAGSKOD"), landUse,
+                                                                                 QStringLiteral("GRUPPKOD"))
+                                                      : QVariant();
+    return group.isValid() ? group.toInt() : -1;
+}
+
+QString KodTextFranObjekt(int code, const Choices& list) {
+    for (const Choice& choice : list)
+        if (choice.code.toInt() == code)
+            return choice.text;
+    return QString::number(code);
+}
+
+int TextTillKod(const QString& text, const Choices& list) {
+    const QVariant code = codeOfText(list, text);
+    return code.isValid() ? code.toInt() : list.empty() ? 0 : list.front().code.toInt();
+}
+
+int SokPrefix(const QString& text, const QStringList& list) {
+    for (qsizetype i = 0; i < list.size(); ++i)
+        if (Text::sameText(list[i], text))
+            return int(i);
+    for (qsizetype length = text.size(); length > 0; --length)
+        for (qsizetype i = 0; i < list.size(); ++i)
+            if (Text::startsWithText(list[i], QStringView(text).left(length)))
+                return int(i);
+    return 0;
+}
+
+double SafeStrToFloat(const QString& text) {
+    return Numbers::parseOr(text.trimmed(), 0);
+}
+
+int FastAvtTyp(TDataModule1& plan) {
+    return plan.TableFAST.record().isEmpty() ? 0 : plan.TableFAST.row<Fast>().AVTTYP & 0x7f;
+}
+
+void SetFastAvtTyp(int type, TDataModule1& plan) {
+    plan.TableFAST.field(u"AVTTYP").setInteger(type);
+}
+
+double KonverteraDiameter(bool pine, int fromType, int toType, double diameter) {
+    const double converted = Yield::convertDiameter(pine, fromType, toType, diameter);
+    return converted > 0 ? converted : diameter;
+}

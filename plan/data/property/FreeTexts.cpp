@@ -1,0 +1,106 @@
+#include "plan/data/property/FreeTexts.h"
+#include "common/records/PlanRecords.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Text.h"
+#include "platform/registers/RegisterWalk.h"
+
+namespace {
+
+constexpr int parcelName = 1;
+
+QVariantList valuesOf(const StandKey& key, int type) {
+    QVariantList values;
+    for (int part = 0; part < StandKey::PartCount; ++part)
+        values << key.part(StandKey::Part(part));
+    return values << type;
+}
+
+const QStringList& fields() {
+    static const QStringList names = [] {
+        QStringList list;
+        for (const KeySegment& segment : Tillreg::definition().keys.front().segments)
+            list << Tillreg::definition().fields[size_t(segment.field)].name;
+        return list;
+    }();
+    return names;
+}
+
+StandKey currentKey(int type, const TDataModule1& plan) {
+    return fritextKey(type,
+                      plan.TableAVD.record().isEmpty() ? plan.defaultKey() : StandKey::of(plan.TableAVD.row<Avd>()));
+}
+
+} // namespace
+
+bool IsFastFritextTyp(int type) {
+    return type == parcelName || (type >= 21 && type <= 29);
+}
+
+StandKey fritextKey(int type, const StandKey& stand) {
+    if (!IsFastFritextTyp(type))
+        return stand;
+    StandKey key = stand;
+    for (int part = StandKey::SKIFTE; part < StandKey::PartCount; ++part)
+        key.set(StandKey::Part(part), u"0");
+    if (type == parcelName)
+        key.set(StandKey::SKIFTE, stand.part(StandKey::SKIFTE));
+    return key;
+}
+
+bool LocateFritext(int type, TDataModule1& plan) {
+    return plan.TableTLG.isOpen() && plan.TableTLG.locate(fields(), valuesOf(currentKey(type, plan), type));
+}
+
+void InfogaFritext(int type, TDataModule1& plan) {
+    const StandKey key = currentKey(type, plan);
+    Table& texts = plan.TableTLG;
+    texts.insert();
+    key.store(texts.editRecord().data());
+    texts.editRow<Tillreg>().TYP = qint16(type);
+    texts.recordTouched();
+    texts.post();
+}
+
+QString LasFritext(int type, TDataModule1& plan) {
+    if (!plan.TableTLG.isOpen())
+        return {};
+    RegisterWalk walk(plan.TableTLG);
+    return walk.find(valuesOf(currentKey(type, plan), type))
+               ? plan.TableTLG.field(u"FRITEXT").value(walk.record()).toString()
+               : QString();
+}
+
+bool SparaFritext(int type, const QString& text, TDataModule1& plan) {
+    if (text.isEmpty())
+        return RaderaFritext(type, plan);
+    if (LasFritext(type, plan) == text)
+        return true;
+    Table& texts = plan.TableTLG;
+    try {
+        const int longest = texts.field(u"FRITEXT").definition().longest;
+        if (Text::encode(text).size() > longest)
+            throw RegisterError(RegisterStatus::WrongLength,
+                                QStringLiteral("Texten är för lång: högst %1 tecken får plats.").arg(longest));
+        if (!LocateFritext(type, plan))
+            InfogaFritext(type, plan);
+        texts.edit();
+        texts.field(u"FRITEXT").setText(text);
+        texts.post();
+        return true;
+    } catch (const RegisterError& error) {
+        texts.cancel();
+        ShowError(QStringLiteral("Texten kunde inte sparas.\n") + error.text());
+        return false;
+    }
+}
+
+bool RaderaFritext(int type, TDataModule1& plan) {
+    try {
+        while (LocateFritext(type, plan))
+            plan.TableTLG.remove();
+        return true;
+    } catch (const RegisterError& error) {
+        ShowError(QStringLiteral("Texten kunde inte tas bort.\n") + error.text());
+        return false;
+    }
+}

@@ -1,0 +1,133 @@
+#include "plan/data/property/NewProperty.h"
+#include "common/Project.h"
+#include "common/records/CodeRecords.h"
+#include "common/records/Fast.h"
+#include "common/records/PlanRecords.h"
+#include "maplib/project/ProjUtil.h"
+#include "plan/data/property/BudgetItems.h"
+#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+#include "platform/registers/RegisterWalk.h"
+
+#include <QDate>
+
+namespace {
+
+bool refuse(QString* error, const QString& text) {
+    if (error)
+        *error = text;
+    return false;
+}
+
+// The property's row, with what the county register knows of its place.
+QByteArray propertyRow(const NewProperty& property) {
+    QByteArray record = Fast::definition().emptyRecord();
+    Fast& row = *reinterpret_cast<Fast*>(record.data());
+    row.REGION.set(property.region);
+    row.FASTID.set(property.propertyId);
+    row.UPPDRAG.set(property.assignment);
+    row.YEAR = qint16(property.year);
+    row.FASTIGHETSBETECKNIN.set(property.title.isEmpty() ? property.name : property.title);
+    row.DRIVENHET.set(property.name);
+    row.AGARE.set(property.owner);
+    row.LANKOD = qint16(property.county);
+    RegisterWalk counties(Paths::join(HelpregDir(), QStringLiteral("county.btr")), County::definition());
+    if (counties.isOpen() && counties.find({property.county})) {
+        row.BREDDGRAD = qint16(counties.row<County>().BREDDGRAD * 10 + 0.5f);
+        row.HOJDHAV = counties.row<County>().HOJDOHAVET;
+    }
+    row.INDELDATE.set(QDate::currentDate());
+    // Means that a relascope and a height measure give; shares in percent; years between felling and new plants.
+    row.DIAMTYP = row.HOJDTYP = 1;
+    row.ANDELAR = true;
+    row.KALMARKSTID = 1;
+    row.PLANTID = 2;
+    row.AGECLASS = 10;
+    row.SETDIAMGRENS = row.SETHOJDGRENS = 25;
+    row.SETVOLGRENS = row.SETGYTAGRENS = row.SETSTAMGRENS = 40;
+    row.LEGSIZEAGO = row.LEGSIZEATG = 2;
+    row.MULTIPLAN = 1;
+    return record;
+}
+
+} // namespace
+
+bool PropertyMaker::create(const NewProperty& property, QString* error) {
+    if (!Paths::isPlainName(property.name) || property.name.contains(u';') || property.name.contains(u'='))
+        return refuse(error, QStringLiteral("\"%1\" kan inte vara namn på en fastighets mapp.").arg(property.name));
+    if (property.year < 1900 || property.year > 2999)
+        return refuse(error, QStringLiteral("%1 är inget planår.").arg(property.year));
+    const QString folder = Paths::join(property.projectFolder, property.name);
+    if (!Paths::find(folder, QStringLiteral("*.btr")).isEmpty())
+        return refuse(error, QStringLiteral("Fastigheten %1 finns redan.").arg(folder));
+    const bool folderIsNew = !Paths::folderExists(folder);
+    if (!Files::makeFolder(folder))
+        return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(folder));
+
+    // Made until something fails; then all of it is taken away again.
+    QStringList made;
+    QString fault;
+    const auto make = [&](const QString& name, const RecordDefinition& definition, const QByteArray& row = {}) {
+        const QString path = Paths::join(folder, name);
+        Register reg;
+        RegisterStatus status = Register::create(path, definition);
+        if (status == RegisterStatus::Ok) {
+            made << path;
+            if (!row.isEmpty())
+                if (status = reg.open(path, definition); status == RegisterStatus::Ok)
+                    status = reg.insert(row);
+        }
+        if (status != RegisterStatus::Ok)
+            fault = QStringLiteral("%1 kan inte skapas: %2").arg(path, registerStatusText(status));
+        return status == RegisterStatus::Ok;
+    };
+    const QString budget = Paths::join(folder, QStringLiteral("BPOSTER2.DBF"));
+    bool good = make(FastFilnamn(), Fast::definition(), propertyRow(property)) &&
+                make(AvdFilnamnForAr(property.year), Avd::definition()) &&
+                make(QStringLiteral("FRITEXT.btr"), Tillreg::definition()) &&
+                make(QStringLiteral("HISTORIK.btr"), Historik::definition()) &&
+                make(QStringLiteral("ASSETS.btr"), Assets::definition());
+    if (good) {
+        made << budget;
+        good = BudgetItems::create(budget, &fault);
+    }
+    if (good) {
+        const QString list = Paths::join(property.projectFolder, QStringLiteral("FASTIG.LST"));
+        Text::Lines file = Text::readLines(list);
+        if (file.ok || !Paths::fileExists(list)) {
+            file.lines.removeIf(
+                [&](const QString& line) { return Text::sameText(line.section(u';', 0, 0).trimmed(), property.name); });
+            file.lines << property.name + QStringLiteral(" ; ") +
+                              (property.title.isEmpty() ? property.name : property.title);
+            good = Text::writeLines(list, file.lines, Text::CodePage::Ansi1252, &fault);
+        } else {
+            good = false;
+            fault = file.error;
+        }
+    }
+    if (good)
+        return true;
+    for (const QString& path : made)
+        Files::remove(path);
+    if (folderIsNew)
+        Files::removeFolder(folder);
+    return refuse(error, fault);
+}
+
+bool PropertyMaker::createProject(const QString& folder, const QString& title, QString* error) {
+    if (!Files::makeFolder(Paths::join(folder, ProjUtil::settingsFolder)))
+        return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(folder));
+    // It then stands in the project tree under the base folder, before the entries for backups and handhelds.
+    const QString base = Paths::programFolder();
+    if (Paths::samePath(folder, base))
+        return true;
+    ProjectTree tree = ProjUtil::LoadProjectTree(base);
+    if (tree.find(folder) >= 0)
+        return true;
+    int at = 1;
+    while (at < int(tree.nodes.size()) && !ProjUtil::IsTopLevelNode(tree, at))
+        ++at;
+    tree.nodes.insert(tree.nodes.begin() + at, {1, folder, title});
+    return ProjUtil::SaveProjectTree(base, tree) || refuse(error, QStringLiteral("Projektträdet kan inte sparas."));
+}

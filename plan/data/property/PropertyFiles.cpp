@@ -1,0 +1,265 @@
+#include "plan/data/property/PropertyFiles.h"
+#include "common/records/Fast.h"
+#include "kvstod2/kvstod2.h"
+#include "maplib/project/ProjUtil.h"
+#include "plan/data/property/DataModule2.h"
+#include "platform/base/Files.h"
+#include "platform/base/Ini.h"
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+#include <QDir>
+#include <QFile>
+#include <QXmlStreamReader>
+
+namespace {
+
+const QString listName = QStringLiteral("FASTIG.LST");
+
+PropertyLine propertyOf(const QString& line) {
+    const qsizetype separator = line.indexOf(u';');
+    return separator < 0 ? PropertyLine{line.trimmed(), {}}
+                         : PropertyLine{line.left(separator).trimmed(), line.mid(separator + 1).trimmed()};
+}
+
+// Projects of the installation are named relative to the program folder.
+QString placeOf(const QString& projectFolder) {
+    return QDir::isRelativePath(projectFolder) ? QDir::cleanPath(Paths::programFolder() + u'/' + projectFolder)
+                                               : projectFolder;
+}
+
+} // namespace
+
+// ---- properties and plan years -------------------------------------------------------------------------------------
+
+std::vector<PropertyLine> FastighetsLista(const QString& projectFolder) {
+    std::vector<PropertyLine> properties;
+    const Text::Lines file = Text::readLines(Paths::join(projectFolder, listName));
+    for (const QString& line : file.lines)
+        if (const PropertyLine property = propertyOf(line); Paths::isPlainName(property.name))
+            properties.push_back(property);
+    return properties;
+}
+
+QStringList PlanAr(const QString& projectFolder, const QString& property) {
+    QStringList years;
+    if (!Paths::isPlainName(property))
+        return years;
+    for (const QString& path : Paths::find(Paths::join(projectFolder, property), QStringLiteral("AV2????.btr")))
+        if (const QString year = Paths::nameOf(path).mid(3, 4); Text::digitsOf(year) == year && !years.contains(year))
+            years << year;
+    years.sort();
+    return years;
+}
+
+int SokPlanar(const QString& projectFolder, const QString& property) {
+    const QStringList years = PlanAr(projectFolder, property);
+    return years.isEmpty() ? 0 : years.last().toInt();
+}
+
+QString FastigLstRad(TDataModule1& plan) {
+    const Fast& row = plan.TableFAST.row<Fast>();
+    const QString title = row.FASTIGHETSBETECKNIN.isEmpty() ? row.DRIVENHET.text() : row.FASTIGHETSBETECKNIN.text();
+    return plan.project().property + QStringLiteral(" ; ") + title.trimmed();
+}
+
+bool UppdateraFastigLst(TDataModule1& plan) {
+    if (!plan.isOpen())
+        return false;
+    const QString path = Paths::join(plan.project().projectFolder, listName);
+    Text::Lines file = Text::readLines(path);
+    QString error = file.error;
+    if (file.ok || !Paths::fileExists(path)) {
+        const QString wanted = FastigLstRad(plan);
+        bool found = false;
+        for (QString& line : file.lines)
+            if (Text::sameText(propertyOf(line).name, plan.project().property))
+                line = wanted, found = true;
+        if (!found)
+            file.lines << wanted;
+        if (Text::writeLines(path, file.lines, Text::CodePage::Ansi1252, &error))
+            return true;
+    }
+    ShowError(QStringLiteral("%1 kan inte uppdateras.\n%2").arg(path, error));
+    return false;
+}
+
+PropertyChoice BytaFastig(const QString& project, const QString& property, const QString& year) {
+    const QString projectFolder = placeOf(project);
+    PropertyChoice choice;
+    choice.properties = FastighetsLista(projectFolder);
+    for (size_t i = 0; i < choice.properties.size(); ++i)
+        if (Text::sameText(choice.properties[i].name, property))
+            choice.property = int(i);
+    TActProjPara& active = activeProject();
+    active.projectFolder = projectFolder;
+    active.property = choice.property < 0 ? QString() : choice.properties[size_t(choice.property)].name;
+    choice.years = PlanAr(projectFolder, active.property);
+    choice.year = int(choice.years.indexOf(year));
+    if (choice.year < 0)
+        choice.year = int(choice.years.size()) - 1;
+    active.year = choice.years.value(choice.year);
+    return choice;
+}
+
+PropertyChoice ValjProjekt(const QString& project) {
+    const QString projectFolder = placeOf(project);
+    ProjUtil::ActiveProject().projectFolder = projectFolder;
+    const QString entry = ProjUtil::GetProjectEntry(); // property;year
+    const PropertyChoice last =
+        BytaFastig(projectFolder, entry.section(u';', 0, 0).trimmed(), entry.section(u';', 1, 1).trimmed());
+    // A project where nothing was open yet begins with its first property.
+    return last.property < 0 && !last.properties.empty() ? BytaFastig(projectFolder, last.properties.front().name)
+                                                         : last;
+}
+
+// ---- settings beside the property ----------------------------------------------------------------------------------
+
+constexpr int legendSizeAt = 26; // in BEREKFLAGG
+
+int TemaLegendStorlek(TDataModule1& plan) {
+    constexpr int normal = 2;
+    const QString flags = plan.TableFAST.record().isEmpty() ? QString() : plan.TableFAST.row<Fast>().BEREKFLAGG.text();
+    return Numbers::parseIntOr(flags.mid(legendSizeAt, 1), normal);
+}
+
+void SetTemaLegendStorlek(int size, TDataModule1& plan) {
+    QString flags = plan.TableFAST.row<Fast>().BEREKFLAGG.text().leftJustified(legendSizeAt + 1, u' ');
+    flags[legendSizeAt] = QChar(u'0' + std::clamp(size, 0, 9));
+    plan.TableFAST.edit();
+    plan.TableFAST.field(u"BEREKFLAGG").setText(flags);
+    plan.TableFAST.post();
+}
+
+static const QString zoneSection = QStringLiteral("fastighet"), zoneKey = QStringLiteral("vegetational zone");
+
+QString VegetationZone() {
+    return CIni(FastighetsFil(QStringLiteral("fast.ini"))).value(zoneSection, zoneKey);
+}
+
+void SetVegetationZone(const QString& zone) {
+    CIni ini(FastighetsFil(QStringLiteral("fast.ini")));
+    if (ini.value(zoneSection, zoneKey) != zone)
+        ini.setValue(zoneSection, zoneKey, zone);
+    if (QString error; !ini.save(&error))
+        ShowError(QStringLiteral("Vegetationszonen kan inte sparas.\n") + error);
+}
+
+QStringList LasNaturvarden() {
+    QStringList zones;
+    const QString path = Paths::join(Paths::programFolder(), QStringLiteral("naturevalues.xml"));
+    QFile file(Paths::resolve(path));
+    QString error;
+    if (file.open(QIODevice::ReadOnly)) {
+        QXmlStreamReader xml(&file);
+        while (!xml.atEnd())
+            if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == u"table" &&
+                xml.attributes().value(QStringLiteral("name")) == u"nature_values")
+                if (const QString zone = xml.attributes().value(QStringLiteral("vegetational_zone")).toString();
+                    !zone.isEmpty() && !zones.contains(zone))
+                    zones << zone;
+        if (xml.hasError())
+            error = QStringLiteral("%1, rad %2: %3").arg(path).arg(xml.lineNumber()).arg(xml.errorString());
+    } else if (file.exists()) {
+        error = path + QStringLiteral(": ") + file.errorString();
+    }
+    if (!error.isEmpty())
+        ShowError(QStringLiteral("Något gick fel vid inläsning av naturvärden\r\n") + error);
+    std::sort(zones.begin(), zones.end(), [](const QString& a, const QString& b) { return Text::compare(a, b) < 0; });
+    return QStringList{QString()} + zones;
+}
+
+// ---- code registers ------------------------------------------------------------------------------------------------
+
+namespace {
+
+const QString own = QStringLiteral("standard"); // key of a copy's file name in the property's helpreg.ini
+
+QString programIni() {
+    return Paths::join(Paths::programFolder(), QStringLiteral("helpreg.ini"));
+}
+QString alias(CodeRegister number) {
+    return QString::fromLatin1(hrQueryAlias(int(number)));
+}
+QString fileName(CodeRegister number) {
+    return QString::fromLatin1(hrQueryFilename(int(number))) + QStringLiteral(".btr");
+}
+
+} // namespace
+
+QString HelpregDefault(const QString& name) {
+    return LasHelpregIni(QStringLiteral("default"), name);
+}
+QString LasHelpregIni(const QString& section, const QString& key) {
+    return CIni(programIni()).value(section, key);
+}
+QStringList HelpregIniSektion(const QString& name) {
+    return QStringList{QString()} + CIni(programIni()).keys(name);
+}
+
+QString HelpregSokvag(CodeRegister number) {
+    return QString::fromUtf8(hrQueryPath(int(number)));
+}
+
+bool helpregSetPath(CodeRegister number, const QString& path) {
+    TDataModule1& plan = DataModule1();
+    Table& table = plan.codeTable(number);
+    const QString before = HelpregSokvag(number);
+    Datapaket::StangAllaReg();
+    table.close();
+    try {
+        table.open(path);
+    } catch (const RegisterError& error) {
+        try {
+            table.open(before);
+        } catch (const RegisterError&) {
+            // as it was: without this register
+        }
+        ShowError(error.text());
+        return false;
+    }
+    hrSetPath(int(number), path.toUtf8().constData());
+    plan.SattKodsystem();
+    return true;
+}
+
+bool HarEgetKodregister(CodeRegister number) {
+    return Paths::samePath(Paths::folderOf(HelpregSokvag(number)), FastighetsFil({}, DataModule1().project()));
+}
+
+bool EgetKodregister(CodeRegister number, bool on) {
+    if (on == HarEgetKodregister(number))
+        return true;
+    const QString copy = FastighetsFil(fileName(number), DataModule1().project());
+    const QString program = Paths::join(HelpregDir(), fileName(number));
+    Log(QStringLiteral("%1 path: [%2]").arg(alias(number), HelpregSokvag(number)));
+    if (on) {
+        const Answer keep =
+            Paths::fileExists(copy)
+                ? messages().ask(QStringLiteral("Ska fastighetens egna koder återställas?"), Answer::Cancel, true)
+                : Answer::No;
+        QString error;
+        if (keep == Answer::Cancel)
+            return false;
+        if (keep == Answer::No && !Files::copy(program, copy, &error)) {
+            ShowError(QStringLiteral("Kodregistret kan inte kopieras till fastigheten.\n") + error);
+            return false;
+        }
+    }
+    if (!helpregSetPath(number, on ? copy : program))
+        return false;
+    CIni ini(FastighetsFil(QStringLiteral("helpreg.ini"), DataModule1().project()));
+    if (on)
+        ini.setValue(alias(number), own, fileName(number));
+    else
+        ini.removeSection(alias(number));
+    QString error;
+    if (ini.save(&error))
+        return true;
+    ShowError(QStringLiteral("Fastighetens val av koder kan inte sparas.\n") + error);
+    helpregSetPath(number, on ? program : copy);
+    return false;
+}

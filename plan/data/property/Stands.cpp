@@ -1,0 +1,476 @@
+#include "plan/data/property/Stands.h"
+#include "common/CodeLists.h"
+#include "common/StandAreas.h"
+#include "common/records/CodeRecords.h"
+#include "common/records/Fast.h"
+#include "common/records/PlanRecords.h"
+#include "kvstod2/kvstod2.h"
+#include "plan/data/property/FreeTexts.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
+#include "platform/registers/RegisterWalk.h"
+
+#include <QSet>
+#include <bit>
+#include <cmath>
+
+std::function<bool(const std::vector<KeyChange>&)> renameMapAreas;
+
+namespace {
+
+const QStringList keyFields{QStringLiteral("IDTYP"),   QStringLiteral("REGION"),   QStringLiteral("FASTID"),
+                            QStringLiteral("UPPDRAG"), QStringLiteral("SKIFTE"),   QStringLiteral("AVDNR"),
+                            QStringLiteral("AVDDEL"),  QStringLiteral("AVDSKIKT"), QStringLiteral("TRAKT"),
+                            QStringLiteral("KOD")};
+
+QVariantList valuesOf(const StandKey& key, int parts = StandKey::PartCount) {
+    QVariantList values;
+    for (int part = 0; part < parts; ++part)
+        values << key.part(StandKey::Part(part));
+    return values;
+}
+
+bool hasStand(const TDataModule1& plan) {
+    return plan.isOpen() && !plan.TableAVD.record().isEmpty();
+}
+
+StandKey currentKey(const TDataModule1& plan) {
+    return hasStand(plan) ? StandKey::of(plan.TableAVD.row<Avd>()) : plan.defaultKey();
+}
+
+QString nameOf(const StandKey& key) {
+    QString text = QStringLiteral("bestånd %1 i skifte %2").arg(key.part(StandKey::AVDNR), key.part(StandKey::SKIFTE));
+    if (key.number(StandKey::AVDDEL))
+        text += QStringLiteral(", del %1").arg(key.part(StandKey::AVDDEL));
+    if (key.layer())
+        text +=
+            QStringLiteral(" (%1)").arg(CodeLists::KodText(key.layer(), CodeLists::list(QStringLiteral("CSV_SKIKT"))));
+    return text;
+}
+
+void posted(TDataModule1& plan) {
+    for (Table* table : {&plan.TableAVD, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG})
+        if (table->isEditing())
+            table->post();
+}
+
+// The three registers with rows of stands, written as one.
+class StandRows {
+public:
+    explicit StandRows(TDataModule1& plan) : plan_(plan) {
+        const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
+        for (size_t i = 0; i < 3; ++i) {
+            check(registers[i], registers[i].open(tables[i]->path(), tables[i]->definition()));
+            transactions_[i].emplace(registers[i]);
+        }
+    }
+    // Calls `work` for every row of a stand in one of the registers; texts of parcels and the property are none.
+    template <class Work> void each(size_t number, const StandKey& stand, Work work) {
+        Register& reg = registers[number];
+        std::vector<qint64> rows;
+        for (RegisterStatus status = reg.equal(0, valuesOf(stand));
+             status == RegisterStatus::Ok && StandKey::ofRecord(reg.record()) == stand; status = reg.next())
+            if (number != 2 || !IsFastFritextTyp(reg.row<Tillreg>().TYP))
+                rows.push_back(reg.position());
+        for (qint64 row : rows) {
+            check(reg, reg.goTo(row));
+            work(reg);
+        }
+    }
+    void rename(Register& reg, const StandKey& to) {
+        QByteArray record = reg.record();
+        to.store(record.data());
+        check(reg, reg.update(record));
+    }
+    void check(Register& reg, RegisterStatus status) {
+        if (status != RegisterStatus::Ok)
+            throw RegisterError(status, reg.errorText());
+    }
+    void commit() {
+        for (size_t i = 0; i < 3; ++i)
+            check(registers[i], transactions_[i]->commit());
+    }
+    ~StandRows() {
+        for (auto& transaction : transactions_)
+            transaction.reset();
+        for (Table* table : {&plan_.TableAVD, &plan_.TableHIS, &plan_.TableHIS2, &plan_.TableTLG}) {
+            try {
+                table->refresh();
+            } catch (const RegisterError&) {
+                // the next use of the table tells of it
+            }
+        }
+    }
+    Register registers[3];
+
+private:
+    TDataModule1& plan_;
+    std::optional<RegisterTransaction> transactions_[3];
+};
+
+} // namespace
+
+StandKey keyOf(const StandNumber& stand, TDataModule1& plan) {
+    StandKey key = currentKey(plan);
+    for (int part = 0; part < StandKey::PartCount; ++part)
+        if (key.part(StandKey::Part(part)).isEmpty())
+            key.set(StandKey::Part(part), plan.defaultKey().part(StandKey::Part(part)));
+    key.set(StandKey::SKIFTE, stand.parcel.trimmed()).set(StandKey::AVDNR, stand.number.trimmed());
+    return key.set(StandKey::AVDDEL, stand.part.trimmed()).set(StandKey::AVDSKIKT, stand.layer.trimmed());
+}
+
+qint64 AntalBestand(TDataModule1& plan) {
+    return plan.TableAVD.isFiltered() ? plan.AntalFiltrerade : plan.AvdAntal();
+}
+
+// ---- finding -------------------------------------------------------------------------------------------------------
+
+QString HelaNyckel(TDataModule1& plan) {
+    return hasStand(plan) ? currentKey(plan).text() : QString();
+}
+
+bool FindHelaNyckel(const QString& key, TDataModule1& plan) {
+    return plan.isOpen() && plan.TableAVD.locate(keyFields, valuesOf(StandKey(key)));
+}
+
+bool LocateAvd(const StandNumber& stand, TDataModule1& plan) {
+    if (!plan.isOpen())
+        return false;
+    const StandKey key = keyOf(stand, plan);
+    return plan.TableAVD.locate(keyFields, valuesOf(key)) || plan.TableAVD.locate(keyFields.first(8), valuesOf(key, 8));
+}
+
+bool LocateNyckelI(Table& table, TDataModule1& plan) {
+    return table.isOpen() && hasStand(plan) && table.locate(keyFields, valuesOf(currentKey(plan)));
+}
+
+bool SammaPost(const Table& table, TDataModule1& plan) {
+    return table.isOpen() && !table.eof() && !table.record().isEmpty() && hasStand(plan) &&
+           StandKey::ofRecord(table.record()) == currentKey(plan);
+}
+
+// ---- adding and deleting -------------------------------------------------------------------------------------------
+
+bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {
+    if (!plan.isOpen())
+        return false;
+    const StandKey key = keyOf(stand, plan);
+    Table& table = plan.TableAVD;
+    try {
+        table.insert();
+        key.store(table.editRecord().data());
+        table.recordTouched();
+        table.post();
+        return true;
+    } catch (const RegisterError& error) {
+        table.cancel();
+        ShowError(error.status() == RegisterStatus::DuplicateKey
+                      ? QStringLiteral("Det finns redan ett %1.").arg(nameOf(key))
+                      : QStringLiteral("Kunde inte skapa %1.\n%2").arg(nameOf(key), error.text()));
+        return false;
+    }
+}
+
+bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
+    if (!plan.isOpen())
+        return false;
+    try {
+        posted(plan);
+        StandRows rows(plan);
+        for (const QString& key : keys)
+            for (size_t i = 0; i < 3; ++i)
+                rows.each(i, StandKey(key), [&](Register& reg) { rows.check(reg, reg.remove()); });
+        rows.commit();
+        return true;
+    } catch (const RegisterError& error) {
+        ShowError(QStringLiteral("Inget bestånd togs bort.\n") + error.text());
+        return false;
+    }
+}
+
+bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
+    if (!hasStand(plan))
+        return false;
+    if (plan.TableAVD.state() == Table::State::Insert) {
+        plan.TableAVD.cancel();
+        return true;
+    }
+    const StandKey key = currentKey(plan);
+    QStringList keys{key.text()};
+    if (key.layer() == 0) {
+        RegisterWalk walk(plan.TableAVD);
+        for (bool found = walk.find(valuesOf(key, 7)); found; found = walk.next()) {
+            const StandKey other = StandKey::of(walk.row<Avd>());
+            if (!other.sameStand(key))
+                break;
+            if (other.layer() != 0)
+                keys << other.text();
+        }
+    }
+    if (!quiet) {
+        QString text = nameOf(key);
+        text[0] = text[0].toUpper();
+        if (keys.size() > 1)
+            text += QStringLiteral(" med %1 skikt och avvikande delar").arg(keys.size() - 1);
+        if (messages().ask(text + QStringLiteral(" tas bort, med historik och fritexter.\n\nVill du ta bort det?")) !=
+            Answer::Yes)
+            return false;
+    }
+    if (plan.TableAVD.isEditing())
+        plan.TableAVD.cancel();
+    return RaderaBestand(keys, plan);
+}
+
+// ---- changing keys -------------------------------------------------------------------------------------------------
+
+namespace {
+
+// A parcel whose last stand has moved takes its name along.
+void moveParcelNames(StandRows& rows, const std::vector<KeyChange>& changes) {
+    QSet<QString> seen;
+    for (const KeyChange& change : changes) {
+        const StandKey from = fritextKey(1, change.from), to = fritextKey(1, change.to);
+        if (from == to || seen.contains(from.text()))
+            continue;
+        seen.insert(from.text());
+        Register& stands = rows.registers[0];
+        if (stands.equal(0, valuesOf(from, 5)) == RegisterStatus::Ok)
+            continue; // not the last one
+        Register& texts = rows.registers[2];
+        const auto nameAt = [&](const StandKey& key) {
+            return texts.equal(0, valuesOf(key) << 1) == RegisterStatus::Ok;
+        };
+        if (!nameAt(to) && nameAt(from))
+            rows.rename(texts, to);
+    }
+}
+
+} // namespace
+
+bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
+    std::vector<KeyChange> changes;
+    QSet<StandKey> leaving, arriving;
+    for (const KeyChange& change : wanted)
+        if (change.from != change.to) {
+            changes.push_back(change);
+            leaving.insert(change.from);
+        }
+    if (changes.empty())
+        return true;
+    if (!plan.isOpen())
+        return false;
+    try {
+        posted(plan);
+        StandRows rows(plan);
+        Register& stands = rows.registers[0];
+        for (const KeyChange& change : changes) {
+            const bool taken =
+                !leaving.contains(change.to) && stands.equal(0, valuesOf(change.to)) == RegisterStatus::Ok;
+            if (taken || arriving.contains(change.to))
+                throw RegisterError(RegisterStatus::DuplicateKey,
+                                    QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(nameOf(change.to)));
+            arriving.insert(change.to);
+        }
+        // All rows are found before the first one moves, so that stands can change places.
+        struct Move {
+            size_t number;
+            qint64 row;
+            const StandKey* to;
+        };
+        std::vector<Move> moves;
+        for (const KeyChange& change : changes)
+            for (size_t i = 0; i < 3; ++i)
+                rows.each(i, change.from, [&](Register& reg) { moves.push_back({i, reg.position(), &change.to}); });
+        int waiting = 0;
+        for (const Move& move : moves)
+            if (move.number == 0 && leaving.contains(*move.to)) {
+                rows.check(stands, stands.goTo(move.row));
+                StandKey between;
+                rows.rename(stands, between.set(StandKey::AVDNR, QString::number(++waiting)));
+            }
+        for (const Move& move : moves) {
+            Register& reg = rows.registers[move.number];
+            rows.check(reg, reg.goTo(move.row));
+            rows.rename(reg, *move.to);
+        }
+        moveParcelNames(rows, changes);
+        if (renameMapAreas && !renameMapAreas(changes))
+            return false;
+        try {
+            rows.commit();
+        } catch (const RegisterError&) {
+            for (KeyChange& change : changes)
+                std::swap(change.from, change.to);
+            if (renameMapAreas)
+                renameMapAreas(changes);
+            throw;
+        }
+        return true;
+    } catch (const RegisterError& error) {
+        ShowError(QStringLiteral("Bestånden har kvar sina nummer.\n") + error.text());
+        return false;
+    }
+}
+
+// ---- the current stand's figures -----------------------------------------------------------------------------------
+
+void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan) {
+    // Old number codes of cutting classes and site indexes are still typed by those who learned them.
+    QString cutting = stand.HKL.text().trimmed().toUpper();
+    if (!cutting.isEmpty() && cutting[0] >= u'1' && cutting[0] <= u'5')
+        cutting[0] = QStringView(u"KRGSE")[cutting[0].unicode() - u'1'];
+    stand.HKL.set(CodeLists::list(QStringLiteral("CSV_HUGGNINGSKLASSER")).contains(cutting) ? cutting : QString());
+    if (stand.MALKLASS < 0 || stand.MALKLASS >= CodeLists::list(QStringLiteral("CSV_MALKLASSER")).size())
+        stand.MALKLASS = 0;
+
+    QString site = stand.H100.text().trimmed().toUpper();
+    if (site.startsWith(u'0') || site.startsWith(u'I'))
+        site = QStringLiteral("IMP");
+    else if (!site.isEmpty() && site[0] >= u'1' && site[0] <= u'7')
+        site[0] = QStringView(u"TGBEFCS")[site[0].unicode() - u'1'];
+    if (site.size() == 2 && site[1].isDigit())
+        site.insert(1, u'0'); // T8 is T08
+    if (plan.TableBONITET.isOpen()) {
+        const int county = plan.TableFAST.record().isEmpty() ? 0 : int(plan.TableFAST.row<Fast>().LANKOD);
+        const int group =
+            plan.TableCOUNTY.isOpen()
+                ? plan.TableCOUNTY
+                      .lookup(QStringLiteral("COUNTYKOD"), county == 11 ? 12 : county, QStringLiteral("GRPBONITET"))
+                      .toInt()
+                : 1;
+        const QString column = QStringLiteral("BONITET%1").arg(group >= 1 && group <= 3 ? group : 1);
+        const QVariant yield =
+            site.isEmpty() ? QVariant() : plan.TableBONITET.lookup(QStringLiteral("H100"), site, column);
+        stand.BONITET = yield.toFloat();
+        if (!yield.isValid())
+            site.clear();
+    }
+    stand.H100.set(site);
+
+    if (!(stand.AREAL > 0))
+        stand.AREAL = 1;
+    const double area = StandAreas::productive(stand);
+    if (stand.M3SKTYP)
+        stand.VOLHA = qint16(std::clamp(area > 0 ? Numbers::roundHalfAway(stand.VOLTOT / area) : 0.0, 0.0, 32767.0));
+    else
+        stand.VOLTOT = float(std::max<int>(stand.VOLHA, 0) * area);
+}
+
+void NormaliseraAvdKoder(TDataModule1& plan) {
+    if (!hasStand(plan))
+        return;
+    plan.TableAVD.edit();
+    NormaliseraAvdKoder(plan.TableAVD.editRow<Avd>(), plan);
+    plan.TableAVD.recordTouched();
+}
+
+void RecalculateAvd(TDataModule1& plan) {
+    if (!hasStand(plan) || !plan.TableAVD.isEditing())
+        return; // calculated fields follow by themselves
+    const Avd& stand = plan.TableAVD.row<Avd>();
+    char sheet[16] = {};
+    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0 && Ekoblad(stand.KOORDX1, stand.KOORDY1, sheet, sizeof sheet) > 0)
+        plan.TableAVD.field(u"EKOBLAD").setText(QString::fromUtf8(sheet));
+}
+
+void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan) {
+    if (n < 1 || n > 3 || !hasStand(plan))
+        return;
+    const Avd& stand = plan.TableAVD.row<Avd>();
+    const float hectares = float(stand.HAPROC[n - 1] ? stand.AREAL * value / 100 : value);
+    if (stand.PROCD[n - 1] == hectares || !std::isfinite(hectares))
+        return;
+    plan.TableAVD.edit();
+    plan.TableAVD.field(QStringLiteral("PROCD%1").arg(n)).setFloat(hectares);
+}
+
+void UppdateraArealAvdrag(TDataModule1& plan) {
+    for (int n = 1; n <= 3 && hasStand(plan); ++n)
+        UppdateraEnskiltArealAvdrag(n, plan.TableAVD.row<Avd>().AREALAVDRAGHAPROC[n - 1], plan);
+}
+
+// ---- species rows --------------------------------------------------------------------------------------------------
+
+namespace {
+
+enum class Over { Sum, Mean, First };
+
+// The rows that a row number or a mask names, as bits 0 to 5.
+int rowsOf(int n) {
+    if (n >= 1 && n <= 6)
+        return 1 << (n - 1);
+    return n >= 0 && (n & ~(0x3f << 8)) == 0 ? n >> 8 : 0;
+}
+
+template <class Value> double combined(int n, const Value (Avd::*values)[6], Over over, const TDataModule1& plan) {
+    const int rows = rowsOf(n);
+    if (!rows || !hasStand(plan))
+        return 0;
+    const Avd& stand = plan.TableAVD.row<Avd>();
+    const auto value = [&](int row) { return double((stand.*values)[row]); };
+    if (std::has_single_bit(unsigned(rows)) || over == Over::First)
+        return value(std::countr_zero(unsigned(rows)));
+    double sum = 0;
+    int count = 0;
+    for (int row = 0; row < 6; ++row)
+        if (rows >> row & 1 && (over == Over::Sum || stand.TSL[row] > 0))
+            sum += value(row), ++count;
+    return over == Over::Sum ? sum : count ? std::floor(sum / count) : 0;
+}
+
+void store(const char* name, int n, double value, TDataModule1& plan) {
+    if (n >= 1 && n <= 6 && hasStand(plan))
+        plan.TableAVD.field(QString::fromLatin1(name) + QString::number(n)).setFloat(value);
+}
+
+} // namespace
+
+int GetTsl(int n, TDataModule1& plan) {
+    return int(combined(n, &Avd::TSL, Over::Sum, plan));
+}
+int GetTslKod(int n, TDataModule1& plan) {
+    return int(combined(n, &Avd::TSLKOD, Over::First, plan));
+}
+int GetDiamTsl(int n, TDataModule1& plan) {
+    return int(combined(n, &Avd::DIAMTSL, Over::Mean, plan));
+}
+int GetHTsl(int n, TDataModule1& plan) {
+    return int(combined(n, &Avd::HTSL, Over::Mean, plan));
+}
+int GetStamTsl(int n, TDataModule1& plan) {
+    return int(combined(n, &Avd::STAMTSL, Over::Sum, plan));
+}
+int GetVolTsl(int n, TDataModule1& plan) {
+    return int(combined(n, &Avd::VOLTSL, Over::Sum, plan));
+}
+double GetGyTsl(int n, TDataModule1& plan) {
+    return combined(n, &Avd::GYTSL, Over::Sum, plan);
+}
+int GetKvalitet(int n, TDataModule1& plan) {
+    return int(combined(n, &Avd::KVALITET, Over::First, plan));
+}
+
+void SetTsl(int n, int value, TDataModule1& plan) {
+    store("TSL", n, value, plan);
+}
+void SetTslKod(int n, int value, TDataModule1& plan) {
+    store("TSLKOD", n, value, plan);
+}
+void SetDiamTsl(int n, int value, TDataModule1& plan) {
+    store("DIAMTSL", n, value, plan);
+}
+void SetHTsl(int n, int value, TDataModule1& plan) {
+    store("HTSL", n, value, plan);
+}
+void SetStamTsl(int n, int value, TDataModule1& plan) {
+    store("STAMTSL", n, value, plan);
+}
+void SetVolTsl(int n, int value, TDataModule1& plan) {
+    store("VOLTSL", n, value, plan);
+}
+void SetGyTsl(int n, double value, TDataModule1& plan) {
+    store("GYTSL", n, value, plan);
+}
+void SetUttagTsl(int n, double value, TDataModule1& plan) {
+    store("UTTAGTSL", n, value, plan);
+}

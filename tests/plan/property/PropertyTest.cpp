@@ -1,0 +1,431 @@
+#include "common/records/CodeRecords.h"
+#include "common/records/Fast.h"
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/DataModule2.h"
+#include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/PropertyFiles.h"
+#include "plan/data/property/Stands.h"
+#include "platform/base/Paths.h"
+#include "platform/registers/Db3.h"
+#include "tests/plan/property/PropertyFixture.h"
+
+#include <QDir>
+
+static QStringList textsOf(const Choices& choices) {
+    QStringList texts;
+    for (const Choice& choice : choices)
+        texts << choice.text;
+    return texts;
+}
+
+// ---- opening -------------------------------------------------------------------------------------------------------
+
+TEST_F(PropertyTest, ANewPropertyOpensWithItsFirstStand) {
+    EXPECT_EQ(plan().AvdAntal(), 1);
+    EXPECT_EQ(stand().SKIFTE.number(), 0);
+    EXPECT_EQ(stand().AVDNR.number(), 1);
+    EXPECT_EQ(plan().TableFAST.row<Fast>().FASTIGHETSBETECKNIN.text(), "Lillskog 1:2");
+    EXPECT_EQ(plan().PropertyKeyHead(), HelaNyckel().left(32));
+    EXPECT_TRUE(says.said().isEmpty()) << says.said().join('\n').toStdString();
+    ASSERT_EQ(FastighetsLista(home->path()).size(), 1u);
+    EXPECT_EQ(FastighetsLista(home->path())[0].title, "Lillskog 1:2");
+}
+
+TEST_F(PropertyTest, AYearWithoutARowInThePropertyRegisterUsesTheLastOne) {
+    plan().StangAllaReg();
+    ASSERT_TRUE(Files::copy(home->filePath("Lillskog/AV22024.btr"), home->filePath("Lillskog/AV22031.btr")));
+    EXPECT_TRUE(plan().OppnaAllaReg(home->path(), "Lillskog", "2031"));
+    EXPECT_EQ(says.last(), "Warning: Kan inte hitta fastighetsuppgifter för år 2031");
+    EXPECT_EQ(plan().TableFAST.row<Fast>().YEAR, 2024);
+}
+
+TEST_F(PropertyTest, ARegisterThatCannotBeOpenedIsNamedOnceAndNothingStaysOpen) {
+    plan().StangAllaReg();
+    struct {
+        const char *file, *definition;
+    } cases[] = {{"HISTORIK.btr", "HISTORIK"}, {"AV22024.btr", "AVD"}, {"BPOSTER2.DBF", "BPOSTER2"}};
+    for (const auto& [file, definition] : cases) {
+        SCOPED_TRACE(file);
+        const QString path = home->filePath(QStringLiteral("Lillskog/") + file);
+        const QByteArray before = *Files::readAll(path);
+        ASSERT_TRUE(Files::writeAll(path, "no register"));
+        says.clear();
+        EXPECT_FALSE(open());
+        ASSERT_EQ(says.said().size(), 1) << says.said().join('\n').toStdString();
+        EXPECT_TRUE(says.last().contains(file) && says.last().contains(definition)) << says.last().toStdString();
+        EXPECT_FALSE(plan().isOpen() || plan().TableFAST.isOpen() || plan().TableCUT.isOpen());
+        EXPECT_EQ(*Files::readAll(path), "no register");
+        ASSERT_TRUE(Files::writeAll(path, before));
+    }
+    EXPECT_TRUE(open());
+}
+
+TEST_F(PropertyTest, WithoutACodeRegisterItsCodesAreNumbers) {
+    plan().StangAllaReg();
+    ASSERT_TRUE(Files::remove(home->filePath("helpreg/tree.btr")));
+    EXPECT_TRUE(open());
+    ASSERT_EQ(says.said().size(), 1);
+    EXPECT_TRUE(says.last().contains("TREESLAG"));
+    stands().edit();
+    stands().field(u"TSLKOD1").setEditText("2");
+    EXPECT_EQ(stands().field(u"TSLKOD1").displayText(), "2");
+}
+
+TEST_F(PropertyTest, LookingWritesNothing) {
+    const QDir folder(home->filePath("Lillskog"));
+    const auto contents = [&] {
+        std::map<QString, QByteArray> files;
+        for (const QString& name : folder.entryList(QDir::Files))
+            files[name] = *Files::readAll(folder.filePath(name));
+        return files;
+    };
+    plan().StangAllaReg();
+    const auto before = contents();
+    ASSERT_TRUE(open());
+    stands().edit();
+    UppdateraArealAvdrag();
+    RecalculateAvd();
+    stands().post();
+    plan().StangAllaReg();
+    EXPECT_EQ(contents(), before);
+}
+
+// ---- codes ---------------------------------------------------------------------------------------------------------
+
+TEST_F(PropertyTest, CodesAreShownAndTypedAsTexts) {
+    struct {
+        const char *field, *typed, *shown;
+        int stored;
+    } cases[] = {{"TSLKOD1", "gran", "Gran", 2},
+                 {"CUT1", "gall", "Gallring", 2},
+                 {"CUT1", "3", "Ingen åtgärd", 3},
+                 {"MALKLASS", "NS", "NS", 3},
+                 {"AGOSLAG", "Åkermark", "Åkermark", 4},
+                 {"AVDSKIKT", "Underbestånd", "Underbestånd", 2},
+                 {"VEGTYP", "", "", 0},
+                 {"MAINTREETYP", "Löv", "Löv", 2}};
+    stands().edit();
+    for (const auto& [name, typed, shown, stored] : cases) {
+        Field& field = stands().field(QString(name));
+        field.setEditText(QString::fromUtf8(typed));
+        EXPECT_EQ(field.asInteger(), stored) << name;
+        EXPECT_EQ(field.displayText(), QString::fromUtf8(shown)) << name;
+        EXPECT_TRUE(plan().choicesOf(field)) << name;
+    }
+    stands().field(u"TYP2").setEditText("Lägre alternativ");
+    EXPECT_EQ(stands().field(u"TYP2").asText(), "L");
+    EXPECT_EQ(stands().field(u"TYP2").displayText(), "Lägre alternativ");
+    EXPECT_THROW(stands().field(u"TSLKOD1").setEditText("xyz"), RegisterError);
+    EXPECT_THROW(stands().field(u"PRI1").setEditText("12"), RegisterError);
+    EXPECT_EQ(stand().TSLKOD[0], 2);
+}
+
+TEST_F(PropertyTest, ListsCarryTheCodesOfThePropertysSystem) {
+    TDataModule2& codes = DataModule2();
+    Table& measures = Datapaket::OppnaCutting();
+    ASSERT_TRUE(measures.locate("ATGNAMN", "Gallring"));
+    measures.edit();
+    measures.field(u"ATGEGEN").setInteger(77);
+    measures.post();
+
+    plan().TableFAST.edit();
+    plan().TableFAST.field(u"KODSYSTEM").setEditText("Egna koder");
+    plan().TableFAST.post();
+    EXPECT_EQ(plan().KdosystemCutFieldname(), "ATGEGEN");
+    EXPECT_EQ(TextTillKod("Gallring", AtgardLista()), 77);
+    EXPECT_EQ(measureOf(77).measureClass, 2);
+    stands().edit();
+    stands().field(u"CUT1").setInteger(77);
+    EXPECT_EQ(stands().field(u"CUT1").displayText(), "Gallring");
+    Datapaket::StangAllaReg();
+    EXPECT_FALSE(codes.KVCUT.isOpen());
+
+    const QStringList names = textsOf(AtgardLista());
+    EXPECT_EQ(names.first(), "");
+    EXPECT_TRUE(std::is_sorted(names.begin() + 1, names.end(), [](const QString& a, const QString& b) {
+        return QString::localeAwareCompare(a, b) < 0;
+    }));
+    EXPECT_EQ(textsOf(TradslagLista()).value(2), "Gran");
+    EXPECT_EQ(textsOf(LanduseLista()).value(14), "Vatten");
+    EXPECT_EQ(landUseGroup(14), 4);
+}
+
+TEST(CodeTextsTest, APrefixIsShortenedUntilItFits) {
+    const QStringList list{"", "Gallring", "Gödsling", "Röjning"};
+    EXPECT_EQ(SokPrefix("gö", list), 2);
+    EXPECT_EQ(SokPrefix("röjx", list), 3);
+    EXPECT_EQ(SokPrefix("", list), 0);
+    EXPECT_EQ(SokPrefix("xyz", list), 0);
+    EXPECT_EQ(SafeStrToFloat(" 1,5 "), 1.5);
+    EXPECT_EQ(SafeStrToFloat("x"), 0);
+}
+
+TEST_F(PropertyTest, TypedCodesAreBroughtToTheirForm) {
+    struct {
+        const char *site, *cutting, *siteAfter, *cuttingAfter;
+        bool known;
+    } cases[] = {{"t24", "s2", "T24", "S2", true}, {"224", "42", "G24", "S2", true}, {"T8", "x1", "T08", "", true},
+                 {"imp", "", "IMP", "", false},    {"", "K1", "", "K1", false},      {"T", "K9", "", "", false}};
+    for (const auto& [site, cutting, siteAfter, cuttingAfter, known] : cases) {
+        stands().edit();
+        stands().field(u"H100").setText(QString(site));
+        stands().field(u"HKL").setText(QString(cutting));
+        stands().field(u"AREAL").setFloat(0);
+        NormaliseraAvdKoder();
+        EXPECT_EQ(stand().H100.text(), siteAfter) << site;
+        EXPECT_EQ(stand().HKL.text(), cuttingAfter) << cutting;
+        EXPECT_EQ(stand().BONITET > 0, known) << site;
+        EXPECT_EQ(stand().AREAL, 1);
+    }
+}
+
+// ---- stands --------------------------------------------------------------------------------------------------------
+
+TEST_F(PropertyTest, AStandIsFoundByItsNumberWhateverItsTrakt) {
+    ASSERT_TRUE(InfogaAvd({"1", "12"}));
+    ASSERT_TRUE(InfogaAvd({.parcel = "1", .number = "12", .layer = "2"}));
+    const QString layer = HelaNyckel();
+    ASSERT_TRUE(LocateAvd({"1", "12"}));
+    ASSERT_TRUE(BytNycklar({{StandKey(HelaNyckel()), StandKey(HelaNyckel()).with(StandKey::TRAKT, u"7")}}));
+    ASSERT_TRUE(LocateAvd({"0", "1"}));
+    EXPECT_TRUE(LocateAvd({"1", "12"}));
+    EXPECT_EQ(stand().TRAKT.number(), 7);
+    EXPECT_FALSE(LocateAvd({"1", "13"}));
+    EXPECT_EQ(stand().AVDNR.number(), 12);
+    EXPECT_TRUE(FindHelaNyckel(layer));
+    EXPECT_EQ(stand().AVDSKIKT.number(), 2);
+    says.clear();
+    EXPECT_FALSE(InfogaAvd({.parcel = "1", .number = "12", .layer = "2"}));
+    EXPECT_EQ(says.last(), "Error: Det finns redan ett bestånd 12 i skifte 1 (Underbestånd).");
+    EXPECT_EQ(plan().AvdAntal(), 3);
+}
+
+TEST_F(PropertyTest, APostStampsTheDateUnlessToldNotTo) {
+    const auto change = [&](int age) {
+        stands().edit();
+        stands().field(u"ALDER").setInteger(age);
+        stands().post();
+    };
+    stands().edit();
+    stands().field(u"SENASTDATUM").clear();
+    plan().stampNextPost = false;
+    stands().post();
+    EXPECT_FALSE(stand().SENASTDATUM.date().isValid());
+    change(40);
+    EXPECT_EQ(stand().SENASTDATUM.date(), QDate::currentDate());
+}
+
+// A history row and a text of each stand, to see what follows it.
+class KeyTest : public PropertyTest {
+protected:
+    void SetUp() override {
+        PropertyTest::SetUp();
+        for (const char* number : {"1", "2", "3"}) {
+            ASSERT_TRUE(InfogaAvd({"5", number}));
+            SparaFritext(0, QStringLiteral("text %1").arg(number));
+            plan().TableHIS.insert();
+            StandKey(HelaNyckel()).store(plan().TableHIS.editRecord().data());
+            plan().TableHIS.field(u"NOTERING").setText(QStringLiteral("gjort %1").arg(number));
+            plan().TableHIS.post();
+        }
+        SparaFritext(1, "Norrskiftet");
+    }
+    void TearDown() override {
+        renameMapAreas = {};
+        PropertyTest::TearDown();
+    }
+    StandKey key(const char* parcel, const char* number) { return keyOf({parcel, number}); }
+    // "note, history" of a stand, or "none".
+    QString belongings(const char* parcel, const char* number) {
+        if (!FindHelaNyckel(key(parcel, number).text()))
+            return "none";
+        const bool history = LocateNyckelI(plan().TableHIS);
+        return LasFritext(0) + ", " + (history ? plan().TableHIS.row<Historik>().NOTERING.text() : QString());
+    }
+};
+
+TEST_F(KeyTest, HistoryAndTextsFollowAStandToItsNewKey) {
+    // Two change places, one moves on.
+    ASSERT_TRUE(
+        BytNycklar({{key("5", "1"), key("5", "2")}, {key("5", "2"), key("5", "1")}, {key("5", "3"), key("6", "30")}}));
+    EXPECT_EQ(belongings("5", "1"), "text 2, gjort 2");
+    EXPECT_EQ(belongings("5", "2"), "text 1, gjort 1");
+    EXPECT_EQ(belongings("5", "3"), "none");
+    EXPECT_EQ(belongings("6", "30"), "text 3, gjort 3");
+    EXPECT_EQ(LasFritext(1), "");
+    // The parcel's name goes with the last stand.
+    ASSERT_TRUE(BytNycklar({{key("5", "1"), key("6", "1")}, {key("5", "2"), key("6", "2")}}));
+    EXPECT_EQ(belongings("6", "2"), "text 1, gjort 1");
+    EXPECT_EQ(LasFritext(1), "Norrskiftet");
+}
+
+TEST_F(KeyTest, KeysStayWhenOneIsTakenOrTheMapRefuses) {
+    const std::vector<KeyChange> taken{{key("5", "1"), key("7", "1")}, {key("5", "2"), key("5", "3")}};
+    EXPECT_FALSE(BytNycklar(taken));
+    EXPECT_TRUE(says.last().contains("bestånd 3 i skifte 5")) << says.last().toStdString();
+    renameMapAreas = [](const std::vector<KeyChange>&) { return false; };
+    EXPECT_FALSE(BytNycklar({{key("5", "1"), key("7", "1")}}));
+    EXPECT_EQ(belongings("5", "1"), "text 1, gjort 1");
+    EXPECT_EQ(belongings("7", "1"), "none");
+}
+
+TEST_F(KeyTest, ADeletedStandTakesItsLayersHistoryAndTextsAlong) {
+    ASSERT_TRUE(InfogaAvd({.parcel = "5", .number = "2", .layer = "1"}));
+    ASSERT_TRUE(FindHelaNyckel(key("5", "2").text()));
+    says.answer(Answer::No);
+    EXPECT_FALSE(TaBortAktuelltBestand(false));
+    EXPECT_TRUE(says.last().contains("Bestånd 2 i skifte 5 med 1 skikt")) << says.last().toStdString();
+    EXPECT_EQ(belongings("5", "2"), "text 2, gjort 2");
+    says.answer(Answer::Yes);
+    EXPECT_TRUE(TaBortAktuelltBestand(false));
+    EXPECT_EQ(stand().AVDNR.number(), 3); // the one after it
+    EXPECT_EQ(plan().AvdAntal(), 3);
+    EXPECT_EQ(plan().TableHIS.recordCount(), 2);
+    EXPECT_EQ(plan().TableTLG.recordCount(), 3); // two notes and the parcel's name
+}
+
+TEST_F(PropertyTest, SpeciesRowsAreReadAloneOrTogether) {
+    stands().edit();
+    const int shares[] = {50, 30, 20}, diameters[] = {205, 180, 90};
+    for (int i = 0; i < 3; ++i) {
+        SetTsl(i + 1, shares[i]);
+        SetDiamTsl(i + 1, diameters[i]);
+        SetGyTsl(i + 1, 1.5);
+    }
+    SetDiamTsl(4, 999);
+    SetTsl(7, 1);
+    const int firstTwo = 128 << 1 | 128 << 2, lastTwo = 128 << 3 | 128 << 4;
+    EXPECT_EQ(GetTsl(2), 30);
+    EXPECT_EQ(GetTsl(firstTwo), 80);
+    EXPECT_EQ(GetDiamTsl(firstTwo), 192);
+    EXPECT_EQ(GetDiamTsl(lastTwo), 90); // a row without a share does not count
+    EXPECT_EQ(GetGyTsl(firstTwo), 3);
+    EXPECT_EQ(GetTsl(0), 0);
+    EXPECT_EQ(GetTsl(7), 0);
+    EXPECT_EQ(GetTsl(1 << 14), 0);
+}
+
+TEST_F(PropertyTest, DeductionsInPercentFollowTheArea) {
+    stands().edit();
+    stands().field(u"AREAL").setFloat(20);
+    stands().field(u"AREALAVDRAG1HAPROC").setFloat(10);
+    stands().field(u"HAPROC1").setBoolean(true);
+    stands().field(u"AREALAVDRAG2HAPROC").setFloat(0.5);
+    UppdateraArealAvdrag();
+    EXPECT_EQ(stands().field(u"ArealSmaAvdrag").asFloat(), 2.5);
+    EXPECT_EQ(stands().field(u"ArealProduktiv").displayText(), "17,5");
+}
+
+// ---- texts, lists, settings ----------------------------------------------------------------------------------------
+
+TEST_F(PropertyTest, TextsBelongToStandParcelOrProperty) {
+    ASSERT_TRUE(InfogaAvd({"1", "1"}));
+    EXPECT_TRUE(SparaFritext(0, "{\\rtf1 min not}") && SparaFritext(1, "Hemskiftet") && SparaFritext(24, "Allmänt"));
+    ASSERT_TRUE(InfogaAvd({"1", "2"}));
+    EXPECT_EQ(LasFritext(0), "");
+    EXPECT_EQ(LasFritext(1), "Hemskiftet");
+    ASSERT_TRUE(LocateAvd({"0", "1"}));
+    EXPECT_EQ(LasFritext(1), "");
+    EXPECT_EQ(LasFritext(24), "Allmänt");
+    EXPECT_TRUE(SparaFritext(24, ""));
+    EXPECT_EQ(plan().TableTLG.recordCount(), 2);
+    EXPECT_FALSE(SparaFritext(0, QString(40000, 'x')));
+    EXPECT_EQ(LasFritext(0), "");
+}
+
+TEST_F(PropertyTest, AChosenPropertyBecomesTheActiveOneWithItsYears) {
+    Files::copy(home->filePath("Lillskog/AV22024.btr"), home->filePath("Lillskog/AV22019.btr"));
+    QString error;
+    EXPECT_TRUE(PropertyMaker::create({.projectFolder = home->path(), .name = "Storskog", .year = 2020}, &error));
+    PropertyChoice choice = BytaFastig(home->path(), "LILLSKOG", "2019");
+    EXPECT_EQ(choice.years, (QStringList{"2019", "2024"}));
+    EXPECT_EQ(activeProject().property, "Lillskog");
+    EXPECT_EQ(activeProject().year, "2019");
+    choice = BytaFastig(home->path(), "Storskog", "2019");
+    EXPECT_EQ(activeProject().year, "2020");
+    choice = BytaFastig(home->path(), "Borta");
+    EXPECT_EQ(choice.properties.size(), 2u);
+    EXPECT_TRUE(choice.years.isEmpty() && activeProject().property.isEmpty() && activeProject().year.isEmpty());
+    choice = ValjProjekt(home->path()); // nothing was open here yet
+    EXPECT_EQ(activeProject().property + activeProject().year, "Lillskog2024");
+    EXPECT_EQ(SokPlanar(home->path(), "Lillskog"), 2024);
+    EXPECT_EQ(SokPlanar(home->path(), "../" + QDir(home->path()).dirName() + "/Lillskog"), 0);
+}
+
+TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
+    QString error;
+    const auto refused = [&](const NewProperty& property) {
+        error.clear();
+        return !PropertyMaker::create(property, &error) && !error.isEmpty();
+    };
+    const QByteArray before = *Files::readAll(home->filePath("Lillskog/FAST2.btr"));
+    EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Lillskog", .year = 2025}));
+    EXPECT_EQ(*Files::readAll(home->filePath("Lillskog/FAST2.btr")), before);
+    EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "../ute", .year = 2025}));
+    EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 24}));
+    Files::remove(home->filePath("FASTIG.LST"));
+    QDir(home->path()).mkdir("FASTIG.LST"); // in the way of the list
+    EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 2024}));
+    EXPECT_FALSE(QDir(home->filePath("Ny")).exists());
+}
+
+TEST_F(PropertyTest, APropertyMayHaveItsOwnCodes) {
+    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, true));
+    EXPECT_TRUE(HarEgetKodregister(CodeRegister::BESKRIV));
+    Table& descriptions = Datapaket::OppnaBeskrivning();
+    descriptions.edit();
+    descriptions.field(u"BESKRTXT").setText(u"Egen text");
+    descriptions.post();
+    EXPECT_TRUE(textsOf(BeskrivningLista()).contains("Egen text"));
+    ASSERT_TRUE(open()); // remembered
+    EXPECT_TRUE(textsOf(BeskrivningLista()).contains("Egen text"));
+    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, false));
+    EXPECT_FALSE(textsOf(BeskrivningLista()).contains("Egen text"));
+    says.answer(Answer::Yes); // keep the copy that is there
+    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, true));
+    EXPECT_TRUE(textsOf(BeskrivningLista()).contains("Egen text"));
+}
+
+TEST_F(PropertyTest, BudgetItemsLieInTheirFileAtOnce) {
+    Table& items = plan().TableBPOSTER;
+    for (const char* text : {"Arrende", "Körväg åäö"}) {
+        items.insert();
+        items.field(u"TEXT").setText(QString::fromUtf8(text));
+        items.field(u"NETTOFAST").setFloat(-1234.5);
+        items.post();
+    }
+    items.first();
+    items.remove();
+    RDb3File file;
+    ASSERT_TRUE(file.open(home->filePath("Lillskog/BPOSTER2.DBF"), true));
+    ASSERT_EQ(file.recordCount(), 1);
+    ASSERT_TRUE(file.goTo(0));
+    EXPECT_EQ(file.value("TEXT").toString().trimmed(), "Körväg åäö");
+    EXPECT_EQ(file.value("NETTOFAST").toDouble(), -1234.5);
+    ASSERT_TRUE(open());
+    EXPECT_EQ(items.recordCount(), 1);
+    EXPECT_EQ(items.field(u"TEXT").asText(), "Körväg åäö");
+}
+
+TEST_F(PropertyTest, SessionsTakeTurns) {
+    QString error;
+    ASSERT_TRUE(PropertyMaker::create({.projectFolder = home->path(), .name = "Storskog", .year = 2020}, &error));
+    PlanSession& first = PlanApp::current();
+    first.project = first.data.project();
+    BytaFastig(home->path(), "Storskog");
+    PlanSession& second = PlanApp::take();
+    ASSERT_TRUE(second.data.OppnaAllaReg(home->path(), "Storskog", "2020"));
+    QObject listener;
+    int changes = 0;
+    PlanApp::onChange(&listener, [&] { ++changes; });
+    PlanApp::activate(first);
+    EXPECT_EQ(activeProject().property, "Lillskog");
+    EXPECT_EQ(&DataModule1(), &first.data);
+    EXPECT_EQ(changes, 1);
+    PlanApp::giveBack(second);
+    EXPECT_TRUE(first.data.isOpen());
+    EXPECT_EQ(&PlanApp::take(), &second); // used again
+    PlanApp::giveBack(second);
+    PlanApp::activate(first);
+}
