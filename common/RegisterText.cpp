@@ -180,7 +180,7 @@ bool RegisterText::read(Register& reg, QIODevice& in, QString* error) {
         text.remove(0, 1);
     Loader loader(reg, error);
     RegisterTransaction transaction(reg);
-    if (reg.clear() != RegisterStatus::Ok)
+    if (transaction.status() != RegisterStatus::Ok || reg.clear() != RegisterStatus::Ok)
         return loader.fail(0, reg.errorText());
     const QStringView firstLine = QStringView(text).trimmed().split(u'\n').first();
     if (!(firstLine.contains(u'=') ? loadBlocks(loader, text) : loadTable(loader, text)))

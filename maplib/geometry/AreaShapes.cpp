@@ -47,17 +47,23 @@ Foot foot(PointD p, PointD a, PointD b) {
     return f;
 }
 
-// Whether the segment passes the height of a place, at or to the right of it.
+// Where a segment passes a height. One that ends there counts as ending just above it.
+std::optional<double> passes(double y, Node a, Node b) {
+    if ((a.y > y) == (b.y > y))
+        return std::nullopt;
+    return (y - a.y) / (double(b.y) - a.y) * (double(b.x) - a.x) + a.x;
+}
+
 bool crossesRightOf(Node at, Node a, Node b) {
-    return (a.y > at.y) != (b.y > at.y) &&
-           std::nearbyint((double(at.y) - a.y) / (double(b.y) - a.y) * (double(b.x) - a.x) + a.x) >= at.x;
+    const auto x = passes(at.y, a, b);
+    return x && std::nearbyint(*x) >= at.x;
 }
 
 bool insideExact(const Rings& rings, PointD p) {
     bool odd = false;
     eachSegment(rings, [&](Node a, Node b) {
-        if ((a.y > p.y) != (b.y > p.y) && (p.y - a.y) / (double(b.y) - a.y) * (double(b.x) - a.x) + a.x >= p.x)
-            odd = !odd;
+        if (const auto x = passes(p.y, a, b))
+            odd ^= *x >= p.x;
     });
     return odd;
 }
@@ -86,8 +92,8 @@ Rings ringsOf(const Area& area) {
 std::vector<qint32> crossings(const Rings& rings, qint32 y) {
     std::vector<qint32> xs;
     eachSegment(rings, [&](Node a, Node b) {
-        if ((a.y > y) != (b.y > y))
-            xs.push_back(qint32(std::nearbyint((double(y) - a.y) / (double(b.y) - a.y) * (double(b.x) - a.x) + a.x)));
+        if (const auto x = passes(y, a, b))
+            xs.push_back(qint32(std::nearbyint(*x)));
     });
     std::sort(xs.begin(), xs.end());
     // In and out at one place is a touch.

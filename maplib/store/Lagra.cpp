@@ -7,15 +7,9 @@
 
 namespace Lagra {
 
+using namespace StoreState;
+
 namespace {
-
-StoreCursors& cur() {
-    return mapStore().cursors();
-}
-
-StoreEdits& edits() {
-    return mapStore().edits();
-}
 
 Line* currentLine() {
     return mapStore().find(cur().line);

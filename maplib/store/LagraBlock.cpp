@@ -7,20 +7,16 @@
 
 namespace Lagra {
 
+using namespace StoreState;
+
 namespace {
-
-StoreCursors& cur() {
-    return mapStore().cursors();
-}
-
-StoreEdits& edits() {
-    return mapStore().edits();
-}
 
 const LineRef scratchRef{{}, {}, 0, true};
 
+// Marks on another line than the current one count as none.
 bool marked(int which) {
-    return cur().mark[size_t(which)].index >= 0 && mapStore().find(cur().mark[size_t(which)].line);
+    const NodePlace& mark = cur().mark[size_t(which)];
+    return mark.index >= 0 && mark.line == cur().line && mapStore().find(mark.line);
 }
 
 void swapMarks() {
@@ -152,32 +148,30 @@ void ReplaceLinePart(bool area, bool outside, int& status) {
     const bool closed = NodeEdit::closed(nodes), cut = status == 2 && !area;
     const Nodes before = NodeEdit::before(nodes, s), between = NodeEdit::between(nodes, s),
                 after = NodeEdit::after(nodes, s);
-    const auto startsUp = [&](const Nodes& rest) {
-        return (NodeEdit::gapMarkers(nodes, int(nodes.size())) - NodeEdit::gapMarkers(rest, int(rest.size()))) % 2 != 0;
+    // Pieces that begin inside a gap begin with the pen up.
+    const bool up1 = NodeEdit::gapMarkers(before, int(before.size())) % 2;
+    const bool up2 = up1 != (NodeEdit::gapMarkers(between, int(between.size())) % 2 == 1);
+    const auto join = [](std::initializer_list<std::pair<const Nodes&, bool>> pieces) {
+        NodeEdit::Joiner joiner;
+        for (const auto& [piece, up] : pieces)
+            joiner.add(piece, up);
+        return joiner.take();
     };
     const auto around = [&] { // what lies outside the section, in one piece
-        NodeEdit::Joiner joiner;
-        if (closed) {
-            joiner.add(after, startsUp(after));
-            joiner.add(before);
-        } else {
-            joiner.add(before);
-            joiner.add(after, startsUp(after));
-        }
-        return joiner.take();
+        return closed ? join({{after, up2}, {before, false}}) : join({{before, false}, {after, up2}});
     };
     const auto isLine = [](const Nodes& n) { return !Line(n).degenerate(); };
 
     std::vector<Nodes> kept;
-    Nodes taken = outside ? around() : between;
+    Nodes taken = outside ? around() : join({{between, up1}});
     if (!cut)
         kept = {NodeEdit::replace(nodes, s, path, outside)};
     else if (outside)
-        kept = {between};
+        kept = {join({{between, up1}})};
     else if (closed)
         kept = {around()};
     else
-        kept = {before, after};
+        kept = {join({{before, false}}), join({{after, up2}})};
     std::erase_if(kept, [&](const Nodes& n) { return !isLine(n); });
     status = int(kept.size());
 
@@ -200,6 +194,7 @@ void ReplaceLinePart(bool area, bool outside, int& status) {
         return;
     }
     const AttributeRecords attributes = CurrentLine()->attributes;
+    edits().undoLine.reset();
     if (isLine(taken)) {
         edits().undoLine = Line(std::move(taken));
         edits().undoLine->attributes = attributes;

@@ -36,7 +36,7 @@ bool strictlyInside(Node p, qint64 x0, qint64 y0, qint64 x1, qint64 y1, int marg
 }
 
 bool nearerLine(Node at, const Line& line, quint32& best) {
-    const StoreEdits& edits = mapStore().edits();
+    const StoreEdits& edits = StoreState::edits();
     const int margin = edits.boxMargin;
     const Box& box = line.box();
     if (box.empty() || !strictlyInside(at, box.x0, box.y0, box.x1, box.y1, margin))
@@ -57,7 +57,7 @@ bool nearerLine(Node at, const Line& line, quint32& best) {
 }
 
 bool skipped(const LineRef& ref) {
-    const StoreEdits& edits = mapStore().edits();
+    const StoreEdits& edits = StoreState::edits();
     return ref == edits.excludedLine || edits.lineHits.skips(ref);
 }
 

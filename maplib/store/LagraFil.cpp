@@ -175,7 +175,7 @@ bool SaveMap() {
         Files::AtomicWriter out(path, path.chopped(1) + u'$');
         out.write(file.data());
         if (!out.commit())
-            return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
+            return refuse(map.name + QStringLiteral(" gick EJ att lagra\n") + out.error());
         Meny::ShowStatus(map.name + QStringLiteral(" sparad."));
     }
     Lagra::SetChanged(false);

@@ -8,17 +8,11 @@
 
 namespace Lagra {
 
+using namespace StoreState;
+
 namespace {
 
 constexpr quint32 farthest = std::numeric_limits<quint32>::max();
-
-StoreCursors& cur() {
-    return mapStore().cursors();
-}
-
-StoreEdits& edits() {
-    return mapStore().edits();
-}
 
 // The codes 0..last, or downward.
 template <class Visit> void eachCode(int from, int to, bool ascending, Visit visit) {

@@ -6,11 +6,9 @@
 
 namespace LagraPun {
 
-namespace {
+using namespace StoreState;
 
-StoreCursors& cur() {
-    return mapStore().cursors();
-}
+namespace {
 
 Value standOn(Ref<PointObject> ref) {
     cur().point = ref;
@@ -85,21 +83,21 @@ void DeletePoint() {
         return;
     auto& points = mapStore().pointSlots();
     cur().afterPoint = points.next(cur().point);
-    mapStore().edits().undoPoint = points.take(cur().point);
+    edits().undoPoint = points.take(cur().point);
     cur().point = {};
     Lagra::SetChanged(true);
 }
 
 void ClearUndoPoint() {
-    mapStore().edits().undoPoint.reset();
+    edits().undoPoint.reset();
 }
 
 bool HasUndoPoint() {
-    return mapStore().edits().undoPoint.has_value();
+    return edits().undoPoint.has_value();
 }
 
 bool RestoreUndoPoint(int code) {
-    auto& undo = mapStore().edits().undoPoint;
+    auto& undo = edits().undoPoint;
     if (!undo)
         return false;
     SelectCode(code);
@@ -110,16 +108,18 @@ bool RestoreUndoPoint(int code) {
 }
 
 void SetCycling(bool on) {
-    mapStore().edits().pointHits.start(on);
+    edits().pointHits.start(on);
 }
 
 Found FindPointAt(Node at, int fromCode, int toCode) {
-    auto& hits = mapStore().edits().pointHits;
+    auto& hits = edits().pointHits;
     const int highest = Codes::of(ObjectType::Point) - 1;
     const SearchScope scope(ObjectType::Point, cur().pointCode);
     qint64 best = std::numeric_limits<qint64>::max();
     Found found;
     cur().point = {};
+    if (scope.onlyCurrent())
+        fromCode = toCode = cur().pointCode;
     for (int code = std::clamp(fromCode, 0, highest); code <= std::clamp(toCode, 0, highest); ++code) {
         if (!scope.covers(code))
             continue;

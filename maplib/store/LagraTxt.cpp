@@ -9,15 +9,9 @@
 
 namespace LagraTxt {
 
+using namespace StoreState;
+
 namespace {
-
-StoreCursors& cur() {
-    return mapStore().cursors();
-}
-
-StoreEdits& edits() {
-    return mapStore().edits();
-}
 
 auto& slots() {
     return mapStore().groupSlots();

@@ -8,15 +8,9 @@
 
 namespace LagraYt {
 
+using namespace StoreState;
+
 namespace {
-
-StoreCursors& cur() {
-    return mapStore().cursors();
-}
-
-StoreEdits& edits() {
-    return mapStore().edits();
-}
 
 Area* currentArea() {
     return mapStore().areaSlots().find(cur().area);

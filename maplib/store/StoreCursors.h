@@ -92,3 +92,13 @@ struct StoreEdits {
     bool ascending = true;                                  // order of the next line search
     bool orderA = false, orderB = false;                    // of the next line-and-area search
 };
+
+// Of the current session's store.
+namespace StoreState {
+inline StoreCursors& cur() {
+    return mapStore().cursors();
+}
+inline StoreEdits& edits() {
+    return mapStore().edits();
+}
+} // namespace StoreState

@@ -63,6 +63,8 @@ RegisterStatus Dictionary::setFiles(const QMap<QString, QString>& pathsByAlias) 
     if (const RegisterStatus status = entries.open(path_, entryDefinition()); status != RegisterStatus::Ok)
         return status;
     RegisterTransaction transaction(entries);
+    if (transaction.status() != RegisterStatus::Ok)
+        return transaction.status();
     for (auto it = pathsByAlias.begin(); it != pathsByAlias.end(); ++it) {
         const QString relative = QDir(base_).relativeFilePath(Paths::resolve(it.value()));
         const QString kept = relative.startsWith(u"../") || relative == u".." ? Paths::resolve(it.value()) : relative;

@@ -117,24 +117,30 @@ private:
     RegisterStatus lastStatus_ = RegisterStatus::Ok; // of the last operation
 };
 
-// Many changes as one: written at commit(), forgotten when the scope is left without it.
+// Many changes as one: written at commit(), forgotten when the scope is left without it. Where another program holds
+// the file for long it does not begin; ask status() before writing what must be whole.
 class RegisterTransaction {
 public:
-    explicit RegisterTransaction(Register& reg) : register_(reg), open_(reg.begin() == RegisterStatus::Ok) {}
+    explicit RegisterTransaction(Register& reg) : register_(reg), status_(reg.begin()) {
+        open_ = status_ == RegisterStatus::Ok;
+    }
     ~RegisterTransaction() {
         if (open_)
             register_.abort();
     }
     RegisterTransaction(const RegisterTransaction&) = delete;
     RegisterTransaction& operator=(const RegisterTransaction&) = delete;
+    RegisterStatus status() const { return status_; }
     [[nodiscard]] RegisterStatus commit() {
-        if (!open_)
-            return RegisterStatus::NoTransaction;
-        open_ = false;
-        return register_.end();
+        if (open_) {
+            open_ = false;
+            status_ = register_.end();
+        }
+        return status_;
     }
 
 private:
     Register& register_;
-    bool open_;
+    RegisterStatus status_;
+    bool open_ = false;
 };

@@ -1,4 +1,5 @@
 #include "StoreFixture.h"
+#include "tests/support/TestSupport.h"
 
 #include "maplib/store/FIOUbe.h"
 #include "maplib/symbology/LagraMan.h"
@@ -66,6 +67,25 @@ TEST_F(MapFileTest, ReadsAndWritesTheFormatByteForByte) {
     EXPECT_TRUE(LagraFil::SaveMap());
     EXPECT_EQ(onDisk().toHex(' '), sample.toHex(' '));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"ABCD0101.KAR"});
+}
+
+TEST_F(MapFileTest, TheSampleMapComesBackUnchanged) {
+    const auto source = Files::readAll(TestSupport::sourceFolder() + "/install/sample/Ekbacken.txt");
+    ASSERT_TRUE(source);
+    MapContents map;
+    QString error;
+    ASSERT_TRUE(KarText::toMap(QString::fromUtf8(*source), map, error)) << error.toStdString();
+    ByteWriter file;
+    ASSERT_GT(KarFile::write(file, map), 100);
+    put(file.data());
+    RivData::map().wide = map.wide;
+    for (int round = 0; round < 2; ++round) { // each turns the order round
+        Lagra::ClearAll();
+        ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
+        Lagra::SetChanged(true);
+        ASSERT_TRUE(LagraFil::SaveMap());
+        EXPECT_EQ(onDisk() == file.data(), round == 1);
+    }
 }
 
 TEST_F(MapFileTest, OlderVersionsHoldOemTextsAndAnOlderAttributeBlock) {

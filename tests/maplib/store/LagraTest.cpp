@@ -1,7 +1,10 @@
 #include "StoreFixture.h"
 
+#include "maplib/store/LagraBas.h"
 #include "maplib/store/LagraEdi.h"
 #include "maplib/store/LagraYt.h"
+
+#include <QTemporaryDir>
 
 namespace {
 
@@ -235,8 +238,15 @@ TEST_F(BlockEdit, CuttingLeavesAGapAndTwoLines) {
     mark({50, 0}, {100, 50});
     Lagra::ReplaceLinePart(false, false, status);
     EXPECT_EQ(status, 1); // what was closed stays in one piece
+    Lagra::SelectCode(Lagra::Lines, 3);
+    Lagra::PutLine(3, Line({{0, 0}, {100, 0}, {0, Lagra::gap}, {200, 0}, {0, Lagra::gap}, {300, 0}}));
+    Lagra::FirstNode();
+    mark({150, 0}, {150, 0});
+    status = 2;
+    Lagra::ReplaceLinePart(false, false, status);
     EXPECT_EQ(text(), "linje 1 150,0 200,0 attribut \"A\" ankare 150,0\nlinje 1 0,0 50,0 attribut \"A\"\n"
-                      "linje 2 100,50 100,100 0,0 50,0\n");
+                      "linje 2 100,50 100,100 0,0 50,0\n"
+                      "linje 3 150,0 glapp 200,0 glapp 300,0\nlinje 3 0,0 100,0 glapp 150,0\n");
 }
 
 TEST_F(BlockEdit, WhatIsCutOffAnAreaCanBecomeAnArea) {
@@ -304,6 +314,46 @@ TEST_F(MapTest, ASecondTextJoinsItsGroupAndTheLastPlacementTakesItAway) {
     EXPECT_TRUE(LagraTxt::Buffer().newGroup);
     EXPECT_TRUE(LagraTxt::RestoreUndoText(8, 3));
     EXPECT_EQ(text(), "text 8 \"Ekbacken\" plats \"Ek\" 0,0 0,0 0,0 läge=1 egen=3,25\n");
+}
+
+TEST_F(MapTest, LetterWidthsOfAnOlderFileAreReorderedAndADamagedOneChangesNothing) {
+    const QTemporaryDir folder;
+    ByteWriter file;
+    file.i16(1);
+    for (int font = 0; font < 10; ++font) {
+        file.zeros(16);
+        for (int style = 0; style < 4; ++style) {
+            file.bytes(QByteArray("Liberation Sans").leftJustified(41, '\0'));
+            for (int c = 0; c < 256; ++c)
+                file.i16(font * 1000 + c);
+        }
+        file.zeros(18);
+    }
+    file.zeros(10); // ten names without letters
+    const QString name = folder.filePath("BOKSTBRE.TAB");
+    ASSERT_TRUE(Files::writeAll(name, file.data()));
+    EXPECT_FALSE(LagraTxt::LoadLetterWidths({}, {}));
+    ASSERT_TRUE(LagraTxt::LoadLetterWidths("/nowhere", folder.path()));
+    const auto& plain = LagraTxt::Widths().fonts[2][0];
+    EXPECT_EQ(plain.faceName, "Liberation Sans");
+    EXPECT_EQ(plain.widths['A'], 2065);
+    EXPECT_EQ(plain.widths[0xc5], 2000 + 0x8f); // Å
+    EXPECT_EQ(LagraTxt::Widths().fontNames[0], "Arial");
+
+    ASSERT_TRUE(Files::writeAll(folder.filePath("BOKSTBR2.TAB"), QByteArrayView(file.data()).first(9000)));
+    EXPECT_FALSE(LagraTxt::LoadLetterWidths(folder.path(), {}));
+    EXPECT_EQ(LagraTxt::Widths().fonts[2][0].widths['A'], 2065);
+}
+
+TEST(LagraBas, AZoneIsEmptiedAtOnceAndItsBlocksAreUsedAgain) {
+    void* const first = LagraBas::AllocInZone(4, LagraBas::blockSize);
+    void* const second = LagraBas::AllocInZone(4, 8);
+    memset(first, 1, LagraBas::blockSize);
+    memset(second, 2, 8);
+    LagraBas::ResetZone(4);
+    EXPECT_EQ(LagraBas::AllocInZone(4, 60000), first);
+    EXPECT_EQ(LagraBas::AllocInZone(4, 6000), second);
+    LagraBas::FreeZones();
 }
 
 } // namespace
