@@ -1,4 +1,5 @@
 #include "plan/stands/catalogue/FieldCatalogue.h"
+#include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
@@ -35,6 +36,7 @@ bool writeFieldCatalogue(const QString& path, const std::vector<CatalogueField>&
         lines << field.field + QStringLiteral(" ; ") + QString(field.name).replace(u';', u',') + QStringLiteral(" ; ") +
                      flags;
     }
+    Files::makeFolder(Paths::folderOf(path)); // a project may have no PLAN yet
     return Text::writeLines(path, lines, Text::CodePage::Ansi1252, error);
 }
 

@@ -12,6 +12,7 @@ TEST_F(CatalogueTest, NamesFieldsForConditionsWithAndWithoutAFile) {
     EXPECT_EQ(names.size(), QSet<QString>(names.begin(), names.end()).size());
 
     const QString path = AktivaFaltFil(plan().project());
+    ASSERT_TRUE(Files::makeFolder(home->filePath("PLAN")));
     ASSERT_TRUE(Files::writeAll(path, "AREAL ; Areal (ha) ; 10100\r\nALDER;\xc5lder;1\r\nBORTA ; Borta ; 11111\r\n"));
     LasFilterFalt(names, fields, plan());
     EXPECT_EQ(names, QStringList{"Arealha"});
