@@ -1,5 +1,5 @@
-// What it costs to bring the next stand into a form of 250 bound fields and lay it out, beside reading the record alone.
-// Painting is the window system's and not measured.
+// What it costs to bring the next stand into a form of 250 bound fields and lay it out, beside reading the record
+// alone. Painting is the window system's and not measured.
 #include "common/records/Avd.h"
 #include "platform/registers/Table.h"
 #include "platform/widgets/Application.h"
@@ -89,6 +89,5 @@ int main(int argc, char** argv) {
     for (QComboBox* combo : combos)
         binder.setChoices(combo, choicesByPosition(texts));
     const double bound = walk();
-    std::printf("next stand: %.3f ms with %d fields, %.3f ms without: %.0f times\n", bound, fields, bare,
-                bound / bare);
+    std::printf("next stand: %.3f ms with %d fields, %.3f ms without: %.0f times\n", bound, fields, bare, bound / bare);
 }

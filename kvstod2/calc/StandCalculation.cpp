@@ -131,10 +131,10 @@ void setYield(Avd& stand, const Facts& facts, const Context& context) {
             ? qint16(Yield::lowestFellingAge(facts.site, facts.main()->group, facts.north))
             : qint16(facts.site ? Yield::lowestFellingAge(facts.site, Yield::groupOfSite(facts.site), facts.north) : 0);
 
-    const double stocking = stand.VOLHA > 0 ? Yield::stocking(stand.VOLHA, normal.volume) : 1;
+    const double part = Yield::growthPart(stand.VOLHA, normal.volume, context.property.TILLVAXTTYP);
     const auto growth = [&](double years) {
-        return age > 0 ? stocking * (Yield::production(age + years, rotation, facts.idealYield) -
-                                     Yield::production(age, rotation, facts.idealYield))
+        return age > 0 ? part * (Yield::production(age + years, rotation, facts.idealYield) -
+                                 Yield::production(age, rotation, facts.idealYield))
                        : 0;
     };
     stand.TILLV = float(growth(1));
@@ -513,9 +513,12 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
         };
 
         const double given = stand.VOLHA > 0 ? double(stand.VOLHA) : 0;
-        const double stocking = given > 0 ? Yield::stocking(given, before.volume) : 1;
-        double volume = given + stocking * (Yield::production(later, rotation, facts.idealYield) -
-                                            Yield::production(age, rotation, facts.idealYield));
+        const double part = Yield::growthPart(given, before.volume, context.property.TILLVAXTTYP);
+        double volume = given + part * (Yield::production(later, rotation, facts.idealYield) -
+                                        Yield::production(age, rotation, facts.idealYield));
+        constexpr double worthMeasuring = 20; // m3sk/ha: from there on a volume of 0 is one that nobody has entered
+        if (given <= 0 && before.volume >= worthMeasuring)
+            volume = 0;
         const double oldHeight = stand.HOJD > 0 ? double(stand.HOJD) : before.height;
         const double height = oldHeight + std::max(after.height - before.height, 0.0);
         const double diameter = stand.DIAM > 0 ? grown(stand.DIAM, before.diameter, after.diameter) : after.diameter;
@@ -526,7 +529,9 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
         double basalArea = form > 0 ? volume / form : 0;
         double stems = stand.STAM > 0 ? double(stand.STAM) : after.stems;
         const double tree = std::numbers::pi / 4 * diameter * diameter / 1e6;
-        if (diameter < 80 && basalArea > stems * tree) {
+        if (volume <= 0) {
+            basalArea = stand.GYTA > 0 ? stand.GYTA + std::max(after.basalArea - before.basalArea, 0.0) : 0;
+        } else if (diameter < 80 && basalArea > stems * tree) {
             // Few young trees have no more volume than they hold.
             basalArea = stems * tree;
             volume = std::max(given + 1, basalArea * form);
@@ -555,6 +560,11 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
         }
         stand.ALDER = qint16(later);
         advanceCuttingClass(stand, rotation);
+    } else if (facts.site && facts.landUseGroup == 0 && age == 0 && context.property.KALMARKSTID > 0 &&
+               years > context.property.KALMARKSTID) {
+        // The property says how long its land lies bare, and how old the plants are that end it.
+        stand.ALDER = qint16(years - context.property.KALMARKSTID + std::max<int>(context.property.PLANTID, 0));
+        stand.HKL.set(u"R1");
     }
     calculate(stand, context);
 }

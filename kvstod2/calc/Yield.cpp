@@ -236,9 +236,12 @@ int thinningNeed(double basalArea, double meanHeight, double age, double rotatio
     return basalArea > upper ? int(std::lround(100 * (1 - after / basalArea))) : 0;
 }
 
-double stocking(double givenVolume, double normalVolume) {
+double growthPart(double givenVolume, double normalVolume, int kind) {
+    if (givenVolume <= 0)
+        return 1;
     constexpr double unsure = 15;
-    return std::clamp((std::max(givenVolume, 0.0) + unsure) / (std::max(normalVolume, 0.0) + unsure), 0.0, 1.5);
+    const double stocking = std::clamp((givenVolume + unsure) / (std::max(normalVolume, 0.0) + unsure), 0.0, 1.5);
+    return kind == 0 ? stocking : std::pow(stocking, 0.6);
 }
 
 namespace {

@@ -53,9 +53,11 @@ Stand stand(Site site, double age, double idealYield, const std::array<double, g
 // below its upper limit, and in stands too low (under 10 m) or too old to thin.
 int thinningNeed(double basalArea, double meanHeight, double age, double rotation);
 
-// How much of the site's growth a stand makes, from its given and its normal volume. In young forest a few cubic metres
-// say little about the stocking, so both weigh 15 m3sk more.
-double stocking(double givenVolume, double normalVolume);
+// How much of the site's growth a stand makes, from its given and its normal volume; 1 where no volume is given. In
+// young forest a few cubic metres say little about the stocking, so both weigh 15 m3sk more. `kind` is the property's
+// TILLVAXTTYP: by percent (0) growth follows the volume; by functions (the others) the trees of a thin stand make up
+// for a part of those that are missing.
+double growthPart(double givenVolume, double normalVolume, int kind);
 
 // Means are of different kinds, as the property's DIAMTYP (0 arithmetic, 1 quadratic, 2 weighted by basal area) and
 // HOJDTYP (0 arithmetic, 1 weighted by basal area, 2 dominant) say. All figures above are of kind 1.

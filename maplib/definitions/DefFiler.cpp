@@ -44,9 +44,6 @@ constexpr SettingPlace places[] = {
     {DefFiler::Setting::RitLista, RivDefFile::RitLista, 7, "R_"},
     {DefFiler::Setting::Attribut, RivDefFile::Attribut, 9, "Ia"},
 };
-constexpr std::array<const char*, 9> kartIniKeys{
-    "Titel=",           "Maner=",    "PlotlogSvartVit=", "PlotlogFarg=", "Plotlog4Film=",
-    "PlotlogFlerFilm=", "RitLista=", "Raster=",          "Attribut="};
 
 const SettingPlace& placeOf(DefFiler::Setting setting) {
     for (const SettingPlace& place : places)
@@ -118,8 +115,8 @@ const DefFiler::KartIniValues& DefFiler::ReadKartIni() {
     if (!mapIsSet())
         return ini;
     const QStringList lines = Text::readLines(Paths::join(ProjUtil::MapFolder(), QStringLiteral("KART.INI"))).lines;
-    for (int i = 0; i < int(kartIniKeys.size()) && i < lines.size(); ++i)
-        if (const QLatin1StringView key(kartIniKeys[i]); lines[i].startsWith(key))
+    for (int i = 0; i < int(RivWUtil::kartIniKeys.size()) && i < lines.size(); ++i)
+        if (const QLatin1StringView key = RivWUtil::kartIniKeys[i]; lines[i].startsWith(key))
             ini.values[i] = lines[i].sliced(key.size());
     // Lock lines follow the keys; an older file without "Attribut=" has them from its ninth line.
     for (int i = 8; i < lines.size(); ++i) {

@@ -24,6 +24,27 @@ int exactWidth() {
     return state().smooth && state().mode == 0 ? state().width + 2 : state().width;
 }
 
+// Moves level and upright strokes onto whole pixels, so that frames, grids and houses keep sharp edges.
+void standOnPixels(std::vector<QPointF>& line, double grid) {
+    auto onGrid = [grid](double v) { return std::floor(v - grid + 0.5) + grid; };
+    const QPointF start = line.front(), end = line.back();
+    QPointF a = start;
+    for (size_t i = 1; i < line.size(); ++i) {
+        const QPointF b = line[i];
+        if (a.x() == b.x() && a.y() != b.y())
+            line[i - 1].rx() = line[i].rx() = onGrid(a.x());
+        else if (a.y() == b.y() && a.x() != b.x())
+            line[i - 1].ry() = line[i].ry() = onGrid(a.y());
+        a = b;
+    }
+    if (start != end)
+        return;
+    if (line.back().x() != end.x()) // a ring's first node follows its last stroke too
+        line.front().rx() = line.back().x();
+    if (line.back().y() != end.y())
+        line.front().ry() = line.back().y();
+}
+
 void strokePolyline() {
     State& s = state();
     if (s.polyline.empty())
@@ -41,17 +62,9 @@ void strokePolyline() {
     painter.setPen(QPen(QColor::fromRgb(s.color), s.stroke, Qt::SolidLine, cap, join));
     painter.setBrush(Qt::NoBrush);
     ClipPainter(painter);
-    // Level and upright strokes stand on whole pixels, so that frames, grids and houses keep sharp edges.
-    const double grid = int(std::lround(s.stroke)) % 2 ? 0.5 : 0.0;
-    auto onGrid = [grid](double v) { return std::floor(v - grid + 0.5) + grid; };
-    for (size_t i = 0; i + 1 < line.size(); ++i) {
-        QPointF &a = line[i], &b = line[i + 1];
-        if (a.x() == b.x() && a.y() != b.y())
-            a.rx() = b.rx() = onGrid(a.x());
-        else if (a.y() == b.y() && a.x() != b.x())
-            a.ry() = b.ry() = onGrid(a.y());
-    }
-    if (line.size() > 3 && line.front() == line.back())
+    const bool closed = line.size() > 3 && line.front() == line.back();
+    standOnPixels(line, int(std::lround(s.stroke)) % 2 ? 0.5 : 0.0);
+    if (closed)
         painter.drawPolygon(line.data(), int(line.size()) - 1);
     else
         painter.drawPolyline(line.data(), int(line.size()));

@@ -238,7 +238,7 @@ void AttachCanvas(Surface* canvas, bool attach) {
     if (attach && !state().canvas) {
         GrafBuff::SetCanvas(canvas);
         state().canvas = canvas;
-    } else if (!attach && state().canvas == canvas) {
+    } else if (!attach && state().canvas == canvas && canvas) {
         GrafBuff::SetCanvas(nullptr);
         state().canvas = nullptr;
         state().bitmap = false;

@@ -27,20 +27,11 @@ namespace {
 constexpr int fullSize = 500;
 
 struct Library {
-    QString path;
-    bool tried = false;
     std::vector<std::optional<SymbolRecord>> symbols;
 };
 
-QString libraryPath() {
-    return Paths::join(DefFiler::FontsFolder(), QStringLiteral("SYM.DAT"));
-}
-
 Library& library() {
-    Library& lib = session().part<Library>();
-    if (!lib.tried && !DefFiler::FontsFolder().isEmpty())
-        LoadSymbolLibrary(false);
-    return lib;
+    return session().part<Library>();
 }
 
 // ---- the file ----
@@ -305,11 +296,10 @@ private:
 } // namespace
 
 bool LoadSymbolLibrary(bool createEmpty, const QString& fileName) {
-    Library& lib = session().part<Library>();
-    lib.path = fileName.isEmpty() ? libraryPath() : fileName;
-    lib.tried = true;
-    lib.symbols.clear();
-    const auto bytes = Files::readAll(lib.path);
+    const QString path =
+        fileName.isEmpty() ? Paths::join(DefFiler::FontsFolder(), QStringLiteral("SYM.DAT")) : fileName;
+    library().symbols.clear();
+    const auto bytes = Files::readAll(path);
     if (!bytes)
         return false;
     ByteReader in(*bytes);
@@ -325,10 +315,10 @@ bool LoadSymbolLibrary(bool createEmpty, const QString& fileName) {
             symbols.push_back(createEmpty ? std::optional(SymbolRecord()) : std::nullopt);
     }
     if (in.failed()) {
-        Grafikli::Missing(QStringLiteral("Fel i filen %1").arg(Paths::nameOf(lib.path)));
+        Grafikli::Missing(QStringLiteral("Fel i filen %1").arg(Paths::nameOf(path)));
         return false;
     }
-    lib.symbols = std::move(symbols);
+    library().symbols = std::move(symbols);
     return true;
 }
 

@@ -34,8 +34,8 @@ struct State {
 };
 State& state();
 
-// SYM.DAT of the fonts folder when no name is given; the map's library is also read by itself when it is first needed.
-// False, and no library, when the file cannot be read.
+// SYM.DAT of the fonts folder when no name is given; the map's definitions load it with their fonts. False, and no
+// library, when the file cannot be read.
 bool LoadSymbolLibrary(bool createEmpty, const QString& fileName = {});
 const SymbolRecord* GetSymbol(int number); // null when there is none
 

@@ -1,5 +1,7 @@
 #include "maplib/draw/Surface.h"
 
+#include "maplib/draw/Grafikli.h"
+
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
@@ -11,7 +13,9 @@ Surface::Surface(int width, int height)
     bits_ = reinterpret_cast<QRgb*>(image_.bits());
 }
 
-Surface::~Surface() = default;
+Surface::~Surface() {
+    Grafikli::AttachCanvas(this, false);
+}
 
 void Surface::span(qint64 x0, qint64 y, qint64 x1) {
     if (y < 0 || y >= height_)

@@ -11,7 +11,7 @@ class QPainter;
 class Surface {
 public:
     Surface(int width, int height);
-    ~Surface();
+    ~Surface(); // the drawing layer forgets it
     Surface(const Surface&) = delete;
     Surface& operator=(const Surface&) = delete;
 

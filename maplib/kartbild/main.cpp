@@ -37,7 +37,6 @@ int main(int argc, char** argv) {
         return fail(QStringLiteral("%1 går inte att öppna").arg(words[0]));
     DefFiler::LoadAttributeDefsForMap();
     LagraKod::SetupAttributeCodes(' ', QStringLiteral("*"));
-    RivData::DrawOptions().textPointColour = 0;
     for (int row = 1; row <= MapState::rows; ++row) {
         for (int column = 1; column <= MapState::columns; ++column) {
             if (!RivData::SheetExists(row, column))

@@ -138,11 +138,8 @@ std::optional<Box> ClipRectangle() {
 }
 
 void CompleteKartIni(QStringList& lines) {
-    static const char* const keys[] = {
-        "Titel=",           "Maner=",    "PlotlogSvartVit=", "PlotlogFarg=", "Plotlog4Film=",
-        "PlotlogFlerFilm=", "RitLista=", "Raster=",          "Attribut="};
-    for (qsizetype i = lines.size(); i < qsizetype(std::size(keys)); ++i)
-        lines << QLatin1String(keys[i]);
+    for (qsizetype i = lines.size(); i < qsizetype(kartIniKeys.size()); ++i)
+        lines << kartIniKeys[std::size_t(i)];
 }
 
 bool WriteKartIniKey(const QString& key, const QString& value) {

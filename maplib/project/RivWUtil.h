@@ -6,6 +6,7 @@
 
 #include <QString>
 #include <QStringList>
+#include <array>
 #include <functional>
 #include <optional>
 
@@ -33,6 +34,11 @@ inline bool HasClipRectangle() {
     return ClipRectangle().has_value();
 }
 
+// The keys of KART.INI, each on the line of its place.
+inline constexpr std::array<QLatin1StringView, 9> kartIniKeys{
+    QLatin1StringView("Titel="),       QLatin1StringView("Maner="),        QLatin1StringView("PlotlogSvartVit="),
+    QLatin1StringView("PlotlogFarg="), QLatin1StringView("Plotlog4Film="), QLatin1StringView("PlotlogFlerFilm="),
+    QLatin1StringView("RitLista="),    QLatin1StringView("Raster="),       QLatin1StringView("Attribut=")};
 // Adds the standard keys that the lines are too few for.
 void CompleteKartIni(QStringList& lines);
 // Into the current map's KART.INI. False after a message.

@@ -64,7 +64,6 @@ struct KeyWalk {
     ObjectType type = ObjectType::Point;
     std::vector<Entry> entries;
     std::size_t at = 0; // the current entry; the walk is over when it is behind the last
-    bool active = false;
 };
 
 struct AttributeState {
@@ -463,6 +462,10 @@ void LagraKod::SetupAttributeCodes(char runLetter, const QString& sheet) {
     }
 }
 
+bool LagraKod::AttributesOutdated(char runLetter) {
+    return state().run != ' ' && state().run != runLetter;
+}
+
 int LagraKod::DefinitionOfCode(ObjectType type, int code) {
     return Codes::valid(type, code) ? state().codes[int(type)][code] : noDefinition;
 }
@@ -621,10 +624,6 @@ QByteArray LagraKod::BuildAttributeData(int definition, const std::vector<TRivAt
     for (const TRivAttriEditFData& field : fields)
         PutFieldValue(field, data, field.value);
     return data;
-}
-
-QByteArray LagraKod::KeyData(const QString& key) {
-    return Text::encode(key).leftJustified(dataLength, ' ', true);
 }
 
 // ---- conversion ----

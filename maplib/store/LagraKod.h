@@ -72,6 +72,7 @@ void ReloadAttributeDefs(const QString& fileName);
 bool HasAttributeDefs(); // attributes are on and a file with lines is loaded
 // Builds the tables for a sheet ("0101", "*" for all); the letter says for which run (P, E, I, K, R or blank).
 void SetupAttributeCodes(char runLetter, const QString& sheet);
+bool AttributesOutdated(char runLetter); // the tables were built for another run
 int DefinitionOfCode(ObjectType type, int code); // -1 none
 const AttributeDefinition* Definition(int index);
 int CountDefFields(int definition);
@@ -94,7 +95,6 @@ QString FormatFieldValue(const TRivAttriEditFData& field, const QByteArray& data
 void PutFieldValue(const TRivAttriEditFData& field, QByteArray& data, const QString& text);
 QByteArray BuildAttributeData(int definition, const std::vector<TRivAttriEditFData>& fields);
 QString DisplayText(const AttributeDefinition& definition, int display, const QByteArray& data);
-QByteArray KeyData(const QString& key); // a stand key as attribute bytes
 
 // Conversion of imported and exported values. Values that are being gathered for an object are its pending data.
 bool LoadConversion(int block, int number);

@@ -8,6 +8,8 @@
 //         MainCommands::add({.name = "mnuExportText", .menu = "&Arkiv/E&xportera", .text = "Exportera som te&xt...",
 //                            .run = [] { ExportText(); }, .enabled = MainCommands::propertyIsOpen});
 //     }
+// The menus stand in this order: &Arkiv, &Bestånd, &Fastighet, &Urval, &Karta, &Värdering, &Register, &Verktyg, others,
+// &Fönster, &Hjälp.
 #pragma once
 
 #include <QKeySequence>
@@ -16,16 +18,16 @@
 #include <vector>
 
 struct MainCommand {
-    QString name = {};                 // objectName of the action
-    QString menu = {};                 // "&Arkiv" or "&Arkiv/E&xportera"; a menu that is missing is made, "&" does not count
-    QString text = {};                 // with its "&"
-    QString hint = {};                 // tooltip and status line
-    QString icon = {};                 // name of a picture in platform/widgets/icons
+    QString name = {}; // objectName of the action
+    QString menu = {}; // "&Arkiv" or "&Arkiv/E&xportera"; a menu that is missing is made, "&" does not count
+    QString text = {}; // with its "&"
+    QString hint = {}; // tooltip; the text itself when empty
+    QString icon = {}; // name of a picture in platform/widgets/icons
     QKeySequence shortcut = {};
     bool toolbar = false;
-    bool separator = false;       // a line before it in the menu
-    int order = 100;              // place in the menu, then in the order added
-    std::function<void()> run = {};    // may throw: it is logged and shown
+    bool separator = false;             // a line before it in the menu
+    int order = 100;                    // place in the menu, then in the order added
+    std::function<void()> run = {};     // may throw: it is logged and shown
     std::function<bool()> enabled = {}; // none: always
     std::function<bool()> checked = {}; // given: the command shows a tick
 };

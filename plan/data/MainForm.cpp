@@ -131,7 +131,7 @@ void TMainForm::startTimer() {
 
 void TMainForm::buildMenus() {
     // Menus stand in this order, whichever room fills them first; others come before "&Fönster".
-    static const char* const order[] = {"&Arkiv",    "&Bestånd", "&Fastighet", "&Urval",   "&Karta",
+    static const char* const order[] = {"&Arkiv",     "&Bestånd",  "&Fastighet", "&Urval",   "&Karta",
                                         "&Värdering", "&Register", "&Verktyg",   "&Fönster", "&Hjälp"};
     const auto rank = [](const QString& title) {
         for (size_t i = 0; i < std::size(order); ++i)
@@ -180,10 +180,12 @@ void TMainForm::buildMenus() {
         action->setIcon(icon(command->icon));
         action->setShortcut(command->shortcut);
         action->setCheckable(bool(command->checked));
-        const QString hint = command->hint.isEmpty() ? plain(command->text).remove(QStringLiteral("...")) : command->hint;
+        const QString hint =
+            command->hint.isEmpty() ? plain(command->text).remove(QStringLiteral("...")) : command->hint;
         action->setToolTip(command->shortcut.isEmpty()
                                ? hint
-                               : hint + QStringLiteral(" (%1)").arg(command->shortcut.toString(QKeySequence::NativeText)));
+                               : hint +
+                                     QStringLiteral(" (%1)").arg(command->shortcut.toString(QKeySequence::NativeText)));
         connect(action, &QAction::triggered, this, [this, name = command->name, run = command->run] {
             guarded(name, [&] {
                 if (run)
@@ -203,11 +205,12 @@ void TMainForm::buildMenus() {
             int number = 0;
             for (const TActProjPara& property : RecentProperties()) {
                 QAction* action = recent->addAction(
-                    QStringLiteral("&%1 %2 %3").arg(++number).arg(QString(property.property).replace(u'&', QStringLiteral("&&")), property.year));
+                    QStringLiteral("&%1 %2 %3")
+                        .arg(++number)
+                        .arg(QString(property.property).replace(u'&', QStringLiteral("&&")), property.year));
                 action->setToolTip(property.projectFolder);
-                connect(action, &QAction::triggered, this, [this, property] {
-                    guarded(QStringLiteral("MenuSenaste"), [&] { openProperty(property); });
-                });
+                connect(action, &QAction::triggered, this,
+                        [this, property] { guarded(QStringLiteral("MenuSenaste"), [&] { openProperty(property); }); });
             }
             recent->setEnabled(number > 0 && mainHooks().createStandWindow);
         };
@@ -276,7 +279,8 @@ void TMainForm::showStartPanel() {
     if (mainHooks().chooseProperty) {
         auto* open = new QPushButton(icon(QStringLiteral("open")), QStringLiteral("Öppna fastighet..."));
         open->setObjectName(QStringLiteral("btnOppnaFastighet"));
-        connect(open, &QPushButton::clicked, this, [this] { guarded(QStringLiteral("PanelStart"), [&] { MenuOppnaClick(); }); });
+        connect(open, &QPushButton::clicked, this,
+                [this] { guarded(QStringLiteral("PanelStart"), [&] { MenuOppnaClick(); }); });
         column->addWidget(open, 0, Qt::AlignLeft);
     }
     if (const auto recent = RecentProperties(); !recent.isEmpty() && mainHooks().createStandWindow) {
@@ -348,7 +352,8 @@ void TMainForm::openProperty(const TActProjPara& property) {
     if (!Paths::folderExists(Paths::join(property.projectFolder, property.property))) {
         ForgetRecentProperty(property);
         SaveStartFile();
-        ShowError(QStringLiteral("Fastigheten %1 finns inte längre i %2").arg(property.property, property.projectFolder));
+        ShowError(
+            QStringLiteral("Fastigheten %1 finns inte längre i %2").arg(property.property, property.projectFolder));
         showStartPanel();
         return;
     }
@@ -388,7 +393,8 @@ void TMainForm::step(int direction) {
 
 static QString sideProgram(const QString& name) {
     const QString path = Paths::join(QCoreApplication::applicationDirPath(), name);
-    return Paths::fileExists(path) ? path : Paths::join(QCoreApplication::applicationDirPath(), name + QStringLiteral(".exe"));
+    return Paths::fileExists(path) ? path
+                                   : Paths::join(QCoreApplication::applicationDirPath(), name + QStringLiteral(".exe"));
 }
 
 // Each is a single program of its kind: starting it again brings the running one to the front.

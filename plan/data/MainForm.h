@@ -1,5 +1,6 @@
 // The main window: menus and toolbar from MainCommands, the navigator, the status bar of five panels, and the windows
-// of the program inside it. It knows no other window of the program: the rooms give it what it needs through mainHooks().
+// of the program inside it. It knows no other window of the program: the rooms give it what it needs through
+// mainHooks().
 #pragma once
 
 #include "common/Project.h"
@@ -17,8 +18,8 @@ class TableNavigator;
 
 // What the rooms below do for the main window. They set it together with their commands, before the window is made.
 struct MainHooks {
-    std::function<bool()> chooseProperty;       // the open-property dialog; sets activeProject(), false: cancelled
-    std::function<void()> startRegisters;       // BtrvStart
+    std::function<bool()> chooseProperty;        // the open-property dialog; sets activeProject(), false: cancelled
+    std::function<void()> startRegisters;        // BtrvStart
     std::function<QWidget*()> createStandWindow; // for activeProject(); null when its registers cannot be opened
     std::function<void()> windowsClosed;         // all windows are gone: free what lived with them (the filter window)
     std::function<void()> insertStand;           // the navigator's "+"
@@ -38,15 +39,15 @@ public:
 
     // Bound to the active stand window's table; hidden while the stand must not be left.
     TableNavigator* DBNavigator;
-    QToolButton* SpeedButtonAngra;       // takes the stand's edit back; the stand window enables it
-    QToolButton* SpeedButtonFormTabell;  // "Formulär / Tabell", stays down for the table
+    QToolButton* SpeedButtonAngra;      // takes the stand's edit back; the stand window enables it
+    QToolButton* SpeedButtonFormTabell; // "Formulär / Tabell", stays down for the table
 
     void setStatus(int panel, const QString& text); // 0 to 4
-    QString HamtaStatus() const;                     // panel 0
-    void VisaStatus(const QString& text);            // panel 0, painted at once
+    QString HamtaStatus() const;                    // panel 0
+    void VisaStatus(const QString& text);           // panel 0, painted at once
 
-    bool StangaAlla();                      // closes all windows inside; false when one refused
-    void MenuOppnaClick();                  // closes all, asks for a property and opens it
+    bool StangaAlla();                               // closes all windows inside; false when one refused
+    void MenuOppnaClick();                           // closes all, asks for a property and opens it
     void openProperty(const TActProjPara& property); // in a further stand window
     void UppdateraFilterKnapp();                     // asks all commands for their state
     bool TaBortAktuelltBestand(bool quiet);

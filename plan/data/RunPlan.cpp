@@ -33,8 +33,8 @@ int RunPlan(int argc, char** argv, void (*addCommands)()) {
             messages().info(said, title);
     });
     Log(QStringLiteral("%1 %2 %3 %4 DecimalSeparator \"%5\" \"%6\"")
-            .arg(version.product, version.text(), Dates::isoDateTime(QDateTime::currentDateTime()), Paths::startFolder(),
-                 separatorBefore, QLocale().decimalPoint()));
+            .arg(version.product, version.text(), Dates::isoDateTime(QDateTime::currentDateTime()),
+                 Paths::startFolder(), separatorBefore, QLocale().decimalPoint()));
 
     installWindowHost([](const QString& text) {
         if (TMainForm* form = MainForm())

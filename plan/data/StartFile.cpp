@@ -85,7 +85,8 @@ QList<TActProjPara> RecentProperties() {
 void ForgetRecentProperty(const TActProjPara& property) {
     ProjUtil::state().start.recent.removeIf([&](const QString& line) {
         const TActProjPara other = propertyOf(line);
-        return other.property.isEmpty() || (Text::sameText(other.property, property.property) && other.year == property.year &&
-                                            Paths::samePath(other.projectFolder, property.projectFolder));
+        return other.property.isEmpty() ||
+               (Text::sameText(other.property, property.property) && other.year == property.year &&
+                Paths::samePath(other.projectFolder, property.projectFolder));
     });
 }

@@ -54,7 +54,8 @@ void reportException(const QString& where) {
 }
 
 void useShippedTypeface() {
-    const auto faces = Paths::find(Paths::join(Paths::programFolder(), QStringLiteral("fonts")), QStringLiteral("*.ttf"));
+    const auto faces =
+        Paths::find(Paths::join(Paths::programFolder(), QStringLiteral("fonts")), QStringLiteral("*.ttf"));
     for (const QString& face : faces)
         QFontDatabase::addApplicationFont(face);
     QFont font(QStringLiteral("Liberation Sans"), 9);
@@ -66,8 +67,8 @@ void useShippedTypeface() {
 
 SingleInstance::SingleInstance(const QString& name, QObject* owner) : QObject(owner) {
     const QByteArray place = (Paths::programFolder() + QDir::homePath()).toUtf8();
-    const QString key = name + u'-' +
-                        QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex().left(16));
+    const QString key =
+        name + u'-' + QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex().left(16));
     const QString folder = qEnvironmentVariable("XDG_RUNTIME_DIR", QDir::tempPath());
     const QString socket = QDir(folder).filePath(key);
     lock_ = std::make_unique<QLockFile>(socket + QStringLiteral(".lock"));

@@ -13,8 +13,8 @@
 #include <QLocale>
 #include <QPainter>
 #include <QScatterSeries>
-#include <QValueAxis>
 #include <QVBoxLayout>
+#include <QValueAxis>
 #include <algorithm>
 #include <cmath>
 
@@ -55,13 +55,14 @@ static void fit(QValueAxis* axis, double least, double greatest, int decimals) {
     axis->setTickAnchor(0);
     axis->setTickInterval(step);
     const int needed = std::clamp(int(std::ceil(-std::log10(step) - 1e-9)), 0, 4);
-    axis->setLabelFormat(QStringLiteral("%.%1f").arg(step >= 1 && step == std::floor(step) ? 0 : std::max(needed, std::min(decimals, 1))));
+    axis->setLabelFormat(QStringLiteral("%.%1f").arg(
+        step >= 1 && step == std::floor(step) ? 0 : std::max(needed, std::min(decimals, 1))));
 }
 
 void Chart::build() {
     auto* chart = new QChart;
-    chart->setTitle(QStringLiteral("<center>%1</center>")
-                        .arg(data_.title.toHtmlEscaped().replace(u'\n', QStringLiteral("<br>"))));
+    chart->setTitle(
+        QStringLiteral("<center>%1</center>").arg(data_.title.toHtmlEscaped().replace(u'\n', QStringLiteral("<br>"))));
     QFont bold = font();
     bold.setBold(true);
     bold.setPointSizeF(font().pointSizeF() + 2);
@@ -76,8 +77,8 @@ void Chart::build() {
 
     const bool lying = std::any_of(data_.series.begin(), data_.series.end(),
                                    [](const ChartSeries& s) { return s.kind == Kind::HorizontalBars; });
-    const bool onNumbers = std::any_of(data_.series.begin(), data_.series.end(),
-                                       [](const ChartSeries& s) { return !s.x.empty(); });
+    const bool onNumbers =
+        std::any_of(data_.series.begin(), data_.series.end(), [](const ChartSeries& s) { return !s.x.empty(); });
     struct Span {
         double least = 0, greatest = 0;
         void take(double v) {
@@ -163,7 +164,8 @@ void Chart::build() {
         } else {
             QXYSeries* line = series.kind == Kind::Points ? static_cast<QXYSeries*>(new QScatterSeries)
                                                           : static_cast<QXYSeries*>(new QLineSeries);
-            const auto count = series.x.empty() ? series.values.size() : std::min(series.x.size(), series.values.size());
+            const auto count =
+                series.x.empty() ? series.values.size() : std::min(series.x.size(), series.values.size());
             for (size_t i = 0; i < count; ++i) {
                 const double x = series.x.empty() ? double(i) : series.x[i], y = series.values[i];
                 if (!std::isfinite(y) || !std::isfinite(x))

@@ -1,4 +1,5 @@
-// A chart of bars, lines, stairs or points with one or two value axes: on screen, in a page of a report and as a picture.
+// A chart of bars, lines, stairs or points with one or two value axes: on screen, in a page of a report and as a
+// picture.
 #pragma once
 
 #include <QColor>
@@ -16,9 +17,9 @@ struct ChartSeries {
     Kind kind = Kind::Bars;
     QColor color;
     std::vector<double> values;
-    std::vector<double> x;    // Line and Points only: places on a number axis in place of the categories
+    std::vector<double> x; // Line and Points only: places on a number axis in place of the categories
     bool rightAxis = false;
-    double width = 0.8;       // of the room that a category's bar has, 0 to 1
+    double width = 0.8; // of the room that a category's bar has, 0 to 1
 };
 
 struct ChartData {
@@ -26,7 +27,7 @@ struct ChartData {
     QStringList categories; // one label a value; empty when the series have x
     std::vector<ChartSeries> series;
     bool legend = true;
-    int decimals = 1;       // of the numbers on the value axes and beside bars
+    int decimals = 1; // of the numbers on the value axes and beside bars
     bool valueLabels = false;
 };
 

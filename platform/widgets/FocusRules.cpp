@@ -88,10 +88,28 @@ bool FocusWatch::changed(QWidget* field) const {
     return field == current_ && stateOf(field) != entryText_;
 }
 
+// The handlers of `inside` and of the panels that hold it but not `outside`: leaving goes from the inside out, entering
+// from the outside in. A copy, since a handler may add others.
+std::vector<FocusWatch::Handler> FocusWatch::concerned(const QWidget* inside, const QWidget* outside,
+                                                       bool leaving) const {
+    std::vector<Handler> found;
+    for (const QWidget* widget = inside; widget; widget = widget == form_ ? nullptr : widget->parentWidget()) {
+        if (outside && holds(widget, outside))
+            break;
+        std::vector<Handler> own;
+        for (const Handler& handler : handlers_)
+            if (handler.field == widget && (leaving ? bool(handler.exit) : bool(handler.enter)))
+                own.push_back(handler);
+        found.insert(leaving ? found.end() : found.begin(), own.begin(), own.end());
+    }
+    return found;
+}
+
 void FocusWatch::follow() {
     if (following_)
         return;
     following_ = true;
+    const QPointer<FocusWatch> alive = this; // a handler may close the form
     // Handlers may move the focus, so go on until nobody does. The limit ends two fields that send the user to and fro.
     for (int turn = 0; turn < 20; ++turn) {
         QWidget* target = fieldOf(QApplication::focusWidget());
@@ -111,14 +129,10 @@ void FocusWatch::follow() {
             }
             if (QLineEdit* line = lineOf(left))
                 line->setModified(false);
-            // A handler may add handlers, or close the form.
-            const QPointer<FocusWatch> alive = this;
-            const auto handlers = handlers_;
-            for (const Handler& handler : handlers) {
+            for (const Handler& handler : concerned(left, next, true)) {
                 if (!alive)
                     return;
-                if (!left || !next || !handler.exit || !handler.field || !holds(handler.field, left) ||
-                    holds(handler.field, next))
+                if (!left || !next || !handler.field)
                     continue;
                 FieldExit own = exit;
                 own.field = handler.field;
@@ -133,12 +147,9 @@ void FocusWatch::follow() {
             break;
         }
         entryText_ = stateOf(current_);
-        const QPointer<FocusWatch> alive = this;
         const QPointer<QWidget> entered = current_;
-        const auto handlers = handlers_;
-        for (const Handler& handler : handlers)
-            if (alive && entered && handler.enter && handler.field && holds(handler.field, entered) &&
-                !(left && holds(handler.field, left)))
+        for (const Handler& handler : concerned(entered, left, false))
+            if (alive && entered && handler.field)
                 guarded(handler.field->objectName(), [&] { handler.enter(); });
         if (!alive)
             return;

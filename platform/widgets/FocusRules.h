@@ -11,14 +11,15 @@ class QKeyEvent;
 class QWidget;
 
 struct FieldExit {
-    QWidget* field;  // what was left: a control, or a panel when the focus has gone outside it
-    QWidget* next;   // where the focus is going, in the same window
-    bool changed;    // the user has changed the text or choice since the field was entered
-    bool withEnter;  // left with Enter (only with a TMinEnter in the window)
+    QWidget* field; // what was left: a control, or a panel when the focus has gone outside it
+    QWidget* next;  // where the focus is going, in the same window
+    bool changed;   // the user has changed the text or choice since the field was entered
+    bool withEnter; // left with Enter (only with a TMinEnter in the window)
 };
 
 // Watches the focus inside one window. Leaving for another window or program leaves no field, and coming back enters
-// none. A handler may move the focus: then that place is entered, and the one first aimed at never was.
+// none. Fields are left before the panels around them, and entered after them. A handler may move the focus: then that
+// place is entered, and the one first aimed at never was.
 class FocusWatch : public QObject {
     Q_OBJECT
 public:
@@ -42,6 +43,7 @@ private:
         std::function<void()> enter;
         std::function<void(const FieldExit&)> exit;
     };
+    std::vector<Handler> concerned(const QWidget* inside, const QWidget* outside, bool leaving) const;
     QWidget* form_;
     QPointer<QWidget> current_;
     QString entryText_;

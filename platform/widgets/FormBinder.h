@@ -48,13 +48,14 @@ public:
     // The lines of a combo. With them the field's stored value is the line's code; a combo without them shows the
     // field's text and hands the chosen or typed text to the field.
     void setChoices(QComboBox* combo, const Choices& choices);
-    // The lines come from a register: `key` is stored, `text` shown, `remark` beside it in the list. Follows its changes.
+    // The lines come from a register: `key` is stored, `text` shown, `remark` beside it in the list. Follows its
+    // changes.
     void setLookup(QComboBox* combo, Table* list, const QString& key, const QString& text, const QString& remark = {});
     const Choices& choices(const QComboBox* combo) const;
 
     Field* fieldOf(const QWidget* control) const; // null when it is not bound or its table is not given
     QWidget* controlOf(const QString& table, const QString& field) const; // the first editable one
-    void refresh();                                // shows all fields anew, for texts that changed without the record
+    void refresh(); // shows all fields anew, for texts that changed without the record
 
     // Hands over what is typed and not yet stored. `store` throws the field's refusal; `tryStore` shows it, keeps the
     // text and puts the user back into the field.

@@ -27,8 +27,8 @@ QRect room(const QWidget* window) {
 } // namespace
 
 QString FormSettingsKey(const QWidget* form) {
-    return Settings::root + u'\\' + (form->objectName().isEmpty() ? QString::fromLatin1(form->metaObject()->className())
-                                                                  : form->objectName());
+    return Settings::root + u'\\' +
+           (form->objectName().isEmpty() ? QString::fromLatin1(form->metaObject()->className()) : form->objectName());
 }
 
 void RestoreFormPos(QWidget* form, bool position, bool size) {
@@ -53,8 +53,8 @@ void SaveFormPos(QWidget* form) {
     const QWidget* window = framed(form);
     // A maximised or minimised window remembers the place it goes back to.
     const bool plain = !(window->windowState() & (Qt::WindowMaximized | Qt::WindowMinimized | Qt::WindowFullScreen));
-    const QRect normal = plain || window->normalGeometry().isEmpty() ? QRect(window->pos(), window->size())
-                                                                     : window->normalGeometry();
+    const QRect normal =
+        plain || window->normalGeometry().isEmpty() ? QRect(window->pos(), window->size()) : window->normalGeometry();
     Settings::setInteger(key, QStringLiteral("Top"), normal.top());
     Settings::setInteger(key, QStringLiteral("Left"), normal.left());
     Settings::setInteger(key, QStringLiteral("Height"), normal.height());

@@ -61,8 +61,10 @@ void MdiWindows::listIn(QMenu* menu) {
             }
             ++number;
             QString title = form->windowTitle();
-            QAction* action = menu->addAction(QStringLiteral("%1%2 %3").arg(number < 10 ? QStringLiteral("&") : QString())
-                                                  .arg(number).arg(title.replace(u'&', QStringLiteral("&&"))));
+            QAction* action = menu->addAction(QStringLiteral("%1%2 %3")
+                                                  .arg(number < 10 ? QStringLiteral("&") : QString())
+                                                  .arg(number)
+                                                  .arg(title.replace(u'&', QStringLiteral("&&"))));
             action->setData(QStringLiteral("window"));
             action->setCheckable(true);
             action->setChecked(form == active());

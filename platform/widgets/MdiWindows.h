@@ -1,8 +1,8 @@
 // The windows inside a main window.
 #pragma once
 
-#include <QObject>
 #include <QList>
+#include <QObject>
 
 class QMdiArea;
 class QMdiSubWindow;
@@ -20,7 +20,7 @@ public:
     QWidget* active() const;       // the form in front, null when there is none
     QList<QWidget*> forms() const; // in the order they were opened
     void activate(QWidget* form);
-    bool closeAll();               // false when a window refused
+    bool closeAll(); // false when a window refused
 
     // Keeps the list of open windows at the end of a menu such as "&Fönster".
     void listIn(QMenu* menu);

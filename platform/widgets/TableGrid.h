@@ -1,5 +1,5 @@
-// A grid over a table. It reads only the rows on screen, so that ten thousand are as quick as ten; the marked row is the
-// table's current record. The user chooses columns from the title's menu, sorts by a click on a title, and both are
+// A grid over a table. It reads only the rows on screen, so that ten thousand are as quick as ten; the marked row is
+// the table's current record. The user chooses columns from the title's menu, sorts by a click on a title, and both are
 // remembered under the form's and the grid's names.
 #pragma once
 

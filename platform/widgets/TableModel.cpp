@@ -148,7 +148,8 @@ QVariant TableModel::data(const QModelIndex& index, int role) const {
     const bool logical = field.type() == FieldType::Boolean && !field.onGetText;
     switch (role) {
     case Qt::TextAlignmentRole:
-        return int(Qt::AlignVCenter | (field.definition().isNumber() && !field.onGetText ? Qt::AlignRight : Qt::AlignLeft));
+        return int(Qt::AlignVCenter |
+                   (field.definition().isNumber() && !field.onGetText ? Qt::AlignRight : Qt::AlignLeft));
     case Qt::DisplayRole:
     case Qt::EditRole:
     case Qt::CheckStateRole:

@@ -12,10 +12,14 @@ TableNavigator::TableNavigator(QWidget* parent) : QWidget(parent) {
     static const struct {
         const char *name, *picture, *hint;
     } faces[Buttons] = {
-        {"btnForsta", "first", "Första posten"},       {"btnForegaende", "prior", "Föregående post"},
-        {"btnNasta", "next", "Nästa post"},            {"btnSista", "last", "Sista posten"},
-        {"btnInfoga", "insert", "Ny post"},            {"btnTaBort", "delete", "Ta bort posten"},
-        {"btnSpara", "post", "Spara ändringar"},       {"btnAngra", "cancel", "Ångra ändringar"},
+        {"btnForsta", "first", "Första posten"},
+        {"btnForegaende", "prior", "Föregående post"},
+        {"btnNasta", "next", "Nästa post"},
+        {"btnSista", "last", "Sista posten"},
+        {"btnInfoga", "insert", "Ny post"},
+        {"btnTaBort", "delete", "Ta bort posten"},
+        {"btnSpara", "post", "Spara ändringar"},
+        {"btnAngra", "cancel", "Ångra ändringar"},
         {"btnUppdatera", "refresh", "Läs om posterna"},
     };
     auto* row = new QHBoxLayout(this);
@@ -29,9 +33,7 @@ TableNavigator::TableNavigator(QWidget* parent) : QWidget(parent) {
         button->setAutoRaise(true);
         button->setFocusPolicy(Qt::NoFocus); // the field being edited keeps the focus
         button->setAutoRepeat(i == Prior || i == Next);
-        connect(button, &QToolButton::clicked, this, [this, i] {
-            guarded(objectName(), [&] { press(Button(i)); });
-        });
+        connect(button, &QToolButton::clicked, this, [this, i] { guarded(objectName(), [&] { press(Button(i)); }); });
         row->addWidget(button);
     }
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
@@ -77,10 +79,18 @@ void TableNavigator::press(Button button) {
     if (!table_ || !table_->isOpen())
         return;
     switch (button) {
-    case First: table_->first(); break;
-    case Prior: table_->previous(); break;
-    case Next: table_->next(); break;
-    case Last: table_->last(); break;
+    case First:
+        table_->first();
+        break;
+    case Prior:
+        table_->previous();
+        break;
+    case Next:
+        table_->next();
+        break;
+    case Last:
+        table_->last();
+        break;
     case Insert:
         if (onInsert)
             onInsert();
@@ -93,10 +103,17 @@ void TableNavigator::press(Button button) {
         else if (messages().ask(QStringLiteral("Vill du ta bort posten?")) == Answer::Yes)
             table_->remove();
         break;
-    case Post: table_->post(); break;
-    case Cancel: table_->cancel(); break;
-    case Refresh: table_->refresh(); break;
-    case Buttons: break;
+    case Post:
+        table_->post();
+        break;
+    case Cancel:
+        table_->cancel();
+        break;
+    case Refresh:
+        table_->refresh();
+        break;
+    case Buttons:
+        break;
     }
     update();
     Q_EMIT clicked(button);

@@ -118,8 +118,9 @@ public:
         box.setDefaultButton(safe == Answer::Yes ? yes : safe == Answer::Cancel && cancel ? cancel : no);
         box.setEscapeButton(cancel ? cancel : no);
         box.exec();
-        return box.clickedButton() == yes ? Answer::Yes : cancel && box.clickedButton() == cancel ? Answer::Cancel
-                                                                                                  : Answer::No;
+        return box.clickedButton() == yes                ? Answer::Yes
+               : cancel && box.clickedButton() == cancel ? Answer::Cancel
+                                                         : Answer::No;
     }
     bool confirm(const QString& text, const QString& caption) override {
         QMessageBox box(QMessageBox::Question, caption.isEmpty() ? QStringLiteral("Bekräfta") : caption, text,

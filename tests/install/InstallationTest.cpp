@@ -4,6 +4,7 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivData.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/project/RivWUtil.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/LagraKod.h"
@@ -83,6 +84,13 @@ TEST_F(Installation, TheSampleMapIsKeyedToItsStands) {
     EXPECT_DOUBLE_EQ(RivData::UnitGround(), 0.1);
     EXPECT_DOUBLE_EQ(RivData::ToWorld({20000, 10000}).x, 1452000);
     EXPECT_DOUBLE_EQ(RivData::ToWorld({20000, 10000}).y, 6345900);
+}
+
+TEST_F(Installation, TheProjectListsItsMapsAndNothingElse) {
+    const auto maps = RivWUtil::LoadProjectMaps(ProjUtil::ActiveProject().projectFolder);
+    ASSERT_TRUE(maps);
+    EXPECT_EQ(*maps,
+              (QStringList{QStringLiteral("Ekbacken ;Ekbacken 1:4"), QStringLiteral("KV_MALL ;Mall för nya kartor")}));
 }
 
 TEST_F(Installation, SwedishTextsHaveLettersAndWidths) {

@@ -11,6 +11,7 @@
 
 using StandCalculation::Context;
 
+// Fields are read with a "+" where a macro would take a reference into the packed record.
 namespace {
 
 class Stand : public testing::Test {
@@ -77,9 +78,9 @@ TEST_F(Stand, DerivesWhatTheStandWindowShows) {
     EXPECT_NEAR(spruce.VOLTOT, 7.3 * 375, 0.5);
     EXPECT_EQ(spruce.VOLTSL[0] + spruce.VOLTSL[1] + spruce.VOLTSL[2], 2738);
     EXPECT_EQ(spruce.MAINTREE, 2);
-    EXPECT_NEAR(spruce.UTGV[0], spruce.VOLTOT, 0.5);
-    EXPECT_EQ(spruce.UTGV[1], 0) << "regeneration takes nothing";
-    EXPECT_EQ(spruce.TYPAVV[0], 3);
+    EXPECT_NEAR(+spruce.UTGV[0], spruce.VOLTOT, 0.5);
+    EXPECT_EQ(+spruce.UTGV[1], 0) << "regeneration takes nothing";
+    EXPECT_EQ(+spruce.TYPAVV[0], 3);
     EXPECT_GT(spruce.TILLV, 1);
     EXPECT_LT(spruce.TILLV, 8);
     EXPECT_GT(spruce.SLUTAVVALDER, spruce.ls_age);
@@ -104,11 +105,11 @@ TEST_F(Stand, AlternativesTakeThePlaceOfTheOrdinaryMeasure) {
     Avd stand = property.stand("1", "3"); // 195 m3sk/ha on 9.2 ha, thinned by 28 percent
     stand.CUT[1] = 2, stand.UTGP[1] = 40, stand.TYP[1].set(u"H");
     const Avd result = calculated(stand);
-    EXPECT_NEAR(result.UTGV[0], 9.2 * 195 * 0.28, 1);
-    EXPECT_EQ(result.UTGV[1], 0);
-    EXPECT_EQ(result.high_utgv[0], 0);
-    EXPECT_NEAR(result.high_utgv[1], 9.2 * 195 * 0.72 * 0.4, 1);
-    EXPECT_EQ(result.low_utgv[0], result.UTGV[0]);
+    EXPECT_NEAR(+result.UTGV[0], 9.2 * 195 * 0.28, 1);
+    EXPECT_EQ(+result.UTGV[1], 0);
+    EXPECT_EQ(+result.high_utgv[0], 0);
+    EXPECT_NEAR(+result.high_utgv[1], 9.2 * 195 * 0.72 * 0.4, 1);
+    EXPECT_EQ(+result.low_utgv[0], +result.UTGV[0]);
 }
 
 // The valuation describes one species' measure in an otherwise empty record and reads what it earns.
@@ -121,17 +122,17 @@ TEST_F(Stand, PricesAMeasureThatIsDescribedInANearlyEmptyRecord) {
     stand.TSL[0] = 100, stand.TSLKOD[0] = 2, stand.DIAMTSL[0] = 280;
     stand.BUDGETATG[0] = true, stand.CUT[0] = 1, stand.PRI[0] = 1, stand.ATGAREAL[0] = 100, stand.UTGV[0] = 600;
     const Avd result = calculated(stand);
-    EXPECT_EQ(result.UTGV[0], 600) << "a removal that is given stays while the budget is on";
+    EXPECT_EQ(+result.UTGV[0], 600) << "a removal that is given stays while the budget is on";
     EXPECT_NEAR(sum(result.VOLUTBF), 600 * 0.83, 8);
     EXPECT_GE(result.ANTSORT, 3);
-    EXPECT_EQ(result.SORTIMENT[0][0], 2) << "spruce timber";
-    EXPECT_GT(result.VOLUTBF[0][0], result.VOLUTBF[0][2]) << "a coarse stand gives more timber than pulpwood";
+    EXPECT_EQ(+result.SORTIMENT[0][0], 2) << "spruce timber";
+    EXPECT_GT(+result.VOLUTBF[0][0], +result.VOLUTBF[0][2]) << "a coarse stand gives more timber than pulpwood";
     // Kronor per m3sk: what the price lists and the cost statistics say of a final felling.
-    EXPECT_GT(result.INCOMEVARATG[0], 500);
-    EXPECT_LT(result.INCOMEVARATG[0], 750);
-    EXPECT_GT(result.COSTVARATG[0], 80);
-    EXPECT_LT(result.COSTVARATG[0], 200);
-    EXPECT_EQ(result.RESURS[0], 1);
+    EXPECT_GT(+result.INCOMEVARATG[0], 500);
+    EXPECT_LT(+result.INCOMEVARATG[0], 750);
+    EXPECT_GT(+result.COSTVARATG[0], 80);
+    EXPECT_LT(+result.COSTVARATG[0], 200);
+    EXPECT_EQ(+result.RESURS[0], 1);
 
     property.fast.BUDGET = false;
     EXPECT_EQ(calculated(stand).UTGV[0], 0) << "without it the removal follows the stand's volume";
@@ -149,16 +150,16 @@ TEST_F(Stand, FiguresThatTheUserSetsStay) {
             stand.VOLUTBF[i / 5][i % 5] = 0;
     stand.KOSTFLAGGA = 1, stand.PRESTATION[0] = 10;
     const Avd byHand = calculated(stand);
-    EXPECT_EQ(byHand.VOLUTBF[0][0], 2000);
-    EXPECT_EQ(byHand.PRIS[0], 380);
-    EXPECT_LT(byHand.INCOMEVARATG[0], income);
-    EXPECT_FLOAT_EQ(byHand.PRESTATION[0], 10);
-    EXPECT_FLOAT_EQ(byHand.RESURS_KOSTNAD[0], 170) << "1700 kronor an hour, 10 m3 an hour";
+    EXPECT_EQ(+byHand.VOLUTBF[0][0], 2000);
+    EXPECT_EQ(+byHand.PRIS[0], 380);
+    EXPECT_LT(+byHand.INCOMEVARATG[0], income);
+    EXPECT_FLOAT_EQ(+byHand.PRESTATION[0], 10);
+    EXPECT_FLOAT_EQ(+byHand.RESURS_KOSTNAD[0], 170) << "1700 kronor an hour, 10 m3 an hour";
 
     stand.BERATG1 = true, stand.INCOMEVARATG[0] = 123, stand.COSTVARATG[0] = 23, stand.COSTFIXATG[0] = 0;
     const Avd priced = calculated(stand);
-    EXPECT_EQ(priced.INCOMEVARATG[0], 123);
-    EXPECT_EQ(priced.CUTNETTO[0], std::lround(100 * priced.UTGV[0]));
+    EXPECT_EQ(+priced.INCOMEVARATG[0], 123);
+    EXPECT_EQ(+priced.CUTNETTO[0], std::lround(100 * priced.UTGV[0]));
 }
 
 TEST_F(Stand, ProjectionBringsAgeVolumeAndDueMeasures) {
@@ -177,7 +178,7 @@ TEST_F(Stand, ProjectionBringsAgeVolumeAndDueMeasures) {
         EXPECT_GE(stand.DIAM, now.DIAM) << nameOf(now);
         EXPECT_NEAR(stand.GYTA, stand.STAM * 3.1416 / 4 * stand.DIAM * stand.DIAM / 1e6, 0.12 * stand.GYTA + 1.5)
             << nameOf(now) << ": basal area, diameter and stems still agree";
-        EXPECT_EQ(stand.PRI[0], 0) << "ten years later every measure is overdue";
+        EXPECT_EQ(+stand.PRI[0], 0) << "ten years later every measure is overdue";
     }
 
     const struct {
@@ -190,8 +191,30 @@ TEST_F(Stand, ProjectionBringsAgeVolumeAndDueMeasures) {
         Avd stand = property.stand("1", "1");
         stand.PRI[0] = qint16(c.before);
         StandCalculation::project(stand, c.years, c.mode, context);
-        EXPECT_EQ(stand.PRI[0], c.after) << c.byYear << ' ' << c.years << " years, from " << c.before;
+        EXPECT_EQ(+stand.PRI[0], c.after) << c.byYear << ' ' << c.years << " years, from " << c.before;
     }
+}
+
+TEST_F(Stand, ProjectionFollowsThePropertysHabits) {
+    const auto after = [&](Avd stand, int years) {
+        StandCalculation::project(stand, years, false, context);
+        return stand;
+    };
+    const Avd bare = property.stand("1", "8");
+    EXPECT_EQ(after(bare, 10).ALDER, 0) << "nobody has said when it will be planted";
+    property.fast.KALMARKSTID = 3, property.fast.PLANTID = 2;
+    EXPECT_EQ(after(bare, 3).ALDER, 0);
+    EXPECT_EQ(after(bare, 10).ALDER, 9);
+    EXPECT_EQ(after(bare, 10).HKL.text(), "R1");
+
+    const Avd thin = property.stand("2", "1"); // 50 m3sk/ha where 225 is normal
+    const int byPercent = after(thin, 10).VOLHA;
+    property.fast.TILLVAXTTYP = 2;
+    EXPECT_GT(after(thin, 10).VOLHA, byPercent + 10);
+
+    Avd unmeasured = property.stand("1", "1");
+    unmeasured.VOLHA = 0;
+    EXPECT_EQ(after(unmeasured, 10).VOLHA, 0) << "a volume that nobody has entered is not made up";
 }
 
 TEST_F(Stand, DamagedRecordsGiveNumbersThatCanBeStored) {

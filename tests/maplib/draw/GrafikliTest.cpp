@@ -296,6 +296,20 @@ TEST_F(Drawing, smoothLinesStayCrispWhenTheyAreLevel) {
         for (int y = 12; y < 28; ++y)
             grey = grey || (surface.at(x, y) != white && surface.at(x, y) != black);
     EXPECT_TRUE(grey);
+    // A frame that falls between the pixels has four sharp sides and closed corners.
+    Surface page(40, 30);
+    Grafikli::SetCanvas(&page);
+    Grafikli::SetViewReal(true, 0, 0, 39, 29, 10, 0, 0);
+    Grafikli::SetSmooth(true);
+    Grafikli::MoveTo(54, 53);
+    for (const Node corner : {Node{154, 53}, {254, 53}, {254, 153}, {54, 153}, {54, 53}})
+        Grafikli::LineTo(corner.x, corner.y);
+    GrafBuff::FlushJoin();
+    EXPECT_EQ(painted(page), 2 * 21 + 2 * 9);
+    for (int x = 5; x <= 25; ++x)
+        EXPECT_LT(qGray(page.at(x, 5)), 70) << x; // corners are round
+    Grafikli::SetCanvas(&surface);
+    Grafikli::SetViewReal(true, 0, 0, 39, 29, 1, 0, 0);
     Grafikli::SetPenMode(0); // erasing leaves no grey beside the line
     line(5, 12, 30, 27);
     line(5, 10, 30, 10);

@@ -1,6 +1,6 @@
+#include "plan/data/MainForm.h"
 #include "maplib/project/ProjUtil.h"
 #include "plan/data/MainCommands.h"
-#include "plan/data/MainForm.h"
 #include "plan/data/StartFile.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -90,7 +90,8 @@ TEST_F(Main, ThePropertiesOpenedLastComeBackAtTheNextStart) {
     {
         TMainForm form;
         form.show();
-        for (const auto& [name, year] : {std::pair{"EKBACKEN", "2014"}, {"EKBACKEN", "2024"}, {"ÅKERN", "2019"}, {"EKBACKEN", "2014"}}) {
+        for (const auto& [name, year] :
+             {std::pair{"EKBACKEN", "2014"}, {"EKBACKEN", "2024"}, {"ÅKERN", "2019"}, {"EKBACKEN", "2014"}}) {
             choose(QString::fromUtf8(name), QString::fromUtf8(year));
             form.openProperty(activeProject());
         }
@@ -109,7 +110,8 @@ TEST_F(Main, ThePropertiesOpenedLastComeBackAtTheNextStart) {
     QStringList names;
     for (const TActProjPara& recent : RecentProperties())
         names += recent.property + recent.year;
-    EXPECT_EQ(names, QStringList({QStringLiteral("EKBACKEN2014"), QStringLiteral("ÅKERN2019"), QStringLiteral("EKBACKEN2024")}));
+    EXPECT_EQ(names, QStringList({QStringLiteral("EKBACKEN2014"), QStringLiteral("ÅKERN2019"),
+                                  QStringLiteral("EKBACKEN2024")}));
 
     // One whose folder is gone says so and leaves the list.
     QDir(home->path()).rmdir(QStringLiteral("ÅKERN"));
@@ -136,11 +138,16 @@ TEST_F(Main, APropertyThatCannotBeOpenedChangesNothing) {
 TEST_F(Main, RoomsAddTheirCommandsToTheMenus) {
     bool able = false, ticked = false;
     int runs = 0;
-    MainCommands::add({.name = "mnuExportText", .menu = "&Arkiv/E&xportera", .text = "Exportera som te&xt...", .run = [&] {
-                           ++runs;
-                           throw std::runtime_error("Disken är full");
-                       },
-                       .enabled = [&] { return able; }, .checked = [&] { return ticked; }});
+    MainCommands::add({.name = "mnuExportText",
+                       .menu = "&Arkiv/E&xportera",
+                       .text = "Exportera som te&xt...",
+                       .run =
+                           [&] {
+                               ++runs;
+                               throw std::runtime_error("Disken är full");
+                           },
+                       .enabled = [&] { return able; },
+                       .checked = [&] { return ticked; }});
     MainCommands::add({.name = "mnuEgen", .menu = "&Egen meny", .text = "Eget"});
     TMainForm form;
     form.show();
@@ -162,8 +169,15 @@ TEST_F(Main, RoomsAddTheirCommandsToTheMenus) {
 TEST_F(Main, SteppingKeepsToTheStandWhileItsNavigatorIsHidden) {
     RecordDefinition definition;
     definition.name = QStringLiteral("STAND");
-    definition.fields.push_back({.name = QStringLiteral("NR"), .type = FieldType::Integer, .offset = 0, .size = 4,
-                                 .longest = 0, .rightAdjusted = false, .decimals = 0, .width = 4, .label = {}});
+    definition.fields.push_back({.name = QStringLiteral("NR"),
+                                 .type = FieldType::Integer,
+                                 .offset = 0,
+                                 .size = 4,
+                                 .longest = 0,
+                                 .rightAdjusted = false,
+                                 .decimals = 0,
+                                 .width = 4,
+                                 .label = {}});
     definition.length = 4;
     definition.keys.push_back({QStringLiteral("NR"), {{0, false}}, false});
     const QString path = home->filePath(QStringLiteral("stand.btr"));

@@ -28,8 +28,14 @@ const RecordDefinition& stands() {
         d.name = QStringLiteral("STAND");
         int at = 0;
         const auto add = [&](const char* name, FieldType type, int size, const char* label, int decimals = 0) {
-            d.fields.push_back({.name = QString::fromLatin1(name), .type = type, .offset = at, .size = size,
-                                .longest = 0, .rightAdjusted = false, .decimals = decimals, .width = 8,
+            d.fields.push_back({.name = QString::fromLatin1(name),
+                                .type = type,
+                                .offset = at,
+                                .size = size,
+                                .longest = 0,
+                                .rightAdjusted = false,
+                                .decimals = decimals,
+                                .width = 8,
                                 .label = QString::fromUtf8(label)});
             at += size;
         };
@@ -92,7 +98,8 @@ struct Form : QWidget {
         label->setProperty("fieldLabel", QStringLiteral("ALDER"));
         column->addWidget(label);
         binder.setTable(QStringLiteral("STAND"), table);
-        binder.setChoices(vegetation, choicesByPosition({QString(), QStringLiteral("Lingontyp"), QStringLiteral("Blåbärstyp")}));
+        binder.setChoices(vegetation,
+                          choicesByPosition({QString(), QStringLiteral("Lingontyp"), QStringLiteral("Blåbärstyp")}));
         show();
         EXPECT_TRUE(QTest::qWaitForWindowActive(this));
         name->setFocus();
@@ -168,8 +175,8 @@ TEST_F(Data, APickListStoresItsCodesAlsoFromTypedBeginnings) {
     EXPECT_EQ(form.vegetation->currentText(), "Lingontyp");
 
     const Choices list{{QString(), 0, {}}, {QStringLiteral("Gallring"), 11, {}}, {QStringLiteral("Röjning"), 5, {}}};
-    const std::pair<const char*, QVariant> cases[] = {
-        {"", 0}, {"gallring", 11}, {"rö", 5}, {"röxx", 5}, {"11", 11}, {"77", 77}, {"zz", QVariant()}};
+    const std::pair<const char*, QVariant> cases[] = {{"", 0},    {"gallring", 11}, {"rö", 5},         {"röxx", 5},
+                                                      {"11", 11}, {"77", 77},       {"zz", QVariant()}};
     for (const auto& [typed, code] : cases)
         EXPECT_EQ(codeOfText(list, QString::fromUtf8(typed)), code) << typed;
 
@@ -201,7 +208,8 @@ TEST_F(Data, ALookupFollowsItsRegister) {
     };
     add(1, QStringLiteral("Ett"));
     Form form(&table);
-    form.binder.setLookup(form.vegetation, &codes, QStringLiteral("NR"), QStringLiteral("NAMN"), QStringLiteral("AREAL"));
+    form.binder.setLookup(form.vegetation, &codes, QStringLiteral("NR"), QStringLiteral("NAMN"),
+                          QStringLiteral("AREAL"));
     EXPECT_EQ(form.vegetation->currentText(), "Ett");
     table.next();
     EXPECT_EQ(form.vegetation->currentIndex(), -1); // code 2 has no line
@@ -296,7 +304,9 @@ TEST_F(Data, CellsAreEditedByTheirRules) {
     };
     grid.show();
     QAbstractItemModel* model = grid.model();
-    const auto at = [&](int row, const char* field) { return model->index(row, grid.columnOf(QString::fromLatin1(field))); };
+    const auto at = [&](int row, const char* field) {
+        return model->index(row, grid.columnOf(QString::fromLatin1(field)));
+    };
     EXPECT_FALSE(at(0, "NR").flags() & Qt::ItemIsEditable);
     EXPECT_FALSE(at(0, "ALDER").data(Qt::BackgroundRole).isValid());
     EXPECT_EQ(at(1, "ALDER").data(Qt::BackgroundRole).value<QColor>(), QColor(Qt::red));

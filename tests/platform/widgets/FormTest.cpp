@@ -70,12 +70,12 @@ TEST(FocusWatch, TellsWhatWasLeftWhereToAndWhetherItChanged) {
     EXPECT_EQ(form.take(), "-first>second +second");
     QTest::keyClicks(form.second, QStringLiteral("3"));
     form.third->setFocus();
-    EXPECT_EQ(form.take(), "-panel*>third -second*>third +third");
+    EXPECT_EQ(form.take(), "-second*>third -panel*>third +third");
     form.second->setFocus();
     form.second->setText(QStringLiteral("by the program"));
     form.take();
     form.third->setFocus();
-    EXPECT_EQ(form.take(), "-panel>third -second>third +third");
+    EXPECT_EQ(form.take(), "-second>third -panel>third +third");
 }
 
 TEST(FocusWatch, AnotherWindowIsNoExitAndAHandlerMayMoveTheFocus) {
@@ -92,7 +92,7 @@ TEST(FocusWatch, AnotherWindowIsNoExitAndAHandlerMayMoveTheFocus) {
     FocusWatch::of(&form)->onExit(form.first, [&](const FieldExit&) { form.date->setFocus(); });
     form.third->setFocus();
     EXPECT_TRUE(form.date->hasFocus());
-    EXPECT_EQ(form.take(), "-panel>third -first>third +date");
+    EXPECT_EQ(form.take(), "-first>third -panel>third +date");
 }
 
 TEST(FocusWatch, AFieldThatRefusesKeepsItsUser) {
@@ -160,9 +160,8 @@ TEST(MdiWindows, ClosingAFormDeletesItAndOneMayRefuse) {
     area.show();
     MdiWindows windows(&area);
     QStringList fronts;
-    QObject::connect(&windows, &MdiWindows::activated, [&](QWidget* form) {
-        fronts += form ? form->objectName() : QStringLiteral("none");
-    });
+    QObject::connect(&windows, &MdiWindows::activated,
+                     [&](QWidget* form) { fronts += form ? form->objectName() : QStringLiteral("none"); });
     struct Stubborn : QWidget {
         bool stays = true;
         void closeEvent(QCloseEvent* event) override { event->setAccepted(!stays); }
@@ -189,7 +188,9 @@ TEST(MdiWindows, ClosingAFormDeletesItAndOneMayRefuse) {
 
 namespace {
 struct Windows : testing::Test {
-    Windows() { installWindowHost([this](const QString& text) { status = text; }); }
+    Windows() {
+        installWindowHost([this](const QString& text) { status = text; });
+    }
     ~Windows() override {
         installMessages(std::make_unique<UnattendedMessages>());
         setEventPump({});
@@ -233,7 +234,9 @@ TEST_F(Windows, AsksWithSwedishButtonsAndTheSafeAnswerPreset) {
         window->findChild<QComboBox*>()->setCurrentIndex(1);
         static_cast<QDialog*>(window)->reject();
     });
-    EXPECT_EQ(messages().chooseFromList(QStringLiteral("Val"), QStringLiteral("Välj"), {QStringLiteral("a"), QStringLiteral("b")}), -1);
+    EXPECT_EQ(messages().chooseFromList(QStringLiteral("Val"), QStringLiteral("Välj"),
+                                        {QStringLiteral("a"), QStringLiteral("b")}),
+              -1);
 }
 
 TEST_F(Windows, ALongRunPaintsButTakesNoInputExceptToStop) {
@@ -253,8 +256,10 @@ TEST_F(Windows, ALongRunPaintsButTakesNoInputExceptToStop) {
         stopped = !run.step();
         if (ticks == 3) {
             // As the window system would deliver them: while the run breathes.
-            QCoreApplication::postEvent(&work, new QMouseEvent(QEvent::MouseButtonPress, QPointF(5, 5), QPointF(5, 5), Qt::LeftButton, Qt::LeftButton, {}));
-            QCoreApplication::postEvent(&work, new QMouseEvent(QEvent::MouseButtonRelease, QPointF(5, 5), QPointF(5, 5), Qt::LeftButton, {}, {}));
+            QCoreApplication::postEvent(&work, new QMouseEvent(QEvent::MouseButtonPress, QPointF(5, 5), QPointF(5, 5),
+                                                               Qt::LeftButton, Qt::LeftButton, {}));
+            QCoreApplication::postEvent(&work, new QMouseEvent(QEvent::MouseButtonRelease, QPointF(5, 5), QPointF(5, 5),
+                                                               Qt::LeftButton, {}, {}));
             ++ticks;
         }
         if (auto* progress = QApplication::topLevelWidgets().isEmpty() ? nullptr : work.findChild<TfrmProgress*>())

@@ -1,0 +1,114 @@
+#include "rivycmd/cmd/FormCmd.h"
+
+#include "maplib/definitions/RivDef.h"
+#include "maplib/project/CmdUtils.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/project/RivWUtil.h"
+#include "maplib/project/UbeUtils.h"
+#include "platform/base/Files.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+#include "rivycmd/cmd/KommTolk.h"
+#include "rivycmd/cmd/RunTable.h"
+
+namespace FormCmd {
+
+namespace {
+
+const QString startFile = QStringLiteral("RIVYSTAR.INI"), definitions = QStringLiteral("RIVDEF.DAT"),
+              ownLog = QStringLiteral("RivyCmd.log");
+
+bool findProject() {
+    const QString path = Paths::join(Paths::startFolder(), startFile);
+    if (Paths::fileExists(path))
+        return ProjUtil::LoadStartSettings(path) && LoadProjectPaths(ProjUtil::ActiveProject().projectFolder);
+    auto& project = ProjUtil::ActiveProject();
+    project = {};
+    project.startFolder = project.projectFolder = Paths::programFolder();
+    ProjUtil::ProjectLevels() = {project.projectFolder};
+    project.mapName = FirstMapName();
+    return true;
+}
+
+QString settingsFile(const QString& argument) {
+    const QString name = Paths::withExtension(argument, QStringLiteral(".ins"));
+    if (!Paths::folderOf(name).isEmpty())
+        return name;
+    return Paths::join(ProjUtil::ActiveProject().projectFolder, ProjUtil::settingsFolder, name);
+}
+
+void runFile(const QString& path, const QStringList& arguments) {
+    RunState& run = runState();
+    if (!Paths::fileExists(path))
+        run.errorText = path + QStringLiteral(" does not exists.");
+    else if (!CmdStart::RunSettingsFile(path, arguments))
+        run.errorText = QStringLiteral("Can not open ") + path;
+    else if (run.mapCreated && RivWUtil::LoadProjectMaps(ProjUtil::ActiveProject().projectFolder))
+        run.noteWritten(Paths::join(ProjUtil::ActiveProject().projectFolder, RivWUtil::mapList));
+}
+
+} // namespace
+
+int RunJob(const QStringList& arguments, JobView* view) {
+    RunState& run = runState();
+    run.para.interactive = false;
+    const QString log = Paths::join(Paths::programFolder(), ownLog);
+    const auto refuse = [&](const QString& problem, const QString& state) {
+        messages().error(problem);
+        KommTolk::AppendLog(nullptr, log, problem);
+        if (view)
+            view->stays(problem, state);
+    };
+
+    if (!findProject()) {
+        run.errorText = QStringLiteral("-");
+        refuse(QStringLiteral("Fel i filerna RIVYSTAR.INI / RIVDEF.DAT"), QStringLiteral("Error"));
+    } else if (arguments.isEmpty()) {
+        refuse(QStringLiteral("The program must been started with parameters."), QStringLiteral("Warning"));
+    } else {
+        const QString path = settingsFile(arguments.first());
+        const QStringList further = arguments.sliced(1);
+        if (view)
+            view->running(path + u' ' + further.join(u' '));
+        runFile(path, further);
+        if (!run.errorText.isEmpty())
+            KommTolk::AppendLog(nullptr, log, run.errorText);
+    }
+    Files::remove(Paths::join(ProjUtil::ActiveProject().startFolder, QStringLiteral("RivyCmd.run")));
+    return !run.errorText.isEmpty() ? Error : !run.warningText.isEmpty() ? Warning : Fine;
+}
+
+bool LoadProjectPaths(const QString& folder) {
+    QStringList& levels = ProjUtil::ProjectLevels();
+    levels.clear();
+    const QString path = Paths::join(folder, definitions);
+    const auto bytes = Files::readAll(path);
+    if (!bytes) {
+        messages().error(QStringLiteral("Filen %1 saknas.").arg(path));
+        return false;
+    }
+    if (const auto file = RivDefFile::read(*bytes))
+        for (const QString& project : file->projects)
+            levels += ProjUtil::FolderFrom(folder, project);
+    return !levels.isEmpty();
+}
+
+QString FirstMapName() {
+    const QString list = Paths::join(ProjUtil::ActiveProject().projectFolder, RivWUtil::mapList);
+    return UbeUtils::SplitValueComment(Text::readLines(list).lines.value(0)).value;
+}
+
+} // namespace FormCmd
+
+bool CmdStart::RunSettingsFile(const QString& path, const QStringList& arguments) {
+    const QString name = Paths::nameOf(path);
+    if (name.isEmpty())
+        return false;
+    const RunEntry* run = Runs::ofLetter(name[0]);
+    const auto spec = CmdUtils::SpecOfSettingsFile(name.left(1).toUpper() + u'_', path);
+    if (!run || !spec)
+        return false;
+    run->run(*spec, arguments);
+    return true;
+}

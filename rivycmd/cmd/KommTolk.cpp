@@ -1,0 +1,132 @@
+#include "rivycmd/cmd/KommTolk.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/Meny.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/project/CmdPUtil.h"
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+#include <QFile>
+#include <stdexcept>
+
+namespace KommTolk {
+
+void ResetMessages(RunReport* page) {
+    TKommTolkPara& para = runState().para;
+    para.baskatChanged = false;
+    if (!para.copyTo)
+        para.runCounter = 0;
+    para.logFileGiven = false;
+    para.logFileName.clear();
+    para.messages = page;
+    para.errorFlag = false;
+    para.abortOnError = true;
+}
+
+void ReportError(const QString& text) {
+    RunState& run = runState();
+    if (run.para.interactive) {
+        messages().error(QStringLiteral("FEL: ") + text);
+        return;
+    }
+    run.errorText = text;
+    if (run.onError)
+        run.onError(text);
+    if (run.para.messages)
+        run.para.messages->add(QStringLiteral("FEL: ") + text);
+}
+
+void AddError(const QString& text) {
+    RunState& run = runState();
+    run.errorText = text;
+    run.para.errorFlag = true;
+    if (run.para.messages)
+        run.para.messages->add(QStringLiteral("FEL: ") + text);
+}
+
+void TransferMessages() {
+    RunState& run = runState();
+    if (!run.para.messages)
+        return;
+    for (const QString& line : run.para.messages->takeNew()) {
+        if (run.para.copyTo)
+            run.para.copyTo->add(line);
+        if (run.errorText.isEmpty() && line.startsWith(u"FEL:"))
+            run.errorText = line.mid(4);
+        else if (run.warningText.isEmpty() && line.startsWith(u"OBS!!"))
+            run.warningText = line.mid(5);
+    }
+}
+
+void AppendLog(const QStringList* lines, const QString& file, const QString& text) {
+    if (file.isEmpty())
+        return;
+    QByteArray bytes;
+    const auto put = [&](const QString& line) { bytes += Text::encode(line) + "\r\n"; };
+    if (!text.isEmpty())
+        put(text);
+    if (lines)
+        for (const QString& line : *lines)
+            put(line);
+    const QString path = Paths::resolve(file);
+    QFile log(path);
+    if (log.open(QIODevice::Append) && log.write(bytes) == bytes.size() && log.flush())
+        runState().noteWritten(path);
+    else
+        messages().error(QStringLiteral("Can not save to logfile: ") + file);
+}
+
+bool LoadBaseMap(QString& loaded) {
+    const QString folder = ProjUtil::MapFolder();
+    if (!loaded.isEmpty() && ProjUtil::SameFolder(loaded, folder))
+        return true;
+    if (!DefFiler::LoadSheetIndex()) {
+        ReportError(QStringLiteral("Karta saknas."));
+        return false;
+    }
+    if (RivData::map().oldIndex) {
+        ReportError(QStringLiteral("Gammal version av \"0000\" filen."));
+        return false;
+    }
+    RivData::UpdateResolution();
+    const bool ok = DefFiler::LoadManerForMap();
+    DefFiler::LoadAttributeDefsForMap();
+    loaded = folder;
+    return ok;
+}
+
+QStringList LoadLinesStartingWith(const QString& prefix, const QString& file) {
+    const Text::Lines read = Text::readLines(file);
+    if (!read.ok)
+        throw std::runtime_error((file + QStringLiteral(": ") + read.error).toStdString());
+    QStringList lines = read.lines;
+    lines.removeIf([&](const QString& line) { return !line.startsWith(prefix); });
+    return lines;
+}
+
+std::optional<QString> Parameter(const QStringList& arguments, int n) {
+    QStringList open; // the words of a quoted value so far
+    int number = 0;
+    for (const QString& word : arguments) {
+        QString part = word;
+        const bool begins = open.isEmpty() && part.startsWith(u'\'');
+        if (begins)
+            part.remove(0, 1);
+        if (begins || !open.isEmpty()) {
+            const bool ends = part.endsWith(u'\'');
+            open += ends ? part.chopped(1) : part;
+            if (!ends)
+                continue;
+            part = open.join(u' ');
+            open.clear();
+        }
+        if (++number == n)
+            return part;
+    }
+    return open.isEmpty() ? std::nullopt : std::optional(open.join(u' '));
+}
+
+} // namespace KommTolk

@@ -1,0 +1,86 @@
+#include "rivycmd/cmd/Run.h"
+
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Dates.h"
+#include "platform/base/Paths.h"
+
+#include <QDateTime>
+
+namespace {
+
+std::function<void(Run&, bool modal)>& windowHost() {
+    static std::function<void(Run&, bool)> show;
+    return show;
+}
+
+} // namespace
+
+void SetRunWindow(std::function<void(Run&, bool mayStart)> show) {
+    windowHost() = std::move(show);
+}
+
+Run::Run(char letter, const QString& spec, const QStringList& arguments)
+    : letter_(letter), spec_(spec), arguments_(arguments) {
+    if (!runState().para.copyTo)
+        report_.added = runState().output;
+    KommTolk::ResetMessages(&report_);
+}
+
+Run::~Run() {
+    KommTolk::TransferMessages();
+    runState().para.messages = nullptr;
+}
+
+void Run::execute() {
+    auto end = KommTolk::End::Menu;
+    if (!spec_.isEmpty()) {
+        const QString kind = QString(QLatin1Char(letter_)) + u'_';
+        end = KommTolk::InterpretCommandFile(letter_, ProjUtil::SettingsFilePath(kind, spec_), arguments_, *this);
+    }
+    if (end == KommTolk::End::Menu)
+        showWindow(true);
+}
+
+void Run::start(bool startNow, bool) {
+    startNow ? startOnce() : showWindow(false);
+}
+
+void Run::showWindow(bool mayStart) {
+    if (!windowHost() || runState().para.copyTo)
+        report_.add(QStringLiteral("OBS!! Körningen väntar på att startas i sitt fönster, men ingen är här."));
+    else
+        windowHost()(*this, mayStart);
+}
+
+QString Run::logFile() const {
+    const QString& given = runState().para.logFileName;
+    return given.isEmpty() ? Paths::join(ProjUtil::MapFolder(), defaultLog()) : given;
+}
+
+void Run::startOnce() {
+    KommTolk::TransferMessages(); // what reading the settings has said
+    report_.clear();
+    ++runState().para.runCounter;
+    writeHead();
+    try {
+        work();
+    } catch (const std::exception& error) {
+        KommTolk::ReportError(QString::fromUtf8(error.what()));
+    }
+    if (runState().para.logFileGiven)
+        KommTolk::AppendLog(&report_.lines(), logFile());
+    KommTolk::TransferMessages();
+}
+
+void Run::writeHead() {
+    report_.add(HeadLine(u'=', QStringLiteral("Körning: %1  ").arg(runState().para.runCounter)));
+}
+
+bool Run::setDescription(const QStringList&) {
+    return false;
+}
+
+QString Run::HeadLine(QChar filling, const QString& text) {
+    const QString middle = text + Dates::isoDateTime(QDateTime::currentDateTime());
+    return (QString(15, filling) + middle).leftJustified(55, filling);
+}

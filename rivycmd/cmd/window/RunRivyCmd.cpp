@@ -1,0 +1,47 @@
+#include "rivycmd/cmd/window/RunRivyCmd.h"
+
+#include "platform/base/Messages.h"
+#include "platform/widgets/Application.h"
+#include "rivycmd/cmd/FormCmd.h"
+#include "rivycmd/cmd/RunState.h"
+
+#include <cstdio>
+#include <unistd.h>
+
+namespace {
+
+// Somebody who sees a window and can answer. A job that a script or another program has started never waits.
+bool personPresent() {
+    const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
+    return isatty(STDIN_FILENO) &&
+           (qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY")) &&
+           platform != "offscreen" && platform != "minimal";
+}
+
+void print(const QString& line) {
+    std::printf("%s\n", line.toUtf8().constData());
+    std::fflush(stdout);
+}
+
+// What would be a box is a line of the run's page.
+void onPage(UnattendedMessages::Kind kind, const QString& text) {
+    using enum UnattendedMessages::Kind;
+    if (RunReport* page = runState().para.messages; page && kind != Status)
+        page->add(kind == Error || kind == Warning ? QStringLiteral("OBS!! ") + text : text);
+}
+
+} // namespace
+
+int RunRivyCmd(int argc, char** argv, void (*addRuns)()) {
+    const bool attended = personPresent();
+    if (!attended)
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    const Application application(argc, argv, QStringLiteral("Ritvy Cmd"));
+    installMessages(std::make_unique<UnattendedMessages>(onPage));
+    addRuns();
+    runState().output = print;
+    const int code = FormCmd::RunJob(QApplication::arguments().sliced(1));
+    for (const QString& file : std::as_const(runState().written))
+        print(QStringLiteral("Skrivet: ") + file);
+    return code;
+}

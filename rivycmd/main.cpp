@@ -1,0 +1,7 @@
+#include "rivycmd/cmd/window/RunRivyCmd.h"
+
+void addRoomRuns(); // made by CMake from the rooms that are there
+
+int main(int argc, char** argv) {
+    return RunRivyCmd(argc, argv, addRoomRuns);
+}
