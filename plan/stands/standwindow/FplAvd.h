@@ -53,6 +53,7 @@ public:
     void VisaSida();        // the page in front
     // After a field that others follow from: the record is normalised, calculated and stored, when it is being edited.
     void RaknaOmAvd();
+    void setCalculationDue() { calculationDue_ = true; } // the figures are to be calculated before they are stored
     void UppdateraArealer(); // deductions and areas, then RaknaOmAvd()
     bool MenuSparaClick();  // "Uppdatera bestånd"; false after a message when the stand could not be stored
 
@@ -77,14 +78,14 @@ private:
     explicit TFormMdiFplAvd(PlanSession& session);
     void FormCreate();
     void buildMenu();
+    void showPopup(QWidget* field, const QPoint& at);
+    void fillPickLists();
     void showNavigator();
     void calculate(); // into the record, without storing it
-    void registerPosts();
-    void recordMoved();
+    void beforePost();
+    void rowsChanged();
     void closeEvent(QCloseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
-    void changeEvent(QEvent* event) override;
-    void contextMenuEvent(QContextMenuEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
     PlanSession& session_;
@@ -93,8 +94,9 @@ private:
     class KeyPanel* keys_ = nullptr;
     std::vector<StandPart*> parts_;
     int faults_ = 0;
-    qint64 shown_ = -1; // position of the stand that the controls show
-    bool showing_ = false, posting_ = false, opened_ = false;
+    qint64 counted_ = -1; // stands in the register when the status bar was written
+    bool busy_ = false; // the window itself stores or shows
+    bool calculationDue_ = false;
     QStringList stepTexts_, stepKeys_; // stand numbers sorted, each with the key of its first stand
     struct Resize;
     std::unique_ptr<Resize> resize_;
