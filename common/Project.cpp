@@ -49,8 +49,8 @@ QString FastighetsFil(const QString& fileName, const TActProjPara& project) {
     return fileName.isEmpty() ? folder + u'/' : Paths::join(folder, fileName);
 }
 
-QString PlanDir() {
-    return Paths::join(Paths::programFolder(), QStringLiteral("plan"));
+QString PlanDir(const QString& folder) {
+    return Paths::join(folder.isEmpty() ? Paths::programFolder() : folder, QStringLiteral("plandata"));
 }
 QString HelpregDir() {
     return Paths::join(Paths::programFolder(), QStringLiteral("helpreg"));

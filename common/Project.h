@@ -24,5 +24,7 @@ QString FastFilnamn(); // "FAST2.btr"
 
 // A file in the property's folder; "" gives the folder with a separator at its end.
 QString FastighetsFil(const QString& fileName, const TActProjPara& project = activeProject());
-QString PlanDir(); // folders of the two dictionaries, beside the programs
+// Folders of the two dictionaries, beside the programs. A project folder has a plan folder too, for AktivaFa.Lst:
+// PlanDir(project.projectFolder). It is named "plandata", since "plan" is the main program.
+QString PlanDir(const QString& folder = {});
 QString HelpregDir();

@@ -6,5 +6,7 @@ const std::vector<Step> steps{
     {"symboler", "symbol library", Steps::symbols},
     {"manér", "symbology", Steps::symbology},
     {"definitioner", "RIVDEF.DAT", Steps::definitions},
+    {"register", "code registers and lists", Steps::registers},
+    {"fastighet", "sample property", Steps::property},
     {"kartor", "sample map and map template", Steps::maps},
 };

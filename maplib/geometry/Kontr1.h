@@ -44,7 +44,7 @@ void JoinTwoLines(Line& first, Line second, const JoinPara& para = {});
 bool CloseLine(Line& line, const JoinPara& para = {}); // false for fewer than three nodes
 
 // Joins lines whose ends lie within the tolerance and closes those that meet themselves; where three lines meet, the
-// two that continue each other best. Gives the number of joins. (The area functions know it as RemoveStubs.)
+// two that continue each other best. Gives the number of joins.
 int MergeLines(std::vector<Line>& lines, double tolerance, const JoinPara& para = {});
 
 } // namespace Kontr1

@@ -35,8 +35,7 @@ bool strictlyInside(Node p, qint64 x0, qint64 y0, qint64 x1, qint64 y1, int marg
     return p.x > x0 - margin && p.x < x1 + margin && p.y > y0 - margin && p.y < y1 + margin;
 }
 
-bool nearerLine(Node at, const Line& line, quint32& best) {
-    const StoreEdits& edits = StoreState::edits();
+bool nearerLine(const StoreEdits& edits, Node at, const Line& line, quint32& best) {
     const int margin = edits.boxMargin;
     const Box& box = line.box();
     if (box.empty() || !strictlyInside(at, box.x0, box.y0, box.x1, box.y1, margin))
@@ -56,8 +55,7 @@ bool nearerLine(Node at, const Line& line, quint32& best) {
     return best < before;
 }
 
-bool skipped(const LineRef& ref) {
-    const StoreEdits& edits = StoreState::edits();
+bool skipped(const StoreEdits& edits, const LineRef& ref) {
     return ref == edits.excludedLine || edits.lineHits.skips(ref);
 }
 
@@ -73,10 +71,11 @@ void SetExcludedLine(const LineRef& line) {
 
 bool NearestLineInChain(Node at, int code, MapStore::Set set, quint32& best) {
     bool found = false;
+    const StoreEdits& edits = StoreState::edits();
     const auto lines = mapStore().lines(code, set);
     for (auto line = lines.begin(); line != lines.end() && best > 1; ++line) {
         const LineRef ref{line.ref(), {}, 0, false};
-        if (!skipped(ref) && nearerLine(at, *line, best)) {
+        if (!skipped(edits, ref) && nearerLine(edits, at, *line, best)) {
             mapStore().cursors().line = ref;
             found = true;
         }
@@ -86,12 +85,13 @@ bool NearestLineInChain(Node at, int code, MapStore::Set set, quint32& best) {
 
 bool NearestRingOfArea(Node at, Ref<Area> ref, bool outerOnly, quint32& best) {
     bool found = false;
+    const StoreEdits& edits = StoreState::edits();
     const Area* area = mapStore().areaSlots().find(ref);
     if (!area)
         return false;
     for (const Ring& ring : area->rings) {
         const LineRef ringRef{{}, ref, ring.id, false};
-        if (best > 1 && !skipped(ringRef) && nearerLine(at, ring, best)) {
+        if (best > 1 && !skipped(edits, ringRef) && nearerLine(edits, at, ring, best)) {
             mapStore().cursors().line = ringRef;
             found = true;
         }

@@ -41,13 +41,6 @@ bool MapStore::hasObjects(ObjectType type, int code, Set set) const {
     return false;
 }
 
-int MapStore::highestCode(ObjectType type, Set set) const {
-    int code = Codes::of(type) - 1;
-    while (code >= 0 && !hasObjects(type, code, set))
-        --code;
-    return code;
-}
-
 const Line* MapStore::find(const LineRef& ref) const {
     if (ref.line)
         return lines_.find(ref.line);

@@ -31,8 +31,8 @@ struct LineRef {
 class MapStore {
 public:
     enum Set { Map = 0, Second = 1 };
-    static constexpr int workLine = 400,
-                         workArea = 200; // codes for objects under work: never saved, merged or searched
+    // Codes for objects under work: never saved, merged or searched.
+    static constexpr int workLine = 400, workArea = 200;
 
     MapStore();
     ~MapStore();
@@ -51,7 +51,6 @@ public:
     }
     bool hasObjects(ObjectType type, int code) const { return hasObjects(type, code, active_); }
     bool hasObjects(ObjectType type, int code, Set set) const;
-    int highestCode(ObjectType type, Set set) const; // -1: the map holds none of the type
 
     Set activeSet() const { return active_; }
     // Rises with every change; what is built from the store (indexes, pictures) remembers the number it was built at.

@@ -79,11 +79,15 @@ void TMainForm::FormCreate() {
 
     DBNavigator = new TableNavigator;
     DBNavigator->setObjectName(QStringLiteral("DBNavigator"));
-    DBNavigator->onInsert = [this] {
-        if (mainHooks().insertStand)
-            mainHooks().insertStand();
-    };
+    DBNavigator->onInsert = [] { mainHooks().insertStand(); };
     DBNavigator->onDelete = [this] { TaBortAktuelltBestand(false); };
+    using Button = TableNavigator::Button;
+    QList<Button> buttons{Button::First, Button::Prior, Button::Next, Button::Last};
+    if (mainHooks().insertStand)
+        buttons += Button::Insert;
+    if (mainHooks().deleteStand)
+        buttons += Button::Delete;
+    DBNavigator->setVisibleButtons(buttons << Button::Post << Button::Refresh); // undo has a button of its own
     connect(DBNavigator, &TableNavigator::clicked, this, [this] { Q_EMIT navigated(); });
 
     SpeedButtonAngra = new QToolButton;

@@ -46,6 +46,8 @@ int RunPlan(int argc, char** argv, void (*addCommands)()) {
     QObject::connect(&instance, &SingleInstance::raised, &form, [&form] { bringToFront(&form); });
     form.show();
     const int result = app.exec();
+    BtrvStopp();
     Log(QStringLiteral("Programmet avslutas"));
+    traceLog().forward({});
     return result;
 }

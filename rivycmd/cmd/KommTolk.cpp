@@ -92,10 +92,13 @@ bool LoadBaseMap(QString& loaded) {
         return false;
     }
     RivData::UpdateResolution();
-    const bool ok = DefFiler::LoadManerForMap();
+    if (!DefFiler::LoadManerForMap()) {
+        ReportError(QStringLiteral("Kunde ej läsa manéret"));
+        return false;
+    }
     DefFiler::LoadAttributeDefsForMap();
     loaded = folder;
-    return ok;
+    return true;
 }
 
 QStringList LoadLinesStartingWith(const QString& prefix, const QString& file) {

@@ -364,6 +364,15 @@ void NormaliseraAvdKoder(TDataModule1& plan) {
     plan.TableAVD.recordTouched();
 }
 
+void BeraknaAvd(TDataModule1& plan) {
+    if (!hasStand(plan))
+        return;
+    plan.TableAVD.edit();
+    if (SetDataBuf(nullptr, plan.TableAVD.editRecord().data()) != 0)
+        throw RegisterError(RegisterStatus::IoError, QStringLiteral("Beståndet kunde inte beräknas"));
+    plan.TableAVD.recordTouched();
+}
+
 void RecalculateAvd(TDataModule1& plan) {
     if (!hasStand(plan) || !plan.TableAVD.isEditing())
         return; // calculated fields follow by themselves

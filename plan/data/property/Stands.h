@@ -50,6 +50,8 @@ extern std::function<bool(const std::vector<KeyChange>& changes)> renameMapAreas
 // total.
 void NormaliseraAvdKoder(TDataModule1& plan = DataModule1());
 void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan); // any record, without touching the register
+// The support library derives the other figures from those entered (SetDataBuf). Puts the register in edit state.
+void BeraknaAvd(TDataModule1& plan = DataModule1());
 void RecalculateAvd(TDataModule1& plan = DataModule1());  // calculated fields shown anew; the map sheet while editing
 void UppdateraArealAvdrag(TDataModule1& plan = DataModule1()); // PROCD1 to 3 from what was entered
 void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan = DataModule1()); // n 1 to 3

@@ -7,6 +7,7 @@
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
+#include "platform/base/Messages.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -154,6 +155,72 @@ TEST_F(Texts, measuringCoversWhatIsDrawn) {
     EXPECT_EQ(box.y0, 100);
     EXPECT_EQ(box.y1, 100 + width);
     EXPECT_TRUE(recorder.lines.isEmpty());
+}
+
+TEST_F(Texts, labelsShowASecondTextBesideOrBelow) {
+    RitaText::state().letterByLetter = false;
+    auto label = [&](const char* formula) {
+        recorder.lines.clear();
+        AttributeStyle look{2, 100};
+        for (int i = 0; formula[i]; ++i)
+            look[size_t(i) + 2] = quint8(formula[i]);
+        EXPECT_TRUE(RitaText::DrawLabel("12", look, {100, 100}));
+        QStringList out;
+        for (const QString& line : recorder.lines)
+            out << line.section(u' ', 1, 1) + u' ' + line.section(u' ', 3);
+        return out.join(u',');
+    };
+    Grafikli::SetView(true, 0, 0, 500, 500, 1, 0, 0);
+    EXPECT_EQ(label(""), "12 105");
+    EXPECT_EQ(label("/ab"), "12 105,/ab 105");
+    EXPECT_EQ(label("-34"), "12 105,- 105,34 119"); // 1.4 heights below
+    EXPECT_FALSE(RitaText::DrawLabel("12", {34, 100}, {100, 100}));
+    EXPECT_FALSE(RitaText::DrawLabel("12", {2, 100}, {600, 100}));
+    RitaText::state().letterByLetter = true;
+}
+
+// Two placements of one text, and codes with and without styles of their own.
+TEST_F(Texts, editsKeepTextsAndTheirStylesTogether) {
+    TManerDef own(ObjectType::Text);
+    own.Code = 1;
+    own.StylePrefix = true;
+    own.Height = 3;
+    own.Bold = true;
+    LagraMan::Set()->add(own);
+    LagraMan::RebuildLevelTables(*LagraMan::Set());
+    auto texts = [](int code) {
+        QStringList out;
+        for (const TextGroup& group : mapStore().texts(code))
+            for (const TextPlacement& p : group.placements)
+                out << p.text +
+                           (p.style ? QStringLiteral(":%1/%2").arg(p.style->flags).arg(p.style->height) : QString());
+        out.sort();
+        return out.join(u' ');
+    };
+    auto second = [] { // another placement of the current text
+        LagraTxt::Buffer().newGroup = false;
+        LagraTxt::NewText();
+    };
+    RitaText::AddText(0, {}, {10, 10}, {}, false, "Norra");
+    second();
+    ScriptedMessages user;
+    user.answer(Answer::No).answer(Answer::Yes);
+    RitaText::ChangeTextCode(1, true, true); // this one alone
+    EXPECT_EQ(texts(0), "Norra");
+    EXPECT_EQ(texts(1), "Norra:4/30");
+    EXPECT_EQ(user.said(), QStringList{"Ask: Fler texter finns. Ska alla koder ändras?"});
+
+    second();
+    RitaText::ChangeTextCode(0, true, true); // all of them
+    EXPECT_EQ(texts(0), "Norra Norra Norra");
+    EXPECT_EQ(texts(1), "");
+
+    EXPECT_FALSE(RitaText::ReplaceCurrentText({}, "Södra", true));
+    EXPECT_EQ(texts(0), "Norra Norra Södra");
+    EXPECT_TRUE(RitaText::ReplaceCurrentText({}, {}, true));
+    EXPECT_EQ(texts(0), "Norra Norra");
+    RitaText::AddText(1, {25, true, false, true}, {10, 10}, {10, 50}, false, "Ny");
+    EXPECT_EQ(texts(1), "Ny:9/25");
 }
 
 // ---- symbol strings ----

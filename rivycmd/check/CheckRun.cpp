@@ -1,0 +1,365 @@
+#include "rivycmd/check/CheckRun.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivUrval.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/project/RivWUtil.h"
+#include "maplib/project/UbeUtils.h"
+#include "maplib/store/FIOUbe.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
+#include "maplib/store/LagraKod.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Paths.h"
+#include "rivycmd/check/AdvancedSelection.h"
+
+using KommTolk::ReportError;
+
+namespace {
+
+const QString separator = QStringLiteral(" ; ");
+
+// The sheet's map file is locked and in the store until the scope ends; nothing of it stays behind then.
+class OpenSheet {
+public:
+    // `held`: the sheet is open in this program already.
+    OpenSheet(const QString& file, bool held) : file_(file), held_(held) {
+        FIOUbe::SetLockFileName(file);
+        locked_ = held || FIOUbe::LockMapFile(false);
+    }
+    ~OpenSheet() {
+        if (held_)
+            return;
+        if (locked_)
+            FIOUbe::UnlockMapFile();
+        Lagra::ClearAll();
+    }
+    OpenSheet(const OpenSheet&) = delete;
+    OpenSheet& operator=(const OpenSheet&) = delete;
+
+    bool locked() const { return locked_; }
+    bool load() {
+        if (held_)
+            return true;
+        Lagra::ClearAll();
+        LagraFil::SetMapFileName(file_);
+        const bool ok = LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
+        Lagra::SetChanged(false); // a sheet without a file is an empty one
+        return ok;
+    }
+
+private:
+    QString file_;
+    bool held_, locked_ = false;
+};
+
+class CurrentSheetScope {
+public:
+    CurrentSheetScope() : row_(RivData::map().row), column_(RivData::map().column) {}
+    ~CurrentSheetScope() {
+        RivData::map().row = row_;
+        RivData::map().column = column_;
+    }
+    CurrentSheetScope(const CurrentSheetScope&) = delete;
+    CurrentSheetScope& operator=(const CurrentSheetScope&) = delete;
+
+private:
+    int row_, column_;
+};
+
+} // namespace
+
+void KontFrm::RunCheck(const QString& spec, const QStringList& arguments) {
+    CheckRun run(spec, arguments);
+    if (run.prepare())
+        run.execute();
+}
+
+CheckRun::CheckRun(const QString& spec, const QStringList& arguments) : Run('K', spec, arguments) {}
+
+CheckRun::~CheckRun() = default;
+
+bool CheckRun::prepare() {
+    const auto& project = ProjUtil::ActiveProject();
+    const auto sheet = ProjUtil::ParseSheetNumber(project.sheet);
+    if (project.projectFolder.isEmpty() || project.mapName.isEmpty() || !sheet) {
+        ReportError(QStringLiteral("Karta ej angiven."));
+        return false;
+    }
+    mapHeldOpen_ = RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column));
+    RivData::map().row = settings_.sheets.fromRow = settings_.sheets.toRow = sheet->row;
+    RivData::map().column = settings_.sheets.fromColumn = settings_.sheets.toColumn = sheet->column;
+    if (mapHeldOpen_) {
+        settings_.loadedMap = ProjUtil::MapFolder();
+        return true;
+    }
+    if (!DefFiler::LoadRivDef()) {
+        ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
+        return false;
+    }
+    return KommTolk::LoadBaseMap(settings_.loadedMap);
+}
+
+// ---- the settings file ----
+
+void CheckRun::section(char letter, const QString& link) {
+    if (letter == 'f')
+        settings_.functionList = link;
+}
+
+SettingsHooks::Value CheckRun::value(const QString& key, const QString& value, int number) {
+    if (const auto made = mapKeys_.value(key, value, number))
+        return *made;
+    if (key == QLatin1String("BASKAT"))
+        return {.ok = KommTolk::LoadBaseMap(settings_.loadedMap)};
+    if (key == QLatin1String("FILVAL")) {
+        bool ok = true;
+        if (value == ProjUtil::ActiveProject().sheet)
+            settings_.sheets.kind = TDelbladUrval::Current;
+        else
+            settings_.sheets = RivUrval::ParseSelection(value, &ok);
+        return {.ok = ok};
+    }
+    if (key == QLatin1String("SELEKT"))
+        return selection(value, number);
+    if (KontHant::IsFunctionName(key)) {
+        settings_.functions += key + separator + value;
+        return {};
+    }
+    return {.ok = false};
+}
+
+// "E -" every code, "E R" as the drawing program has left them, "E 'P VÄGAR'" a selection, "A 'P STÄDA'" one for each
+// function.
+SettingsHooks::Value CheckRun::selection(const QString& value, int number) {
+    if (number == 1) {
+        settings_.simpleSelection = value != QLatin1String("A");
+        return {.ok = true, .wantsMore = true};
+    }
+    settings_.selectionFile.clear();
+    if (settings_.simpleSelection && value.size() == 1) {
+        settings_.codes = value == QLatin1String("-") ? CheckSettings::All : CheckSettings::AsLeft;
+        return {};
+    }
+    settings_.codes = CheckSettings::File;
+    settings_.selectionFile = value;
+    // Files written where there are more projects name levels that are not here.
+    const int levels = ProjUtil::ProjectLevelCount();
+    if (const QChar level = value.isEmpty() ? QChar() : value[0];
+        (level.isDigit() && level.digitValue() >= levels - 1) || (level == u'P' && levels == 1))
+        settings_.selectionFile[0] = levels == 1 ? u'R' : u'P';
+    return {};
+}
+
+std::optional<QString> CheckRun::macro(const QString& name) {
+    if (name == QLatin1String("LOGFIL"))
+        return name;
+    ReportError(QStringLiteral("Styrparameter"));
+    return {};
+}
+
+void CheckRun::start(bool startNow, bool showWindow) {
+    Run::start(startNow, showWindow);
+    if (startNow)
+        settings_.functions.clear();
+}
+
+QStringList CheckRun::description() const {
+    QStringList lines{QStringLiteral("Karta: ") + ProjUtil::ActiveProject().mapName,
+                      QStringLiteral("Delblad: ") + RivUrval::SelectionValueText(settings_.sheets),
+                      selectionText(),
+                      {}};
+    return lines + settings_.functions;
+}
+
+const CheckFunction* CheckRun::functionOf(const QString& line) {
+    const auto [name, parameters] = UbeUtils::SplitValueComment(line);
+    const CheckFunction* function = KontHant::FindFunction(name);
+    return function && KontKomm::ParseParameters(*function, parameters, para_) ? function : nullptr;
+}
+
+// ---- the run ----
+
+QString CheckRun::selectionText() const {
+    if (!settings_.simpleSelection)
+        return QStringLiteral("Avancerad selektering: ") + settings_.selectionFile;
+    static const QStringList kinds{QStringLiteral("<Ingen selektering>"), QStringLiteral("<Enligt rita programmet>")};
+    return QStringLiteral("Selektering: ") + kinds.value(settings_.codes, settings_.selectionFile);
+}
+
+void CheckRun::writeHead() {
+    Run::writeHead();
+    for (const QString& line : description().first(3))
+        report().add(line);
+    report().add({});
+}
+
+bool CheckRun::prepareSelection() {
+    counters_ = {};
+    if (!settings_.simpleSelection || settings_.codes == CheckSettings::AsLeft)
+        return true;
+    if (settings_.codes == CheckSettings::All) {
+        RivData::SelectAll();
+        return true;
+    }
+    if (RivUrval::LoadCodeSelection(settings_.selectionFile, RivData::map().selection))
+        return true;
+    ReportError(QStringLiteral("Kunde ej läsa in: ") + settings_.selectionFile);
+    return false;
+}
+
+void CheckRun::work() {
+    if (settings_.functions.isEmpty() && settings_.functionList.isEmpty())
+        settings_.functions = {KontHant::Functions().front().title() + separator + QStringLiteral("Nej")};
+    if (settings_.functions.isEmpty()) {
+        ReportError(QStringLiteral("Parametrar"));
+        return;
+    }
+    if (settings_.sheets.kind == TDelbladUrval::None)
+        settings_.sheets.kind = TDelbladUrval::Current;
+    const MapState& map = RivData::map();
+    mapHeldOpen_ = settings_.sheets.kind == TDelbladUrval::Current &&
+                   RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
+    if (!mapHeldOpen_ && !RivWUtil::OpenMapName().isEmpty() && !RivWUtil::CloseOpenMap())
+        return;
+    // One line alone is one function, whose counts sum over the sheets; a list reports on each sheet.
+    const CheckFunction* only = nullptr;
+    if (settings_.functions.size() == 1 && settings_.functionList.isEmpty()) {
+        only = functionOf(settings_.functions.first());
+        if (!only) {
+            ReportError(settings_.functions.first());
+            return;
+        }
+        writeFunction(*only);
+        if (settings_.simpleSelection && (only->is(u"BYTAOBJEKT") || only->is(u"YTA_TILL_LINJE"))) {
+            ReportError(QStringLiteral("Funktionen kräver avancerad selektering"));
+            return;
+        }
+        if (!only->run) {
+            ReportError(only->title() + QStringLiteral(" finns inte i det här programmet ännu"));
+            return;
+        }
+    }
+    if (!prepareSelection())
+        return;
+    LagraKod::SetupAttributeCodes('K', RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(settings_.sheets)));
+    runSheets(only);
+    if (only)
+        writeReport(*only);
+    if (!settings_.simpleSelection)
+        LagraMan::ForgetLoadedManer(); // the selection file may have renamed its codes
+}
+
+void CheckRun::runSheets(const CheckFunction* only) {
+    const CurrentSheetScope scope;
+    MapState& map = RivData::map();
+    if (settings_.sheets.kind == TDelbladUrval::Current) {
+        settings_.sheets.count = 1;
+        if (!map.currentSheet().exists)
+            report().add(QStringLiteral("OBS!! Delblad %1 finns inte i kartan.")
+                             .arg(ProjUtil::SheetNumberText(map.row, map.column)));
+        runSheet(ProjUtil::SheetFileName(map.row, map.column), only);
+        return;
+    }
+    int count = 0;
+    TFindDelbladUrval sheet;
+    for (bool found = RivUrval::FirstSheet(settings_.sheets, true, sheet); found;
+         found = RivUrval::NextSheet(settings_.sheets, sheet)) {
+        map.row = sheet.row;
+        map.column = sheet.column;
+        ++count;
+        runSheet(sheet.fileName, only);
+        if (!only)
+            report().add(QStringLiteral("-=-=-=-=-=-=-=-=-=-=-=-=-=-=-=-=-=-=-"));
+    }
+    settings_.sheets.count = count;
+    if (count == 0)
+        report().add(QStringLiteral("OBS!! Inga delblad hittades."));
+}
+
+// Whatever goes wrong here, the sheet's file is as it was, and no lock stays.
+void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
+    report().add(QStringLiteral("Fil: ") + Paths::nameOf(file));
+    OpenSheet sheet(file, mapHeldOpen_);
+    if (!sheet.locked()) {
+        report().add(QStringLiteral("Låst av annan användare"));
+        report().add(QStringLiteral("OBS!! %1 är låst och har inte behandlats.").arg(Paths::nameOf(file)));
+        return;
+    }
+    if (!sheet.load()) {
+        ReportError(QStringLiteral("Kunde ej läsa in: ") + file);
+        return;
+    }
+    bool save = false;
+    try {
+        if (!only)
+            save = runList();
+        else if (!runFunction(*only, save))
+            ReportError(QStringLiteral("Fel i funktions listan"));
+    } catch (const std::exception& error) {
+        ReportError(QStringLiteral("Okänt fel"));
+        report().add(QString::fromUtf8(error.what()));
+        return;
+    }
+    if (!save || !Lagra::IsChanged())
+        return;
+    if (mapHeldOpen_)
+        return;
+    if (LagraFil::SaveMap())
+        runState().noteWritten(Paths::resolve(file));
+    else
+        ReportError(QStringLiteral("%1 gick EJ att lagra").arg(file));
+}
+
+bool CheckRun::runList() {
+    bool wrong = false, save = false;
+    for (const QString& line : std::as_const(settings_.functions)) {
+        const CheckFunction* function = functionOf(line);
+        const bool wholeMap = function && (function->is(u"TRANSFORMERA") || function->is(u"PROJEKTION"));
+        if (!function || wholeMap) {
+            wrong = true;
+            report().add(QStringLiteral("FEL : ") + line);
+            if (wholeMap)
+                report().add(QStringLiteral("Får ej vara i en lista"));
+            continue;
+        }
+        writeFunction(*function);
+        counters_ = {};
+        if (runFunction(*function, save))
+            writeReport(*function);
+        else
+            wrong = true;
+        report().add(QString(37, u'-'));
+    }
+    if (wrong)
+        ReportError(QStringLiteral("Fel i funktions listan"));
+    return save;
+}
+
+bool CheckRun::runFunction(const CheckFunction& function, bool& save) {
+    CodeOrders orders;
+    if (!settings_.simpleSelection &&
+        !KontHant::ReadAdvancedSelection(settings_.selectionFile, function.title(), orders)) {
+        report().add(QStringLiteral("FEL : Kan ej läsa selektfilen."));
+        return false;
+    }
+    CheckSheet sheet(para_, counters_, orders);
+    if (function.run)
+        function.run(sheet);
+    else
+        sheet.error = function.title() + QStringLiteral(" finns inte i det här programmet ännu");
+    if (functionError_.isEmpty())
+        functionError_ = sheet.error;
+    save |= sheet.error.isEmpty() && changesMap(function);
+    return true;
+}
+
+bool CheckRun::changesMap(const CheckFunction& function) const {
+    return function.changesMap || (function.is(u"DING_NOD") && para_.topology.markPoint >= 0);
+}
+
+void CheckRun::writeFunction(const CheckFunction& function) {
+    report().add(function.title() + QStringLiteral(" - ") + function.text());
+    for (const QString& line : KontKomm::DescribeParameters(function, para_))
+        report().add(line);
+}

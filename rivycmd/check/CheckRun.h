@@ -1,0 +1,76 @@
+// The run of letter K: check and cleaning functions over the sheets of a map, or the making of maps. Its settings file
+// names map, sheets and codes and lists the functions:
+//
+//     #KARTA ;
+//     BASKAT: %ACTBASKAT%  FILVAL: '*'  SELEKT: E -
+//     #FUNKTIONER ;
+//     KOLLAOBJEKT: 'Ja'
+//     STARTDIREKT:
+#pragma once
+
+#include "maplib/definitions/RivData.h"
+#include "rivycmd/check/CheckSheet.h"
+#include "rivycmd/check/FunctionTable.h"
+#include "rivycmd/cmd/MapKeys.h"
+#include "rivycmd/cmd/Run.h"
+
+namespace KontFrm {
+void RunCheck(const QString& spec, const QStringList& arguments);
+}
+
+// What a settings file has set (KAnvParaType).
+struct CheckSettings {
+    QString loadedMap; // folder of the map whose definitions are in memory
+    TDelbladUrval sheets;
+    bool simpleSelection = true; // one selection of codes for all functions; else the file says it for each
+    enum Codes { All = 0, AsLeft = 1, File = 2 } codes = All; // of the simple one
+    QString selectionFile;                                    // level spec of an "S_" or "Sa" file
+    QString functionList;                                     // spec of the linked "Kf" file
+    QStringList functions;                                    // "DELA ; 2.000 ; 1.000 ; Nej"
+};
+
+class CheckRun : public Run {
+public:
+    CheckRun(const QString& spec, const QStringList& arguments);
+    ~CheckRun() override;
+
+    // Finds the map and its definitions; false after a report.
+    bool prepare();
+
+    QString caption() const override { return QStringLiteral("Kontroll"); }
+    QString defaultLog() const override { return QStringLiteral("KONTROLL.LOG"); }
+    QStringList description() const override;
+
+    void section(char letter, const QString& link) override;
+    Value value(const QString& key, const QString& value, int number) override;
+    std::optional<QString> macro(const QString& name) override;
+    void start(bool startNow, bool showWindow) override;
+
+protected:
+    void writeHead() override;
+    void work() override;
+
+private:
+    // A function line, its parameters read into para_. Null when the line is wrong.
+    const CheckFunction* functionOf(const QString& line);
+    Value selection(const QString& value, int number);
+    QString selectionText() const;
+    bool prepareSelection();
+
+    void runSheets(const CheckFunction* only);
+    void runSheet(const QString& file, const CheckFunction* only);
+    bool runList(); // true: something may have changed
+    // False when its codes cannot be read; true does not say that it went well.
+    bool runFunction(const CheckFunction& function, bool& save);
+    bool changesMap(const CheckFunction& function) const;
+    void writeFunction(const CheckFunction& function); // name and parameters
+    void writeReport(const CheckFunction& function);   // and begins counting anew
+
+    CheckSettings settings_;
+    MapKeys mapKeys_{settings_.sheets};
+    CheckParameters para_;
+    CheckCounters counters_{};
+    QString functionError_;
+    bool mapHeldOpen_ = false; // the current sheet is in the store already and stays there
+    CodeSelectionScope codesBefore_;
+};

@@ -1,0 +1,55 @@
+// What a check function works with: the sheet in the map store, the codes selected for it, its parameters, and the
+// counters that the report is written from. The functions are in Kontr2.cpp; one more is one function here and its name
+// in FunctionTable.cpp.
+#pragma once
+
+#include "maplib/Codes.h"
+#include "rivycmd/check/CheckParameters.h"
+
+#include <array>
+
+// By object type and code. What is counted depends on the function; see Report.cpp.
+struct CodeCount {
+    int count = 0, second = 0;
+    double size = 0; // metres of lines, hectares of areas
+};
+using CheckCounters = std::array<std::array<CodeCount, 400>, Codes::types>;
+
+// What the advanced selection file says of codes besides which are selected.
+struct CodeOrders {
+    struct Code {
+        int target = 0;        // the code that objects get; -1: they are dropped
+        int order = 0;         // lowest first
+        bool takesPart = true; // lines may be split and moved
+    };
+    std::array<std::array<Code, 400>, Codes::types> codes;
+
+    CodeOrders();
+    Code& of(ObjectType type, int code) { return codes[std::size_t(type)][std::size_t(code)]; }
+    const Code& of(ObjectType type, int code) const { return codes[std::size_t(type)][std::size_t(code)]; }
+};
+
+class CheckSheet {
+public:
+    CheckSheet(const CheckParameters& para, CheckCounters& counters, const CodeOrders& orders)
+        : para(para), orders(orders), counters_(counters) {}
+
+    const CheckParameters& para;
+    const CodeOrders& orders;
+    QString error; // why the function could not do it
+
+    CodeCount& count(ObjectType type, int code) { return counters_[std::size_t(type)][std::size_t(code)]; }
+
+private:
+    CheckCounters& counters_;
+};
+
+namespace CheckFunctions {
+void countObjects(CheckSheet& sheet);
+void removeUnselected(CheckSheet& sheet);
+void recode(CheckSheet& sheet);
+void filterLines(CheckSheet& sheet);
+void removeGaps(CheckSheet& sheet);
+void removeDuplicates(CheckSheet& sheet);
+void joinLines(CheckSheet& sheet);
+} // namespace CheckFunctions

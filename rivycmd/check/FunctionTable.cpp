@@ -1,0 +1,346 @@
+#include "rivycmd/check/FunctionTable.h"
+
+#include "maplib/definitions/RivData.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "rivycmd/check/CheckSheet.h"
+#include "rivycmd/cmd/frProjektion.h"
+
+#include <algorithm>
+
+namespace {
+
+using F = ParaFields;
+using P = CheckParameters;
+
+constexpr F::Range any{}, positive{0, 1e300}, upTo99999{0, 99999};
+
+void none(F&, P&) {}
+
+void count(F& f, P& p) {
+    f.yesNo(p.lengths, QStringLiteral("Räkna längder och arealer"));
+}
+
+void limits(F& f, P& p) {
+    if (f.none()) {
+        p.limits = {};
+        return;
+    }
+    f.number(p.limits.length, any, QStringLiteral("Längd i mm mindre än"), 2);
+    f.number(p.limits.area, any, QStringLiteral("Area i mm2 mindre än"), 2);
+}
+
+void split(F& f, P& p) {
+    f.number(p.topology.endDistance, positive, QStringLiteral("Avstånd linjeslut - linje"), 3, F::Metres);
+    f.number(p.topology.vertexDistance, positive, QStringLiteral("Avstånd anslutning - koordinat"), 3, F::Metres);
+    f.yesNo(p.topology.storeConnections, QStringLiteral("Lagra i åtgärdsfilen"));
+}
+
+void dangling(F& f, P& p) {
+    int& code = p.topology.markPoint;
+    const QString caption = QStringLiteral("Rapportera i");
+    if (f.describing()) {
+        QString where = code < 0 ? QStringLiteral("Åtgärdsfilen") : QStringLiteral("Som punkt nr: %1").arg(code);
+        f.text(where, caption);
+    } else if (f.none()) {
+        code = -1;
+    } else {
+        f.integer(code, -1, Codes::of(ObjectType::Point) - 1, caption);
+    }
+}
+
+void stubs(F& f, P& p) {
+    f.number(p.topology.stubLength, positive, QStringLiteral("Längd på linjestump"), 3, F::Metres);
+}
+
+void filter(F& f, P& p) {
+    TFilterPara& filter = p.filter.filter;
+    f.word(filter.method,
+           {{QStringLiteral("Ubes"), QStringLiteral("Ubes")},
+            {QStringLiteral("Jenks"), QStringLiteral("Jenks")},
+            {QStringLiteral("Douglas"), QStringLiteral("Douglas")}},
+           -1, QStringLiteral("Algoritm"));
+    switch (filter.method) {
+    case TFilterPara::Jenks:
+        f.number(filter.tolerance1, positive, QStringLiteral("Avst. mellan 1 och 2"), 3, F::MapUnits);
+        f.number(filter.tolerance2, positive, QStringLiteral("Avst. mellan 1 och 3"), 3, F::MapUnits);
+        f.number(filter.angleLimit, positive, QStringLiteral("Vinkeln  1-2 och 2-3"), 3, F::Degrees);
+        break;
+    case TFilterPara::Douglas:
+        f.number(filter.tolerance1, positive, QStringLiteral("Bredden på korridoren"), 3, F::MapUnits);
+        f.yesNo(filter.addDistances, QStringLiteral("Koll från slutet igen"));
+        break;
+    default:
+        f.number(filter.tolerance1, positive, QStringLiteral("Avst. mellan 2 och linjen 1-3"), 3, F::MapUnits);
+        f.yesNo(filter.addDistances, QStringLiteral("Addera ovanstående avstånd"));
+        f.number(filter.tolerance2, positive, QStringLiteral("Spestigvinkel"), 3, F::MapUnits);
+    }
+    f.word(p.filter.smoothing,
+           {{QStringLiteral("Nej"), QStringLiteral("Nej")},
+            {QStringLiteral("Riv"), QStringLiteral("Riv - båge")},
+            {QStringLiteral("Spline"), QStringLiteral("Spline")}},
+           0, QStringLiteral("Efterutjämning"));
+}
+
+void areaFromPoint(F& f, P& p) {
+    auto& a = p.areaFromPoint;
+    f.yesNo(a.allAreas, QStringLiteral("Kolla bland alla ytor vid koll om finns redan"));
+    f.word(a.islands,
+           {{QStringLiteral("Nej"), QStringLiteral("NEJ")},
+            {QStringLiteral("Ja"), QStringLiteral("JA")},
+            {QStringLiteral("Punkt"), QStringLiteral("JA, med hjälp av punktsymbolerna")}},
+           0, QStringLiteral("Skapa öar automatiskt"));
+    f.yesNo(a.verifyDone, QStringLiteral("Vid klart"));
+    f.yesNo(a.verifyCrossings, QStringLiteral("Vid korsning"));
+    f.integer(a.polygonCode, 0, 999, QStringLiteral("Polygonbildande kod"));
+    f.word(a.lines,
+           {{QStringLiteral("Delade"), QStringLiteral("Delade")},
+            {QStringLiteral("Koord"), QStringLiteral("Koordinat i korsning")},
+            {QStringLiteral("Spagetti"), QStringLiteral("Spagetti")}},
+           2, QStringLiteral("Typ av linjer"));
+    if (a.lines == 2)
+        f.number(a.tolerance, positive, QStringLiteral("Tolerans:"), 3, F::Millimetres);
+    f.yesNo(a.bridges, QStringLiteral("Tillåt \"broar\" till öar"));
+}
+
+void join(F& f, P& p) {
+    f.yesNo(p.join.connect, QStringLiteral("Koppla ihop"));
+    f.number(p.join.tolerance, positive, QStringLiteral("Tolerans"), 3, F::Metres);
+}
+
+void duplicates(F& f, P& p) {
+    f.yesNo(p.duplicatesAmongAll, QStringLiteral("Kolla bland alla linjer"));
+}
+
+void overlaps(F& f, P& p) {
+    f.number(p.overlapTolerance, upTo99999, QStringLiteral("Linje tolerans (mm)"), 2);
+}
+
+void outlines(F& f, P& p) {
+    f.yesNo(p.outlines.clearFirst, QStringLiteral("Rensa linjerna först"));
+    f.number(p.outlines.distance, upTo99999, QStringLiteral("Undvika överlappning Avst mm"), 2);
+}
+
+void affinity(F& f, P& p) {
+    std::array<double, 6>& a = p.transformation.affinity.p;
+    if (f.describing()) {
+        if (!p.transformation.affine)
+            return;
+        const auto row = [&](int at) {
+            return QStringLiteral("%1 + %2*VO + %3*SN")
+                .arg(Numbers::formatFixed(a[at], 1), Numbers::formatFixed(a[at + 1], 3),
+                     Numbers::formatFixed(a[at + 2], 3));
+        };
+        f.line(QStringLiteral("Affin"));
+        f.line(row(0));
+        f.line(row(3));
+        return;
+    }
+    int kind = p.transformation.affine ? 1 : 0;
+    f.word(kind, {{QStringLiteral("-"), {}}, {QStringLiteral("Affin"), {}}}, 0, {});
+    if (kind != 1) {
+        f.refuse();
+        return;
+    }
+    p.transformation.affine = true;
+    for (double& value : a)
+        f.number(value, any, {});
+}
+
+void projection(F& f, P& p) {
+    if (f.describing())
+        f.line(QStringLiteral("Transformerar kartan till:"));
+    else
+        p.transformation.affine = false;
+    f.projection(p.transformation.target, QStringLiteral("Projektion"));
+}
+
+void otherMap(F& f, P& p) {
+    auto& o = p.other;
+    f.word(o.clear,
+           {{QStringLiteral("JA"), QStringLiteral("Ja, hela basen")},
+            {QStringLiteral("SELEKT"), QStringLiteral("Ja, bara de selekterade")},
+            {QStringLiteral("NEJ"), QStringLiteral("Nej")}},
+           -1, QStringLiteral("Rensa före inläsningen:"));
+    if (f.describing()) {
+        const auto orPoint = [](const QString& text) { return text.isEmpty() ? QStringLiteral(".") : text; };
+        f.line(QStringLiteral("  ") + orPoint(o.folder) + u'\\' + orPoint(o.map) + u'\\' + o.sheet);
+        QString clip = FrmUtbre::KapRektText(o.clip).section(u' ', 1);
+        f.text(clip, QStringLiteral("Kapning:"));
+        return;
+    }
+    QString source = o.map.isEmpty() ? QStringLiteral("-") : o.folder.isEmpty() ? o.map : o.folder + u'\\' + o.map;
+    f.text(source, {});
+    const bool named = source != QLatin1String("-");
+    o.map = named ? Paths::nameOf(source) : QString();
+    o.folder = named ? Paths::folderOf(source).chopped(Paths::folderOf(source).isEmpty() ? 0 : 1) : QString();
+    f.text(o.sheet, {});
+    QString kind(QLatin1Char(o.clip.kind));
+    f.text(kind, {});
+    o.clip.kind = kind.isEmpty() ? 'B' : kind[0].toUpper().toLatin1();
+    switch (o.clip.kind) {
+    case 'E':
+        f.text(o.clip.extract, {});
+        if (o.clip.extract.isEmpty())
+            f.refuse();
+        break;
+    case 'I':
+        f.integer(o.clip.row, 1, MapState::rows, {});
+        f.integer(o.clip.column, 1, MapState::columns, {});
+        break;
+    case 'K':
+        for (double* side : {&o.clip.west, &o.clip.east, &o.clip.south, &o.clip.north})
+            f.number(*side, any, {});
+        break;
+    default:
+        break;
+    }
+}
+
+constexpr int lastLine = Codes::of(ObjectType::Line) - 1, lastPoint = Codes::of(ObjectType::Point) - 1;
+
+void parallel(F& f, P& p) {
+    f.integer(p.parallel.from, 0, lastLine, QStringLiteral("Linje att parallellförskjuta"));
+    f.integer(p.parallel.to, 0, lastLine, QStringLiteral("Nya linjens nr"));
+    f.number(p.parallel.distance, {0.0001, 1e300}, QStringLiteral("Avstånd i mm"));
+    f.yesNo(p.parallel.bothSides, QStringLiteral("Åt båda håll"));
+    f.yesNo(p.parallel.deleteSource, QStringLiteral("Ta bort mitt linjen"));
+}
+
+void ticks(F& f, P& p) {
+    f.integer(p.ticks.from, 0, lastLine, QStringLiteral("Linje att sätta tvärstreck på"));
+    f.integer(p.ticks.to, 0, lastLine, QStringLiteral("Tvärstreckens linjen nr"));
+    f.number(p.ticks.length, {0.0001, 1e300}, QStringLiteral("Avstånd i mm"));
+    f.yesNo(p.ticks.last, QStringLiteral("Även sista koordinaten"));
+    if (!f.describing())
+        f.yesNo(p.ticks.fifth, {});
+}
+
+void move(F& f, P& p) {
+    f.integer(p.move.code, 0, lastPoint, QStringLiteral("Punkt nummer att vrida"));
+    f.number(p.move.east, any, QStringLiteral("Mm att flytta: - Väst + Öst"), 2);
+    f.number(p.move.north, any, QStringLiteral("Mm att flytta: - Syd + Norr"), 2);
+    f.number(p.move.turn, {-360, 360}, QStringLiteral("Grader att vrida medurs"), 1);
+}
+
+void alignment(F& f, P& p) {
+    f.letter(p.alignment.from, QStringLiteral("Ändra de med läget (A=Alla)"));
+    f.letter(p.alignment.to, QStringLiteral("Ändra till läget (D=Default)"));
+}
+
+void sameTexts(F& f, P& p) {
+    const QString caption = QStringLiteral("Kolla bland");
+    static const QStringList written{QStringLiteral("Kart"), QStringLiteral("Reg"), QStringLiteral("RegKart")};
+    static const QStringList shown{QStringLiteral("Karttexter"), QStringLiteral("Registertexter"),
+                                   QStringLiteral("Registertexter med kart")};
+    QString among = f.describing() ? shown[p.sameTexts.among] : written[p.sameTexts.among];
+    f.text(among, caption);
+    if (!f.describing())
+        p.sameTexts.among = among.startsWith(u'K', Qt::CaseInsensitive) ? 0 : among == written[2] ? 2 : 1;
+    f.number(p.sameTexts.distance, positive, QStringLiteral("Avståndet mellan texterna i mm"), 0);
+    f.integer(p.sameTexts.point, 0, lastPoint, QStringLiteral("Rapportera som punkt nr"));
+    f.integer(p.sameTexts.emptyPoint, 0, lastPoint, QStringLiteral("Rapportera tomma texter som punkt nr"));
+}
+
+void exchange(F& f, P& p) {
+    const auto side = [&](P::Side& side, const QString& caption, const QString& text) {
+        f.word(side.type,
+               {{QStringLiteral("Pkt"), QStringLiteral("Punkter")},
+                {QStringLiteral("Txt"), QStringLiteral("Texter")},
+                {QStringLiteral("Sym"), QStringLiteral("Symboler")}},
+               -1, caption);
+        f.integer(side.code, 0, 9999, QStringLiteral("Nummer"));
+        if (!f.describing() || side.type != 0)
+            f.text(side.text, text);
+    };
+    side(p.exchange.from, QStringLiteral("Flytta"), QStringLiteral("Bara de med texten/symbolen"));
+    side(p.exchange.to, QStringLiteral("Till"), QStringLiteral("Ny text/symbol"));
+}
+
+void snap(F& f, P& p) {
+    f.integer(p.snap.line, 0, lastLine, QStringLiteral("Linje att snappa mot"));
+    f.integer(p.snap.point, 0, lastPoint, QStringLiteral("Punkt att snapppa"));
+    f.number(p.snap.positive, {0, 999999}, QStringLiteral("Max positiv flytt i mm"), 2);
+    f.number(p.snap.negative, {0, 999999}, QStringLiteral("Max negativ flytt i mm"), 2);
+    f.yesNo(p.snap.alongTurn, QStringLiteral("Bara flytta längs vridningen"));
+    f.yesNo(p.snap.turnAsLine, QStringLiteral("Vridningen som linjen"));
+    f.yesNo(p.snap.straight, QStringLiteral("Även \"raka\" punkter"));
+    f.yesNo(p.snap.rightAngles, QStringLiteral("Justera vinkelrätheten"));
+}
+
+void attributes(F& f, P& p) {
+    f.yesNo(p.attributes.onlyWithout, QStringLiteral("Bara de utan attribut"));
+    f.text(p.attributes.selection, QStringLiteral("Selektering"));
+    f.rest(p.attributes.values, QStringLiteral("Attribut"));
+}
+
+} // namespace
+
+const std::vector<CheckFunction>& KontHant::Functions() {
+    using namespace CheckFunctions;
+    // clang-format off
+    static const std::vector<CheckFunction> table{
+        {u"KOLLAOBJEKT", u"Kollar vilka och hur många objekt som finns", false, 1, count, u"Nej", countObjects, u"objekt fanns totalt."},
+        {u"TABORTOBJEKT", u"Tar bort icke selekterade objekt", true, 0, limits, u"0 ; 0", removeUnselected, u"objekt togs bort totalt."},
+        {u"BYTAOBJEKT", u"Byter/Slår samman/Tar bort objekt", true, 0, limits, u"0 ; 0", recode, u""},
+        {u"DELA", u"Delning och anslutning av linjer", true, 2, split, u"2.000 ; 1.000 ; Nej", nullptr, u"ändpunkter är flyttade totalt."},
+        {u"DING_NOD", u"Kontroll av dinglande noder", false, 1, dangling, u"-1", nullptr, u"dinglande noder är funna totalt."},
+        {u"RENSA_STUMPAR", u"Tar bort korta linjestumpar där ena ändan är fri", true, 2, stubs, u"3.0", nullptr, u"linje stumpar är borttagna totalt."},
+        {u"FILTRERA", u"Filtrera bort onödiga koordinater", true, 1, filter, u"Ubes ; 0.500 ; Ja ; 3.000 ; Nej", filterLines, u"%2 koordinater före och efter körningen."},
+        {u"PUNKTTILLYTA", u"Skapar ytor utifrån delbladets punktsymboler ", true, 2, areaFromPoint, u"Nej ; Nej ; Ja ; Nej ; 1 ; Spagetti ; 0.100 ; Nej", nullptr, u"Punkter fanns. Varav %2 st ej gick att omvandla till ytor."},
+        {u"MASKAUTOAR", u"Maskar ut öar om en yta har andra ytor inom sig", true, 1, none, u"-", nullptr, u"st öar skapades. %2 st ej gick att skapa öar."},
+        {u"SLASAMLINJER", u"Slår samman / kopplar ihop linjer", true, 2, join, u"Nej ; 1.000", joinLines, u"sammanslagningar utfördes"},
+        {u"SLASAMYTOR", u"Slår samman ytor", true, 1, none, u"-", nullptr, u"sammanslagningar utfördes"},
+        {u"RENSADUBBLETTER", u"Tar bort objekt som helt ligger ovan på andra objekt", true, 1, duplicates, u"Nej", removeDuplicates, u"dubbletter togs bort"},
+        {u"RENSA_OVERLAPP", u"Tar bort objekt som delvis ligger ovan på andra objekt", true, 1, overlaps, u"0", nullptr, u"linje togs bort eller ändrades"},
+        {u"RAKNAOMLINJESLUTEN", u"Ser till att streck/symb linjer slutar rätt", true, 1, none, u"-", nullptr, u""},
+        {u"TABORT_UPPEHALL", u"Tar bort uppehållen på linjer", true, 1, none, u"-", removeGaps, u"uppehåll togs bort"},
+        {u"YTA_TILL_LINJE", u"Omvandlar ytor till linjer", true, 1, outlines, u"Nej ; 0", nullptr, u"linjer skapades"},
+        {u"TRANSFORMERA", u"Transformerar alla kartans koordinater", true, 1, affinity, u"Affin ; 0.0 ; 1.000 ; 0.000 ; 0.0 ; 0.000 ; 1.000", nullptr, u""},
+        {u"PROJEKTION", u"Transformerar till annan projektion", true, 1, projection, nullptr, nullptr, u""},
+        {u"LASIN", u"Läser in karta från annan karta / delblad", true, 1, otherMap, u"JA ; - ; 0101 ; B", nullptr, u""},
+        {u"PARALINJER", u"Parallellförskjuter linjer / Skapa dubbellinjer", true, 1, parallel, u"0 ; 0 ; 1.0 ; JA ; JA", nullptr, u"linjer skapades"},
+        {u"TVARSTRECK", u"Skapar tvärstreck i varje koordinat på en linje.", true, 1, ticks, u"0 ; 0 ; 1.0 ; JA ; NEJ", nullptr, u"linjer skapades"},
+        {u"FLYTT_VRID_PKT", u"Flyttar och/eller vrider punktsymboler.", true, 1, move, u"0 ; 0.0 ; 0.0 ; 0.0", nullptr, u"punkter flyttades och/eller vreds"},
+        {u"ANDRA_TEXTLAGE", u"Ändrar texters/symbolers insättningspunkter.", true, 1, alignment, u"1 ; D", nullptr, u"text/symbol lägen ändrades"},
+        {u"TEXT_DUBBLETTER", u"Rapporterar om samma text ligger nära varandra.", true, 1, sameTexts, u"Kart ; 30 ; 0 ; 1", nullptr, u"rapport punkter lagrade, varav %2 pga tom textsträng."},
+        {u"BYTA_PUNKT_TEXT", u"Bytar ut punkter till texter/symboler och tvärt om.", true, 1, exchange, u"Pkt ; 0 ;  ; Txt ; 0 ;", nullptr, u"utbytade"},
+        {u"SNAPPA_PUNKTER", u"Snappa om punkter mot linjer.", true, 1, snap, u"1 ; 1 ; 1 ; 1 ; J ; N ; N ; N", nullptr, u"om snappade. %2 ej om snappade finns i åtgärdsfilen"},
+        {u"SET_ATTRIBUT", u"Tilldelar attribut för kartobjekt.", true, 2, attributes, u"JA ; P0 ; 1", nullptr, u"attribut blev tilldelade"},
+    };
+    // clang-format on
+    return table;
+}
+
+const CheckFunction* KontHant::FindFunction(const QString& name) {
+    const auto& table = Functions();
+    const auto found = std::find_if(table.begin(), table.end(), [&](const CheckFunction& f) { return f.is(name); });
+    return found == table.end() ? nullptr : &*found;
+}
+
+bool KontKomm::ParseParameters(const CheckFunction& function, const QString& text, CheckParameters& para) {
+    ParaReader reader(text);
+    if (reader.ok())
+        function.fields(reader, para);
+    return reader.ok();
+}
+
+QString KontKomm::FunctionParameters(const CheckFunction& function, CheckParameters para) {
+    ParaWriter writer;
+    function.fields(writer, para);
+    return writer.text();
+}
+
+QString KontKomm::DefaultParameters(const QString& name) {
+    const CheckFunction* function = KontHant::FindFunction(name);
+    if (!function)
+        return {};
+    return function->defaults ? QString::fromUtf16(function->defaults)
+                              : frProjektion::ProjectionText(RivData::map().projection);
+}
+
+QStringList KontKomm::DescribeParameters(const CheckFunction& function, CheckParameters para) {
+    ParaLines lines(function.gap);
+    function.fields(lines, para);
+    return lines.lines();
+}

@@ -1,0 +1,13 @@
+// A map projection as one text, the form that settings files use: "0 ; 2 ; 6377397.155 ; 299.1528128 ; 154829.8 ; 1 ; 0
+// ; 1500000". Fields: formula, ellipsoid, its axis and inverse flattening, central meridian, scale, false northing,
+// easting.
+#pragma once
+
+#include "maplib/geom/Projection.h"
+
+#include <optional>
+
+namespace frProjektion {
+std::optional<TProjektion> ParseProjection(const QString& text);
+QString ProjectionText(const TProjektion& projection);
+} // namespace frProjektion
