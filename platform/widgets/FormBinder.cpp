@@ -111,7 +111,9 @@ struct FormBinder::Source {
 };
 
 FormBinder::FormBinder(QWidget* form) : QObject(form), form_(form) {
-    FocusWatch::of(form)->beforeExit([this](const FieldExit& exit) { return tryStore(exit.field); });
+    // The watch outlives a binder that is taken away before its form.
+    FocusWatch::of(form)->beforeExit(
+        [self = QPointer(this)](const FieldExit& exit) { return !self || self->tryStore(exit.field); });
 }
 
 FormBinder::~FormBinder() = default;

@@ -217,6 +217,19 @@ TEST_F(Data, ALookupFollowsItsRegister) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return form.vegetation->currentText() == QStringLiteral("Två"); }));
 }
 
+TEST_F(Data, AFormOutlivesItsBinderAndItsTable) {
+    fill(3);
+    Form form(&table);
+    auto* second = new FormBinder(&form);
+    auto* other = new Table(stands());
+    second->setTable(QStringLiteral("STAND"), other);
+    delete other;
+    delete second;
+    form.age->setFocus();
+    EXPECT_TRUE(form.age->hasFocus());
+    EXPECT_EQ(form.age->text(), "7");
+}
+
 TEST_F(Data, RadioButtonsStandForTheirPlaceOrValue) {
     fill(3);
     Form form(&table);
