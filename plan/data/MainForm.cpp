@@ -123,10 +123,10 @@ void TMainForm::FormCreate() {
     MainCommands::setPropertyIsOpen([this] { return DBNavigator->table() && DBNavigator->table()->isOpen(); });
 
     // The open-property dialog comes up by itself once the window stands.
-    QTimer::singleShot(200, this, [this] { startTimer(); });
+    QTimer::singleShot(200, this, [this] { openAtStart(); });
 }
 
-void TMainForm::startTimer() {
+void TMainForm::openAtStart() {
     if (mainHooks().chooseProperty && windows_->forms().isEmpty() && isVisible())
         MenuOppnaClick();
 }
