@@ -290,8 +290,10 @@ void TMainForm::showStartPanel() {
     if (const auto recent = RecentProperties(); !recent.isEmpty() && mainHooks().createStandWindow) {
         column->addSpacing(8);
         column->addWidget(new QLabel(QStringLiteral("Senast öppnade")));
+        int number = 0;
         for (const TActProjPara& property : recent) {
             auto* link = new QToolButton;
+            link->setObjectName(QStringLiteral("btnSenaste%1").arg(++number));
             link->setText(property.property + u' ' + property.year);
             link->setToolTip(property.projectFolder);
             link->setAutoRaise(true);

@@ -123,6 +123,15 @@ TEST_F(Main, ThePropertiesOpenedLastComeBackAtTheNextStart) {
     EXPECT_EQ(RecentProperties().size(), 2);
 }
 
+TEST_F(Main, TheFirstStartOffersTheInstallationsOwnProperty) {
+    ASSERT_TRUE(Text::writeLines(home->filePath(QStringLiteral("FASTIG.LST")), {QStringLiteral("ÅKERN ; Åkern 2:1")}));
+    ASSERT_TRUE(Text::writeLines(home->filePath(QStringLiteral("ÅKERN/AV22019.btr")), {}));
+    ASSERT_TRUE(LoadStartFile());
+    EXPECT_EQ(activeProject().property, QStringLiteral("ÅKERN"));
+    EXPECT_EQ(activeProject().year, "2019");
+    EXPECT_EQ(RecentProperties().size(), 1);
+}
+
 TEST_F(Main, APropertyThatCannotBeOpenedChangesNothing) {
     ASSERT_TRUE(LoadStartFile());
     TMainForm form;
