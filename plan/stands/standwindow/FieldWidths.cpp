@@ -13,7 +13,7 @@ void setFieldWidths(QWidget* form) {
         if (auto* combo = qobject_cast<QComboBox*>(field)) {
             combo->setMinimumContentsLength(1);
             combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-            combo->setFixedWidth(text + 30);
+            combo->setFixedWidth(text + (field->property("arrowInside").toBool() ? 12 : 30));
         } else if (qobject_cast<QLineEdit*>(field)) {
             if (chars.toInt() > 0)
                 field->setFixedWidth(text + 12);

@@ -72,6 +72,7 @@ TFormMdiFplAvd::~TFormMdiFplAvd() {
     qDeleteAll(parts_);
     delete binder_; // it must not see the registers close
     stands().disconnect(this);
+    plan().disconnect(this);
     PlanApp::giveBack(session_);
 }
 
@@ -90,6 +91,14 @@ void TFormMdiFplAvd::FormCreate() {
     }
     for (QLabel* fault : {ui->LabelForStortAvdrag, ui->LabelFelSumma})
         fault->setStyleSheet(QStringLiteral("color: #c00000; font-weight: bold"));
+    ui->LabelSkifteNamn->setStyleSheet(QStringLiteral("font-weight: bold"));
+    // What comes and goes with the stand leaves its place empty, so that nothing else moves.
+    for (QWidget* guest : std::initializer_list<QWidget*>{ui->LabelFelSumma, ui->LabelProduktiv, ui->LabelBONITET,
+                                                          ui->LabelTILLV, ui->LabelPROCKOMB, ui->DBEditProcKomb}) {
+        QSizePolicy policy = guest->sizePolicy();
+        policy.setRetainSizeWhenHidden(true);
+        guest->setSizePolicy(policy);
+    }
 
     binder_ = new FormBinder(this);
     focus_ = FocusWatch::of(this);
@@ -116,7 +125,13 @@ void TFormMdiFplAvd::FormCreate() {
             MainForm()->SpeedButtonAngra->setEnabled(stands().isEditing());
     });
     connect(&plan(), &TDataModule1::choicesChanged, this, &TFormMdiFplAvd::propertyChanged);
-    connect(ui->PageControl1, &QTabWidget::currentChanged, this, [this] {
+    connect(ui->PageControl1, &QTabWidget::currentChanged, this, [this](int page) {
+        // Deductions greater than the area are mended before anything else.
+        if (lastPage_ == int(StandPage::ArealAvdrag) && page != lastPage_ && hasFault(ForStortAvdrag)) {
+            ui->PageControl1->setCurrentIndex(lastPage_);
+            return;
+        }
+        lastPage_ = page;
         VisaSida();
         UppdateraBeroende();
     });

@@ -67,11 +67,13 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
             ui.DBEditTsl1->setFocus();
         }
     });
-    for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd})
+    for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd}) {
+        mean->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         connect(mean, &QLineEdit::textEdited, this, [this] {
             if (this->window().hasStand())
                 this->window().stands().edit();
         });
+    }
     whenChanged(ui.DBEditDiam, [this, &ui] { meanLeft(ui.DBEditDiam, &Avd::DIAM, &Avd::DIAMTSL); });
     whenChanged(ui.DBEditHojd, [this, &ui] { meanLeft(ui.DBEditHojd, &Avd::HOJD, &Avd::HTSL); });
     whenChanged(ui.DBEditGyta, [this] { distribute(); });
