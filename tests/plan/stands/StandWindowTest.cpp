@@ -102,6 +102,23 @@ TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
     EXPECT_EQ(stand().STAMTSL[1], 300);
 }
 
+TEST_F(StandWindowTest, AShareWithoutASpeciesIsOfTheOneAboveIt) {
+    main->DBNavigator->press(TableNavigator::Insert);
+    control("edAreal")->setFocus();
+    EXPECT_EQ(text("LabelTsl1"), "Tall");
+    EXPECT_EQ(text("LabelTsl2"), "Gran");
+    type("DBEditTsl2", "100");
+    enter();
+    EXPECT_EQ(stand().TSLKOD[0], 0);
+    EXPECT_EQ(stand().TSLKOD[1], 2);
+    // A species is offered once: spruce has its row, so the first one stays pine.
+    main->step(-1);
+    main->step(1);
+    EXPECT_EQ(text("LabelTsl1"), "Tall");
+    EXPECT_EQ(text("LabelTsl2"), "Gran");
+    EXPECT_EQ(text("LabelTsl3"), QStringLiteral("Björk"));
+}
+
 TEST_F(StandWindowTest, StemsAreSharedWithHalvesDown) {
     for (const auto& [stems, each] : {std::pair(1001, 500), {1003, 501}}) {
         stands().edit();
