@@ -87,6 +87,7 @@ TEST_F(StandWindowTest, WhatIsTypedGoesWithTheStandWhenTheUserMovesOn) {
 TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
     type("DBEditTsl1", "70");
     enter();
+    QCoreApplication::processEvents();
     EXPECT_FALSE(main->DBNavigator->isVisibleTo(main.get()));
     EXPECT_TRUE(control("LabelFelSumma")->isVisible());
     control("EditALDER")->setFocus();
