@@ -3,6 +3,7 @@
 #include "common/records/Avd.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/stands/settings/StandSettings.h"
+#include "plan/stands/standwindow/FieldWidths.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Numbers.h"
 #include "platform/widgets/FocusRules.h"
@@ -84,13 +85,6 @@ void DgsBox::open() {
 void DgsBox::applyVisibility() {
     const QWidget* now = QApplication::focusWidget();
     const bool shown = boxDGS_->isEnabled() && std::find(edits_.begin(), edits_.end(), now) != edits_.end();
-    if (shown && !boxDGS_->isVisible()) {
-        // Right under the four fields, over the pages.
-        boxDGS_->adjustSize();
-        const QPoint at = edits_[0]->mapTo(boxDGS_->parentWidget(), QPoint(0, edits_[0]->height() + 4));
-        boxDGS_->move(std::max(0, std::min(at.x(), boxDGS_->parentWidget()->width() - boxDGS_->width() - 4)), at.y());
-        boxDGS_->raise();
-    }
     boxDGS_->setVisible(shown);
     if (!shown)
         boxDGS_->setEnabled(false);
@@ -107,7 +101,7 @@ void DgsBox::calculate(Part part) {
                          : part == Grundyta ? basalArea(given(Stammar), given(Diameter))
                                             : stems(given(Grundyta), given(Diameter));
     cell->setText(Numbers::formatFixedSv(value, part == Stammar ? 0 : 1));
-    cell->setStyleSheet(QStringLiteral("font-weight: bold"));
+    emphasise(cell, true, {});
 }
 
 void DgsBox::update(Part part) {
@@ -116,7 +110,7 @@ void DgsBox::update(Part part) {
         return;
     for (Part each : {Diameter, Grundyta, Stammar})
         if (part != Oppna)
-            cells_[size_t(each)][Beraknad]->setStyleSheet({});
+            emphasise(cells_[size_t(each)][Beraknad], false, {});
     if (part != Oppna) {
         cells_[size_t(part)][Given]->setText(edits_[size_t(part)]->text());
         if (part != Hojd)
@@ -128,8 +122,24 @@ void DgsBox::update(Part part) {
     const Avd& stand = window().stand();
     cells_[Diameter][Funktion]->setText(Numbers::formatFixedSv(stand.BERDIAM / 10.0, 1));
     cells_[Hojd][Funktion]->setText(Numbers::formatFixedSv(stand.BEREKHOJD / 10.0, 1));
-    cells_[Grundyta][Funktion]->setText(window().stands().field(u"BEREKGYTA").editText());
-    cells_[Stammar][Funktion]->setText(window().stands().field(u"BEREKSTAM").editText());
+    cells_[Grundyta][Funktion]->setText(window().stands().field(u"BEREKGYTA").displayText());
+    cells_[Stammar][Funktion]->setText(window().stands().field(u"BEREKSTAM").displayText());
     for (Part each : {Diameter, Grundyta, Stammar})
         calculate(each);
+    place();
+}
+
+// Beside the panels' fields, or under the four where there is no room.
+void DgsBox::place() {
+    QWidget* form = boxDGS_->parentWidget();
+    boxDGS_->layout()->activate();
+    boxDGS_->adjustSize();
+    const QRect last(edits_[3]->mapTo(form, QPoint()), edits_[3]->size());
+    const QWidget* area = window().ui->DBTextArealProduktiv;
+    const int taken = std::max(last.right(), area->mapTo(form, QPoint(area->width(), 0)).x());
+    QPoint at(taken + 16, last.bottom() - boxDGS_->height());
+    if (at.x() + boxDGS_->width() > form->width())
+        at = QPoint(std::max(0, last.right() - boxDGS_->width()), last.bottom() + 4);
+    boxDGS_->move(at);
+    boxDGS_->raise();
 }

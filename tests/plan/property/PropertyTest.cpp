@@ -11,6 +11,7 @@
 #include "tests/plan/property/PropertyFixture.h"
 
 #include <QDir>
+#include <QProcess>
 
 static QStringList textsOf(const Choices& choices) {
     QStringList texts;
@@ -370,6 +371,26 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
     EXPECT_FALSE(QDir(home->filePath("Ny")).exists());
 }
 
+TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
+    const auto gsydef = [&](QStringList arguments) {
+        QProcess program;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("GRANSYN_HOME", home->path());
+        program.setProcessEnvironment(environment);
+        program.start(TestSupport::installationFolder() + "/gsydef", arguments);
+        program.waitForFinished();
+        return program.exitCode();
+    };
+    const QString project = home->filePath("Södra");
+    const QStringList arguments{"--project", project, "--property", "Åkerby", "--year", "2026"};
+    EXPECT_EQ(gsydef(arguments), 0);
+    EXPECT_EQ(gsydef(arguments), 1); // it is there
+    EXPECT_EQ(gsydef({"--year", "2026"}), 2);
+    ASSERT_TRUE(plan().OppnaAllaReg(project, "Åkerby", "2026"));
+    EXPECT_TRUE(InfogaAvd({"1", "1"}));
+    EXPECT_EQ(plan().AvdAntal(), 2);
+}
+
 TEST_F(PropertyTest, APropertyMayHaveItsOwnCodes) {
     EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, true));
     EXPECT_TRUE(HarEgetKodregister(CodeRegister::BESKRIV));
@@ -385,6 +406,24 @@ TEST_F(PropertyTest, APropertyMayHaveItsOwnCodes) {
     says.answer(Answer::Yes); // keep the copy that is there
     EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, true));
     EXPECT_TRUE(textsOf(BeskrivningLista()).contains("Egen text"));
+}
+
+TEST_F(PropertyTest, SettingsLieBesideTheProperty) {
+    activeProject() = plan().project();
+    EXPECT_EQ(TemaLegendStorlek(), 2);
+    SetTemaLegendStorlek(4);
+    EXPECT_EQ(TemaLegendStorlek(), 4);
+    EXPECT_EQ(plan().TableFAST.row<Fast>().BEREKFLAGG.text().size(), 27);
+    SetVegetationZone("Boreonemoral");
+    EXPECT_EQ(VegetationZone(), "Boreonemoral");
+    EXPECT_EQ(LasNaturvarden(), QStringList{""}); // no file
+    Files::writeAll(home->filePath("naturevalues.xml"), "<a><table name='nature_values' vegetational_zone='Nemoral'/>"
+                                                        "<table name='nature_values' vegetational_zone='Boreal'/></a>");
+    EXPECT_EQ(LasNaturvarden(), (QStringList{"", "Boreal", "Nemoral"}));
+    EXPECT_TRUE(says.said().isEmpty());
+    Files::writeAll(home->filePath("naturevalues.xml"), "<a><table");
+    LasNaturvarden();
+    EXPECT_TRUE(says.last().startsWith("Error: Något gick fel vid inläsning av naturvärden"));
 }
 
 TEST_F(PropertyTest, BudgetItemsLieInTheirFileAtOnce) {
