@@ -103,6 +103,7 @@ TFormMdiFplAvd::TFormMdiFplAvd(PlanSession& session) : ui(std::make_unique<Ui::F
 }
 
 TFormMdiFplAvd::~TFormMdiFplAvd() {
+    delete focus_; // its handlers are the parts'
     qDeleteAll(parts_);
     delete binder_; // it must not see the registers close
     stands().disconnect(this);
@@ -308,8 +309,13 @@ void TFormMdiFplAvd::propertyChanged() {
 
 void TFormMdiFplAvd::SetNyAvd() {
     const QScopedValueRollback busy(busy_, true);
-    calculationDue_ = false;
     try {
+        if (stands().isEditing()) { // shown again while it is being written: nothing typed is lost
+            binder_->store();
+            focus_->commit();
+        } else {
+            calculationDue_ = false;
+        }
         for (StandPart* part : parts_)
             part->standChanged();
         UppdateraBeroende();

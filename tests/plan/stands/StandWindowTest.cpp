@@ -395,11 +395,20 @@ TEST_F(StandWindowTest, EachWindowKeepsItsOwnProperty) {
     EXPECT_EQ(main->DBNavigator->table(), &window->stands());
     EXPECT_EQ(main->findChild<QLabel*>("panel4")->text(), "Antal 4");
 
+    // What is being written waits while the user looks at the other property.
+    type("DBEditDiam", "33");
+    main->windows().activate(second);
+    main->windows().activate(window);
+    EXPECT_EQ(text("DBEditDiam"), "33,0");
+    EXPECT_TRUE(stands().isEditing());
+
     second->parentWidget()->close();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_TRUE(window->stands().isOpen());
     main->step(1);
     EXPECT_EQ(place(), "1/2");
+    main->step(-1);
+    EXPECT_EQ(stand().DIAMTSL[0], 330);
 }
 
 TEST_F(StandWindowTest, SteppingByNumberVisitsEachNumberOnce) {
