@@ -391,11 +391,22 @@ void RecalculateAvd(TDataModule1& plan) {
             plan.TableAVD.field(u"EKOBLAD").setText(sheet);
 }
 
+// Hectares of a deduction entered as hectares or percent.
+static float deduction(const Avd& stand, int n, double value) {
+    return float(stand.HAPROC[n - 1] ? stand.AREAL * value / 100 : value);
+}
+
+void UppdateraArealAvdrag(Avd& stand) {
+    for (int n = 1; n <= 3; ++n)
+        if (const float hectares = deduction(stand, n, stand.AREALAVDRAGHAPROC[n - 1]); std::isfinite(hectares))
+            stand.PROCD[n - 1] = hectares;
+}
+
 void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan) {
     if (n < 1 || n > 3 || !hasStand(plan))
         return;
     const Avd& stand = plan.TableAVD.row<Avd>();
-    const float hectares = float(stand.HAPROC[n - 1] ? stand.AREAL * value / 100 : value);
+    const float hectares = deduction(stand, n, value);
     if (stand.PROCD[n - 1] == hectares || !std::isfinite(hectares))
         return;
     plan.TableAVD.edit();
