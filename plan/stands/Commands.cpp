@@ -4,6 +4,7 @@
 #include "plan/data/MainForm.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/catalogue/ActiveFields.h"
+#include "plan/stands/property/FastigOppna.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/widgets/TableNavigator.h"
@@ -70,7 +71,12 @@ static void addFieldCatalogue() {
                        .enabled = MainCommands::propertyIsOpen});
 }
 
+static void addProperty() {
+    mainHooks().chooseProperty = StartOppnaFastighet;
+}
+
 void add_stands_commands() {
     addStandWindow();
     addFieldCatalogue();
+    addProperty();
 }

@@ -4,7 +4,7 @@
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
-#include "kvstod2/kvstod2.h"
+#include "kvstod2/Host.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
 #include "platform/base/Messages.h"
@@ -380,9 +380,9 @@ void RecalculateAvd(TDataModule1& plan) {
     if (!hasStand(plan) || !plan.TableAVD.isEditing())
         return; // calculated fields follow by themselves
     const Avd& stand = plan.TableAVD.row<Avd>();
-    char sheet[16] = {};
-    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0 && Ekoblad(stand.KOORDX1, stand.KOORDY1, sheet, sizeof sheet) > 0)
-        plan.TableAVD.field(u"EKOBLAD").setText(QString::fromUtf8(sheet));
+    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0)
+        if (const QString sheet = SupportLibrary::economicMapSheet(stand.KOORDX1, stand.KOORDY1); !sheet.isEmpty())
+            plan.TableAVD.field(u"EKOBLAD").setText(sheet);
 }
 
 void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan) {
