@@ -156,8 +156,8 @@ public:
             if (const auto match = extension.match(chosen.isEmpty() ? filter : chosen); match.hasMatch()) {
                 file += match.captured(1);
                 // The dialog has asked about the name without it.
-                if (QFileInfo::exists(file) && ask(QStringLiteral("OK att skriva över %1").arg(file), Answer::No, false,
-                                                   caption) != Answer::Yes)
+                if (QFileInfo::exists(file) &&
+                    ask(QStringLiteral("OK att skriva över %1").arg(file), Answer::No, false, caption) != Answer::Yes)
                     return {};
             }
         return file;

@@ -4,6 +4,7 @@
 #include "plan/stands/catalogue/FieldCatalogue.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/FormBinder.h"
@@ -12,9 +13,11 @@
 
 #include <QBoxLayout>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QHeaderView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QSet>
 #include <QTableWidget>

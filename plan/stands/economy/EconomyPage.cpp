@@ -42,9 +42,8 @@ EconomyPage::EconomyPage(TFormMdiFplAvd& window) : StandPart(window) {
 
 void EconomyPage::propertyChanged() {
     const QString unit = measuresUnderBark() ? QStringLiteral("m3fub") : QStringLiteral("m3sk");
-    for (const auto& [name, text] : {std::pair("lblNettoEnhet", "/%1"),
-                                     {"lblIntaktEnhet", "Intäkt (/%1)"},
-                                     {"lblKostnadEnhet", "Kostnad (/%1)"}})
+    for (const auto& [name, text] :
+         {std::pair("lblNettoEnhet", "/%1"), {"lblIntaktEnhet", "Intäkt (/%1)"}, {"lblKostnadEnhet", "Kostnad (/%1)"}})
         window().control<QLabel>(QString::fromLatin1(name))->setText(QString::fromUtf8(text).arg(unit));
 }
 

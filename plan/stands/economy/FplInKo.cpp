@@ -1,5 +1,6 @@
 #include "plan/stands/economy/FplInKo.h"
 
+#include "common/CodeLists.h"
 #include "common/StandAreas.h"
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
@@ -147,8 +148,7 @@ void TFormInKo::sumIncomes() {
         money += incomes_[size_t(row)].sum();
     }
     for (int row = 0; row < last; ++row)
-        grid.item(row, Share)->setText(
-            Numbers::formatFixedSv(volume_ ? solid(row) * 100.0 / double(volume_) : 0, 1));
+        grid.item(row, Share)->setText(Numbers::formatFixedSv(volume_ ? solid(row) * 100.0 / double(volume_) : 0, 1));
     grid.item(last, SolidVolume)->setText(QString::number(volume_));
     grid.item(last, Sum)->setText(whole(double(money)));
 }
@@ -191,9 +191,9 @@ void TFormInKo::incomeEdited(QTableWidgetItem* cell) {
             return Text::sameText(choice.text, cell->text());
         });
         const Table& register_ = window_.plan().TableSORTI;
-        const QVariant unit = chosen == assortments_.end()
-                                  ? QVariant()
-                                  : register_.lookup(QStringLiteral("SORTID"), chosen->code, QStringLiteral("SORTENHET"));
+        const QVariant unit = chosen == assortments_.end() ? QVariant()
+                                                           : register_.lookup(QStringLiteral("SORTID"), chosen->code,
+                                                                              QStringLiteral("SORTENHET"));
         if (!unit.isValid()) {
             cell->setText(incomes_[size_t(row)].name);
             return;
@@ -220,10 +220,9 @@ void TFormInKo::UpdateControls() {
     ui_->ListBoxTradslag->clear();
     for (int row = 0; row < 6; ++row)
         if (stand.TSL[row] > 0)
-            ui_->ListBoxTradslag->addItem(
-                QStringLiteral("%1 %2").arg(
-                    window_.stands().field(QStringLiteral("TSLKOD%1").arg(row + 1)).displayText(),
-                    Numbers::formatFixedSv(stand.TSL[row] * stand.UTGV[0] / 100.0, 0)));
+            ui_->ListBoxTradslag->addItem(QStringLiteral("%1 %2").arg(
+                window_.stands().field(QStringLiteral("TSLKOD%1").arg(row + 1)).displayText(),
+                Numbers::formatFixedSv(stand.TSL[row] * stand.UTGV[0] / 100.0, 0)));
 
     ui_->lblVolym->setText(QString::number(volumeAtOpening_));
     const qint64 difference = volume_ - volumeAtOpening_;

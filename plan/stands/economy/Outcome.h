@@ -16,7 +16,7 @@ struct AssortmentRow {
 std::vector<AssortmentRow> assortmentsOf(const Avd& stand, const TDataModule1& plan);
 
 struct ResourceRow {
-    int place = 0; // of all its figures in the record
+    int place = 0;            // of all its figures in the record
     QString name, unit, pace; // "m3fub", "m3fub/Timme"
     double performance = 0, days = 0, quantity = 0, price = 0;
     double sum() const { return price * quantity; }

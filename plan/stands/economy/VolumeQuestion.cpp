@@ -34,8 +34,7 @@ bool FragaUppdateraVolym(double productiveArea, double totalVolume, double histo
         auto* total = new QLabel(Numbers::formatFixedSv(line.volume, 0));
         total->setObjectName(QStringLiteral("lbl%1Tot").arg(QString::fromLatin1(line.name)));
         // Without an area there is no volume per hectare.
-        auto* perHectare =
-            new QLabel(line.area > 0 ? Numbers::formatFixedSv(line.volume / line.area, 0) : QString());
+        auto* perHectare = new QLabel(line.area > 0 ? Numbers::formatFixedSv(line.volume / line.area, 0) : QString());
         perHectare->setObjectName(QStringLiteral("lbl%1Ha").arg(QString::fromLatin1(line.name)));
         grid->addWidget(total, row, 1, Qt::AlignRight);
         grid->addWidget(perHectare, row, 2, Qt::AlignRight);

@@ -14,10 +14,12 @@
 #include "ui_FplAvd.h"
 #include "ui_HistoryPage.h"
 
+#include <QTimer>
+
 static const QStringList& keyFields() {
-    static const QStringList names{QStringLiteral("IDTYP"),  QStringLiteral("REGION"), QStringLiteral("FASTID"),
-                                   QStringLiteral("UPPDRAG"), QStringLiteral("SKIFTE"), QStringLiteral("AVDNR"),
-                                   QStringLiteral("AVDDEL"), QStringLiteral("AVDSKIKT"), QStringLiteral("TRAKT"),
+    static const QStringList names{QStringLiteral("IDTYP"),   QStringLiteral("REGION"),   QStringLiteral("FASTID"),
+                                   QStringLiteral("UPPDRAG"), QStringLiteral("SKIFTE"),   QStringLiteral("AVDNR"),
+                                   QStringLiteral("AVDDEL"),  QStringLiteral("AVDSKIKT"), QStringLiteral("TRAKT"),
                                    QStringLiteral("KOD")};
     return names;
 }
@@ -189,12 +191,18 @@ void HistoryPage::ButtonHisTabortClick() {
     }
 }
 
+// A row that says nothing of what was done is not left behind.
 void HistoryPage::TabSheetHistorikExit() {
     const Table& history = window().plan().TableHIS;
     if (!history.isEditing() || !history.isModified() || history.row<Historik>().HISKOD != 0)
         return;
-    window().ui->PageControl1->setCurrentWidget(window().page(StandPage::Historik));
-    ui_->ButtonHisTabort->setFocus();
-    ShowError(QStringLiteral("Du har skapat ett historikvärde utan att ange någon kod\r\n"
-                             "Ta bort historiken eller lägg in en åtgärd, tack"));
+    // When the other page has come to the front; the focus is on its way there now.
+    QTimer::singleShot(0, this, [this, &history] {
+        if (!history.isEditing())
+            return;
+        window().ui->PageControl1->setCurrentWidget(window().page(StandPage::Historik));
+        ui_->ButtonHisTabort->setFocus();
+        ShowError(QStringLiteral("Du har skapat ett historikvärde utan att ange någon kod\r\n"
+                                 "Ta bort historiken eller lägg in en åtgärd, tack"));
+    });
 }

@@ -20,8 +20,8 @@ QString timingText(const Avd& stand, int slot, bool years, int planYear) {
         return stand.TYPAVV[slot] ? QStringLiteral("Förfallen") : QString();
     if (years)
         return QString::number(planYear + priority - 1);
-    static const QString classes[] = {QStringLiteral("Omg."), QStringLiteral("Inom 5 år"),
-                                      QStringLiteral("Inom 10 år"), QStringLiteral("Efter 10 år")};
+    static const QString classes[] = {QStringLiteral("Omg."), QStringLiteral("Inom 5 år"), QStringLiteral("Inom 10 år"),
+                                      QStringLiteral("Efter 10 år")};
     return classes[std::min(priority, 4) - 1];
 }
 

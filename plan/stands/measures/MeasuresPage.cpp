@@ -62,9 +62,11 @@ void MeasuresPage::codeLeft(int slot, QWidget* next, bool changed) {
 
 void MeasuresPage::propertyChanged() {
     const bool years = prioritiesAreYears(window().plan());
-    window().control<QLabel>(QStringLiteral("LabelPrioritet"))
+    window()
+        .control<QLabel>(QStringLiteral("LabelPrioritet"))
         ->setText(years ? QStringLiteral("Tidpunkt") : QStringLiteral("Prioritet"));
-    window().control<QLabel>(QStringLiteral("LabelTidpunkt"))
+    window()
+        .control<QLabel>(QStringLiteral("LabelTidpunkt"))
         ->setText(years ? QStringLiteral("Årtal") : QStringLiteral("Tidp."));
     for (const Line& line : lines_)
         line.number->setVisible(standSettings().visaNumeriskaKoder);

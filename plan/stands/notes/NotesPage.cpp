@@ -40,8 +40,7 @@ void NotesPage::edit() {
 }
 
 bool NotesPage::eventFilter(QObject*, QEvent* event) {
-    if (event->type() == QEvent::MouseButtonRelease &&
-        static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
+    if (event->type() == QEvent::MouseButtonRelease && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
         guarded(text_->objectName(), [this] { edit(); });
     return false;
 }

@@ -39,8 +39,8 @@ std::vector<ParcelName> parcelNames(TDataModule1& plan) {
 bool storeParcelNames(const std::vector<ParcelName>& names, TDataModule1& plan) {
     const std::vector<ParcelName> before = parcelNames(plan);
     for (const ParcelName& parcel : names) {
-        const auto old = std::find_if(before.begin(), before.end(),
-                                      [&](const ParcelName& each) { return each.key == parcel.key; });
+        const auto old =
+            std::find_if(before.begin(), before.end(), [&](const ParcelName& each) { return each.key == parcel.key; });
         // A name that was only looked at keeps its stored form.
         if ((old == before.end() || old->name != parcel.name) &&
             !SparaFritext(parcelText, parcel.key, parcel.name, plan))

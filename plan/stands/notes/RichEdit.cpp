@@ -27,17 +27,18 @@
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QPushButton>
+#include <QScopedValueRollback>
 #include <QSignalBlocker>
 #include <QSpinBox>
-#include <QStatusBar>
+#include <QTextDocumentFragment>
 #include <QTextList>
 #include <QToolBar>
 
 namespace {
 
 const QString untitled = QStringLiteral("Untitled");
-const QString fileTypes =
-    QStringLiteral("Rich Text Files (*.rtf *.RTF);;Text Files (*.txt *.TXT);;Alla filer (*)");
+const QString fileTypes = QStringLiteral("Rich Text Files (*.rtf *.RTF);;Text Files (*.txt *.TXT);;Alla filer (*)");
 constexpr qint64 largestFile = 16 << 20; // bytes; a note holds 32,000
 
 class NoteEdit : public QTextEdit {
@@ -159,6 +160,7 @@ public:
             QTextCharFormat format;
             format.setFontFamilies({standSettings().typsnitt});
             format.setFontPointSize(standSettings().typsnittStorlek);
+            Editor->textCursor().setBlockCharFormat(format);
             Editor->setCurrentCharFormat(format);
         }
         Editor->document()->setModified(false);
@@ -228,9 +230,9 @@ private:
         size_->setFocusPolicy(Qt::ClickFocus);
         toolbar_->addWidget(fonts_);
         toolbar_->addWidget(size_);
-        connect(fonts_, &QFontComboBox::currentFontChanged, this, [this](const QFont& font) {
+        connect(fonts_, &QComboBox::textActivated, this, [this](const QString& family) {
             QTextCharFormat format;
-            format.setFontFamilies({font.family()});
+            format.setFontFamilies({family});
             apply(format);
         });
         connect(size_, &QSpinBox::valueChanged, this, [this](int points) {
@@ -327,8 +329,8 @@ private:
         bullets_->setChecked(cursor.currentList());
         for (QAction* action : std::as_const(alignments_))
             action->setChecked(Editor->alignment() & Qt::Alignment(action->data().toInt()));
-        place_->setText(QStringLiteral("Rad: %1   Kol: %2").arg(cursor.blockNumber() + 1, 3).arg(
-            cursor.positionInBlock() + 1, 3));
+        place_->setText(
+            QStringLiteral("Rad: %1   Kol: %2").arg(cursor.blockNumber() + 1, 3).arg(cursor.positionInBlock() + 1, 3));
         modified_->setText(Editor->document()->isModified() ? QStringLiteral("Modified") : QString());
     }
 
@@ -396,9 +398,9 @@ private:
     bool write(const QString& path) {
         const bool plain = Text::sameText(Paths::extensionOf(path), u".txt");
         QString error;
-        const bool written = plain ? Text::writeLines(path, Editor->toPlainText().split(u'\n'),
-                                                      Text::CodePage::Ansi1252, &error)
-                                   : Files::writeAll(path, Text::encode(Rtf::fromDocument(*Editor->document())), &error);
+        const bool written =
+            plain ? Text::writeLines(path, Editor->toPlainText().split(u'\n'), Text::CodePage::Ansi1252, &error)
+                  : Files::writeAll(path, Text::encode(Rtf::fromDocument(*Editor->document())), &error);
         if (!written) {
             ShowError(error);
             return false;

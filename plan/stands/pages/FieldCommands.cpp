@@ -38,15 +38,13 @@ FieldCommands::FieldKind FieldCommands::AktivtFaltTyp() const {
         return Other;
     const QString name = field->objectName();
     const std::pair<const char16_t*, FieldKind> single[] = {
-        {u"EditSkifte", Parcel},  {u"DateHisdate", HistoryDate}, {u"DBLookupComboBoxH100", SiteIndex},
+        {u"EditSkifte", Parcel},   {u"DateHisdate", HistoryDate}, {u"DBLookupComboBoxH100", SiteIndex},
         {u"DBEditDiam", Diameter}, {u"DBEditHojd", Height},       {u"DBEditGyta", BasalArea},
         {u"DBEditStam", Stems}};
     for (const auto& [control, kind] : single)
         if (name == control)
             return kind;
-    return name.startsWith(u"cbBKod", Qt::CaseInsensitive) ? Description
-           : name.startsWith(u"cbCut")                     ? Measure
-                                                           : Other;
+    return name.startsWith(u"cbBKod", Qt::CaseInsensitive) ? Description : name.startsWith(u"cbCut") ? Measure : Other;
 }
 
 // What the functions say goes into the field as if it were typed, so that all that follows from it does.
@@ -54,8 +52,7 @@ void FieldCommands::take(const char16_t* calculated, double factor, int decimals
     auto* field = qobject_cast<QLineEdit*>(window().focus().current());
     if (!field || !window().hasStand())
         return;
-    field->setText(
-        Numbers::formatFixedSv(window().stands().field(calculated).asFloat() * factor, decimals));
+    field->setText(Numbers::formatFixedSv(window().stands().field(calculated).asFloat() * factor, decimals));
     field->setModified(true);
     Q_EMIT field->textEdited(field->text());
     if (window().binder().tryStore(field))

@@ -9,7 +9,18 @@ class FieldCommands : public StandPart {
 public:
     explicit FieldCommands(TFormMdiFplAvd& window);
 
-    enum FieldKind { Parcel, HistoryDate, SiteIndex, Description, Measure, Diameter, Height, BasalArea, Stems, Other = -1 };
+    enum FieldKind {
+        Parcel,
+        HistoryDate,
+        SiteIndex,
+        Description,
+        Measure,
+        Diameter,
+        Height,
+        BasalArea,
+        Stems,
+        Other = -1
+    };
     FieldKind AktivtFaltTyp() const; // of the field with the focus
     void MenuPopValjClick();
     void MenuPopEgenskaperClick();

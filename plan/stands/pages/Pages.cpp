@@ -37,8 +37,8 @@ public:
 };
 
 std::vector<StandPart*> makePages(TFormMdiFplAvd& window) {
-    std::vector<StandPart*> parts{new PlainPages(window),  new MeasuresPage(window), new DescriptionCodes(window),
-                                  new HistoryPage(window), new ControlPage(window),  new EconomyPage(window),
+    std::vector<StandPart*> parts{new PlainPages(window),   new MeasuresPage(window), new DescriptionCodes(window),
+                                  new HistoryPage(window),  new ControlPage(window),  new EconomyPage(window),
                                   new FieldCommands(window)};
     struct Note {
         StandPage page;

@@ -89,8 +89,7 @@ TFormMdiFplAvd* TFormMdiFplAvd::open() {
     return new TFormMdiFplAvd(session);
 }
 
-TFormMdiFplAvd::TFormMdiFplAvd(PlanSession& session)
-    : ui(std::make_unique<Ui::FormMdiFplAvd>()), session_(session) {
+TFormMdiFplAvd::TFormMdiFplAvd(PlanSession& session) : ui(std::make_unique<Ui::FormMdiFplAvd>()), session_(session) {
     FormCreate();
 }
 

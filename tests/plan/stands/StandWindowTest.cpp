@@ -196,9 +196,8 @@ TEST(StandNumbers, AreShownAndReadInThreeWays) {
     key.set(StandKey::AVDNR, u"12").set(StandKey::AVDDEL, u"3");
     EXPECT_EQ(AvdNrText(key, 0), "12.3");
     EXPECT_EQ(AvdNrText(key.with(StandKey::AVDDEL, u"0"), 0), "12");
-    for (const auto& [mode, six, coded, text] :
-         {std::tuple(1, "5 7 3 4  ", "00503000070400", "005-007-03-04-00-00"),
-          {2, "5 7 3 4 1 x", "00500310070040", "005-007-003-004-1-0"}}) {
+    for (const auto& [mode, six, coded, text] : {std::tuple(1, "5 7 3 4  ", "00503000070400", "005-007-03-04-00-00"),
+                                                 {2, "5 7 3 4 1 x", "00500310070040", "005-007-003-004-1-0"}}) {
         const QString digits = codedNumber(QString::fromLatin1(six).split(u' '), mode);
         EXPECT_EQ(digits, coded);
         EXPECT_EQ(AvdNrText(key.with(StandKey::AVDNR, digits), mode), text);
@@ -289,7 +288,8 @@ TEST_F(StandWindowTest, SavingCalculatesAndStores) {
 TEST_F(StandWindowTest, EachWindowKeepsItsOwnProperty) {
     QString error;
     ASSERT_TRUE(PropertyMaker::create(
-        {.projectFolder = home->path(), .name = "Storskog", .year = 2020, .title = "Storskog 3:1", .county = 6}, &error));
+        {.projectFolder = home->path(), .name = "Storskog", .year = 2020, .title = "Storskog 3:1", .county = 6},
+        &error));
     TActProjPara other = activeProject();
     other.property = "Storskog", other.year = "2020";
     main->openProperty(other);
