@@ -3,6 +3,7 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/Stands.h"
+#include "plan/stands/catalogue/ActiveFields.h"
 #include "plan/stands/property/FastigOppna.h"
 #include "plan/stands/runs/Berek.h"
 #include "plan/stands/settings/StandSettings.h"
@@ -97,6 +98,21 @@ static void addStandWindow() {
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, [] { SparaInstallningar(); });
 }
 
+static void addFieldCatalogue() {
+    MainCommands::add({.name = "MenuAktivaFalt",
+                       .menu = QStringLiteral("&Verktyg"),
+                       .text = "&Aktiva fält...",
+                       .hint = "Vilka fält tabellen, formuläret och filtret visar, och vad de heter",
+                       .icon = "table",
+                       .order = 890,
+                       .run =
+                           [] {
+                               if (TFormMdiFplAvd* window = AktuelltAvdFonster())
+                                   VisaAktivaFalt(*window);
+                           },
+                       .enabled = MainCommands::propertyIsOpen});
+}
+
 static void addProperty() {
     mainHooks().chooseProperty = StartOppnaFastighet;
     const QString menu = QStringLiteral("&Fastighet");
@@ -108,5 +124,6 @@ static void addProperty() {
 
 void add_stands_commands() {
     addStandWindow();
+    addFieldCatalogue();
     addProperty();
 }
