@@ -92,7 +92,7 @@ struct Film {
 // Percent of the film's colour, or of black; negative: the pen is not on the film.
 int percentOf(const TManerDef& definition, int pen, int film) {
     if (film < 0)
-        return definition.Pen[definition.Type == ObjectType::Point ? 0 : pen].Tone;
+        return definition.Pen[pen].Tone;
     return LagraMan::PenSeparation(definition, pen, film, para().colours == P::FourFilms);
 }
 
