@@ -60,7 +60,6 @@ public:
         Grafikli::state().cmyk = true;
         Grafikli::state().penMode = 1;
         Grafikli::SetSmooth(false);
-        Grafikli::ForgetMissing();
         RitaText::State& text = RitaText::state();
         text = {};
         text.rotatedFont = true;
@@ -190,6 +189,9 @@ std::shared_ptr<const TManerListor> symbology() {
 
 void PlotHant::PreparePlot() {
     P& p = Plotface::state().para;
+    Grafikli::ForgetMissing();
+    Meny::ClearAbort();
+    Meny::SetAbortQuestion(QStringLiteral("Avbryt plottningen"));
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
     if (p.toFile) {
