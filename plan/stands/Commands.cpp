@@ -3,8 +3,6 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/Stands.h"
-#include "plan/stands/property/FastigOppna.h"
-#include "plan/stands/runs/Berek.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/widgets/TableNavigator.h"
@@ -60,16 +58,9 @@ static void addStandWindow() {
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, [] { SparaInstallningar(); });
 }
 
-static void addProperty() {
-    mainHooks().chooseProperty = StartOppnaFastighet;
-    const QString menu = QStringLiteral("&Fastighet");
-    using MainCommands::add, MainCommands::propertyIsOpen;
-    add({.name = "MenuBerakna", .menu = menu, .text = "&Beräkna...", .hint = "Beräkna fastigheten", .icon = "calculate",
-         .shortcut = QKeySequence(Qt::Key_F9), .toolbar = true, .order = 20, .run = VisaBerakning,
-         .enabled = propertyIsOpen});
-}
+void addRunsCommands();
 
 void add_stands_commands() {
     addStandWindow();
-    addProperty();
+    addRunsCommands();
 }
