@@ -11,6 +11,7 @@
 #include "ui_SpeciesPage.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QSet>
 #include <cmath>
 
@@ -54,8 +55,7 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
         });
     };
 
-    for (QLineEdit* share :
-         {ui.DBEditTsl1, ui.DBEditTsl2, ui.DBEditTsl3, ui.DBEditTsl4, ui.DBEditTsl5, ui.DBEditTsl6})
+    for (QLineEdit* share : {ui.DBEditTsl1, ui.DBEditTsl2, ui.DBEditTsl3, ui.DBEditTsl4, ui.DBEditTsl5, ui.DBEditTsl6})
         whenChanged(share, [this] { shareLeft(); });
     focus.onExit(ui.PanelTradslag, [&window, &ui](const FieldExit&) {
         if (window.hasFault(TFormMdiFplAvd::FelSumma)) {
@@ -65,6 +65,7 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
     });
     for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd}) {
         mean->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        mean->installEventFilter(this);
         connect(mean, &QLineEdit::textEdited, this, [this] {
             if (this->window().hasStand())
                 this->window().stands().edit();
@@ -103,9 +104,10 @@ void SpeciesPanel::propertyChanged() {
     TDataModule1& plan = window().plan();
     int group = 1;
     if (plan.TableCOUNTY.isOpen() && !plan.TableFAST.record().isEmpty())
-        group = plan.TableCOUNTY
-                    .lookup(QStringLiteral("COUNTYKOD"), plan.TableFAST.row<Fast>().LANKOD, QStringLiteral("GRPBONITET"))
-                    .toInt();
+        group =
+            plan.TableCOUNTY
+                .lookup(QStringLiteral("COUNTYKOD"), plan.TableFAST.row<Fast>().LANKOD, QStringLiteral("GRPBONITET"))
+                .toInt();
     window().binder().setLookup(window().ui->DBLookupComboBoxH100, &plan.TableBONITET, QStringLiteral("H100"),
                                 QStringLiteral("H100"),
                                 QStringLiteral("BONITET%1").arg(group >= 1 && group <= 3 ? group : 1));
@@ -120,7 +122,7 @@ void SpeciesPanel::standChanged() {
     const int sum = window().hasStand() ? sumOfShares(window().stand()) : 0;
     ui.LabelFelSumma->setVisible(sum != 0 && sum != 100);
     window().setFault(TFormMdiFplAvd::FelSumma, false); // an old register's sums lock nobody in
-    VisaDiamHojd();
+    forgetTyped();
 }
 
 void SpeciesPanel::refresh() {
@@ -152,6 +154,26 @@ void SpeciesPanel::VisaDiamHojd() {
     show(ui.DBEditHojd, window().hasStand() ? window().stand().HOJD : 0);
     for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd})
         mean->setReadOnly(!window().hasStand() || window().stands().isReadOnly());
+}
+
+void SpeciesPanel::forgetTyped() {
+    auto& ui = *window().ui;
+    for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd})
+        mean->setModified(false);
+    VisaDiamHojd();
+}
+
+// The two means are no fields of the record; Escape works in them as in all others.
+bool SpeciesPanel::eventFilter(QObject* object, QEvent* event) {
+    auto* mean = qobject_cast<QLineEdit*>(object);
+    if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape ||
+        !mean->isModified())
+        return false;
+    forgetTyped();
+    mean->selectAll();
+    if (!window().stands().isModified())
+        window().stands().cancel();
+    return true;
 }
 
 // ---- shares and species --------------------------------------------------------------------------------------------
