@@ -3,6 +3,7 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/Stands.h"
+#include "plan/stands/catalogue/ActiveFields.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/widgets/TableNavigator.h"
@@ -95,9 +96,25 @@ static void addStandWindow() {
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, [] { SparaInstallningar(); });
 }
 
+static void addFieldCatalogue() {
+    MainCommands::add({.name = "MenuAktivaFalt",
+                       .menu = QStringLiteral("&Verktyg"),
+                       .text = "&Aktiva fält...",
+                       .hint = "Vilka fält tabellen, formuläret och filtret visar, och vad de heter",
+                       .icon = "table",
+                       .order = 890,
+                       .run =
+                           [] {
+                               if (TFormMdiFplAvd* window = AktuelltAvdFonster())
+                                   VisaAktivaFalt(*window);
+                           },
+                       .enabled = MainCommands::propertyIsOpen});
+}
+
 void addRunsCommands();
 
 void add_stands_commands() {
     addStandWindow();
+    addFieldCatalogue();
     addRunsCommands();
 }

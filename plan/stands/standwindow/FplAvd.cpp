@@ -143,6 +143,8 @@ void TFormMdiFplAvd::FormCreate() {
     binder_ = new FormBinder(this);
     focus_ = FocusWatch::of(this);
     new TMinEnter(this);
+    PopupMenuSok = new QMenu(this);
+    PopupMenuSok->setObjectName(QStringLiteral("PopupMenuSok"));
     keys_ = new KeyPanel(*this);
     parts_ = {keys_, new SpeciesPanel(*this), new DeductionsPage(*this), new DgsBox(*this)};
     for (StandPart* part : makePages(*this))
@@ -524,8 +526,6 @@ bool TFormMdiFplAvd::stepByNumber(int direction) {
 
 // The main window's commands have the keys; this menu shows them.
 void TFormMdiFplAvd::buildMenu() {
-    PopupMenuSok = new QMenu(this);
-    PopupMenuSok->setObjectName(QStringLiteral("PopupMenuSok"));
     const auto add = [this](const char* name, const char* text, const char* hint, std::function<void()> run) {
         QAction* action = PopupMenuSok->addAction(QString::fromUtf8(text));
         action->setObjectName(QString::fromLatin1(name));
