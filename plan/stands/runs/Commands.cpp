@@ -4,12 +4,21 @@
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
 #include "plan/stands/property/FastigOppna.h"
+#include "plan/stands/property/FastighetEgenskaper.h"
 #include "plan/stands/runs/Berek.h"
 #include "plan/stands/runs/Omnumrering.h"
 #include "plan/stands/runs/Projection.h"
 #include "plan/stands/runs/Renumbering.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
+
+static void showProperty() {
+    VisaFastighetsEgenskaper();
+    if (TFormMdiFplAvd* window = AktuelltAvdFonster()) {
+        window->propertyChanged();
+        window->VisaStatusrad();
+    }
+}
 
 static void projectPlan() {
     TActProjPara property = activeProject();
@@ -51,6 +60,15 @@ void addRunsCommands() {
     mainHooks().chooseProperty = StartOppnaFastighet;
     const QString menu = QStringLiteral("&Fastighet");
     using MainCommands::add, MainCommands::propertyIsOpen;
+    add({.name = "MenuEgenskaper",
+         .menu = menu,
+         .text = "&Egenskaper...",
+         .hint = "Fastighetens uppgifter och inställningar",
+         .icon = "property",
+         .toolbar = true,
+         .order = 10,
+         .run = showProperty,
+         .enabled = propertyIsOpen});
     add({.name = "MenuBerakna",
          .menu = menu,
          .text = "&Beräkna...",

@@ -86,8 +86,8 @@ public:
         auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
         auto* go = buttons->addButton(QStringLiteral("&Verkställ"), QDialogButtonBox::AcceptRole);
         go->setObjectName(QStringLiteral("btnGo"));
-        go->setDefault(true);
         column->addWidget(buttons);
+        go->setDefault(true);
         connect(buttons, &QDialogButtonBox::accepted, this, [this] { btnGoClick(); });
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     }
