@@ -8,13 +8,6 @@ namespace {
 
 constexpr int parcelName = 1;
 
-QVariantList valuesOf(const StandKey& key, int type) {
-    QVariantList values;
-    for (int part = 0; part < StandKey::PartCount; ++part)
-        values << key.part(StandKey::Part(part));
-    return values << type;
-}
-
 const QStringList& fields() {
     static const QStringList names = [] {
         QStringList list;
@@ -48,7 +41,7 @@ StandKey fritextKey(int type, const StandKey& stand) {
 }
 
 bool LocateFritext(int type, TDataModule1& plan) {
-    return plan.TableTLG.isOpen() && plan.TableTLG.locate(fields(), valuesOf(currentKey(type, plan), type));
+    return plan.TableTLG.isOpen() && plan.TableTLG.locate(fields(), currentKey(type, plan).values() << type);
 }
 
 void InfogaFritext(int type, TDataModule1& plan) {
@@ -65,7 +58,7 @@ QString LasFritext(int type, TDataModule1& plan) {
     if (!plan.TableTLG.isOpen())
         return {};
     RegisterWalk walk(plan.TableTLG);
-    return walk.find(valuesOf(currentKey(type, plan), type))
+    return walk.find(currentKey(type, plan).values() << type)
                ? plan.TableTLG.field(u"FRITEXT").value(walk.record()).toString()
                : QString();
 }

@@ -23,13 +23,6 @@ const QStringList keyFields{QStringLiteral("IDTYP"),   QStringLiteral("REGION"),
                             QStringLiteral("AVDDEL"),  QStringLiteral("AVDSKIKT"), QStringLiteral("TRAKT"),
                             QStringLiteral("KOD")};
 
-QVariantList valuesOf(const StandKey& key, int parts = StandKey::PartCount) {
-    QVariantList values;
-    for (int part = 0; part < parts; ++part)
-        values << key.part(StandKey::Part(part));
-    return values;
-}
-
 bool hasStand(const TDataModule1& plan) {
     return plan.isOpen() && !plan.TableAVD.record().isEmpty();
 }
@@ -68,7 +61,7 @@ public:
     template <class Work> void each(size_t number, const StandKey& stand, Work work) {
         Register& reg = registers[number];
         std::vector<qint64> rows;
-        for (RegisterStatus status = reg.equal(0, valuesOf(stand));
+        for (RegisterStatus status = reg.equal(0, stand.values());
              status == RegisterStatus::Ok && StandKey::ofRecord(reg.record()) == stand; status = reg.next())
             if (number != 2 || !IsFastFritextTyp(reg.row<Tillreg>().TYP))
                 rows.push_back(reg.position());
@@ -130,18 +123,18 @@ QString HelaNyckel(TDataModule1& plan) {
 }
 
 bool FindHelaNyckel(const QString& key, TDataModule1& plan) {
-    return plan.isOpen() && plan.TableAVD.locate(keyFields, valuesOf(StandKey(key)));
+    return plan.isOpen() && plan.TableAVD.locate(keyFields, StandKey(key).values());
 }
 
 bool LocateAvd(const StandNumber& stand, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     const StandKey key = keyOf(stand, plan);
-    return plan.TableAVD.locate(keyFields, valuesOf(key)) || plan.TableAVD.locate(keyFields.first(8), valuesOf(key, 8));
+    return plan.TableAVD.locate(keyFields, key.values()) || plan.TableAVD.locate(keyFields.first(8), key.values(8));
 }
 
 bool LocateNyckelI(Table& table, TDataModule1& plan) {
-    return table.isOpen() && hasStand(plan) && table.locate(keyFields, valuesOf(currentKey(plan)));
+    return table.isOpen() && hasStand(plan) && table.locate(keyFields, currentKey(plan).values());
 }
 
 bool SammaPost(const Table& table, TDataModule1& plan) {
@@ -199,7 +192,7 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
     QStringList keys{key.text()};
     if (key.layer() == 0) {
         RegisterWalk walk(plan.TableAVD);
-        for (bool found = walk.find(valuesOf(key, 7)); found; found = walk.next()) {
+        for (bool found = walk.find(key.values(7)); found; found = walk.next()) {
             const StandKey other = StandKey::of(walk.row<Avd>());
             if (!other.sameStand(key))
                 break;
@@ -234,11 +227,11 @@ void moveParcelNames(StandRows& rows, const std::vector<KeyChange>& changes) {
             continue;
         seen.insert(from.text());
         Register& stands = rows.registers[0];
-        if (stands.equal(0, valuesOf(from, 5)) == RegisterStatus::Ok)
+        if (stands.equal(0, from.values(5)) == RegisterStatus::Ok)
             continue; // not the last one
         Register& texts = rows.registers[2];
         const auto nameAt = [&](const StandKey& key) {
-            return texts.equal(0, valuesOf(key) << 1) == RegisterStatus::Ok;
+            return texts.equal(0, key.values() << 1) == RegisterStatus::Ok;
         };
         if (!nameAt(to) && nameAt(from))
             rows.rename(texts, to);
@@ -265,7 +258,7 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
         Register& stands = rows.registers[0];
         for (const KeyChange& change : changes) {
             const bool taken =
-                !leaving.contains(change.to) && stands.equal(0, valuesOf(change.to)) == RegisterStatus::Ok;
+                !leaving.contains(change.to) && stands.equal(0, change.to.values()) == RegisterStatus::Ok;
             if (taken || arriving.contains(change.to))
                 throw RegisterError(RegisterStatus::DuplicateKey,
                                     QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(nameOf(change.to)));
