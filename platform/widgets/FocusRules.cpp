@@ -157,6 +157,34 @@ void FocusWatch::follow() {
     following_ = false;
 }
 
+void FocusWatch::commit() {
+    if (following_ || !current_ || !changed(current_))
+        return;
+    const QPointer<FocusWatch> alive = this;
+    const QPointer<QWidget> field = current_;
+    const FieldExit exit{field, field, true, false};
+    following_ = true;
+    if (QLineEdit* line = lineOf(field))
+        line->setModified(false);
+    const std::vector<Handler> handlers = handlers_;
+    for (const Handler& handler : handlers)
+        if (alive && field && handler.field == field && handler.exit)
+            guarded(field->objectName(), [&] { handler.exit(exit); });
+    if (!alive)
+        return;
+    entryText_ = field ? stateOf(field) : QString();
+    following_ = false;
+    follow();
+}
+
+void FocusWatch::restart() {
+    if (!current_)
+        return;
+    if (QLineEdit* line = lineOf(current_))
+        line->setModified(false);
+    entryText_ = stateOf(current_);
+}
+
 // --- Enter as a way on -----------------------------------------------------------------------------------------------
 
 TMinEnter::TMinEnter(QWidget* form) : QObject(form), form_(form) {

@@ -31,6 +31,11 @@ public:
     // Runs before the field's exit handlers; false keeps the user in the field.
     void beforeExit(std::function<bool(const FieldExit&)> handler);
 
+    // The current field counts as left, for its own handlers, while the user stays in it: before a record is stored.
+    void commit();
+    // The form shows other values: what the current field holds now is not the user's change.
+    void restart();
+
     QWidget* current() const { return current_; }
     bool changed(QWidget* field) const;
     void setLeftWithEnter() { withEnter_ = true; }

@@ -1,0 +1,47 @@
+// What the stand windows ask of the forest map. The map window installs itself here; until it does, the answer is "no
+// map": nothing is open, nothing found, nothing marked.
+#pragma once
+
+#include <QString>
+#include <memory>
+#include <vector>
+
+class QPainter;
+class QRect;
+
+class StandMap {
+public:
+    virtual ~StandMap() = default;
+
+    virtual bool open(bool /*show*/) { return false; } // makes the map window; true when it can be used
+    virtual bool exists() const { return false; }
+    virtual bool isShown() const { return false; }
+    virtual bool close() { return true; } // true when no map window is left
+    virtual void standWindowActivated() {}
+
+    // ---- marking; keys are the stand's 64 characters ----
+    virtual bool followsStands() const { return false; } // "Info" is down: the current stand is to be marked
+    virtual void markStand(const QString& /*key*/, bool /*centre*/) {}
+    virtual void clearMarkedStand() {}
+
+    // ---- colouring a selection ----
+    virtual std::vector<int> areaCodes() const { return {}; } // that have a symbology
+    // Fills the rectangle white and, for a code from 1 to 199, draws its sample.
+    virtual void paintAreaCode(QPainter& painter, int code, const QRect& place) const;
+    virtual bool recolourStand(const QString& /*key*/, int /*areaCode*/) { return false; }
+    virtual void blank() {}          // takes away theme colours and placed legends
+    virtual void showFilledAreas() {} // switches them on and redraws
+    virtual void defineTheme() {}    // the theme-map window
+
+    // ---- the property's map files against the stand register ----
+    struct Area {
+        QString key;
+        int sheetRow = 0, sheetColumn = 0, areaCode = 0;
+    };
+    virtual bool hasMap() const { return false; } // the property has a sheet index
+    // Every area with a stand's key. False after a message.
+    virtual bool standAreas(std::vector<Area>& /*areas*/) { return false; }
+};
+
+StandMap& standMap();
+void installStandMap(std::unique_ptr<StandMap> map); // null: no map again

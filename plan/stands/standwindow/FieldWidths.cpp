@@ -1,0 +1,24 @@
+#include "plan/stands/standwindow/FieldWidths.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QVariant>
+
+void setFieldWidths(QWidget* form) {
+    for (QWidget* field : form->findChildren<QWidget*>()) {
+        const QVariant chars = field->property("chars");
+        if (!chars.isValid())
+            continue;
+        const int text = field->fontMetrics().horizontalAdvance(u'0') * chars.toInt();
+        if (auto* combo = qobject_cast<QComboBox*>(field)) {
+            combo->setMinimumContentsLength(1);
+            combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+            combo->setFixedWidth(text + 30);
+        } else if (qobject_cast<QLineEdit*>(field)) {
+            if (chars.toInt() > 0)
+                field->setFixedWidth(text + 12);
+        } else {
+            field->setMinimumWidth(text);
+        }
+    }
+}

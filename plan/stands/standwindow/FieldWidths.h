@@ -1,0 +1,7 @@
+// Widths of form fields in digits: a control says in its .ui file with the property `chars` how much it shows, and is as
+// wide as its typeface makes that. So a form keeps its columns in every text size.
+#pragma once
+
+class QWidget;
+
+void setFieldWidths(QWidget* form); // again after a change of font; 0 characters: as wide as there is room

@@ -1,0 +1,523 @@
+#include "plan/stands/standwindow/FplAvd.h"
+
+#include "common/records/Avd.h"
+#include "common/records/Fast.h"
+#include "kvstod2/kvstod2.h"
+#include "plan/data/MainCommands.h"
+#include "plan/data/MainForm.h"
+#include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/Stands.h"
+#include "plan/stands/StandMap.h"
+#include "plan/stands/key/StandNumberText.h"
+#include "plan/stands/pages/Pages.h"
+#include "plan/stands/settings/StandSettings.h"
+#include "plan/stands/standwindow/DeductionsPage.h"
+#include "plan/stands/standwindow/DgsBox.h"
+#include "plan/stands/standwindow/FieldWidths.h"
+#include "plan/stands/standwindow/KeyPanel.h"
+#include "plan/stands/standwindow/SpeciesPanel.h"
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+#include "platform/registers/RegisterWalk.h"
+#include "platform/widgets/Application.h"
+#include "platform/widgets/FocusRules.h"
+#include "platform/widgets/FormBinder.h"
+#include "platform/widgets/Icons.h"
+#include "platform/widgets/MdiWindows.h"
+#include "platform/widgets/TableNavigator.h"
+#include "platform/widgets/WindowHost.h"
+#include "ui_FplAvd.h"
+
+#include <QCloseEvent>
+#include <QCollator>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QPointer>
+#include <QScopedValueRollback>
+#include <QToolButton>
+#include <cmath>
+
+static QPointer<TFormMdiFplAvd> currentWindow;
+
+// Texts grow with the form's diagonal, from the size it was made for.
+struct TFormMdiFplAvd::Resize {
+    QSizeF made;
+    double points;
+};
+
+StandPart::StandPart(TFormMdiFplAvd& window) : QObject(&window), window_(window) {}
+
+// ---- life ----------------------------------------------------------------------------------------------------------
+
+TFormMdiFplAvd* TFormMdiFplAvd::open() {
+    const WaitCursor hourglass;
+    PlanSession& before = PlanApp::current();
+    PlanSession& session = PlanApp::take();
+    const TActProjPara& project = session.project;
+    if (!session.data.OppnaAllaReg(project.projectFolder, project.property, project.year)) {
+        PlanApp::giveBack(session);
+        if (&before != &session && before.data.isOpen())
+            PlanApp::activate(before);
+        return nullptr;
+    }
+    return new TFormMdiFplAvd(session);
+}
+
+TFormMdiFplAvd::TFormMdiFplAvd(PlanSession& session)
+    : ui(std::make_unique<Ui::FormMdiFplAvd>()), session_(session) {
+    FormCreate();
+}
+
+TFormMdiFplAvd::~TFormMdiFplAvd() {
+    qDeleteAll(parts_);
+    delete binder_; // it must not see the registers close
+    stands().disconnect(this);
+    PlanApp::giveBack(session_);
+}
+
+void TFormMdiFplAvd::FormCreate() {
+    ui->setupUi(this);
+    setWindowIcon(icon(QStringLiteral("stand")));
+    const Table& property = plan().TableFAST;
+    setWindowTitle(QStringLiteral("%1 %2 %3")
+                       .arg(session_.project.property, session_.project.year,
+                            property.record().isEmpty() ? QString() : property.row<Fast>().DRIVENHET.text())
+                       .trimmed());
+    ui->DBGridAvd->hide();
+    for (StandPage hidden : {StandPage::Foryngring, StandPage::Diagram, StandPage::Bild}) {
+        page(hidden)->setEnabled(false);
+        ui->PageControl1->setTabVisible(int(hidden), false);
+    }
+    for (QLabel* fault : {ui->LabelForStortAvdrag, ui->LabelFelSumma})
+        fault->setStyleSheet(QStringLiteral("color: #c00000; font-weight: bold"));
+
+    binder_ = new FormBinder(this);
+    focus_ = FocusWatch::of(this);
+    new TMinEnter(this);
+    keys_ = new KeyPanel(*this);
+    parts_ = {keys_, new SpeciesPanel(*this), new DeductionsPage(*this), new DgsBox(*this)};
+    for (StandPart* part : makePages(*this))
+        parts_.push_back(part);
+    buildMenu();
+
+    binder_->setTable(QStringLiteral("AVD"), &stands());
+    binder_->setTable(QStringLiteral("FAST"), &plan().TableFAST);
+    binder_->setTable(QStringLiteral("HIS"), &plan().TableHIS);
+    binder_->setTable(QStringLiteral("TLG"), &plan().TableTLG);
+    // After the binder's own: what is typed is in the record by then.
+    connect(&stands(), &Table::flushEdits, this, &TFormMdiFplAvd::beforePost);
+    connect(&stands(), &Table::recordChanged, this, [this] {
+        if (!busy_ && !stands().isEditing())
+            SetNyAvd();
+    });
+    connect(&stands(), &Table::rowsChanged, this, &TFormMdiFplAvd::rowsChanged);
+    connect(&stands(), &Table::stateChanged, this, [this] {
+        if (MainForm() && currentWindow == this)
+            MainForm()->SpeedButtonAngra->setEnabled(stands().isEditing());
+    });
+    connect(&plan(), &TDataModule1::choicesChanged, this, &TFormMdiFplAvd::propertyChanged);
+    connect(ui->PageControl1, &QTabWidget::currentChanged, this, [this] {
+        VisaSida();
+        UppdateraBeroende();
+    });
+    if (TMainForm* main = MainForm()) {
+        connect(&main->windows(), &MdiWindows::activated, this, [this](QWidget* form) {
+            if (form == this)
+                FormActivate();
+        });
+        connect(main->SpeedButtonFormTabell, &QToolButton::clicked, this, [this] {
+            if (currentWindow == this)
+                MenuListaFormularClick();
+        });
+    }
+    setFieldWidths(this);
+    ui->PanelFormular->layout()->activate();
+    resize_ = std::make_unique<Resize>(Resize{ui->PanelFormular->sizeHint(), font().pointSizeF()});
+    resize(ui->PanelFormular->sizeHint() + QSize(20, 20));
+
+    standMap().open(false);
+    propertyChanged();
+    FormActivate();
+    SetNyAvd();
+    keys_->focusNumber();
+}
+
+void TFormMdiFplAvd::FormActivate() {
+    standMap().standWindowActivated();
+    const bool other = std::exchange(currentWindow, this) != this || &PlanApp::current() != &session_;
+    if (other) {
+        PlanApp::activate(session_);
+        if (TMainForm* main = MainForm())
+            main->DBNavigator->setTable(&stands());
+        propertyChanged();
+        SetNyAvd();
+        VisaStatusrad();
+    }
+    if (TMainForm* main = MainForm()) {
+        main->SpeedButtonAngra->setEnabled(stands().isEditing());
+        main->SpeedButtonFormTabell->setChecked(!ui->DBGridAvd->isHidden());
+        main->UppdateraFilterKnapp();
+    }
+    showNavigator();
+}
+
+void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
+    if (stands().isEditing()) {
+        try {
+            stands().post();
+        } catch (const std::exception& error) {
+            const QString text = QString::fromUtf8(error.what()) +
+                                 QStringLiteral("\n\nVill du stänga fönstret och förlora den senaste ändringen?");
+            if (messages().ask(text) != Answer::Yes) {
+                event->ignore();
+                return;
+            }
+            stands().cancel();
+        }
+    }
+    standMap().close();
+    event->accept();
+}
+
+// ---- the parts' services -------------------------------------------------------------------------------------------
+
+bool TFormMdiFplAvd::hasStand() const {
+    return stands().isOpen() && !stands().record().isEmpty() && !stands().isEmpty();
+}
+
+const Avd& TFormMdiFplAvd::stand() const {
+    return stands().row<Avd>();
+}
+
+QWidget* TFormMdiFplAvd::page(StandPage page) const {
+    return ui->PageControl1->widget(int(page));
+}
+
+bool TFormMdiFplAvd::isInFront(StandPage page) const {
+    return ui->PageControl1->currentIndex() == int(page);
+}
+
+void TFormMdiFplAvd::markPage(StandPage page, bool holdsData) {
+    const QString caption = ui->PageControl1->tabText(int(page));
+    if (caption.startsWith(u'*') == holdsData)
+        return;
+    ui->PageControl1->setTabText(int(page), holdsData ? u'*' + caption.trimmed() + QStringLiteral("   ")
+                                                      : caption.mid(1).trimmed() + QStringLiteral("   "));
+}
+
+void TFormMdiFplAvd::setFault(Fault fault, bool on) {
+    const int faults = on ? faults_ | fault : faults_ & ~fault;
+    if (std::exchange(faults_, faults) != faults)
+        showNavigator();
+}
+
+void TFormMdiFplAvd::showNavigator() {
+    if (MainForm() && currentWindow == this)
+        MainForm()->DBNavigator->setVisible(!faults_);
+}
+
+void TFormMdiFplAvd::fillPickLists() {
+    for (QComboBox* combo : findChildren<QComboBox*>())
+        if (const Field* field = binder_->fieldOf(combo))
+            if (const Choices* choices = plan().choicesOf(*field))
+                binder_->setChoices(combo, *choices);
+}
+
+void TFormMdiFplAvd::propertyChanged() {
+    const QScopedValueRollback busy(busy_, true);
+    fillPickLists();
+    for (StandPart* part : parts_)
+        part->propertyChanged();
+    UppdateraBeroende();
+}
+
+// ---- the current stand ---------------------------------------------------------------------------------------------
+
+void TFormMdiFplAvd::SetNyAvd() {
+    const QScopedValueRollback busy(busy_, true);
+    calculationDue_ = false;
+    try {
+        for (StandPart* part : parts_)
+            part->standChanged();
+        UppdateraBeroende();
+        VisaSida();
+        if (hasStand() && standMap().followsStands())
+            standMap().markStand(HelaNyckel(plan()), true);
+    } catch (const std::exception& error) {
+        Log(QStringLiteral("SetNyAvd.E: ") + QString::fromUtf8(error.what()));
+    }
+    focus_->restart();
+}
+
+void TFormMdiFplAvd::UppdateraBeroende() {
+    if (!hasStand())
+        return;
+    for (StandPart* part : parts_)
+        part->refresh();
+}
+
+void TFormMdiFplAvd::VisaSida() {
+    for (StandPart* part : parts_)
+        if (part->page == ui->PageControl1->currentIndex())
+            part->pageShown();
+}
+
+void TFormMdiFplAvd::calculate() {
+    NormaliseraAvdKoder(plan());
+    if (SetDataBuf(this, stands().editRecord().data()) < 0)
+        throw std::runtime_error("Fel i DLL");
+    calculationDue_ = false;
+    stands().recordTouched();
+}
+
+// Whoever stores the record, a move for instance: the field being written in counts as left, and what follows from the
+// changes is stored with them.
+void TFormMdiFplAvd::beforePost() {
+    if (busy_ || stands().controlsDisabled())
+        return;
+    const QScopedValueRollback busy(busy_, true);
+    focus_->commit();
+    if (calculationDue_)
+        calculate();
+}
+
+void TFormMdiFplAvd::RaknaOmAvd() {
+    if (!hasStand())
+        return;
+    if (!keys_->parcelIsCurrent())
+        ShowError(QStringLiteral("FEL: EditSkifte,AvdNr stämmer ej. Får ej inträffa"));
+    if (stands().isEditing()) {
+        const bool posting = busy_; // then whoever is storing the record does so
+        const QScopedValueRollback busy(busy_, true);
+        try {
+            calculate();
+        } catch (const std::exception&) {
+            ShowError(QStringLiteral("Fel i DLL"));
+            return;
+        }
+        if (!posting)
+            stands().post();
+    }
+    UppdateraBeroende();
+    // Bare land has no species, and a measure slot without a measure no priority: go on to what comes after them.
+    const QWidget* now = QApplication::focusWidget();
+    if (now == ui->DBEditTsl1 && stand().VOLHA == 0 && !(stand().VOLTOT > 0))
+        ui->cbBKod1->setFocus(Qt::TabFocusReason);
+    for (int slot = 1; slot <= 4; ++slot)
+        if (now && now->objectName() == QStringLiteral("DBEditPri%1").arg(slot) && stand().CUT[slot - 1] == 0)
+            if (QWidget* note = control(QStringLiteral("DBEditNot")))
+                note->setFocus(Qt::TabFocusReason);
+}
+
+void TFormMdiFplAvd::UppdateraArealer() {
+    if (!hasStand())
+        return;
+    UppdateraArealAvdrag(plan());
+    RecalculateAvd(plan());
+    RaknaOmAvd();
+}
+
+bool TFormMdiFplAvd::MenuSparaClick() {
+    if (!hasStand())
+        return false;
+    if (QWidget* field = focus_->current(); field && !binder_->tryStore(field))
+        return false;
+    try {
+        focus_->commit();
+        for (StandPart* part : parts_)
+            part->beforeSave();
+        UppdateraArealer();
+        const QScopedValueRollback busy(busy_, true);
+        stands().edit();
+        SetFastBuf(this, plan().TableFAST.record().data());
+        if (standSettings().rimlighetskontroll)
+            KollAvd(stands().record().data(), this);
+        calculate();
+        stands().post();
+    } catch (const std::exception& error) {
+        ShowError(QStringLiteral("Beståndet kunde inte sparas.\n") + QString::fromUtf8(error.what()));
+        return false;
+    }
+    UppdateraBeroende();
+    return true;
+}
+
+// ---- the register --------------------------------------------------------------------------------------------------
+
+void TFormMdiFplAvd::MenuListaFormularClick() {
+    const bool table = ui->DBGridAvd->isHidden();
+    ui->ScrollFormular->setVisible(!table);
+    ui->DBGridAvd->setVisible(table);
+    if (TMainForm* main = MainForm(); main && currentWindow == this)
+        main->SpeedButtonFormTabell->setChecked(table);
+    SetNyAvd();
+    if (table)
+        ui->DBGridAvd->setFocus();
+    else
+        keys_->focusNumber();
+}
+
+void TFormMdiFplAvd::leaveTable() {
+    if (!ui->DBGridAvd->isHidden())
+        MenuListaFormularClick();
+}
+
+void TFormMdiFplAvd::beginNewStand() {
+    if (stands().isEditing())
+        stands().post();
+    keys_->beginNewStand();
+}
+
+void TFormMdiFplAvd::rowsChanged() {
+    if (counted_ == plan().AvdAntal())
+        return;
+    stepTexts_.clear();
+    stepKeys_.clear();
+    VisaStatusrad();
+}
+
+// Only looks: the stand being edited stays so.
+void TFormMdiFplAvd::VisaStatusrad() {
+    TMainForm* main = MainForm();
+    if (!main || currentWindow != this || !stands().isOpen())
+        return;
+    const Table& property = plan().TableFAST;
+    main->setStatus(0, property.record().isEmpty() ? session_.project.property : property.row<Fast>().DRIVENHET.text());
+    main->setStatus(1, session_.project.year);
+    const int mode = FastAvtTyp(plan());
+    RegisterWalk walk(stands(), RegisterWalk::Shown);
+    const auto place = [&](bool found, const char* text) {
+        if (!found)
+            return QString();
+        const StandKey key = StandKey::of(walk.row<Avd>());
+        return QString::fromUtf8(text).arg(key.part(StandKey::SKIFTE), AvdNrText(key, mode));
+    };
+    main->setStatus(2, place(walk.next(), "Från: Skifte %1 Bestånd %2"));
+    walk.restart();
+    main->setStatus(3, place(walk.previous(), "Till: Skifte %1 Bestånd %2"));
+    counted_ = plan().AvdAntal();
+    main->setStatus(4, stands().isFiltered()
+                           ? QStringLiteral("Antal %1 av %2 valda").arg(plan().AntalFiltrerade).arg(counted_)
+                           : QStringLiteral("Antal %1").arg(counted_));
+}
+
+bool TFormMdiFplAvd::ByggAvdNrLista() {
+    if (!standSettings().stegaViaBestandsnummer) {
+        stepTexts_.clear();
+        stepKeys_.clear();
+        return false;
+    }
+    if (!stepTexts_.isEmpty() || !stands().isOpen())
+        return !stepTexts_.isEmpty();
+    const int mode = FastAvtTyp(plan());
+    QHash<QString, QString> firstOf;
+    for (RegisterWalk walk(stands(), RegisterWalk::Shown); walk.next();) {
+        const StandKey key = StandKey::of(walk.row<Avd>());
+        const QString text = mode == 0 ? key.part(StandKey::AVDNR) : AvdNrText(key, mode);
+        if (!firstOf.contains(text))
+            firstOf.insert(text, key.text());
+    }
+    stepTexts_ = firstOf.keys();
+    QCollator order;
+    order.setNumericMode(true);
+    std::sort(stepTexts_.begin(), stepTexts_.end(), order);
+    for (const QString& text : std::as_const(stepTexts_))
+        stepKeys_ << firstOf.value(text);
+    return true;
+}
+
+bool TFormMdiFplAvd::stepByNumber(int direction) {
+    if (!hasStand() || !ByggAvdNrLista())
+        return false;
+    const StandKey key = StandKey::of(stand());
+    const int mode = FastAvtTyp(plan());
+    const qsizetype at = stepTexts_.indexOf(mode == 0 ? key.part(StandKey::AVDNR) : AvdNrText(key, mode));
+    const qsizetype to = at + direction;
+    if (at >= 0 && to >= 0 && to < stepKeys_.size())
+        FindHelaNyckel(stepKeys_[to], plan());
+    return true;
+}
+
+// ---- menu and size -------------------------------------------------------------------------------------------------
+
+// The main window's commands have the keys; this menu shows them.
+void TFormMdiFplAvd::buildMenu() {
+    PopupMenuSok = new QMenu(this);
+    PopupMenuSok->setObjectName(QStringLiteral("PopupMenuSok"));
+    const auto add = [this](const char* name, const char* text, const char* hint, std::function<void()> run) {
+        QAction* action = PopupMenuSok->addAction(QString::fromUtf8(text));
+        action->setObjectName(QString::fromLatin1(name));
+        action->setToolTip(QString::fromUtf8(hint));
+        connect(action, &QAction::triggered, this, run);
+    };
+    add("MenuPopFormularLista", "Välj lista/formulär\tF6", "växla mellan formulär och tabell",
+        [this] { MenuListaFormularClick(); });
+    add("MenuPopSpara", "Uppdatera bestånd\tF2", "Spara ändringar till databas", [this] { MenuSparaClick(); });
+    add("MenuPopSkrivUt", "Dumpa fönster till skrivaren\tCtrl+P", "", [this] { PrintForm(this); });
+    for (QWidget* field : findChildren<QWidget*>())
+        field->installEventFilter(this);
+}
+
+bool TFormMdiFplAvd::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::ContextMenu)
+        return false;
+    auto* field = qobject_cast<QWidget*>(object);
+    if (!field || ui->DBGridAvd == field || ui->DBGridAvd->isAncestorOf(field))
+        return false;
+    showPopup(field, static_cast<QContextMenuEvent*>(event)->globalPos());
+    return true;
+}
+
+void TFormMdiFplAvd::showPopup(QWidget* field, const QPoint& at) {
+    if (field->focusPolicy() != Qt::NoFocus)
+        field->setFocus(Qt::MouseFocusReason);
+    std::unique_ptr<QMenu> editing;
+    if (auto* line = qobject_cast<QLineEdit*>(field))
+        editing.reset(line->createStandardContextMenu());
+    if (!editing) {
+        PopupMenuSok->exec(at);
+        return;
+    }
+    Q_EMIT PopupMenuSok->aboutToShow(); // whoever enables its commands
+    QAction* first = editing->actions().value(0);
+    editing->insertActions(first, PopupMenuSok->actions());
+    editing->insertSeparator(first);
+    editing->exec(at);
+}
+
+void TFormMdiFplAvd::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    if (!resize_ || !standSettings().autoresize)
+        return;
+    const auto diagonal = [](const QSizeF& size) { return std::hypot(size.width(), size.height()); };
+    // As the diagonal grows, but never so much that the form no longer fits.
+    const double fits = std::min(width() / resize_->made.width(), height() / resize_->made.height());
+    const double factor = std::min(diagonal(size()) / diagonal(resize_->made), std::max(fits, 0.6));
+    QFont scaled = font();
+    const double points = std::round(resize_->points * factor * 2) / 2;
+    if (points == scaled.pointSizeF())
+        return;
+    scaled.setPointSizeF(points);
+    setFont(scaled);
+    setFieldWidths(this);
+}
+
+// ---- for the rest of the program -----------------------------------------------------------------------------------
+
+TFormMdiFplAvd* AktuelltAvdFonster() {
+    return currentWindow;
+}
+
+void UppdateraAktivtAvdFonster() {
+    if (currentWindow)
+        currentWindow->SetNyAvd();
+}
+
+void VisaDiamHojd() {
+    if (currentWindow && !currentWindow->stands().controlsDisabled())
+        currentWindow->UppdateraBeroende();
+}
+
+bool ByggAvdNrListaAktivt() {
+    return currentWindow && !currentWindow->stands().controlsDisabled() && currentWindow->ByggAvdNrLista();
+}

@@ -1,0 +1,217 @@
+#include "plan/stands/standwindow/KeyPanel.h"
+
+#include "common/records/Avd.h"
+#include "common/records/Fast.h"
+#include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/FreeTexts.h"
+#include "plan/stands/key/StandNumberText.h"
+#include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Text.h"
+#include "platform/registers/RegisterWalk.h"
+#include "platform/rtf/Rtf.h"
+#include "platform/widgets/FocusRules.h"
+#include "ui_FplAvd.h"
+
+#include <algorithm>
+
+static bool isNumber(const QString& text) {
+    return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
+}
+
+KeyPanel::KeyPanel(TFormMdiFplAvd& window) : StandPart(window) {
+    auto& ui = *window.ui;
+    six_ = {ui.edKartaY, ui.edKartaX, ui.edAvdNrY, ui.edAvdNrX, ui.edHiddenY, ui.edHiddenX};
+    ui.LabelNyttBestand->hide();
+    ui.ComboBoxAvdSkikt->addItems({});
+    FocusWatch& focus = window.focus();
+    focus.onExit(ui.EditAvdNr, [&ui](const FieldExit& exit) {
+        if (exit.changed)
+            ui.EditAvdNr->setText(ui.EditAvdNr->text().replace(u',', u'.'));
+    });
+    focus.onExit(ui.EditSkifte, [this](const FieldExit&) { leaveParcel(); });
+    focus.onExit(ui.PanelNycklar, [this](const FieldExit&) { leavePanel(); });
+}
+
+int KeyPanel::mode() const {
+    return FastAvtTyp(window().plan());
+}
+
+void KeyPanel::propertyChanged() {
+    auto& ui = *window().ui;
+    const bool coded = mode() == 1 || mode() == 2;
+    for (QWidget* control : {static_cast<QWidget*>(ui.LabelAvdNr), static_cast<QWidget*>(ui.EditAvdNr)})
+        control->setVisible(!coded);
+    for (QWidget* control : std::initializer_list<QWidget*>{ui.LabelKarta, ui.LabelNS, ui.LabelVO, ui.edKartaY,
+                                                            ui.edKartaX, ui.edAvdNrY, ui.edAvdNrX})
+        control->setVisible(coded);
+    ui.edHiddenY->hide();
+    ui.edHiddenX->hide();
+    if (const Choices* layers = window().plan().choicesOf(window().stands().field(u"AVDSKIKT"))) {
+        const int layer = ui.ComboBoxAvdSkikt->currentIndex();
+        ui.ComboBoxAvdSkikt->clear();
+        for (const Choice& choice : *layers)
+            ui.ComboBoxAvdSkikt->addItem(choice.text);
+        ui.ComboBoxAvdSkikt->setCurrentIndex(layer);
+    }
+}
+
+void KeyPanel::standChanged() {
+    auto& ui = *window().ui;
+    endNewStand();
+    ui.EditSkifte->clear();
+    VisaAvdNr({});
+    if (window().hasStand()) {
+        const StandKey key = StandKey::of(window().stand());
+        ui.EditSkifte->setText(key.part(StandKey::SKIFTE));
+        VisaAvdNr(AvdNrText(key, mode()));
+        ui.ComboBoxAvdSkikt->setCurrentIndex(key.layer());
+    }
+    showParcelName();
+}
+
+void KeyPanel::refresh() {
+    auto& ui = *window().ui;
+    const Table& property = window().plan().TableFAST;
+    const bool several = !property.record().isEmpty() && property.row<Fast>().MULTIPLAN > 1;
+    const std::tuple<const char16_t*, QWidget*, QWidget*> texts[] = {
+        {u"REGION", ui.LabelREGION, ui.DBTextRegion},
+        {u"FASTID", ui.LabelFASTID, ui.DBTextFastid},
+        {u"UPPDRAG", ui.LabelUPPDRAG, ui.DBTextUppdrag}};
+    for (const auto& [field, label, text] : texts) {
+        const bool shown = several && window().stands().field(field).isVisible();
+        label->setVisible(shown);
+        text->setVisible(shown);
+    }
+}
+
+void KeyPanel::showParcelName() {
+    const QString text = window().hasStand() ? LasFritext(1, window().plan()) : QString();
+    window().ui->LabelSkifteNamn->setText(Rtf::toPlainText(text).trimmed());
+}
+
+// ---- the number ----------------------------------------------------------------------------------------------------
+
+void KeyPanel::VisaAvdNr(const QString& text) {
+    if (mode() != 1 && mode() != 2) {
+        window().ui->EditAvdNr->setText(text);
+        return;
+    }
+    const QStringList parts = text.split(u'-');
+    for (size_t i = 0; i < six_.size(); ++i)
+        six_[i]->setText(parts.value(int(i)));
+}
+
+QString KeyPanel::LasAvdNr() const {
+    if (mode() != 1 && mode() != 2)
+        return mode() == 0 ? window().ui->EditAvdNr->text() : QString();
+    QStringList parts;
+    for (const QLineEdit* edit : six_)
+        parts << edit->text();
+    return codedNumber(parts, mode());
+}
+
+std::optional<StandNumber> KeyPanel::LasNycklar() const {
+    const QString parcel = window().ui->EditSkifte->text().trimmed();
+    const TypedNumber typed = splitNumber(LasAvdNr());
+    if (!isNumber(parcel) || typed.number.isEmpty())
+        return {};
+    return StandNumber{parcel, typed.number, typed.part,
+                       QString::number(std::max(0, window().ui->ComboBoxAvdSkikt->currentIndex()))};
+}
+
+void KeyPanel::focusNumber() {
+    QLineEdit* edit = mode() == 1 || mode() == 2 ? window().ui->edAvdNrY : window().ui->EditAvdNr;
+    edit->setFocus();
+    edit->selectAll();
+}
+
+bool KeyPanel::parcelIsCurrent() const {
+    return newStand_ || !window().hasStand() ||
+           window().ui->EditSkifte->text().trimmed() == window().stand().SKIFTE.text().trimmed();
+}
+
+// ---- leaving -------------------------------------------------------------------------------------------------------
+
+void KeyPanel::leaveParcel() {
+    if (newStand_ || !window().hasStand() || parcelIsCurrent())
+        return;
+    const QString parcel = window().ui->EditSkifte->text().trimmed();
+    if (!isNumber(parcel)) {
+        window().SetNyAvd();
+        return;
+    }
+    const StandKey key = StandKey::of(window().stand());
+    RegisterWalk walk(window().stands());
+    if (!walk.find({key.part(StandKey::IDTYP), key.part(StandKey::REGION), key.part(StandKey::FASTID),
+                    key.part(StandKey::UPPDRAG), parcel}))
+        messages().info(QStringLiteral("Nytt Skifte"));
+}
+
+void KeyPanel::leavePanel() {
+    auto& ui = *window().ui;
+    const std::optional<StandNumber> typed = LasNycklar();
+    if (newStand_ || !window().hasStand()) {
+        if (!typed) {
+            messages().info(QStringLiteral("Skifte och beståndsnummer måste vara satta."));
+            window().leaveTable();
+            if (ui.EditSkifte->text().trimmed().isEmpty())
+                ui.EditSkifte->setFocus();
+            else
+                focusNumber();
+            return;
+        }
+        if (InfogaAvd(*typed, window().plan())) {
+            window().SetNyAvd();
+            window().VisaStatusrad();
+        } else {
+            focusNumber(); // it has said why
+        }
+        return;
+    }
+    const StandKey current = StandKey::of(window().stand());
+    const bool sameNumber = mode() == 0 ? LasAvdNr() == AvdNrText(current, 0)
+                                        : mode() > 2 || LasAvdNr() == current.part(StandKey::AVDNR);
+    if (parcelIsCurrent() && sameNumber && ui.ComboBoxAvdSkikt->currentIndex() == current.layer())
+        return;
+    const bool found = !typed || LocateAvd(*typed, window().plan());
+    window().SetNyAvd();
+    if (!found) {
+        window().leaveTable();
+        focusNumber();
+    }
+}
+
+// ---- a new stand ---------------------------------------------------------------------------------------------------
+
+// The panel keeps the parcel and offers the number after its greatest one; leaving the panel makes the stand.
+void KeyPanel::beginNewStand() {
+    auto& ui = *window().ui;
+    window().leaveTable();
+    if (window().hasStand()) {
+        const StandKey current = StandKey::of(window().stand());
+        int greatest = 0;
+        RegisterWalk walk(window().stands());
+        const QVariantList parcel{current.part(StandKey::IDTYP), current.part(StandKey::REGION),
+                                  current.part(StandKey::FASTID), current.part(StandKey::UPPDRAG),
+                                  current.part(StandKey::SKIFTE)};
+        for (bool more = walk.find(parcel); more; more = walk.next()) {
+            const StandKey other = StandKey::of(walk.row<Avd>());
+            if (other.part(StandKey::SKIFTE) != current.part(StandKey::SKIFTE) ||
+                other.propertyHead() != current.propertyHead())
+                break;
+            greatest = std::max(greatest, other.number(StandKey::AVDNR));
+        }
+        VisaAvdNr(mode() == 0 ? QString::number(greatest + 1) : QString());
+    }
+    ui.ComboBoxAvdSkikt->setCurrentIndex(0);
+    newStand_ = true;
+    ui.LabelNyttBestand->show();
+    focusNumber();
+}
+
+void KeyPanel::endNewStand() {
+    newStand_ = false;
+    window().ui->LabelNyttBestand->hide();
+}

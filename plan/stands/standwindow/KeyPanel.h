@@ -1,0 +1,35 @@
+// The strip that names the stand: parcel, number in three ways, layer. Leaving it with another name goes to that stand.
+#pragma once
+
+#include "plan/data/property/Stands.h"
+#include "plan/stands/standwindow/StandPart.h"
+
+#include <optional>
+
+class QLineEdit;
+
+class KeyPanel : public StandPart {
+public:
+    explicit KeyPanel(TFormMdiFplAvd& window);
+    void propertyChanged() override;
+    void standChanged() override;
+    void refresh() override;
+
+    void VisaAvdNr(const QString& text); // as AvdNrText() gives it
+    QString LasAvdNr() const;            // the number, or the 14 digits of modes 1 and 2
+    std::optional<StandNumber> LasNycklar() const; // none: parcel or number is missing or no number
+    void focusNumber();
+
+    void beginNewStand();
+    bool makingNewStand() const { return newStand_; }
+    void endNewStand();
+    bool parcelIsCurrent() const;
+
+private:
+    int mode() const;
+    void leaveParcel();
+    void leavePanel();
+    void showParcelName();
+    std::vector<QLineEdit*> six_; // map, stand and hidden part, each first to the north, then to the east
+    bool newStand_ = false;
+};

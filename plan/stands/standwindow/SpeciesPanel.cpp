@@ -1,0 +1,284 @@
+#include "plan/stands/standwindow/SpeciesPanel.h"
+
+#include "common/records/Avd.h"
+#include "common/records/Fast.h"
+#include "plan/data/property/CodeTexts.h"
+#include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Numbers.h"
+#include "platform/widgets/FocusRules.h"
+#include "platform/widgets/FormBinder.h"
+#include "ui_FplAvd.h"
+#include "ui_SpeciesPage.h"
+
+#include <QApplication>
+#include <cmath>
+
+namespace {
+
+qint16 whole(double value) {
+    return qint16(std::clamp(Numbers::roundHalfEven(value), -32768.0, 32767.0));
+}
+
+// An exact half goes down.
+int shareOf(int value, int share) {
+    return (value * share + 49) / 100;
+}
+
+int sumOfShares(const Avd& stand) {
+    int sum = 0;
+    for (const qint16 share : stand.TSL)
+        sum += share;
+    return sum;
+}
+
+const char16_t* speciesField(int row) {
+    static const char16_t* const names[] = {u"TSLKOD1", u"TSLKOD2", u"TSLKOD3", u"TSLKOD4", u"TSLKOD5", u"TSLKOD6"};
+    return names[row - 1];
+}
+
+} // namespace
+
+template <class Work> void SpeciesPanel::edit(Work change) {
+    Table& stands = window().stands();
+    stands.edit();
+    change(stands.editRow<Avd>());
+    window().setCalculationDue();
+    stands.recordTouched();
+}
+
+SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
+    auto& ui = *window.ui;
+    Ui::SpeciesPage().setupUi(window.page(StandPage::Tradslag));
+    names_ = {ui.LabelTsl1, ui.LabelTsl2, ui.LabelTsl3, ui.LabelTsl4, ui.LabelTsl5, ui.LabelTsl6};
+    FocusWatch& focus = window.focus();
+    const auto whenChanged = [&focus](QWidget* field, std::function<void()> handler) {
+        focus.onExit(field, [handler](const FieldExit& exit) {
+            if (exit.changed)
+                handler();
+        });
+    };
+
+    for (QLineEdit* share :
+         {ui.DBEditTsl1, ui.DBEditTsl2, ui.DBEditTsl3, ui.DBEditTsl4, ui.DBEditTsl5, ui.DBEditTsl6})
+        whenChanged(share, [this] { shareLeft(); });
+    focus.onExit(ui.PanelTradslag, [&window, &ui](const FieldExit&) {
+        if (window.hasFault(TFormMdiFplAvd::FelSumma)) {
+            window.leaveTable();
+            ui.DBEditTsl1->setFocus();
+        }
+    });
+    for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd})
+        connect(mean, &QLineEdit::textEdited, this, [this] {
+            if (this->window().hasStand())
+                this->window().stands().edit();
+        });
+    whenChanged(ui.DBEditDiam, [this, &ui] { meanLeft(ui.DBEditDiam, &Avd::DIAM, &Avd::DIAMTSL); });
+    whenChanged(ui.DBEditHojd, [this, &ui] { meanLeft(ui.DBEditHojd, &Avd::HOJD, &Avd::HTSL); });
+    whenChanged(ui.DBEditGyta, [this] { distribute(); });
+    whenChanged(ui.DBEditStam, [this] { distribute(); });
+    for (int row = 1; row <= 6; ++row)
+        for (const char* name : {"DBEditTsl%1Diam", "DBEditHOJD%1", "DBEditTsl%1Gyta", "DBEditTsl%1Stam"})
+            whenChanged(window.control(QString::fromLatin1(name).arg(row)), [this] { rowLeft(); });
+    for (int row = 1; row <= 6; ++row)
+        whenChanged(window.control(QStringLiteral("DBLookupComboBoxTsl%1Namn").arg(row)), [this, row] {
+            SetTSLNamn(row, this->window().stand().TSLKOD[row - 1]);
+        });
+
+    whenChanged(ui.EditALDER, [this] { ageChanged_ = true; });
+    for (QWidget* field : std::initializer_list<QWidget*>{ui.EditALDER, ui.DBEditVOLHA, ui.DBEditVOLTOT,
+                                                          ui.DBComboBoxHKL, ui.DBComboBoxAgoslag})
+        whenChanged(field, [&window] { window.RaknaOmAvd(); });
+    focus.onExit(ui.DBLookupComboBoxH100, [this](const FieldExit& exit) {
+        siteIndexLeft(exit.changed || ageChanged_, exit.next != exit.field);
+        ageChanged_ = false;
+    });
+    whenChanged(ui.edAreal, [&window] { window.UppdateraArealer(); });
+    connect(ui.DBCheckBoxM3SKTYP, &QCheckBox::clicked, this, [this] { volumeControls(); });
+    whenChanged(ui.DBCheckBoxSamAreal, [&window] { window.RaknaOmAvd(); });
+    connect(ui.DBComboBoxMalKlass, &QComboBox::activated, this, [this] { refresh(); });
+    whenChanged(ui.DBComboBoxMalKlass, [this] { aimLeft(); });
+    ui.LabelFelSumma->hide();
+}
+
+void SpeciesPanel::propertyChanged() {
+    codes_.fill(-1);
+    // The site-index list shows the yields of the county's group.
+    TDataModule1& plan = window().plan();
+    int group = 1;
+    if (plan.TableCOUNTY.isOpen() && !plan.TableFAST.record().isEmpty())
+        group = plan.TableCOUNTY
+                    .lookup(QStringLiteral("COUNTYKOD"), plan.TableFAST.row<Fast>().LANKOD, QStringLiteral("GRPBONITET"))
+                    .toInt();
+    window().binder().setLookup(window().ui->DBLookupComboBoxH100, &plan.TableBONITET, QStringLiteral("H100"),
+                                QStringLiteral("H100"),
+                                QStringLiteral("BONITET%1").arg(group >= 1 && group <= 3 ? group : 1));
+}
+
+void SpeciesPanel::standChanged() {
+    auto& ui = *window().ui;
+    ageChanged_ = false;
+    const int layer = window().hasStand() ? StandKey::of(window().stand()).layer() : 0;
+    ui.DBCheckBoxSamAreal->setVisible(layer == 1 || layer == 2);
+    for (int row = 1; row <= 6 && window().hasStand(); ++row)
+        SetTSLNamn(row, window().stand().TSLKOD[row - 1]);
+    const int sum = window().hasStand() ? sumOfShares(window().stand()) : 0;
+    ui.LabelFelSumma->setVisible(sum != 0 && sum != 100);
+    window().setFault(TFormMdiFplAvd::FelSumma, false); // an old register's sums lock nobody in
+    VisaDiamHojd();
+}
+
+void SpeciesPanel::refresh() {
+    auto& ui = *window().ui;
+    ui.LabelAdellov->setVisible(window().hasStand() && window().stand().ArAdellov);
+    const bool combined = ui.DBComboBoxMalKlass->currentIndex() == 2;
+    ui.DBEditProcKomb->setVisible(combined);
+    ui.LabelPROCKOMB->setVisible(combined);
+    for (const auto& [field, label, text] :
+         {std::tuple(u"BONITET", ui.LabelBONITET, ui.DBTextBONITET), {u"TILLV", ui.LabelTILLV, ui.DBTextTILLV}}) {
+        const bool shown = window().stands().field(field).isVisible();
+        label->setVisible(shown);
+        text->setVisible(shown);
+    }
+    volumeControls();
+    VisaDiamHojd();
+}
+
+void SpeciesPanel::VisaDiamHojd() {
+    const auto show = [this](QLineEdit* edit, int tenths) {
+        if (edit->isModified() && edit->hasFocus())
+            return; // being typed
+        const QString text = window().hasStand() ? Numbers::formatFixedSv(tenths / 10.0, 1) : QString();
+        if (edit->text() != text)
+            edit->setText(text);
+    };
+    auto& ui = *window().ui;
+    show(ui.DBEditDiam, window().hasStand() ? window().stand().DIAM : 0);
+    show(ui.DBEditHojd, window().hasStand() ? window().stand().HOJD : 0);
+    for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd})
+        mean->setReadOnly(!window().hasStand() || window().stands().isReadOnly());
+}
+
+// ---- shares and species --------------------------------------------------------------------------------------------
+
+void SpeciesPanel::shareLeft() {
+    auto& ui = *window().ui;
+    const int sum = sumOfShares(window().stand());
+    const bool wrong = sum != 0 && sum != 100;
+    ui.LabelFelSumma->setVisible(wrong);
+    window().setFault(TFormMdiFplAvd::FelSumma, wrong);
+    if (wrong)
+        return;
+    if (window().stands().isEditing())
+        edit([sum](Avd& stand) {
+            for (int row = 0; row < 6; ++row) {
+                const int share = stand.TSL[row];
+                if (share == 0) {
+                    stand.DIAMTSL[row] = stand.HTSL[row] = stand.STAMTSL[row] = 0;
+                    stand.VOLTSL[row] = 0;
+                    stand.GYTSL[row] = stand.UTTAGTSL[row] = 0;
+                } else if (sum == 100) {
+                    stand.STAMTSL[row] = qint16(shareOf(stand.STAM, share));
+                    stand.VOLTSL[row] = int(std::ceil(stand.VOLTOT * share / 100 - 0.5)); // of the whole stand
+                    stand.GYTSL[row] = float(share * stand.GYTA * 0.01);
+                    if (stand.DIAMTSL[row] <= 0 || stand.DIAM == 0)
+                        stand.DIAMTSL[row] = stand.DIAM;
+                    if (stand.HTSL[row] <= 0 || stand.HOJD == 0)
+                        stand.HTSL[row] = stand.HOJD;
+                }
+            }
+        });
+    // The shares are complete: on to the means.
+    const QWidget* now = QApplication::focusWidget();
+    if (sum == 100 && ui.DBEditDiam->isVisible() &&
+        (now == ui.DBEditTsl2 || now == ui.DBEditTsl3 || now == ui.DBEditTsl4 || now == ui.DBEditTsl5 ||
+         now == ui.DBEditTsl6))
+        ui.DBEditDiam->setFocus(Qt::TabFocusReason);
+}
+
+void SpeciesPanel::SetTSLNamn(int row, int code) {
+    if (code <= 0 || codes_[size_t(row - 1)] == code)
+        return;
+    const Choices* species = window().plan().choicesOf(window().stands().field(speciesField(row)));
+    QString name;
+    if (species)
+        for (const Choice& choice : *species)
+            if (choice.code.toInt() == code)
+                name = choice.text;
+    codes_[size_t(row - 1)] = name.isEmpty() ? -1 : code;
+    names_[size_t(row - 1)]->setText(name);
+}
+
+// ---- means and rows ------------------------------------------------------------------------------------------------
+
+void SpeciesPanel::meanLeft(QLineEdit* field, qint16 Avd::*mean, qint16 (Avd::*rows)[6]) {
+    const qint16 value = whole(SafeStrToFloat(field->text()) * 10);
+    edit([&](Avd& stand) {
+        stand.*mean = value;
+        for (int row = 0; row < 6; ++row)
+            (stand.*rows)[row] = stand.TSL[row] >= 1 ? value : qint16(0);
+    });
+    field->setText(Numbers::formatFixedSv(value / 10.0, 1));
+}
+
+void SpeciesPanel::distribute() {
+    edit([](Avd& stand) {
+        for (int row = 0; row < 6; ++row) {
+            stand.GYTSL[row] = float(stand.GYTA * 0.01 * stand.TSL[row]);
+            stand.STAMTSL[row] = whole(stand.STAM * 0.01 * stand.TSL[row]);
+        }
+    });
+}
+
+void SpeciesPanel::rowLeft() {
+    edit([](Avd& stand) {
+        double diameter = 0, height = 0, area = 0, stems = 0;
+        for (int row = 0; row < 6; ++row) {
+            diameter += stand.TSL[row] * stand.DIAMTSL[row] * 0.01;
+            height += stand.TSL[row] * stand.HTSL[row] * 0.01;
+            area += stand.GYTSL[row];
+            stems += stand.STAMTSL[row];
+        }
+        stand.DIAM = whole(diameter);
+        stand.HOJD = whole(height);
+        stand.GYTA = float(area);
+        stand.STAM = whole(stems);
+    });
+    VisaDiamHojd();
+}
+
+// ---- age, site index, volume ---------------------------------------------------------------------------------------
+
+// Bare land has no trees: a site index given to a stand of age 0 clears them.
+void SpeciesPanel::siteIndexLeft(bool changed, bool leaving) {
+    if (!changed || !window().hasStand())
+        return;
+    if (window().stand().ALDER == 0) {
+        edit([](Avd& stand) {
+            stand.VOLHA = stand.DIAM = stand.STAM = stand.HOJD = 0;
+            stand.VOLTOT = stand.GYTA = 0;
+            for (int row = 0; row < 6; ++row) {
+                stand.TSL[row] = stand.DIAMTSL[row] = stand.HTSL[row] = stand.STAMTSL[row] = 0;
+                stand.GYTSL[row] = 0;
+            }
+        });
+        if (leaving)
+            window().ui->cbBKod1->setFocus(Qt::TabFocusReason);
+    }
+    window().RaknaOmAvd();
+}
+
+// Only the combined aim has a share.
+void SpeciesPanel::aimLeft() {
+    if (window().stand().MALKLASS != 2 && window().stand().PROCKOMB)
+        edit([](Avd& stand) { stand.PROCKOMB = 0; });
+    refresh();
+}
+
+void SpeciesPanel::volumeControls() {
+    auto& ui = *window().ui;
+    const bool total = ui.DBCheckBoxM3SKTYP->isChecked();
+    ui.DBEditVOLTOT->setVisible(total);
+    ui.DBTextVOLHA->setVisible(total);
+    ui.DBEditVOLHA->setVisible(!total);
+    ui.DBTextVOLTOT->setVisible(!total);
+}

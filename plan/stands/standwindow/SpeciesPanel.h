@@ -1,0 +1,34 @@
+// What grows in the stand: shares, means and volumes in the panels above the pages, the species rows of "Trädslag", and
+// how each of them follows when another is changed.
+#pragma once
+
+#include "plan/stands/standwindow/StandPart.h"
+
+#include <array>
+
+class QLineEdit;
+class QLabel;
+struct Avd;
+
+class SpeciesPanel : public StandPart {
+public:
+    explicit SpeciesPanel(TFormMdiFplAvd& window);
+    void propertyChanged() override;
+    void standChanged() override;
+    void refresh() override;
+    void VisaDiamHojd();
+
+private:
+    template <class Work> void edit(Work change); // of the current record
+    void shareLeft();
+    void meanLeft(QLineEdit* edit, qint16 Avd::*mean, qint16 (Avd::*rows)[6]); // in tenths of what is shown
+    void distribute();                                                        // basal area and stems by share
+    void rowLeft();
+    void SetTSLNamn(int row, int code);
+    void siteIndexLeft(bool changed, bool leaving);
+    void aimLeft();
+    void volumeControls();
+    bool ageChanged_ = false; // since the stand was shown
+    std::array<QLabel*, 6> names_;
+    std::array<int, 6> codes_{-1, -1, -1, -1, -1, -1}; // whose names the labels show
+};
