@@ -36,11 +36,10 @@ enum Operator {
 struct OperatorName {
     const char *name, *written;
 };
-constexpr OperatorName operators[] = {{"opNot", "NOT"},   {"opMult", "*"},  {"opDivide", "/"}, {"opDiv", "DIV"},
-                                      {"opMod", "MOD"},   {"opAnd", "AND"}, {"opShl", "SHL"},  {"opShr", "SHR"},
-                                      {"opPlus", "+"},    {"opMinus", "-"}, {"opOr", "OR"},    {"opXor", "XOR"},
-                                      {"opEq", "="},      {"opNEQ", "<>"},  {"opLT", "<"},     {"opGT", ">"},
-                                      {"opLTE", "<="},    {"opGTE", ">="}};
+constexpr OperatorName operators[] = {
+    {"opNot", "NOT"}, {"opMult", "*"},  {"opDivide", "/"}, {"opDiv", "DIV"}, {"opMod", "MOD"}, {"opAnd", "AND"},
+    {"opShl", "SHL"}, {"opShr", "SHR"}, {"opPlus", "+"},   {"opMinus", "-"}, {"opOr", "OR"},   {"opXor", "XOR"},
+    {"opEq", "="},    {"opNEQ", "<>"},  {"opLT", "<"},     {"opGT", ">"},    {"opLTE", "<="},  {"opGTE", ">="}};
 
 QString nameOf(Operator op) {
     return QString::fromLatin1(operators[op].name);
@@ -435,7 +434,9 @@ private:
                 return QString::fromLatin1(ours);
         return found;
     }
-    static bool isLogical(const QString& word) { return word == QLatin1String("TRUE") || word == QLatin1String("FALSE"); }
+    static bool isLogical(const QString& word) {
+        return word == QLatin1String("TRUE") || word == QLatin1String("FALSE");
+    }
 
     // An operator between two operands, passed over when it is one of the wanted ones; a word that is none is an error.
     Operator between(std::initializer_list<Operator> wanted) {

@@ -168,9 +168,8 @@ private:
                 at_ = end < 0 ? text_.size() : end;
             }
         }
-        const auto known = std::find_if(fields_.begin(), fields_.end(), [&](const SelectionField& field) {
-            return Text::sameText(field.name, word);
-        });
+        const auto known = std::find_if(fields_.begin(), fields_.end(),
+                                        [&](const SelectionField& field) { return Text::sameText(field.name, word); });
         if (known == fields_.end())
             fail(QStringLiteral("Odeklarerad variabel"), place);
         condition.field = known->field;
@@ -270,7 +269,8 @@ bool JamforVillkor(const TVillkor& condition, QByteArrayView record) {
     case QMetaType::UnknownType:
         return field.value(record).toBool();
     default:
-        return holds(condition.test, field.isCalculated() ? field.value(record).toDouble() : field.definition().number(record),
+        return holds(condition.test,
+                     field.isCalculated() ? field.value(record).toDouble() : field.definition().number(record),
                      condition.value.toDouble());
     }
 }

@@ -22,8 +22,8 @@ struct TVillkor {
     const Field* field = nullptr;
     bool history = false;
     Operator test = Itself;
-    QVariant value;         // as the field's own values are; nothing for Itself
-    bool codeText = false;  // the text of the field's code is compared, not what is stored
+    QVariant value;        // as the field's own values are; nothing for Itself
+    bool codeText = false; // the text of the field's code is compared, not what is stored
 };
 
 // One compiled condition. Its tokens: ( ) groups, A and, O or, N not, V the next of `conditions`, M marked, U the next

@@ -18,7 +18,8 @@ std::optional<Urvalsfil> LasUrvalsfil(const QString& path, QString* error) {
     const Text::Lines file = Paths::fileExists(path) ? Text::readLines(path) : Text::Lines();
     if (!file.ok) {
         if (error)
-            *error = file.error.isEmpty() ? path + QStringLiteral(" saknas.") : path + QStringLiteral(": ") + file.error;
+            *error =
+                file.error.isEmpty() ? path + QStringLiteral(" saknas.") : path + QStringLiteral(": ") + file.error;
         return {};
     }
     Urvalsfil selection;

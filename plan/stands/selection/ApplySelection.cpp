@@ -1,0 +1,99 @@
+#include "plan/stands/selection/ApplySelection.h"
+#include "common/Dictionary.h"
+#include "common/records/Avd.h"
+#include "common/records/PlanRecords.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+
+SelectedStands applySelection(const std::shared_ptr<const Selection>& selection, bool fixed, TDataModule1& plan) {
+    Table& stands = plan.TableAVD;
+    if (stands.isEditing())
+        stands.post();
+    SelectedStands chosen;
+    {
+        LongRun run(QStringLiteral("Söker bestånd"), plan.AvdAntal());
+        RegisterWalk walk(stands);
+        while (walk.next()) {
+            if (!run.step()) {
+                chosen = {};
+                chosen.stopped = true;
+                break;
+            }
+            if (selection->ExekveraUrval(walk.record())) {
+                chosen.keys.push_back(StandKey::ofRecord(walk.record()));
+                chosen.area += walk.row<Avd>().AREAL;
+            }
+        }
+    }
+    const ControlsGuard guard(stands);
+    plan.AntalFiltrerade = qint64(chosen.keys.size());
+    if (chosen.keys.empty()) {
+        stands.setFiltered(false);
+        stands.setFilter({});
+        return chosen;
+    }
+    if (fixed)
+        stands.setFilter([keys = QSet<StandKey>(chosen.keys.begin(), chosen.keys.end())](QByteArrayView record) {
+            return keys.contains(StandKey::ofRecord(record));
+        });
+    else
+        stands.setFilter([selection](QByteArrayView record) { return selection->ExekveraUrval(record); });
+    stands.setFiltered(true);
+    stands.first();
+    return chosen;
+}
+
+bool hasSelection(TDataModule1& plan) {
+    return plan.isOpen() && plan.TableAVD.hasFilter();
+}
+
+bool switchSelection(bool on, TDataModule1& plan) {
+    if (!hasSelection(plan))
+        return false;
+    Table& stands = plan.TableAVD;
+    const ControlsGuard guard(stands);
+    stands.setFiltered(on);
+    if (!on)
+        return true;
+    plan.AntalFiltrerade = qint64(stands.positions().size());
+    if (plan.AntalFiltrerade > 0)
+        return true;
+    stands.setFiltered(false);
+    return false;
+}
+
+std::vector<StandKey> shownStands(TDataModule1& plan) {
+    std::vector<StandKey> keys;
+    RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown);
+    while (walk.next())
+        keys.push_back(StandKey::ofRecord(walk.record()));
+    return keys;
+}
+
+qint64 ByggPrFilter(const std::vector<StandKey>& stands, TDataModule1& plan) {
+    const QString path = FastighetsFil(QStringLiteral("PRFILTER.BTR"), plan.project());
+    if (!CreateBtrvTable(PlanDir(), QStringLiteral("OMNUMRERING"), path)) {
+        ShowError(QStringLiteral("Kunde inte skapa %1\r\nAvbryter!").arg(path));
+        return 0;
+    }
+    Register filter;
+    if (filter.open(path, Omnumrering::definition()) != RegisterStatus::Ok) {
+        ShowError(QStringLiteral("Kunde inte öppna %1\r\nAvbryter!").arg(path));
+        return 0;
+    }
+    RegisterTransaction all(filter);
+    RegisterStatus status = all.status();
+    QByteArray record = Omnumrering::definition().emptyRecord();
+    for (const StandKey& key : stands) {
+        if (status != RegisterStatus::Ok)
+            break;
+        key.store(record.data()); // its first ten fields
+        status = filter.insert(record);
+    }
+    if (status == RegisterStatus::Ok)
+        status = all.commit();
+    if (status == RegisterStatus::Ok)
+        return qint64(stands.size());
+    ShowError(filter.errorText());
+    return 0;
+}
