@@ -1,6 +1,7 @@
 // The main window's own commands.
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
+#include "plan/data/PropertyCommands.h"
 #include "plan/data/Version.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/TableNavigator.h"
@@ -19,6 +20,7 @@ static void go(bool last) {
 
 void add_data_commands() {
     using namespace MainCommands;
+    addPropertyCommands();
     const QString file = QStringLiteral("&Arkiv"), stand = QStringLiteral("&Bestånd"),
                   window = QStringLiteral("&Fönster"), help = QStringLiteral("&Hjälp");
     const auto anyWindow = [] { return !area()->subWindowList().isEmpty(); };

@@ -123,10 +123,10 @@ void TMainForm::FormCreate() {
     MainCommands::setPropertyIsOpen([this] { return DBNavigator->table() && DBNavigator->table()->isOpen(); });
 
     // The open-property dialog comes up by itself once the window stands.
-    QTimer::singleShot(200, this, [this] { startTimer(); });
+    QTimer::singleShot(200, this, [this] { openAtStart(); });
 }
 
-void TMainForm::startTimer() {
+void TMainForm::openAtStart() {
     if (mainHooks().chooseProperty && windows_->forms().isEmpty() && isVisible())
         MenuOppnaClick();
 }
@@ -290,8 +290,10 @@ void TMainForm::showStartPanel() {
     if (const auto recent = RecentProperties(); !recent.isEmpty() && mainHooks().createStandWindow) {
         column->addSpacing(8);
         column->addWidget(new QLabel(QStringLiteral("Senast öppnade")));
+        int number = 0;
         for (const TActProjPara& property : recent) {
             auto* link = new QToolButton;
+            link->setObjectName(QStringLiteral("btnSenaste%1").arg(++number));
             link->setText(property.property + u' ' + property.year);
             link->setToolTip(property.projectFolder);
             link->setAutoRaise(true);

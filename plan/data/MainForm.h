@@ -64,7 +64,7 @@ private:
     void buildMenus();
     void refreshCommands();
     void showStartPanel();
-    void startTimer();
+    void openAtStart();
     void startSideProgram(const QString& name);
     void closeEvent(QCloseEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;

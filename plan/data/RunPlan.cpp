@@ -21,17 +21,8 @@ int RunPlan(int argc, char** argv, void (*addCommands)()) {
     SingleInstance instance(version.product);
     if (!instance.first())
         return 0;
-    // Both write into one log, plan.log, and speak to the user through one port.
+    // The support library writes into the same log.
     traceLog().forward([](const QString& line) { DBGMessage(0, line.toUtf8().constData()); });
-    kvSetMessageHandler([](void*, int kind, const char* caption, const char* text) {
-        const QString said = QString::fromUtf8(text), title = QString::fromUtf8(caption);
-        if (kind == KvError)
-            messages().error(said, title);
-        else if (kind == KvWarning)
-            messages().warning(said, title);
-        else
-            messages().info(said, title);
-    });
     Log(QStringLiteral("%1 %2 %3 %4 DecimalSeparator \"%5\" \"%6\"")
             .arg(version.product, version.text(), Dates::isoDateTime(QDateTime::currentDateTime()),
                  Paths::startFolder(), separatorBefore, QLocale().decimalPoint()));

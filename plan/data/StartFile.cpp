@@ -1,6 +1,7 @@
 #include "plan/data/StartFile.h"
 
 #include "maplib/project/ProjUtil.h"
+#include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -34,6 +35,15 @@ bool LoadStartFile() {
     const QString entry = ProjUtil::GetProjectEntry();
     active.property = entry.section(u';', 0, 0).trimmed();
     active.year = entry.section(u';', 1, 1).trimmed();
+    // A new installation has opened nothing yet: it offers its first property, the sample.
+    if (active.property.isEmpty())
+        if (const auto properties = FastighetsLista(active.projectFolder); !properties.empty()) {
+            active.property = properties.front().name;
+            const int year = SokPlanar(active.projectFolder, active.property);
+            active.year = year ? QString::number(year) : QString();
+        }
+    if (RecentProperties().isEmpty() && !active.property.isEmpty() && !active.year.isEmpty())
+        ProjUtil::state().start.recent = {lineOf(active)};
     return true;
 }
 

@@ -87,6 +87,7 @@ bool CheckRun::prepare() {
         return false;
     }
     mapHeldOpen_ = RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column));
+    settings_.sheets.kind = TDelbladUrval::Current;
     RivData::map().row = settings_.sheets.fromRow = settings_.sheets.toRow = sheet->row;
     RivData::map().column = settings_.sheets.fromColumn = settings_.sheets.toColumn = sheet->column;
     if (mapHeldOpen_) {
@@ -165,8 +166,10 @@ void CheckRun::start(bool startNow, bool showWindow) {
 }
 
 QStringList CheckRun::description() const {
+    const bool current = settings_.sheets.kind == TDelbladUrval::Current;
+    const QString sheets = current ? ProjUtil::ActiveProject().sheet : RivUrval::SelectionValueText(settings_.sheets);
     QStringList lines{QStringLiteral("Karta: ") + ProjUtil::ActiveProject().mapName,
-                      QStringLiteral("Delblad: ") + RivUrval::SelectionValueText(settings_.sheets),
+                      QStringLiteral("Delblad: ") + sheets,
                       selectionText(),
                       {}};
     return lines + settings_.functions;
@@ -215,12 +218,10 @@ void CheckRun::work() {
         ReportError(QStringLiteral("Parametrar"));
         return;
     }
-    if (settings_.sheets.kind == TDelbladUrval::None)
-        settings_.sheets.kind = TDelbladUrval::Current;
     const MapState& map = RivData::map();
     mapHeldOpen_ = settings_.sheets.kind == TDelbladUrval::Current &&
                    RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
-    if (!mapHeldOpen_ && !RivWUtil::OpenMapName().isEmpty() && !RivWUtil::CloseOpenMap())
+    if (!mapHeldOpen_ && !closeOpenMap())
         return;
     // One line alone is one function, whose counts sum over the sheets; a list reports on each sheet.
     const CheckFunction* only = nullptr;

@@ -26,8 +26,12 @@ void limits(F& f, P& p) {
         p.limits = {};
         return;
     }
-    f.number(p.limits.length, any, QStringLiteral("Längd i mm mindre än"), 2);
-    f.number(p.limits.area, any, QStringLiteral("Area i mm2 mindre än"), 2);
+    const auto limit = [&](double& value, const QString& caption) {
+        QString unlimited;
+        f.describing() && value <= 0 ? f.text(unlimited, caption) : f.number(value, any, caption, 2);
+    };
+    limit(p.limits.length, QStringLiteral("Längd i mm mindre än"));
+    limit(p.limits.area, QStringLiteral("Area i mm2 mindre än"));
 }
 
 void split(F& f, P& p) {

@@ -40,25 +40,28 @@ QString settingsFile(const QString& argument) {
 
 void runFile(const QString& path, const QStringList& arguments) {
     RunState& run = runState();
+    const auto fail = [&](const QString& text) {
+        run.errorText = text;
+        if (run.output)
+            run.output(QStringLiteral("FEL: ") + text);
+    };
     if (!Paths::fileExists(path))
-        run.errorText = path + QStringLiteral(" does not exists.");
+        fail(path + QStringLiteral(" does not exists."));
     else if (!CmdStart::RunSettingsFile(path, arguments))
-        run.errorText = QStringLiteral("Can not open ") + path;
+        fail(QStringLiteral("Can not open ") + path);
     else if (run.mapCreated && RivWUtil::LoadProjectMaps(ProjUtil::ActiveProject().projectFolder))
         run.noteWritten(Paths::join(ProjUtil::ActiveProject().projectFolder, RivWUtil::mapList));
 }
 
 } // namespace
 
-int RunJob(const QStringList& arguments, JobView* view) {
+int RunJob(const QStringList& arguments, const Refused& refused) {
     RunState& run = runState();
     run.para.interactive = false;
     const QString log = Paths::join(Paths::programFolder(), ownLog);
     const auto refuse = [&](const QString& problem, const QString& state) {
-        messages().error(problem);
         KommTolk::AppendLog(nullptr, log, problem);
-        if (view)
-            view->stays(problem, state);
+        refused ? refused(problem, state) : messages().error(problem);
     };
 
     if (!findProject()) {
@@ -67,11 +70,7 @@ int RunJob(const QStringList& arguments, JobView* view) {
     } else if (arguments.isEmpty()) {
         refuse(QStringLiteral("The program must been started with parameters."), QStringLiteral("Warning"));
     } else {
-        const QString path = settingsFile(arguments.first());
-        const QStringList further = arguments.sliced(1);
-        if (view)
-            view->running(path + u' ' + further.join(u' '));
-        runFile(path, further);
+        runFile(settingsFile(arguments.first()), arguments.sliced(1));
         if (!run.errorText.isEmpty())
             KommTolk::AppendLog(nullptr, log, run.errorText);
     }

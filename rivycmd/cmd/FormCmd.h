@@ -4,20 +4,16 @@
 
 #include <QString>
 #include <QStringList>
+#include <functional>
 
 namespace FormCmd {
 
 enum ExitCode { Fine = 0, Error = 1, Warning = 2 };
 
-// What a window may show of a job.
-struct JobView {
-    virtual ~JobView() = default;
-    virtual void running(const QString& job) = 0;                         // the settings file and its arguments
-    virtual void stays(const QString& problem, const QString& state) = 0; // until it is closed: "Error", "Warning"
-};
-
-// The arguments as on the command line, without the program's name.
-int RunJob(const QStringList& arguments, JobView* view = nullptr);
+// The arguments as on the command line, without the program's name. A job that cannot even begin is told to `refused`
+// with its state, "Error" or "Warning"; a window may show that until a person closes it.
+using Refused = std::function<void(const QString& problem, const QString& state)>;
+int RunJob(const QStringList& arguments, const Refused& refused = {});
 
 bool LoadProjectPaths(const QString& folder); // the project chain, from the folder's RIVDEF.DAT
 QString FirstMapName();                       // of the project's list of maps; empty without one

@@ -240,7 +240,9 @@ void Interpretation::baskat(const QString& value) {
         runState().para.baskatChanged = true;
     if (const QString folder = Paths::folderOf(value); !folder.isEmpty())
         project.projectFolder = withoutLastSeparator(folder);
-    project.mapName = name;
+    // The word has lost its case; the map's folder still has it.
+    const QString map = ProjUtil::MapFolder(project.projectFolder, name);
+    project.mapName = Paths::folderExists(map) ? Paths::nameOf(Paths::resolve(map)) : name;
 }
 
 void Interpretation::logFile(const QString& value) {

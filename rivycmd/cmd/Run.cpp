@@ -1,6 +1,9 @@
 #include "rivycmd/cmd/Run.h"
 
 #include "maplib/project/ProjUtil.h"
+#include "maplib/project/RivWUtil.h"
+#include "maplib/store/FIOUbe.h"
+#include "maplib/store/Lagra.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Paths.h"
 
@@ -39,6 +42,8 @@ void Run::execute() {
     }
     if (end == KommTolk::End::Menu)
         showWindow(true);
+    else if (end == KommTolk::End::Done)
+        settingsRead();
 }
 
 void Run::start(bool startNow, bool) {
@@ -60,7 +65,6 @@ QString Run::logFile() const {
 void Run::startOnce() {
     KommTolk::TransferMessages(); // what reading the settings has said
     report_.clear();
-    ++runState().para.runCounter;
     writeHead();
     try {
         work();
@@ -73,7 +77,20 @@ void Run::startOnce() {
 }
 
 void Run::writeHead() {
-    report_.add(HeadLine(u'=', QStringLiteral("Körning: %1  ").arg(runState().para.runCounter)));
+    report_.add(HeadLine(u'=', QStringLiteral("Körning: %1  ").arg(++runState().para.runCounter)));
+}
+
+bool Run::closeOpenMap() {
+    const QString file = RivWUtil::OpenMapName();
+    if (file.isEmpty())
+        return true;
+    const bool changed = Lagra::IsChanged();
+    if (!RivWUtil::CloseOpenMap())
+        return false;
+    FIOUbe::UnlockMapFile();
+    if (changed)
+        report_.add(QStringLiteral("OBS!! %1 var ändrad och stängdes utan att sparas.").arg(Paths::nameOf(file)));
+    return true;
 }
 
 bool Run::setDescription(const QStringList&) {

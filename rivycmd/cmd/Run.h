@@ -34,9 +34,13 @@ public:
     void start(bool startNow, bool showWindow) override;
 
 protected:
+    virtual void settingsRead() {}                               // to the end, without STARTMENY
     virtual void writeHead();                                    // "=====Körning: 1  2024-05-31 12:00:00====="
     static QString HeadLine(QChar filling, const QString& text); // text, date and time, 55 characters in all
-    virtual void work() = 0;                                     // writes on report(); what it throws is reported
+    // Closes the map that this program holds in its store, if any; says so when changes go with it. False: a person
+    // keeps it open.
+    bool closeOpenMap();
+    virtual void work() = 0; // writes on report(); what it throws is reported
 
 private:
     void showWindow(bool mayStart);

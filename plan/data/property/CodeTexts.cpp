@@ -113,6 +113,15 @@ MeasureInfo measureOf(int code, TDataModule1& plan) {
     return {code, {}, 0, 0, 0};
 }
 
+int yieldGroup(TDataModule1& plan) {
+    const int county = plan.TableFAST.record().isEmpty() ? 0 : int(plan.TableFAST.row<Fast>().LANKOD);
+    const QVariant group = plan.TableCOUNTY.isOpen()
+                               ? plan.TableCOUNTY.lookup(QStringLiteral("COUNTYKOD"), county == 11 ? 12 : county,
+                                                         QStringLiteral("GRPBONITET"))
+                               : QVariant();
+    return group.toInt() >= 1 && group.toInt() <= 3 ? group.toInt() : 1;
+}
+
 int speciesGroup(int species, TDataModule1& plan) {
     const QVariant group = plan.TableTREE.isOpen()
                                ? plan.TableTREE.lookup(QStringLiteral("KOD"), species, QStringLiteral("SUMMA"))

@@ -30,6 +30,7 @@ struct MeasureInfo {
 };
 std::vector<MeasureInfo> measures(TDataModule1& plan = DataModule1()); // in register order
 MeasureInfo measureOf(int code, TDataModule1& plan = DataModule1());   // an empty name when there is none
+int yieldGroup(TDataModule1& plan = DataModule1()); // 1 to 3: which BONITET column holds for the property's county
 int speciesGroup(int species,
                  TDataModule1& plan = DataModule1()); // SUMMA, place in CodeLists::speciesGroups(); -1 none
 int landUseGroup(int landUse, TDataModule1& plan = DataModule1()); // GRUPPKOD 0 to 4; -1 none

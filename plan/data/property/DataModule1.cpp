@@ -6,6 +6,7 @@
 #include "common/records/PlanRecords.h"
 #include "kvstod2/kvstod2.h"
 #include "plan/data/property/BudgetItems.h"
+#include "plan/data/property/CodeList.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Log.h"
@@ -20,11 +21,6 @@ namespace {
 
 // Measure alternatives are stored as letters, in the order of their list.
 const QString alternativeLetters = QStringLiteral(" GHLFYPUA");
-
-// What the text says of the code when no list has it.
-QString digits(qint64 code) {
-    return code ? QString::number(code) : QString();
-}
 
 Choices textsAsCodes(const QStringList& texts) {
     Choices choices;
@@ -82,47 +78,14 @@ struct TDataModule1::Codes {
         LegendSize,
         ListCount
     };
-    struct Entry {
-        Choices choices;
-        std::vector<QString> texts; // by code
-        void set(Choices list) {
-            choices = std::move(list);
-            texts.clear();
-            for (const Choice& choice : choices) {
-                const int code = choice.code.toInt();
-                if (choice.code.typeId() == QMetaType::QString || code < 0)
-                    continue;
-                if (size_t(code) >= texts.size())
-                    texts.resize(size_t(code) + 1);
-                if (texts[size_t(code)].isEmpty())
-                    texts[size_t(code)] = choice.text;
-            }
-        }
-        QString textOf(qint64 code) const {
-            if (code >= 0 && size_t(code) < texts.size() && !texts[size_t(code)].isEmpty())
-                return texts[size_t(code)];
-            return digits(code);
-        }
-    };
-    std::array<Entry, ListCount> lists;
-    QHash<const Field*, List> fields;
+    std::array<CodeList, ListCount> lists;
+    QHash<Field*, List> fields;
 
     void show(Table& table, const QStringList& names, List list) {
         for (const QString& name : names) {
             Field& field = table.field(name);
             fields.insert(&field, list);
-            const Entry& entry = lists[list];
-            field.onGetText = [&entry](const Field& f, QByteArrayView record, bool) {
-                return entry.textOf(f.definition().integer(record));
-            };
-            field.onSetText = [&entry](Field& f, const QString& text) {
-                const QVariant code = codeOfText(entry.choices, text);
-                if (!code.isValid())
-                    throw RegisterError(
-                        RegisterStatus::WrongLength,
-                        QStringLiteral("\"%1\" finns inte i listan för %2").arg(text.trimmed(), f.displayLabel()));
-                f.setValue(code);
-            };
+            showAsText(field, lists[list]);
         }
     }
     // A pick list for a field that shows its stored value.
@@ -198,7 +161,7 @@ void TDataModule1::defineFields() {
             return place < 0 ? letter : CodeLists::list(QStringLiteral("CSV_ATGARDSALTERNATIV")).value(place);
         };
         field->onSetText = [this](Field& f, const QString& text) {
-            const QVariant letter = codeOfText(codes_->lists[C::Alternatives].choices, text);
+            const QVariant letter = codeOfText(codes_->lists[C::Alternatives].choices(), text);
             f.setText(letter.toString());
         };
     }
@@ -241,8 +204,8 @@ void TDataModule1::defineFields() {
 }
 
 const Choices* TDataModule1::choicesOf(const Field& field) const {
-    const auto found = codes_->fields.constFind(&field);
-    return found == codes_->fields.constEnd() ? nullptr : &codes_->lists[*found].choices;
+    const auto found = codes_->fields.constFind(const_cast<Field*>(&field));
+    return found == codes_->fields.constEnd() ? nullptr : &codes_->lists[*found].choices();
 }
 
 void TDataModule1::SattKodsystem() {
@@ -303,6 +266,9 @@ void TDataModule1::SattKodsystem() {
     for (const auto& [list, name] : byPosition)
         lists[list].set(choicesByPosition(CodeLists::list(QString::fromLatin1(name))));
 
+    for (auto it = codes_->fields.cbegin(); it != codes_->fields.cend(); ++it)
+        widenFor(*it.key(), lists[*it]);
+
     // Classes of the property: Omg., within 5 and 10 years, later; or years from the plan year, the eleventh for later.
     const bool years = TableFAST.isOpen() && !TableFAST.isEmpty() && TableFAST.row<Fast>().PRIORITET;
     for (const QString& name : family("PRI", 4))
@@ -359,6 +325,20 @@ void TDataModule1::tellSupportLibrary() {
 
 // ---- opening -------------------------------------------------------------------------------------------------------
 
+void TDataModule1::OppnaKodregister() {
+    // The support library has told of a code register that is missing; its codes are shown as numbers.
+    for (int number = 0; number < int(CodeRegister::Count); ++number) {
+        Table& table = codeTable(CodeRegister(number));
+        try {
+            if (!table.isOpen())
+                table.open(QString::fromUtf8(hrQueryPath(number)));
+        } catch (const RegisterError& error) {
+            Log(QStringLiteral("OppnaKodregister: %1").arg(error.text()));
+        }
+    }
+    SattKodsystem();
+}
+
 bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& property, const QString& year) {
     StangAllaReg();
     project_ = activeProject();
@@ -366,14 +346,7 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
     BtrvStart(0);
     tellSupportLibrary();
 
-    // The support library has told of a code register that is missing; its codes are shown as numbers.
-    for (int number = 0; number < int(CodeRegister::Count); ++number) {
-        try {
-            codeTable(CodeRegister(number)).open(QString::fromUtf8(hrQueryPath(number)));
-        } catch (const RegisterError& error) {
-            Log(QStringLiteral("OppnaAllaReg: %1").arg(error.text()));
-        }
-    }
+    OppnaKodregister();
     const std::pair<Table*, QString> registers[] = {{&TableFAST, FastFilnamn()},
                                                     {&TableASSETS, QStringLiteral("ASSETS.btr")},
                                                     {&TableAVD, AvdFilnamn(year)},

@@ -41,6 +41,7 @@ public:
     // Opens everything. False after one message that names register, file and definition; then all is closed and
     // nothing was written. A missing code register is only told of. An empty stand register gets its first stand.
     bool OppnaAllaReg(const QString& projectFolder, const QString& property, const QString& year);
+    void OppnaKodregister(); // alone, for windows that need no property
     void StangAllaReg();
     bool isOpen() const { return TableAVD.isOpen(); }
     const TActProjPara& project() const { return project_; } // what is open

@@ -15,6 +15,7 @@ struct Sessions : QObject {
     std::vector<Entry> all;
     PlanSession* current = nullptr;
 
+    // The support library speaks to the user as the program does.
     Sessions() {
         kvSetMessageHandler([](void*, int kind, const char* caption, const char* text) {
             const QString words = QString::fromUtf8(text), title = QString::fromUtf8(caption);

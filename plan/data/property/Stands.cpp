@@ -5,6 +5,7 @@
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
 #include "kvstod2/kvstod2.h"
+#include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -162,6 +163,15 @@ bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {
                       : QStringLiteral("Kunde inte skapa %1.\n%2").arg(nameOf(key), error.text()));
         return false;
     }
+}
+
+int NastaAvdNr(const QString& parcel, TDataModule1& plan) {
+    int last = 0;
+    if (plan.isOpen())
+        for (RegisterWalk walk(plan.TableAVD); walk.next();)
+            if (const Avd& stand = walk.row<Avd>(); stand.SKIFTE.text().trimmed() == parcel.trimmed())
+                last = std::max(last, stand.AVDNR.number());
+    return last + 1;
 }
 
 bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
@@ -324,14 +334,7 @@ void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan) {
     if (site.size() == 2 && site[1].isDigit())
         site.insert(1, u'0'); // T8 is T08
     if (plan.TableBONITET.isOpen()) {
-        const int county = plan.TableFAST.record().isEmpty() ? 0 : int(plan.TableFAST.row<Fast>().LANKOD);
-        const int group =
-            plan.TableCOUNTY.isOpen()
-                ? plan.TableCOUNTY
-                      .lookup(QStringLiteral("COUNTYKOD"), county == 11 ? 12 : county, QStringLiteral("GRPBONITET"))
-                      .toInt()
-                : 1;
-        const QString column = QStringLiteral("BONITET%1").arg(group >= 1 && group <= 3 ? group : 1);
+        const QString column = QStringLiteral("BONITET%1").arg(yieldGroup(plan));
         const QVariant yield =
             site.isEmpty() ? QVariant() : plan.TableBONITET.lookup(QStringLiteral("H100"), site, column);
         stand.BONITET = yield.toFloat();

@@ -2,6 +2,7 @@
 // Where a function edits the current stand, the change is pending until the register posts it.
 #pragma once
 
+#include "common/records/Avd.h"
 #include "plan/data/property/PlanSession.h"
 
 // What a person calls a stand; the other key fields come from the current stand or the property.
@@ -28,6 +29,7 @@ bool SammaPost(const Table& table, TDataModule1& plan = DataModule1()); // is it
 // ---- adding and deleting ----
 // Stores a new stand and makes it current. False after a message when it cannot be, as when it is already there.
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan = DataModule1());
+int NastaAvdNr(const QString& parcel, TDataModule1& plan = DataModule1()); // after the parcel's highest number
 // The current stand with its history and free texts; with the stand itself (layer 0) also its layers and parts. Asks
 // first unless quiet. True when it is gone.
 bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan = DataModule1());
@@ -52,7 +54,7 @@ void NormaliseraAvdKoder(TDataModule1& plan = DataModule1());
 void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan); // any record, without touching the register
 // The support library derives the other figures from those entered (SetDataBuf). Puts the register in edit state.
 void BeraknaAvd(TDataModule1& plan = DataModule1());
-void RecalculateAvd(TDataModule1& plan = DataModule1());  // calculated fields shown anew; the map sheet while editing
+void RecalculateAvd(TDataModule1& plan = DataModule1()); // calculated fields shown anew; the map sheet while editing
 void UppdateraArealAvdrag(TDataModule1& plan = DataModule1()); // PROCD1 to 3 from what was entered
 void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan = DataModule1()); // n 1 to 3
 

@@ -2,8 +2,10 @@
 
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"
+#include "platform/widgets/WindowHost.h"
 #include "rivycmd/cmd/FormCmd.h"
-#include "rivycmd/cmd/RunState.h"
+#include "rivycmd/cmd/Run.h"
+#include "rivycmd/cmd/window/RunWindow.h"
 
 #include <cstdio>
 #include <unistd.h>
@@ -30,6 +32,10 @@ void onPage(UnattendedMessages::Kind kind, const QString& text) {
         page->add(kind == Error || kind == Warning ? QStringLiteral("OBS!! ") + text : text);
 }
 
+void showRefused(const QString& problem, const QString& state) {
+    TFormMainCmd(problem, state).exec();
+}
+
 } // namespace
 
 int RunRivyCmd(int argc, char** argv, void (*addRuns)()) {
@@ -37,10 +43,15 @@ int RunRivyCmd(int argc, char** argv, void (*addRuns)()) {
     if (!attended)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const Application application(argc, argv, QStringLiteral("Ritvy Cmd"));
-    installMessages(std::make_unique<UnattendedMessages>(onPage));
+    if (attended) {
+        installWindowHost();
+        SetRunWindow([](Run& run, bool mayStart) { RunWindow(run, mayStart).exec(); });
+    } else {
+        installMessages(std::make_unique<UnattendedMessages>(onPage));
+    }
     addRuns();
     runState().output = print;
-    const int code = FormCmd::RunJob(QApplication::arguments().sliced(1));
+    const int code = FormCmd::RunJob(QApplication::arguments().sliced(1), attended ? showRefused : FormCmd::Refused());
     for (const QString& file : std::as_const(runState().written))
         print(QStringLiteral("Skrivet: ") + file);
     return code;

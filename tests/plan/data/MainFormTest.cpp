@@ -123,6 +123,15 @@ TEST_F(Main, ThePropertiesOpenedLastComeBackAtTheNextStart) {
     EXPECT_EQ(RecentProperties().size(), 2);
 }
 
+TEST_F(Main, TheFirstStartOffersTheInstallationsOwnProperty) {
+    ASSERT_TRUE(Text::writeLines(home->filePath(QStringLiteral("FASTIG.LST")), {QStringLiteral("ÅKERN ; Åkern 2:1")}));
+    ASSERT_TRUE(Text::writeLines(home->filePath(QStringLiteral("ÅKERN/AV22019.btr")), {}));
+    ASSERT_TRUE(LoadStartFile());
+    EXPECT_EQ(activeProject().property, QStringLiteral("ÅKERN"));
+    EXPECT_EQ(activeProject().year, "2019");
+    EXPECT_EQ(RecentProperties().size(), 1);
+}
+
 TEST_F(Main, APropertyThatCannotBeOpenedChangesNothing) {
     ASSERT_TRUE(LoadStartFile());
     TMainForm form;
@@ -154,7 +163,7 @@ TEST_F(Main, RoomsAddTheirCommandsToTheMenus) {
     QStringList menus;
     for (const QAction* action : form.menuBar()->actions())
         menus += action->text();
-    EXPECT_EQ(menus.join(u' '), QStringLiteral("&Arkiv &Bestånd &Egen meny &Fönster &Hjälp"));
+    EXPECT_EQ(menus.join(u' '), QStringLiteral("&Arkiv &Bestånd &Register &Egen meny &Fönster &Hjälp"));
     auto* action = form.findChild<QAction*>(QStringLiteral("mnuExportText"));
     ASSERT_TRUE(action);
     EXPECT_FALSE(action->isEnabled());

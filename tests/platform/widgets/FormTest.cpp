@@ -3,6 +3,7 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Settings.h"
 #include "platform/widgets/Application.h"
+#include "platform/widgets/Chart.h"
 #include "platform/widgets/FocusRules.h"
 #include "platform/widgets/FormState.h"
 #include "platform/widgets/MdiWindows.h"
@@ -269,6 +270,30 @@ TEST_F(Windows, ALongRunPaintsButTakesNoInputExceptToStop) {
     EXPECT_LT(clock.elapsed(), 9000);
     EXPECT_EQ(clicks, 0);
     EXPECT_GT(ticks, 3);
+}
+
+TEST(Chart, SavesAPictureOfItsBarsWithTheFirstOnTop) {
+    const auto home = TestSupport::scratchHome();
+    ChartData data;
+    data.legend = false;
+    data.categories = {QStringLiteral("Skog"), QStringLiteral("Åker")};
+    data.series = {{QStringLiteral("ha"), ChartSeries::Kind::HorizontalBars, Qt::red, {90, 10}, {}, false, 0.8}};
+    Chart chart;
+    chart.setData(data);
+    const QString path = home->filePath(QStringLiteral("Alla.BMP"));
+    ASSERT_TRUE(chart.savePicture(path, QSize(400, 300)));
+    const QImage picture(path);
+    ASSERT_EQ(picture.size(), QSize(400, 300));
+    const auto red = [&](int top) {
+        int count = 0;
+        for (int y = top; y < top + 150; ++y)
+            for (int x = 0; x < 400; ++x)
+                count += picture.pixelColor(x, y) == QColor(Qt::red);
+        return count;
+    };
+    EXPECT_GT(red(0), 5 * red(150));
+    EXPECT_GT(red(150), 0);
+    EXPECT_FALSE(chart.savePicture(home->filePath(QStringLiteral("saknas/x.bmp"))));
 }
 
 TEST(Application, AnExceptionInAHandlerIsShownAndTheProgramGoesOn) {

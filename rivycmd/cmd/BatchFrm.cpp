@@ -1,0 +1,205 @@
+#include "rivycmd/cmd/BatchFrm.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/project/RivWUtil.h"
+#include "maplib/store/FIOUbe.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
+#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
+#include "rivycmd/cmd/CommandLine.h"
+#include "rivycmd/cmd/RunTable.h"
+
+#include <QProcess>
+
+using KommTolk::ReportError;
+
+namespace {
+
+// The file of the active sheet; empty when it is no sheet number.
+QString activeSheetFile() {
+    const auto sheet = ProjUtil::ParseSheetNumber(ProjUtil::ActiveProject().sheet);
+    return sheet ? ProjUtil::SheetFileName(sheet->row, sheet->column) : QString();
+}
+
+} // namespace
+
+void BatchFrm::RunBatch(const QString& spec, const QStringList& arguments) {
+    BatchRun run(spec, arguments);
+    if (DefFiler::LoadRivDef())
+        run.Run::execute();
+    else
+        ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
+}
+
+BatchRun::BatchRun(const QString& spec, const QStringList& arguments) : Run('B', spec, arguments) {}
+
+BatchRun::~BatchRun() {
+    closeOpenMap();
+}
+
+bool BatchRun::setDescription(const QStringList& lines) {
+    commands_ = lines;
+    return true;
+}
+
+SettingsHooks::Key BatchRun::startKey(const QString& key) {
+    return key == QLatin1String("RIVYBATCH") ? Key::Complete : Key::TakesValues;
+}
+
+SettingsHooks::Value BatchRun::value(const QString& key, const QString& value, int) {
+    if (key == QLatin1String("FILVAL"))
+        ProjUtil::ActiveProject().sheet = value;
+    return {.ok = key == QLatin1String("FILVAL") || key == QLatin1String("BASKAT")};
+}
+
+void BatchRun::writeHead() {
+    report().add(HeadLine(u'+', {}));
+    report().add(QStringLiteral("Karta:   ") + ProjUtil::ActiveProject().mapName);
+    report().add(QStringLiteral("Delblad: ") + ProjUtil::ActiveProject().sheet);
+}
+
+void BatchRun::work() {
+    runState().errorText.clear();
+    shellLines_.clear();
+    const QString map = ProjUtil::ActiveProject().mapName;
+    bool stopped = false;
+    for (qsizetype i = 0; i < commands_.size() && !stopped; ++i) {
+        const QString line = commands_[i].trimmed();
+        if (line.isEmpty() || line.startsWith(u';'))
+            continue;
+        report().add(QString(55, u'+'));
+        report().add(line);
+        Outcome outcome = Outcome::GoOn;
+        try {
+            outcome = execute(line);
+        } catch (const std::exception& error) {
+            ReportError(QString::fromUtf8(error.what()));
+        }
+        if (outcome == Outcome::Unknown)
+            ReportError(line);
+        stopped = outcome != Outcome::GoOn || (!runState().errorText.isEmpty() && runState().para.abortOnError);
+        if (stopped && i + 1 < commands_.size())
+            report().add(QStringLiteral("Avbrutet pga fel"));
+    }
+    if (!stopped && !shellLines_.isEmpty())
+        startShell();
+    ProjUtil::ActiveProject().mapName = map;
+}
+
+BatchRun::Outcome BatchRun::execute(const QString& line) {
+    const auto command = CommandLine::parse(line);
+    if (!command)
+        return Outcome::Unknown;
+    const QString& name = command->name;
+    const QString first = command->arguments.value(0);
+    if (name == QLatin1String("BASKAT"))
+        ProjUtil::ActiveProject().mapName = first;
+    else if (name == QLatin1String("FILVAL"))
+        ProjUtil::ActiveProject().sheet = first;
+    else if (name == QLatin1String("NEWMAP"))
+        return newMap();
+    else if (name == QLatin1String("LOADMAP"))
+        return loadMap();
+    else if (name == QLatin1String("SAVEMAP"))
+        return saveMap();
+    else if (name == QLatin1String("DOS"))
+        shellLines_ += QString(command->rest).remove(u'\'');
+    else if (const RunEntry* run = Runs::ofCommand(name)) {
+        if (first.isEmpty())
+            return Outcome::Unknown;
+        const NestedRun scope(&report());
+        run->run(first, command->arguments.sliced(1));
+    } else {
+        static const QStringList later{QStringLiteral("PLOT"),
+                                       QStringLiteral("IMPORT"),
+                                       QStringLiteral("EXPORT"),
+                                       QStringLiteral("PRE_ARC_IMPORT"),
+                                       QStringLiteral("SPLITT_DASHLINE"),
+                                       QStringLiteral("CREATE_MAP_RASTER"),
+                                       QStringLiteral("RIT_FRAN_FIL"),
+                                       QStringLiteral("CREATE_ARCVIEW_TEMA")};
+        if (!later.contains(name))
+            return Outcome::Unknown;
+        ReportError(name + QStringLiteral(" finns inte i det här programmet ännu"));
+        return Outcome::Stop;
+    }
+    return Outcome::GoOn;
+}
+
+// ---- the open map ----
+
+bool BatchRun::open(const QString& sheetFile) {
+    closeOpenMap();
+    Lagra::ClearAll();
+    Lagra::SetChanged(false);
+    LagraFil::SetMapFileName(sheetFile);
+    FIOUbe::SetLockFileName(sheetFile);
+    if (!FIOUbe::LockMapFile(false)) {
+        report().add(QStringLiteral("Låst av annan användare"));
+        return false;
+    }
+    RivWUtil::SetOpenMap(sheetFile);
+    return true;
+}
+
+BatchRun::Outcome BatchRun::newMap() {
+    const QString file = activeSheetFile();
+    if (!file.isEmpty() && KommTolk::LoadBaseMap(baseMap_) && open(file)) {
+        Lagra::SetChanged(true); // saved empty, it takes the place of the sheet's old file
+        return Outcome::GoOn;
+    }
+    ReportError(QStringLiteral("NEWMAP delbladet"));
+    return Outcome::Stop;
+}
+
+BatchRun::Outcome BatchRun::loadMap() {
+    const QString file = activeSheetFile();
+    baseMap_.clear();
+    if (!file.isEmpty() && KommTolk::LoadBaseMap(baseMap_) && open(file)) {
+        if (LagraFil::LoadMap() == LagraFil::LoadResult::Loaded)
+            return Outcome::GoOn;
+        closeOpenMap();
+    }
+    ReportError(QStringLiteral("LOADMAP"));
+    return Outcome::Stop;
+}
+
+BatchRun::Outcome BatchRun::saveMap() {
+    const QString file = activeSheetFile();
+    if (!RivWUtil::IsOpenMap(file)) {
+        ReportError(QStringLiteral("Minnet tomt"));
+        return Outcome::Stop;
+    }
+    LagraFil::SetMapFileName(file);
+    const bool changed = Lagra::IsChanged();
+    if (!LagraFil::SaveMap()) {
+        ReportError(file + QStringLiteral(" gick EJ att lagra"));
+        return Outcome::Stop;
+    }
+    if (changed)
+        runState().noteWritten(Paths::resolve(file));
+    return Outcome::GoOn;
+}
+
+// ---- lines for the system's command processor, which is not waited for ----
+
+void BatchRun::startShell() {
+    const QString folder = ProjUtil::ActiveProject().startFolder;
+    const QString file = Paths::join(folder, QStringLiteral("BAT.BAT"));
+#ifdef Q_OS_WIN
+    const QString lineEnd = QStringLiteral("\r\n"),
+                  processor = qEnvironmentVariable("COMSPEC", QStringLiteral("cmd.exe"));
+    const QStringList arguments{QStringLiteral("/C"), file};
+#else
+    const QString lineEnd = QStringLiteral("\n"), processor = QStringLiteral("/bin/sh");
+    const QStringList arguments{file};
+#endif
+    const QByteArray text = (shellLines_.join(lineEnd) + lineEnd).toLocal8Bit();
+    if (Files::writeAll(file, text) && QProcess::startDetached(processor, arguments, folder))
+        runState().noteWritten(file);
+    else
+        ReportError(file + QStringLiteral(" kunde ej startas"));
+}

@@ -1,0 +1,136 @@
+#include "rivycmd/cmd/window/RunWindow.h"
+
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Messages.h"
+#include "platform/widgets/Application.h"
+#include "rivycmd/cmd/Run.h"
+
+#include <QFontDatabase>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTabWidget>
+#include <QVBoxLayout>
+
+namespace {
+
+template <class Control, class... Args> Control* named(const char* name, Args&&... args) {
+    auto* control = new Control(std::forward<Args>(args)...);
+    control->setObjectName(QLatin1String(name));
+    return control;
+}
+
+QPlainTextEdit* page(const char* name) {
+    auto* memo = named<QPlainTextEdit>(name);
+    memo->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    memo->setLineWrapMode(QPlainTextEdit::NoWrap);
+    return memo;
+}
+
+} // namespace
+
+RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
+    setWindowTitle(run.spec().isEmpty() ? run.caption() : run.caption() + QStringLiteral(" - ") + run.spec());
+    resize(720, 520);
+
+    labelKarta_ = named<QLabel>("LabelKarta");
+    labelDelblad_ = named<QLabel>("LabelDelblad");
+    auto* head = new QHBoxLayout;
+    head->addWidget(new QLabel(QStringLiteral("Karta:")));
+    head->addWidget(labelKarta_);
+    head->addSpacing(24);
+    head->addWidget(new QLabel(QStringLiteral("Delblad:")));
+    head->addWidget(labelDelblad_);
+    head->addStretch();
+
+    commands_ = page("MemoKommandon");
+    result_ = page("MemoResultat");
+    result_->setReadOnly(true);
+    pages_ = named<QTabWidget>("PageControl1");
+    pages_->addTab(commands_, QStringLiteral("Kommandon"));
+    pages_->addTab(result_, QStringLiteral("Resultat"));
+
+    log_ = named<QPushButton>("ButtonLagraLogfil", QStringLiteral("Lagra i logfil"));
+    logName_ = named<QLineEdit>("EditLogFilnamn", run.logFile());
+    start_ = named<QPushButton>("ButtonStarta", QStringLiteral("Starta"));
+    again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny körning"));
+    auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
+    auto* buttons = new QHBoxLayout;
+    buttons->addWidget(log_);
+    buttons->addWidget(logName_, 1);
+    buttons->addStretch();
+    buttons->addWidget(start_);
+    buttons->addWidget(again_);
+    buttons->addWidget(close);
+
+    auto* column = new QVBoxLayout(this);
+    column->addLayout(head);
+    column->addWidget(pages_, 1);
+    column->addLayout(buttons);
+
+    const QStringList description = run.description();
+    commands_->setPlainText(description.join(u'\n'));
+    commands_->setReadOnly(!run.setDescription(description));
+    result_->setPlainText(run.report().lines().join(u'\n'));
+    pages_->setCurrentIndex(run.report().lines().isEmpty() ? 0 : 1);
+    run.report().added = [this](const QString& line) { result_->appendPlainText(line); };
+
+    connect(pages_, &QTabWidget::currentChanged, this, &RunWindow::update);
+    connect(start_, &QPushButton::clicked, this, &RunWindow::ButtonStartaClick);
+    connect(again_, &QPushButton::clicked, this, &RunWindow::ButtonNyKorningClick);
+    connect(log_, &QPushButton::clicked, this, &RunWindow::ButtonLagraLogfilClick);
+    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    update();
+}
+
+RunWindow::~RunWindow() {
+    run_.report().added = runState().output;
+}
+
+void RunWindow::update() {
+    const bool result = pages_->currentIndex() == 1;
+    labelKarta_->setText(ProjUtil::ActiveProject().mapName);
+    labelDelblad_->setText(ProjUtil::ActiveProject().sheet);
+    log_->setVisible(result);
+    logName_->setVisible(result);
+    start_->setVisible(mayStart_ && !result);
+    again_->setVisible(mayStart_ && result);
+}
+
+void RunWindow::ButtonStartaClick() {
+    if (!messages().confirm(QStringLiteral("Starta körningen"), windowTitle()))
+        return;
+    if (!commands_->isReadOnly())
+        run_.setDescription(commands_->toPlainText().split(u'\n'));
+    runState().para.errorFlag = false;
+    result_->clear();
+    log_->setEnabled(true);
+    pages_->setCurrentIndex(1);
+    {
+        const WaitCursor wait;
+        run_.startOnce();
+    }
+    if (runState().para.errorFlag)
+        messages().info(QStringLiteral("Se felmeddelande i listan."), windowTitle());
+}
+
+void RunWindow::ButtonNyKorningClick() {
+    pages_->setCurrentIndex(0);
+}
+
+void RunWindow::ButtonLagraLogfilClick() {
+    log_->setEnabled(false);
+    KommTolk::AppendLog(&run_.report().lines(), logName_->text());
+}
+
+TFormMainCmd::TFormMainCmd(const QString& problem, const QString& state) {
+    setWindowTitle(QStringLiteral("Ritvy Cmd"));
+    auto* close = named<QPushButton>("ButtonClose", QStringLiteral("Close"));
+    connect(close, &QPushButton::clicked, this, &QDialog::accept);
+    auto* column = new QVBoxLayout(this);
+    column->addWidget(named<QLabel>("LabelInfo", state));
+    column->addWidget(named<QLabel>("LabelError", problem));
+    column->addWidget(close, 0, Qt::AlignRight);
+}

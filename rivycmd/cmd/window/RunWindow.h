@@ -1,0 +1,41 @@
+// The window of any run, where a person may start it, follow its page and save that to the log. It computes nothing:
+// the run is a core of its own (Run.h).
+#pragma once
+
+#include <QDialog>
+
+class QLabel;
+class QLineEdit;
+class QPlainTextEdit;
+class QPushButton;
+class QTabWidget;
+class Run;
+
+class RunWindow : public QDialog {
+    Q_OBJECT
+public:
+    // Without `mayStart` the run is only shown; it goes on when the window closes.
+    RunWindow(Run& run, bool mayStart);
+    ~RunWindow() override;
+
+private:
+    void ButtonStartaClick();
+    void ButtonNyKorningClick();
+    void ButtonLagraLogfilClick();
+    void update();
+
+    Run& run_;
+    bool mayStart_;
+    QLabel *labelKarta_, *labelDelblad_;
+    QTabWidget* pages_;
+    QPlainTextEdit *commands_, *result_;
+    QLineEdit* logName_;
+    QPushButton *log_, *start_, *again_;
+};
+
+// The window of a start that could not run: it stays until a person closes it.
+class TFormMainCmd : public QDialog {
+    Q_OBJECT
+public:
+    TFormMainCmd(const QString& problem, const QString& state);
+};
