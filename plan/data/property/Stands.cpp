@@ -32,16 +32,6 @@ StandKey currentKey(const TDataModule1& plan) {
     return hasStand(plan) ? StandKey::of(plan.TableAVD.row<Avd>()) : plan.defaultKey();
 }
 
-QString nameOf(const StandKey& key) {
-    QString text = QStringLiteral("bestånd %1 i skifte %2").arg(key.part(StandKey::AVDNR), key.part(StandKey::SKIFTE));
-    if (key.number(StandKey::AVDDEL))
-        text += QStringLiteral(", del %1").arg(key.part(StandKey::AVDDEL));
-    if (key.layer())
-        text +=
-            QStringLiteral(" (%1)").arg(CodeLists::KodText(key.layer(), CodeLists::list(QStringLiteral("CSV_SKIKT"))));
-    return text;
-}
-
 void posted(TDataModule1& plan) {
     for (Table* table : {&plan.TableAVD, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG})
         if (table->isEditing())
@@ -104,6 +94,16 @@ private:
 
 } // namespace
 
+QString standName(const StandKey& key) {
+    QString text = QStringLiteral("bestånd %1 i skifte %2").arg(key.part(StandKey::AVDNR), key.part(StandKey::SKIFTE));
+    if (key.number(StandKey::AVDDEL))
+        text += QStringLiteral(", del %1").arg(key.part(StandKey::AVDDEL));
+    if (key.layer())
+        text +=
+            QStringLiteral(" (%1)").arg(CodeLists::KodText(key.layer(), CodeLists::list(QStringLiteral("CSV_SKIKT"))));
+    return text;
+}
+
 StandKey keyOf(const StandNumber& stand, TDataModule1& plan) {
     StandKey key = currentKey(plan);
     for (int part = 0; part < StandKey::PartCount; ++part)
@@ -159,8 +159,8 @@ bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {
     } catch (const RegisterError& error) {
         table.cancel();
         ShowError(error.status() == RegisterStatus::DuplicateKey
-                      ? QStringLiteral("Det finns redan ett %1.").arg(nameOf(key))
-                      : QStringLiteral("Kunde inte skapa %1.\n%2").arg(nameOf(key), error.text()));
+                      ? QStringLiteral("Det finns redan ett %1.").arg(standName(key))
+                      : QStringLiteral("Kunde inte skapa %1.\n%2").arg(standName(key), error.text()));
         return false;
     }
 }
@@ -211,7 +211,7 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
         }
     }
     if (!quiet) {
-        QString text = nameOf(key);
+        QString text = standName(key);
         text[0] = text[0].toUpper();
         if (keys.size() > 1)
             text += QStringLiteral(" med %1 skikt och avvikande delar").arg(keys.size() - 1);
@@ -270,8 +270,9 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
             const bool taken =
                 !leaving.contains(change.to) && stands.equal(0, change.to.values()) == RegisterStatus::Ok;
             if (taken || arriving.contains(change.to))
-                throw RegisterError(RegisterStatus::DuplicateKey,
-                                    QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(nameOf(change.to)));
+                throw RegisterError(
+                    RegisterStatus::DuplicateKey,
+                    QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(standName(change.to)));
             arriving.insert(change.to);
         }
         // All rows are found before the first one moves, so that stands can change places.
@@ -369,13 +370,18 @@ void BeraknaAvd(TDataModule1& plan) {
     plan.TableAVD.recordTouched();
 }
 
+void RecalculateAvd(Avd& stand) {
+    char sheet[16] = {};
+    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0 && Ekoblad(stand.KOORDX1, stand.KOORDY1, sheet, sizeof sheet) > 0)
+        stand.EKOBLAD.set(QString::fromUtf8(sheet));
+}
+
 void RecalculateAvd(TDataModule1& plan) {
     if (!hasStand(plan) || !plan.TableAVD.isEditing())
         return; // calculated fields follow by themselves
-    const Avd& stand = plan.TableAVD.row<Avd>();
-    char sheet[16] = {};
-    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0 && Ekoblad(stand.KOORDX1, stand.KOORDY1, sheet, sizeof sheet) > 0)
-        plan.TableAVD.field(u"EKOBLAD").setText(QString::fromUtf8(sheet));
+    Avd stand = plan.TableAVD.row<Avd>();
+    RecalculateAvd(stand);
+    plan.TableAVD.field(u"EKOBLAD").setText(stand.EKOBLAD.text());
 }
 
 void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan) {

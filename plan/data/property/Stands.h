@@ -13,6 +13,7 @@ struct StandNumber {
     QString layer = QStringLiteral("0"); // AVDSKIKT
 };
 StandKey keyOf(const StandNumber& stand, TDataModule1& plan = DataModule1());
+QString standName(const StandKey& key); // "bestånd 12 i skifte 1", for messages
 
 qint64 AntalBestand(TDataModule1& plan = DataModule1()); // those selected while the register is filtered
 
@@ -54,6 +55,7 @@ void NormaliseraAvdKoder(TDataModule1& plan = DataModule1());
 void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan); // any record, without touching the register
 // The support library derives the other figures from those entered (SetDataBuf). Puts the register in edit state.
 void BeraknaAvd(TDataModule1& plan = DataModule1());
+void RecalculateAvd(Avd& stand); // any record: what follows from its fields whenever it is stored
 void RecalculateAvd(TDataModule1& plan = DataModule1()); // calculated fields shown anew; the map sheet while editing
 void UppdateraArealAvdrag(TDataModule1& plan = DataModule1()); // PROCD1 to 3 from what was entered
 void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan = DataModule1()); // n 1 to 3
