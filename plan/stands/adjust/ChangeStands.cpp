@@ -1,0 +1,109 @@
+#include "plan/stands/adjust/ChangeStands.h"
+#include "common/records/Avd.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+#include "platform/registers/RegisterWalk.h"
+
+#include <QSet>
+
+namespace {
+
+void check(const Register& reg, RegisterStatus status) {
+    if (status != RegisterStatus::Ok)
+        throw RegisterError(status, reg.errorText());
+}
+
+// A stand that moves takes along those of its layers that were not chosen themselves.
+void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, const Table& stands) {
+    RegisterWalk walk(stands);
+    for (size_t i = 0, count = changes.size(); i < count; ++i) {
+        const KeyChange change = changes[i];
+        if (change.from.layer() != 0 || change.from.sameStand(change.to))
+            continue;
+        for (bool found = walk.find(change.from.values(StandKey::AVDSKIKT)); found; found = walk.next()) {
+            const StandKey layer = StandKey::ofRecord(walk.record());
+            if (!layer.sameStand(change.from))
+                break;
+            if (chosen.contains(layer))
+                continue;
+            StandKey to = layer;
+            for (int part = 0; part < StandKey::AVDSKIKT; ++part)
+                to.set(StandKey::Part(part), change.to.part(StandKey::Part(part)));
+            changes.push_back({layer, to});
+        }
+    }
+}
+
+} // namespace
+
+bool changeStands(const QString& caption, const std::function<void(QByteArray&)>& change, TDataModule1& plan,
+                  std::vector<KeyChange>* renamed) {
+    if (!plan.isOpen())
+        return false;
+    Table& stands = plan.TableAVD;
+    QString current;
+    bool done = false;
+    try {
+        if (stands.isEditing())
+            stands.post();
+        const std::vector<qint64> rows = stands.positions();
+        Register reg;
+        check(reg, reg.open(stands.path(), stands.definition()));
+        RegisterTransaction all(reg);
+        check(reg, all.status());
+        std::vector<KeyChange> keys;
+        QSet<StandKey> chosen;
+        {
+            LongRun run(caption, qint64(rows.size()));
+            for (const qint64 row : rows) {
+                if (!run.step()) {
+                    messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
+                    return false;
+                }
+                check(reg, reg.goTo(row));
+                const StandKey before = StandKey::ofRecord(reg.record());
+                current = standName(before);
+                QByteArray record = reg.record();
+                change(record);
+                chosen.insert(before);
+                if (const StandKey after = StandKey::ofRecord(record); after != before) {
+                    keys.push_back({before, after});
+                    before.store(record.data());
+                }
+                if (record == reg.record())
+                    continue;
+                Avd& stand = *reinterpret_cast<Avd*>(record.data());
+                RecalculateAvd(stand);
+                stand.SENASTDATUM.set(QDate::currentDate());
+                check(reg, reg.update(record));
+            }
+        }
+        current.clear();
+        if (keys.empty()) {
+            check(reg, all.commit());
+        } else {
+            addLayers(keys, chosen, stands);
+            // History and texts are held back too until the stands are written.
+            RegisterTransaction history(plan.TableHIS.cursor()), texts(plan.TableTLG.cursor());
+            check(plan.TableHIS.cursor(), history.status());
+            check(plan.TableTLG.cursor(), texts.status());
+            if (BytNycklar(keys, plan)) {
+                check(reg, all.commit());
+                check(plan.TableHIS.cursor(), history.commit());
+                check(plan.TableTLG.cursor(), texts.commit());
+                if (renamed)
+                    *renamed = keys;
+                done = true;
+            }
+        }
+        done = done || keys.empty();
+    } catch (const std::exception& error) {
+        const QString text = QString::fromUtf8(error.what());
+        ShowError(QStringLiteral("Inget bestånd har ändrats.\n") +
+                  (current.isEmpty() ? text : QStringLiteral("Vid %1: %2").arg(current, text)));
+    }
+    // Also after a failure: tables may have read what was then taken back.
+    for (Table* table : {&stands, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG})
+        table->refresh();
+    return done;
+}
