@@ -217,8 +217,14 @@ void EnsureSpecialTreeEntries(ProjectTree& tree) {
 
 bool SaveProjectTree(const QString& baseFolder, const ProjectTree& tree) {
     QStringList lines;
-    for (const ProjectNode& node : tree.nodes)
+    // Folders of the installation stay relative, so that it can be moved.
+    for (ProjectNode node : tree.nodes) {
+        if (SameFolder(node.folder, baseFolder))
+            node.folder = QStringLiteral(".");
+        else if (node.folder.startsWith(baseFolder + u'/'))
+            node.folder.replace(0, baseFolder.size(), u'.');
         lines << QString(node.depth, u'\t') + node.text();
+    }
     return Text::writeLines(treeFile(baseFolder), lines);
 }
 

@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivUrval.h"
+#include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
@@ -12,6 +13,7 @@
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/check/AdvancedSelection.h"
+#include "rivycmd/cmd/SectionLines.h"
 
 using KommTolk::ReportError;
 
@@ -75,7 +77,9 @@ void KontFrm::RunCheck(const QString& spec, const QStringList& arguments) {
         run.execute();
 }
 
-CheckRun::CheckRun(const QString& spec, const QStringList& arguments) : Run('K', spec, arguments) {}
+CheckRun::CheckRun(const QString& spec, const QStringList& arguments)
+    : Run('K', spec, arguments),
+      lastFunction_(KontHant::Functions().front().title() + separator + QStringLiteral("Nej")) {}
 
 CheckRun::~CheckRun() = default;
 
@@ -167,12 +171,31 @@ void CheckRun::start(bool startNow, bool showWindow) {
 
 QStringList CheckRun::description() const {
     const bool current = settings_.sheets.kind == TDelbladUrval::Current;
-    const QString sheets = current ? ProjUtil::ActiveProject().sheet : RivUrval::SelectionValueText(settings_.sheets);
+    const QString sheets = current ? ProjUtil::SheetNumberText(RivData::map().row, RivData::map().column)
+                                   : RivUrval::SelectionValueText(settings_.sheets);
     QStringList lines{QStringLiteral("Karta: ") + ProjUtil::ActiveProject().mapName,
                       QStringLiteral("Delblad: ") + sheets,
                       selectionText(),
                       {}};
     return lines + settings_.functions;
+}
+
+QStringList CheckRun::settingsLines() const {
+    SectionLines map(QStringLiteral("#KARTA ;"));
+    map.add(QStringLiteral("BASKAT: %ACTBASKAT%"));
+    map.add(RivUrval::SelectionText(settings_.sheets));
+    const QString file = CmdUtils::QuoteValue(settings_.selectionFile);
+    map.add(QStringLiteral("SELEKT: ") + (!settings_.simpleSelection                 ? QStringLiteral("A ") + file
+                                          : settings_.codes == CheckSettings::File   ? QStringLiteral("E ") + file
+                                          : settings_.codes == CheckSettings::AsLeft ? QStringLiteral("E R")
+                                                                                     : QStringLiteral("E -")));
+    const bool linked = !settings_.functionList.isEmpty();
+    SectionLines functions(QStringLiteral("#FUNKTIONER ;") + (linked ? u'#' + settings_.functionList : QString()));
+    for (const QString& line : settings_.functions)
+        if (const auto [name, parameters] = UbeUtils::SplitValueComment(line); !linked)
+            functions.add(name + QStringLiteral(": '") + parameters + u'\'');
+    functions.add(QStringLiteral("STARTMENY: "));
+    return map.lines() + functions.lines();
 }
 
 const CheckFunction* CheckRun::functionOf(const QString& line) {
@@ -213,7 +236,7 @@ bool CheckRun::prepareSelection() {
 
 void CheckRun::work() {
     if (settings_.functions.isEmpty() && settings_.functionList.isEmpty())
-        settings_.functions = {KontHant::Functions().front().title() + separator + QStringLiteral("Nej")};
+        settings_.functions = {lastFunction_};
     if (settings_.functions.isEmpty()) {
         ReportError(QStringLiteral("Parametrar"));
         return;
@@ -226,9 +249,10 @@ void CheckRun::work() {
     // One line alone is one function, whose counts sum over the sheets; a list reports on each sheet.
     const CheckFunction* only = nullptr;
     if (settings_.functions.size() == 1 && settings_.functionList.isEmpty()) {
-        only = functionOf(settings_.functions.first());
+        lastFunction_ = settings_.functions.first();
+        only = functionOf(lastFunction_);
         if (!only) {
-            ReportError(settings_.functions.first());
+            ReportError(lastFunction_);
             return;
         }
         writeFunction(*only);
@@ -262,20 +286,18 @@ void CheckRun::runSheets(const CheckFunction* only) {
         runSheet(ProjUtil::SheetFileName(map.row, map.column), only);
         return;
     }
-    int count = 0;
+    RivUrval::LoadSelectedSheets(false, settings_.sheets);
+    if (settings_.sheets.count == 0)
+        report().add(QStringLiteral("OBS!! Inga delblad hittades."));
     TFindDelbladUrval sheet;
     for (bool found = RivUrval::FirstSheet(settings_.sheets, true, sheet); found;
          found = RivUrval::NextSheet(settings_.sheets, sheet)) {
         map.row = sheet.row;
         map.column = sheet.column;
-        ++count;
         runSheet(sheet.fileName, only);
-        if (!only)
+        if (!only && settings_.sheets.count > 1)
             report().add(QStringLiteral("-=-=-=-=-=-=-=-=-=-=-=-=-=-=-=-=-=-=-"));
     }
-    settings_.sheets.count = count;
-    if (count == 0)
-        report().add(QStringLiteral("OBS!! Inga delblad hittades."));
 }
 
 // Whatever goes wrong here, the sheet's file is as it was, and no lock stays.
@@ -302,9 +324,7 @@ void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
         report().add(QString::fromUtf8(error.what()));
         return;
     }
-    if (!save || !Lagra::IsChanged())
-        return;
-    if (mapHeldOpen_)
+    if (!save || !Lagra::IsChanged() || mapHeldOpen_)
         return;
     if (LagraFil::SaveMap())
         runState().noteWritten(Paths::resolve(file));

@@ -40,6 +40,7 @@ public:
     QString caption() const override { return QStringLiteral("Kontroll"); }
     QString defaultLog() const override { return QStringLiteral("KONTROLL.LOG"); }
     QStringList description() const override;
+    QStringList settingsLines() const; // what is set now, as a settings file that leaves the start to a person
 
     void section(char letter, const QString& link) override;
     Value value(const QString& key, const QString& value, int number) override;
@@ -71,6 +72,7 @@ private:
     CheckParameters para_;
     CheckCounters counters_{};
     QString functionError_;
+    QString lastFunction_;     // line of the function that a start without any repeats
     bool mapHeldOpen_ = false; // the current sheet is in the store already and stays there
     CodeSelectionScope codesBefore_;
 };

@@ -152,11 +152,15 @@ void affinity(F& f, P& p) {
 }
 
 void projection(F& f, P& p) {
-    if (f.describing())
+    TProjektion& target = p.transformation.target;
+    if (f.describing()) {
         f.line(QStringLiteral("Transformerar kartan till:"));
-    else
-        p.transformation.affine = false;
-    f.projection(p.transformation.target, QStringLiteral("Projektion"));
+        f.line(QStringLiteral("Ellipsoid: ") + frProjektion::EllipsoidName(target));
+        f.line(QStringLiteral("System: ") + frProjektion::SystemName(target));
+        return;
+    }
+    p.transformation.affine = false;
+    f.projection(target, {});
 }
 
 void otherMap(F& f, P& p) {

@@ -29,7 +29,7 @@ QString activeSheetFile() {
 void BatchFrm::RunBatch(const QString& spec, const QStringList& arguments) {
     BatchRun run(spec, arguments);
     if (DefFiler::LoadRivDef())
-        run.Run::execute();
+        run.execute();
     else
         ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
 }
@@ -74,7 +74,7 @@ void BatchRun::work() {
         report().add(line);
         Outcome outcome = Outcome::GoOn;
         try {
-            outcome = execute(line);
+            outcome = executeLine(line);
         } catch (const std::exception& error) {
             ReportError(QString::fromUtf8(error.what()));
         }
@@ -89,7 +89,7 @@ void BatchRun::work() {
     ProjUtil::ActiveProject().mapName = map;
 }
 
-BatchRun::Outcome BatchRun::execute(const QString& line) {
+BatchRun::Outcome BatchRun::executeLine(const QString& line) {
     const auto command = CommandLine::parse(line);
     if (!command)
         return Outcome::Unknown;

@@ -36,7 +36,7 @@ protected:
 
 private:
     enum class Outcome { GoOn, Stop, Unknown };
-    Outcome execute(const QString& line);
+    Outcome executeLine(const QString& line);
     Outcome newMap();
     Outcome loadMap();
     Outcome saveMap();

@@ -45,12 +45,17 @@ void runFile(const QString& path, const QStringList& arguments) {
         if (run.output)
             run.output(QStringLiteral("FEL: ") + text);
     };
-    if (!Paths::fileExists(path))
-        fail(path + QStringLiteral(" does not exists."));
-    else if (!CmdStart::RunSettingsFile(path, arguments))
-        fail(QStringLiteral("Can not open ") + path);
-    else if (run.mapCreated && RivWUtil::LoadProjectMaps(ProjUtil::ActiveProject().projectFolder))
-        run.noteWritten(Paths::join(ProjUtil::ActiveProject().projectFolder, RivWUtil::mapList));
+    const QString& project = ProjUtil::ActiveProject().projectFolder;
+    try {
+        if (!Paths::fileExists(path))
+            fail(path + QStringLiteral(" does not exists."));
+        else if (!CmdStart::RunSettingsFile(path, arguments))
+            fail(QStringLiteral("Can not open ") + path);
+        else if (run.mapCreated && RivWUtil::LoadProjectMaps(project))
+            run.noteWritten(Paths::join(project, RivWUtil::mapList));
+    } catch (const std::exception& error) {
+        fail(QString::fromUtf8(error.what()));
+    }
 }
 
 } // namespace

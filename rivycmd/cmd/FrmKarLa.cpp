@@ -142,12 +142,11 @@ bool PutMapAside(const QString& name) {
         aside = folderOf(QStringLiteral("~%1%2").arg(name).arg(i));
     if (!Files::makeFolder(aside))
         return false;
-    const QString start = name.left(4);
-    const QString masks =
-        QStringLiteral("%1????.KAR;%1????.ATG;%1????.BLA;%1????.UTS;%1????.BAK;KART.INI;DELBLAD.LST;UTSNITT.LST;%10000")
-            .arg(start);
+    QStringList masks{QStringLiteral("KART.INI"), QStringLiteral("DELBLAD.LST"), QStringLiteral("UTSNITT.LST")};
+    for (const char* ending : {"0000", "????.KAR", "????.ATG", "????.BLA", "????.UTS"})
+        masks += name.left(4) + QLatin1String(ending);
     // The sheet index goes last: until then the folder is a map.
-    QStringList files = Paths::find(folderOf(name), masks);
+    QStringList files = Paths::find(folderOf(name), masks.join(u';'));
     const QString index = DefFiler::SheetIndexPath(ProjUtil::ActiveProject().projectFolder, name);
     std::stable_partition(files.begin(), files.end(),
                           [&](const QString& file) { return !Paths::samePath(file, index); });

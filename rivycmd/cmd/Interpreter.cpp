@@ -310,8 +310,7 @@ bool Interpretation::command(const QString& line) {
         hooks_.command(line);
         return true;
     }
-    const auto command = CommandLine::parse(line);
-    const Where where = command && command->name == QLatin1String("DOS") ? Where::Shell : Where::Command;
+    Where where = Where::Command;
     QStringList parts;
     for (const CommandLine::Word& word : CommandLine::split(line)) {
         auto text = expand(word.text, where);
@@ -326,6 +325,8 @@ bool Interpretation::command(const QString& line) {
             return false;
         }
         parts += *text;
+        if (word.quote.isNull() && word.text == QLatin1String("DOS:"))
+            where = Where::Shell;
     }
     hooks_.command(parts.join(u' '));
     return true;

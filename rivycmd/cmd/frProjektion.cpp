@@ -18,6 +18,53 @@ constexpr Ellipsoid ellipsoids[] = {{}, {6378137, 298.257222101}, {6377397.155, 
 
 } // namespace
 
+const std::vector<System>& Systems() {
+    static const std::vector<System> systems{
+        {TProjektion::Grs80, u"SWEREF 99 TM", u"15", 0.9996, 0, 500000},
+        {TProjektion::Grs80, u"SWEREF 99 12 00", u"1200", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 13 30", u"1330", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 15 00", u"1500", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 16 30", u"1630", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 18 00", u"1800", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 14 15", u"1415", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 15 45", u"1545", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 17 15", u"1715", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 18 45", u"1845", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 20 15", u"2015", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 21 45", u"2145", 1, 0, 150000},
+        {TProjektion::Grs80, u"SWEREF 99 23 15", u"2315", 1, 0, 150000},
+        {TProjektion::Bessel, u"7.5 gon V", u"111829.8", 1, 0, 1500000},
+        {TProjektion::Bessel, u"5.0 gon V", u"133329.8", 1, 0, 1500000},
+        {TProjektion::Bessel, u"2.5 gon V RT90", u"154829.8", 1, 0, 1500000},
+        {TProjektion::Bessel, u"0.0 gon", u"180329.8", 1, 0, 1500000},
+        {TProjektion::Bessel, u"2.5 gon O", u"201829.8", 1, 0, 1500000},
+        {TProjektion::Bessel, u"5.0 gon O", u"223329.8", 1, 0, 1500000},
+        {TProjektion::Wgs84, u"UTM Zone 29", u"-9", 0.9996, 0, 500000},
+        {TProjektion::Wgs84, u"UTM Zone 30", u"-3", 0.9996, 0, 500000},
+        {TProjektion::Wgs84, u"UTM Zone 31", u"3", 0.9996, 0, 500000},
+        {TProjektion::Wgs84, u"UTM Zone 32", u"9", 0.9996, 0, 500000},
+        {TProjektion::Wgs84, u"UTM Zone 33 - Sverige", u"15", 0.9996, 0, 500000},
+        {TProjektion::Wgs84, u"UTM Zone 34", u"21", 0.9996, 0, 500000},
+        {TProjektion::Wgs84, u"UTM Zone 35", u"27", 0.9996, 0, 500000},
+        {TProjektion::Wgs84, u"UTM Zone 33 - Södra halvklotet", u"15", 0.9996, 10000000, 500000},
+    };
+    return systems;
+}
+
+QString EllipsoidName(const TProjektion& projection) {
+    static const QStringList names{QStringLiteral("Egen"), QStringLiteral("GRS 80  (Sweref..."),
+                                   QStringLiteral("Bessel 1841 (Rt90.."), QStringLiteral("WGS 84 (Utm..")};
+    return names.value(projection.ellipsoid);
+}
+
+QString SystemName(const TProjektion& p) {
+    for (const System& system : Systems())
+        if (system.ellipsoid == p.ellipsoid && p.meridian == QStringView(system.meridian) && p.scale == system.scale &&
+            p.falseNorthing == system.falseNorthing && p.falseEasting == system.falseEasting)
+            return QString::fromUtf16(system.name);
+    return QStringLiteral("Egen");
+}
+
 std::optional<TProjektion> ParseProjection(const QString& text) {
     QStringList fields = UbeUtils::SplitColumns(text);
     fields.resize(8);

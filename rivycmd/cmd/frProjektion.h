@@ -6,8 +6,20 @@
 #include "maplib/geom/Projection.h"
 
 #include <optional>
+#include <vector>
 
 namespace frProjektion {
+
+// What a person chooses from: ellipsoids by TProjektion::Ellipsoid, and the known systems on each.
+struct System {
+    TProjektion::Ellipsoid ellipsoid;
+    const char16_t *name, *meridian;
+    double scale, falseNorthing, falseEasting;
+};
+const std::vector<System>& Systems();
+QString EllipsoidName(const TProjektion& projection);
+QString SystemName(const TProjektion& projection); // "Egen" for values of one's own
+
 std::optional<TProjektion> ParseProjection(const QString& text);
 QString ProjectionText(const TProjektion& projection);
 } // namespace frProjektion

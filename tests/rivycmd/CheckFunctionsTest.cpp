@@ -1,6 +1,13 @@
 // Check functions on small maps.
-#include "rivycmd/check/CheckSheet.h"
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Text.h"
+#include "rivycmd/check/AdvancedSelection.h"
+#include "rivycmd/check/CheckRun.h"
 #include "tests/maplib/store/StoreFixture.h"
+#include "tests/support/TestSupport.h"
+
+#include <QDir>
+#include <QFile>
 
 namespace {
 
@@ -100,4 +107,90 @@ TEST_F(CheckFunctionsOnMap, LinesThatMeetAreJoined) {
     para.join.connect = true;
     EXPECT_EQ(run(CheckFunctions::joinLines), 1);
     EXPECT_EQ(mapStore().lines(1).begin()->nodes.size(), 4u);
+}
+
+TEST(CheckSettingsFile, IsReadAsItWasWritten) {
+    const auto home = TestSupport::copyOfInstallation();
+    MapSession map;
+    const SessionScope scope(map);
+    const ScriptedMessages said;
+    ASSERT_TRUE(ProjUtil::LoadStartSettings(home->filePath(QStringLiteral("RIVYSTAR.INI"))));
+    runState() = {};
+    runState().para.interactive = false;
+    const auto again = [](const QStringList& lines) {
+        CheckRun run({}, {});
+        EXPECT_TRUE(run.prepare());
+        EXPECT_EQ(KommTolk::InterpretCommandFile('K', {}, {}, run, &lines), KommTolk::End::Menu);
+        return run.settingsLines();
+    };
+    const QStringList written =
+        again({QStringLiteral("BASKAT: Ekbacken FILVAL: '0101,0102,0103,0104,0105,0106' SELEKT: A 'R STÄDA'"),
+               QStringLiteral("DELA: '2;1;J' PROJEKTION: '0;1;0;0;15;0.9996;0;500000' STARTMENY:")});
+    EXPECT_EQ(written,
+              (QStringList{QStringLiteral("#KARTA ;"),
+                           QStringLiteral("BASKAT: %ACTBASKAT%  FILVAL: '0101,0102,0103,0104,0105,0106'"),
+                           QStringLiteral("SELEKT: A 'R STÄDA'"),
+                           {},
+                           QStringLiteral("#FUNKTIONER ;"),
+                           QStringLiteral("DELA: '2;1;J'  PROJEKTION: '0;1;0;0;15;0.9996;0;500000'  STARTMENY: "),
+                           {}}));
+    EXPECT_EQ(again(written), written);
+    runState() = {};
+}
+
+TEST_F(CheckFunctionsOnMap, AnAdvancedSelectionSaysWhatEachFunctionWorksOn) {
+    const auto home = TestSupport::scratchHome();
+    ProjUtil::ActiveProject().projectFolder = home->path();
+    ProjUtil::ProjectLevels() = {home->path()};
+    QDir(home->path()).mkpath(ProjUtil::settingsFolder);
+    const auto read = [&](const char* text, const char* function) {
+        EXPECT_TRUE(Text::writeLines(home->filePath(QStringLiteral("RITVY.UBE/SaX.INS")),
+                                     QString::fromUtf8(text).split(u'\n')));
+        return KontHant::ReadAdvancedSelection(QStringLiteral("R X"), QString::fromUtf8(function), orders);
+    };
+    const auto selected = [](ObjectType type, int code) { return RivData::IsCodeSelected(type, code); };
+
+    const char* file =
+        "p1\nDELA|TABORTOBJEKT för båda\nl30\nL4 väg\nDELAEJ\nL12\nBYTAOBJEKT\nL1 2\nP3 -\nY5 6 ; hage\nSLUT\nL900";
+    ASSERT_TRUE(read(file, "DELA"));
+    EXPECT_TRUE(selected(ObjectType::Line, 12) && selected(ObjectType::Line, 30) && selected(ObjectType::Line, 4));
+    EXPECT_FALSE(selected(ObjectType::Point, 1) || selected(ObjectType::Line, 1));
+    EXPECT_LT(orders.of(ObjectType::Line, 30).order, orders.of(ObjectType::Line, 4).order);
+    EXPECT_FALSE(orders.of(ObjectType::Line, 12).takesPart);
+    ASSERT_TRUE(read(file, "TABORTOBJEKT"));
+    EXPECT_FALSE(selected(ObjectType::Line, 12));
+    ASSERT_TRUE(read(file, "BYTAOBJEKT"));
+    EXPECT_EQ(orders.of(ObjectType::Line, 1).target, 2);
+    EXPECT_EQ(orders.of(ObjectType::Line, 2).target, 2);
+    EXPECT_EQ(orders.of(ObjectType::Point, 3).target, -1);
+    EXPECT_EQ(orders.of(ObjectType::Area, 5).target, 6);
+    for (const char* wrong : {"BYTAOBJEKT\nL400 1", "BYTAOBJEKT\nS1 100", "BYTAOBJEKT\nL1", "BYTAOBJEKT\nL1 x"})
+        EXPECT_FALSE(read(wrong, "BYTAOBJEKT")) << wrong;
+    EXPECT_FALSE(KontHant::ReadAdvancedSelection(QStringLiteral("R BORTA"), QStringLiteral("DELA"), orders));
+    EXPECT_TRUE(selected(ObjectType::Symbol, 99));
+}
+
+TEST_F(CheckFunctionsOnMap, AMapMadeAnewLeavesTheOldOneAside) {
+    const auto home = TestSupport::scratchHome();
+    runState() = {};
+    runState().para.interactive = false;
+    ProjUtil::ActiveProject().projectFolder = home->path();
+    TDelbladUrval sheets;
+    MapKeys keys(sheets);
+    const QString key = QStringLiteral("SKAPAKARTA"), name = QStringLiteral("Norra");
+    const auto make = [&] {
+        return keys.value(key, name, 1)->ok &&
+               keys.value(key, QStringLiteral("10000;10000;0.01;1450;1453;6344;6347;1;1;1;1;32"), 2)->ok;
+    };
+    ASSERT_TRUE(make());
+    for (const char* file : {"Norra/Norr0101.KAR", "Norra/AV22024.btr"})
+        ASSERT_TRUE(Files::writeAll(home->filePath(QString::fromUtf8(file)), "x"));
+    EXPECT_FALSE(make());
+    messages.answer(Answer::Yes);
+    ASSERT_TRUE(make());
+    const auto exists = [&](const char* file) { return QFile::exists(home->filePath(QString::fromUtf8(file))); };
+    EXPECT_TRUE(exists("~Norra/Norr0000") && exists("~Norra/Norr0101.KAR") && exists("~Norra/KART.INI"));
+    EXPECT_TRUE(exists("Norra/Norr0000") && exists("Norra/AV22024.btr"));
+    EXPECT_FALSE(exists("Norra/Norr0101.KAR"));
+    runState() = {};
 }

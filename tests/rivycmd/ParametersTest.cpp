@@ -69,6 +69,8 @@ TEST(CheckParameters, AreDescribedInColumns) {
               (QStringList{QStringLiteral("  Avstånd linjeslut - linje       2.000 m (=0.400 mm)"),
                            QStringLiteral("  Avstånd anslutning - koordinat  1.000 m (=0.200 mm)"),
                            QStringLiteral("  Lagra i åtgärdsfilen            NEJ")}));
+    EXPECT_EQ(DescribeParameters(*KontHant::FindFunction(QStringLiteral("PROJEKTION")), para).last(),
+              QStringLiteral("System: 2.5 gon V RT90"));
 }
 
 TEST(MapCreation, OriginFollowsSizeAndResolution) {

@@ -5,6 +5,7 @@
 #include "common/records/PlanRecords.h"
 #include "maplib/project/ProjUtil.h"
 #include "plan/data/property/BudgetItems.h"
+#include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -20,12 +21,23 @@ bool refuse(QString* error, const QString& text) {
     return false;
 }
 
+int nextPropertyId(const QString& projectFolder) {
+    int last = 0;
+    for (const PropertyLine& property : FastighetsLista(projectFolder)) {
+        RegisterWalk rows(Paths::join(projectFolder, property.name, FastFilnamn()), Fast::definition());
+        while (rows.isOpen() && rows.next())
+            last = std::max(last, rows.row<Fast>().FASTID.number());
+    }
+    return last + 1;
+}
+
 // The property's row, with what the county register knows of its place.
 QByteArray propertyRow(const NewProperty& property) {
     QByteArray record = Fast::definition().emptyRecord();
     Fast& row = *reinterpret_cast<Fast*>(record.data());
     row.REGION.set(property.region);
-    row.FASTID.set(property.propertyId);
+    row.FASTID.set(property.propertyId.isEmpty() ? QString::number(nextPropertyId(property.projectFolder))
+                                                 : property.propertyId);
     row.UPPDRAG.set(property.assignment);
     row.YEAR = qint16(property.year);
     row.FASTIGHETSBETECKNIN.set(property.title.isEmpty() ? property.name : property.title);
@@ -61,6 +73,8 @@ bool PropertyMaker::create(const NewProperty& property, QString* error) {
     const QString folder = Paths::join(property.projectFolder, property.name);
     if (!Paths::find(folder, QStringLiteral("*.btr")).isEmpty())
         return refuse(error, QStringLiteral("Fastigheten %1 finns redan.").arg(folder));
+    if (!createProject(property.projectFolder, error))
+        return false;
     const bool folderIsNew = !Paths::folderExists(folder);
     if (!Files::makeFolder(folder))
         return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(folder));
@@ -115,11 +129,12 @@ bool PropertyMaker::create(const NewProperty& property, QString* error) {
     return refuse(error, fault);
 }
 
-bool PropertyMaker::createProject(const QString& folder, const QString& title, QString* error) {
-    if (!Files::makeFolder(Paths::join(folder, ProjUtil::settingsFolder)))
-        return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(folder));
-    // It then stands in the project tree under the base folder, before the entries for backups and handhelds.
+bool PropertyMaker::createProject(const QString& folder, QString* error) {
     const QString base = Paths::programFolder();
+    for (const QString& project : {base, folder})
+        if (!Files::makeFolder(Paths::join(project, ProjUtil::settingsFolder)))
+            return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(project));
+    // It then stands in the project tree under the base folder, before the entries for backups and handhelds.
     if (Paths::samePath(folder, base))
         return true;
     ProjectTree tree = ProjUtil::LoadProjectTree(base);
@@ -128,6 +143,6 @@ bool PropertyMaker::createProject(const QString& folder, const QString& title, Q
     int at = 1;
     while (at < int(tree.nodes.size()) && !ProjUtil::IsTopLevelNode(tree, at))
         ++at;
-    tree.nodes.insert(tree.nodes.begin() + at, {1, folder, title});
+    tree.nodes.insert(tree.nodes.begin() + at, {1, folder, Paths::nameOf(folder)});
     return ProjUtil::SaveProjectTree(base, tree) || refuse(error, QStringLiteral("Projektträdet kan inte sparas."));
 }

@@ -4,14 +4,16 @@
 #include <QString>
 
 struct NewProperty {
-    QString projectFolder = {}; // made when it is missing
+    QString projectFolder = {}; // a project is made of it when it is none
     QString name = {};          // the property's folder: a plain file name
     int year = 0;               // first plan year
     QString title = {};         // FASTIGHETSBETECKNIN; the name when empty
     QString owner = {};
     int county = 0; // LANKOD
-    // Shared by all stand keys of the property; must differ between properties that are to be joined.
-    QString region = QStringLiteral("0"), propertyId = QStringLiteral("1"), assignment = QStringLiteral("0");
+    // Shared by all stand keys of the property. Empty: the next number free in the project, so that properties can be
+    // joined.
+    QString propertyId = {};
+    QString region = QStringLiteral("0"), assignment = QStringLiteral("0");
 };
 
 namespace PropertyMaker {
@@ -20,6 +22,6 @@ namespace PropertyMaker {
 // FASTIG.LST. All or nothing; the error is for people. An existing property is never touched.
 bool create(const NewProperty& property, QString* error);
 // A folder for properties and maps, known to the project tree of the program folder. Nothing when it is there already.
-bool createProject(const QString& folder, const QString& title, QString* error);
+bool createProject(const QString& folder, QString* error);
 
 } // namespace PropertyMaker

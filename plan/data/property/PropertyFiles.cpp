@@ -11,7 +11,6 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
-#include <QDir>
 #include <QFile>
 #include <QXmlStreamReader>
 
@@ -23,12 +22,6 @@ PropertyLine propertyOf(const QString& line) {
     const qsizetype separator = line.indexOf(u';');
     return separator < 0 ? PropertyLine{line.trimmed(), {}}
                          : PropertyLine{line.left(separator).trimmed(), line.mid(separator + 1).trimmed()};
-}
-
-// Projects of the installation are named relative to the program folder.
-QString placeOf(const QString& projectFolder) {
-    return QDir::isRelativePath(projectFolder) ? QDir::cleanPath(Paths::programFolder() + u'/' + projectFolder)
-                                               : projectFolder;
 }
 
 } // namespace
@@ -87,8 +80,7 @@ bool UppdateraFastigLst(TDataModule1& plan) {
     return false;
 }
 
-PropertyChoice BytaFastig(const QString& project, const QString& property, const QString& year) {
-    const QString projectFolder = placeOf(project);
+PropertyChoice BytaFastig(const QString& projectFolder, const QString& property, const QString& year) {
     PropertyChoice choice;
     choice.properties = FastighetsLista(projectFolder);
     for (size_t i = 0; i < choice.properties.size(); ++i)
@@ -105,8 +97,7 @@ PropertyChoice BytaFastig(const QString& project, const QString& property, const
     return choice;
 }
 
-PropertyChoice ValjProjekt(const QString& project) {
-    const QString projectFolder = placeOf(project);
+PropertyChoice ValjProjekt(const QString& projectFolder) {
     ProjUtil::ActiveProject().projectFolder = projectFolder;
     const QString entry = ProjUtil::GetProjectEntry(); // property;year
     const PropertyChoice last =

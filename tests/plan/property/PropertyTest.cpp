@@ -11,6 +11,7 @@
 #include "tests/plan/property/PropertyFixture.h"
 
 #include <QDir>
+#include <QProcess>
 
 static QStringList textsOf(const Choices& choices) {
     QStringList texts;
@@ -368,6 +369,26 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
     QDir(home->path()).mkdir("FASTIG.LST"); // in the way of the list
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 2024}));
     EXPECT_FALSE(QDir(home->filePath("Ny")).exists());
+}
+
+TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
+    const auto gsydef = [&](QStringList arguments) {
+        QProcess program;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("GRANSYN_HOME", home->path());
+        program.setProcessEnvironment(environment);
+        program.start(TestSupport::installationFolder() + "/gsydef", arguments);
+        program.waitForFinished();
+        return program.exitCode();
+    };
+    const QString project = home->filePath("Södra");
+    const QStringList arguments{"--project", project, "--property", "Åkerby", "--year", "2026"};
+    EXPECT_EQ(gsydef(arguments), 0);
+    EXPECT_EQ(gsydef(arguments), 1); // it is there
+    EXPECT_EQ(gsydef({"--year", "2026"}), 2);
+    ASSERT_TRUE(plan().OppnaAllaReg(project, "Åkerby", "2026"));
+    EXPECT_TRUE(InfogaAvd({"1", "1"}));
+    EXPECT_EQ(plan().AvdAntal(), 2);
 }
 
 TEST_F(PropertyTest, APropertyMayHaveItsOwnCodes) {
