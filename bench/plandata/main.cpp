@@ -7,6 +7,7 @@
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 
+#include <QCoreApplication>
 #include <QTemporaryDir>
 #include <chrono>
 #include <cstdio>
@@ -17,7 +18,8 @@ static double seconds(const auto& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
 }
 
-int main() {
+int main(int argc, char** argv) {
+    const QCoreApplication app(argc, argv);
     constexpr int count = 10000;
     const QTemporaryDir home;
     Paths::setProgramFolder(home.path());

@@ -230,7 +230,15 @@ void TMainForm::buildMenus() {
     if (!tools.isEmpty())
         bar->addAction(tools.takeFirst());
     bar->addSeparator();
-    bar->addWidget(DBNavigator);
+    // In a place of its own: a toolbar shows its widgets again whenever it lays itself out.
+    auto* place = new QWidget;
+    auto* row = new QHBoxLayout(place);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(DBNavigator);
+    QSizePolicy keepsPlace = DBNavigator->sizePolicy();
+    keepsPlace.setRetainSizeWhenHidden(true);
+    DBNavigator->setSizePolicy(keepsPlace);
+    bar->addWidget(place);
     bar->addWidget(SpeedButtonAngra);
     bar->addWidget(SpeedButtonFormTabell);
     bar->addSeparator();

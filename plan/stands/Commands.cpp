@@ -3,6 +3,7 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/Stands.h"
+#include "plan/stands/property/FastigOppna.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/widgets/TableNavigator.h"
@@ -58,6 +59,14 @@ static void addStandWindow() {
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, [] { SparaInstallningar(); });
 }
 
+static void addProperty() {
+    mainHooks().chooseProperty = StartOppnaFastighet;
+}
+
+void addSelectionCommands(); // selection/Commands.cpp
+
 void add_stands_commands() {
     addStandWindow();
+    addSelectionCommands();
+    addProperty();
 }

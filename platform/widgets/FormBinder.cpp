@@ -116,7 +116,11 @@ FormBinder::FormBinder(QWidget* form) : QObject(form), form_(form) {
         [self = QPointer(this)](const FieldExit& exit) { return !self || self->tryStore(exit.field); });
 }
 
-FormBinder::~FormBinder() = default;
+FormBinder::~FormBinder() {
+    for (const auto& binding : bindings_) // the combos may live on
+        if (binding->list && binding->control)
+            disconnect(binding->list, nullptr, binding->control, nullptr);
+}
 
 FormBinder::Binding* FormBinder::bindingOf(const QWidget* control) const {
     return byControl_.value(control);

@@ -1,5 +1,7 @@
 // The installation as the build has made it: every map program finds its definitions, and the sample map lies on them.
 #include "common/MapAreaCodes.h"
+#include "common/StandKey.h"
+#include "common/records/Avd.h"
 #include "maplib/MapSession.h"
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivData.h"
@@ -12,6 +14,7 @@
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
+#include "platform/registers/RegisterWalk.h"
 #include "tests/support/Print.h"
 #include "tests/support/TestSupport.h"
 
@@ -79,7 +82,18 @@ TEST_F(Installation, TheSampleMapIsKeyedToItsStands) {
         }
     }
     EXPECT_EQ(stands.size(), 36u);
-    EXPECT_TRUE(stands.count(QStringLiteral("   1           0        1      0     1            29 0 0   0   0")));
+
+    // Each stand of the register has its area, and carries what the calculation made of it.
+    std::set<QString> registered;
+    RegisterWalk walk(home_->filePath(QStringLiteral("Ekbacken/AV22024.btr")), Avd::definition());
+    while (walk.next()) {
+        const Avd& stand = walk.row<Avd>();
+        if (StandKey::of(stand).layer() == 0)
+            registered.insert(StandKey::of(stand).text());
+        EXPECT_GT(stand.MAPAGOKOD, 0) << stand.AVDNR.text().toStdString();
+        EXPECT_TRUE(stand.VOLHA == 0 || stand.TILLV > 0) << stand.AVDNR.text().toStdString();
+    }
+    EXPECT_EQ(registered, stands);
     // Two kilometres of grid are two kilometres on the ground.
     EXPECT_DOUBLE_EQ(RivData::UnitGround(), 0.1);
     EXPECT_DOUBLE_EQ(RivData::ToWorld({20000, 10000}).x, 1452000);

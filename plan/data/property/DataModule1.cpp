@@ -4,7 +4,7 @@
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
-#include "kvstod2/kvstod2.h"
+#include "kvstod2/Host.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeList.h"
 #include "plan/data/property/CodeTexts.h"
@@ -317,8 +317,8 @@ void TDataModule1::rememberDefaults() {
 }
 
 void TDataModule1::tellSupportLibrary() {
-    SetPaths(project_.programFolder.toUtf8().constData(), project_.projectFolder.toUtf8().constData(),
-             project_.property.toUtf8().constData(), AvdFilnamn(project_.year).toUtf8().constData());
+    SupportLibrary::setPaths(project_.programFolder, project_.projectFolder, project_.property,
+                             AvdFilnamn(project_.year));
     if (!TableFAST.record().isEmpty())
         SetFastBuf(nullptr, TableFAST.record().data());
 }
@@ -331,7 +331,7 @@ void TDataModule1::OppnaKodregister() {
         Table& table = codeTable(CodeRegister(number));
         try {
             if (!table.isOpen())
-                table.open(QString::fromUtf8(hrQueryPath(number)));
+                table.open(SupportLibrary::registerPath(number));
         } catch (const RegisterError& error) {
             Log(QStringLiteral("OppnaKodregister: %1").arg(error.text()));
         }

@@ -5,6 +5,7 @@
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/PlanSession.h"
 #include "plan/data/property/PropertyFiles.h"
+#include "plan/data/property/UntilQuit.h"
 #include "platform/registers/RegisterWalk.h"
 
 TDataModule2::TDataModule2(QObject* parent)
@@ -99,8 +100,7 @@ Table& TDataModule2::table(CodeRegister number) {
 }
 
 TDataModule2& DataModule2() {
-    static TDataModule2 module;
-    return module;
+    return untilQuit<TDataModule2>();
 }
 
 Table& Datapaket::Oppna(CodeRegister number) {

@@ -1,13 +1,13 @@
 #include "plan/data/property/PlanSession.h"
-#include "kvstod2/kvstod2.h"
-#include "platform/base/Messages.h"
+#include "kvstod2/Host.h"
+#include "plan/data/property/UntilQuit.h"
 
 #include <QPointer>
 #include <vector>
 
 namespace {
 
-struct Sessions : QObject {
+struct Sessions {
     struct Entry {
         std::unique_ptr<PlanSession> session;
         bool taken = false;
@@ -16,22 +16,11 @@ struct Sessions : QObject {
     PlanSession* current = nullptr;
 
     // The support library speaks to the user as the program does.
-    Sessions() {
-        kvSetMessageHandler([](void*, int kind, const char* caption, const char* text) {
-            const QString words = QString::fromUtf8(text), title = QString::fromUtf8(caption);
-            if (kind == KvError)
-                messages().error(words, title);
-            else if (kind == KvWarning)
-                messages().warning(words, title);
-            else
-                messages().info(words, title);
-        });
-    }
+    Sessions() { SupportLibrary::showMessages(); }
 };
 
 Sessions& sessions() {
-    static Sessions theirs;
-    return theirs;
+    return untilQuit<Sessions>();
 }
 
 // Who follows the current session; a listener ends with its context.

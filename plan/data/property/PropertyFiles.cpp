@@ -1,6 +1,6 @@
 #include "plan/data/property/PropertyFiles.h"
 #include "common/records/Fast.h"
-#include "kvstod2/kvstod2.h"
+#include "kvstod2/Host.h"
 #include "maplib/project/ProjUtil.h"
 #include "plan/data/property/DataModule2.h"
 #include "platform/base/Files.h"
@@ -173,10 +173,10 @@ QString programIni() {
     return Paths::join(Paths::programFolder(), QStringLiteral("helpreg.ini"));
 }
 QString alias(CodeRegister number) {
-    return QString::fromLatin1(hrQueryAlias(int(number)));
+    return SupportLibrary::registerAlias(int(number));
 }
 QString fileName(CodeRegister number) {
-    return QString::fromLatin1(hrQueryFilename(int(number))) + QStringLiteral(".btr");
+    return SupportLibrary::registerFileName(int(number)) + QStringLiteral(".btr");
 }
 
 } // namespace
@@ -192,7 +192,7 @@ QStringList HelpregIniSektion(const QString& name) {
 }
 
 QString HelpregSokvag(CodeRegister number) {
-    return QString::fromUtf8(hrQueryPath(int(number)));
+    return SupportLibrary::registerPath(int(number));
 }
 
 bool helpregSetPath(CodeRegister number, const QString& path) {
@@ -212,7 +212,7 @@ bool helpregSetPath(CodeRegister number, const QString& path) {
         ShowError(error.text());
         return false;
     }
-    hrSetPath(int(number), path.toUtf8().constData());
+    SupportLibrary::setRegisterPath(int(number), path);
     plan.SattKodsystem();
     return true;
 }

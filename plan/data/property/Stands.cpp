@@ -4,7 +4,7 @@
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
-#include "kvstod2/kvstod2.h"
+#include "kvstod2/Host.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
 #include "platform/base/Messages.h"
@@ -191,6 +191,21 @@ bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
     }
 }
 
+std::vector<StandKey> withLayers(const StandKey& key, TDataModule1& plan) {
+    std::vector<StandKey> keys{key};
+    if (key.layer() != 0)
+        return keys;
+    RegisterWalk walk(plan.TableAVD);
+    for (bool found = walk.find(key.values(StandKey::AVDSKIKT)); found; found = walk.next()) {
+        const StandKey other = StandKey::ofRecord(walk.record());
+        if (!other.sameStand(key))
+            break;
+        if (other != key)
+            keys.push_back(other);
+    }
+    return keys;
+}
+
 bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
     if (!hasStand(plan))
         return false;
@@ -199,17 +214,9 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
         return true;
     }
     const StandKey key = currentKey(plan);
-    QStringList keys{key.text()};
-    if (key.layer() == 0) {
-        RegisterWalk walk(plan.TableAVD);
-        for (bool found = walk.find(key.values(7)); found; found = walk.next()) {
-            const StandKey other = StandKey::of(walk.row<Avd>());
-            if (!other.sameStand(key))
-                break;
-            if (other.layer() != 0)
-                keys << other.text();
-        }
-    }
+    QStringList keys;
+    for (const StandKey& part : withLayers(key, plan))
+        keys << part.text();
     if (!quiet) {
         QString text = standName(key);
         text[0] = text[0].toUpper();
@@ -371,9 +378,9 @@ void BeraknaAvd(TDataModule1& plan) {
 }
 
 void RecalculateAvd(Avd& stand) {
-    char sheet[16] = {};
-    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0 && Ekoblad(stand.KOORDX1, stand.KOORDY1, sheet, sizeof sheet) > 0)
-        stand.EKOBLAD.set(QString::fromUtf8(sheet));
+    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0)
+        if (const QString sheet = SupportLibrary::economicMapSheet(stand.KOORDX1, stand.KOORDY1); !sheet.isEmpty())
+            stand.EKOBLAD.set(sheet);
 }
 
 void RecalculateAvd(TDataModule1& plan) {

@@ -27,6 +27,9 @@ bool LocateAvd(const StandNumber& stand, TDataModule1& plan = DataModule1());
 bool LocateNyckelI(Table& table, TDataModule1& plan = DataModule1());
 bool SammaPost(const Table& table, TDataModule1& plan = DataModule1()); // is it still on one of the stand's rows?
 
+// The stand and, unless it is a layer or part itself, those that belong to it.
+std::vector<StandKey> withLayers(const StandKey& stand, TDataModule1& plan = DataModule1());
+
 // ---- adding and deleting ----
 // Stores a new stand and makes it current. False after a message when it cannot be, as when it is already there.
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan = DataModule1());

@@ -2,7 +2,6 @@
 #include "common/records/Avd.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
-#include "platform/registers/RegisterWalk.h"
 
 #include <QSet>
 
@@ -14,16 +13,12 @@ void check(const Register& reg, RegisterStatus status) {
 }
 
 // A stand that moves takes along those of its layers that were not chosen themselves.
-void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, const Table& stands) {
-    RegisterWalk walk(stands);
+void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TDataModule1& plan) {
     for (size_t i = 0, count = changes.size(); i < count; ++i) {
         const KeyChange change = changes[i];
-        if (change.from.layer() != 0 || change.from.sameStand(change.to))
+        if (change.from.sameStand(change.to))
             continue;
-        for (bool found = walk.find(change.from.values(StandKey::AVDSKIKT)); found; found = walk.next()) {
-            const StandKey layer = StandKey::ofRecord(walk.record());
-            if (!layer.sameStand(change.from))
-                break;
+        for (const StandKey& layer : withLayers(change.from, plan)) {
             if (chosen.contains(layer))
                 continue;
             StandKey to = layer;
@@ -82,7 +77,7 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
         if (keys.empty()) {
             check(reg, all.commit());
         } else {
-            addLayers(keys, chosen, stands);
+            addLayers(keys, chosen, plan);
             // History and texts are held back too until the stands are written.
             RegisterTransaction history(plan.TableHIS.cursor()), texts(plan.TableTLG.cursor());
             check(plan.TableHIS.cursor(), history.status());

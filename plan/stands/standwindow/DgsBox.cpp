@@ -84,13 +84,6 @@ void DgsBox::open() {
 void DgsBox::applyVisibility() {
     const QWidget* now = QApplication::focusWidget();
     const bool shown = boxDGS_->isEnabled() && std::find(edits_.begin(), edits_.end(), now) != edits_.end();
-    if (shown && !boxDGS_->isVisible()) {
-        // Right under the four fields, over the pages.
-        boxDGS_->adjustSize();
-        const QPoint at = edits_[0]->mapTo(boxDGS_->parentWidget(), QPoint(0, edits_[0]->height() + 4));
-        boxDGS_->move(std::max(0, std::min(at.x(), boxDGS_->parentWidget()->width() - boxDGS_->width() - 4)), at.y());
-        boxDGS_->raise();
-    }
     boxDGS_->setVisible(shown);
     if (!shown)
         boxDGS_->setEnabled(false);
@@ -128,8 +121,22 @@ void DgsBox::update(Part part) {
     const Avd& stand = window().stand();
     cells_[Diameter][Funktion]->setText(Numbers::formatFixedSv(stand.BERDIAM / 10.0, 1));
     cells_[Hojd][Funktion]->setText(Numbers::formatFixedSv(stand.BEREKHOJD / 10.0, 1));
-    cells_[Grundyta][Funktion]->setText(window().stands().field(u"BEREKGYTA").editText());
-    cells_[Stammar][Funktion]->setText(window().stands().field(u"BEREKSTAM").editText());
+    cells_[Grundyta][Funktion]->setText(window().stands().field(u"BEREKGYTA").displayText());
+    cells_[Stammar][Funktion]->setText(window().stands().field(u"BEREKSTAM").displayText());
     for (Part each : {Diameter, Grundyta, Stammar})
         calculate(each);
+    place();
+}
+
+// Beside the last of the four fields, or under them where there is no room.
+void DgsBox::place() {
+    QWidget* form = boxDGS_->parentWidget();
+    boxDGS_->layout()->activate();
+    boxDGS_->adjustSize();
+    const QRect last(edits_[3]->mapTo(form, QPoint()), edits_[3]->size());
+    QPoint at(last.right() + 16, last.bottom() - boxDGS_->height());
+    if (at.x() + boxDGS_->width() > form->width())
+        at = QPoint(std::max(0, last.right() - boxDGS_->width()), last.bottom() + 4);
+    boxDGS_->move(at);
+    boxDGS_->raise();
 }

@@ -26,6 +26,7 @@ public:
 private:
     void open();
     void applyVisibility();
+    void place();
     double given(Part part) const;
     void calculate(Part part);
     enum Column { Given, Beraknad, Funktion };

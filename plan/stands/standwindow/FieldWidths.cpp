@@ -13,12 +13,16 @@ void setFieldWidths(QWidget* form) {
         if (auto* combo = qobject_cast<QComboBox*>(field)) {
             combo->setMinimumContentsLength(1);
             combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-            combo->setFixedWidth(text + 30);
+            combo->setFixedWidth(text + (field->property("arrowInside").toBool() ? 12 : 30));
         } else if (qobject_cast<QLineEdit*>(field)) {
-            if (chars.toInt() > 0)
-                field->setFixedWidth(text + 12);
+            if (chars.toInt() == 0)
+                continue;
+            field->setFixedWidth(text + 12);
         } else {
             field->setMinimumWidth(text);
+            continue;
         }
+        // Else a row of such fields would ask for all the room there is.
+        field->setSizePolicy(QSizePolicy::Fixed, field->sizePolicy().verticalPolicy());
     }
 }

@@ -47,6 +47,32 @@ struct TFormMdiFplAvd::Resize {
 
 StandPart::StandPart(TFormMdiFplAvd& window) : QObject(&window), window_(window) {}
 
+// The table's columns until the user or the field catalogue chooses others.
+static void showUsualColumns(TDataModule1& plan) {
+    static const QStringList usual{
+        QStringLiteral("SKIFTE"),  QStringLiteral("AVDNR"),   QStringLiteral("AVDDEL"),   QStringLiteral("AVDSKIKT"),
+        QStringLiteral("AREAL"),   QStringLiteral("AGOSLAG"), QStringLiteral("ALDER"),    QStringLiteral("H100"),
+        QStringLiteral("HKL"),     QStringLiteral("BONITET"), QStringLiteral("MALKLASS"), QStringLiteral("VOLHA"),
+        QStringLiteral("VOLTOT"),  QStringLiteral("TSL1"),    QStringLiteral("TSLKOD1"),  QStringLiteral("TSL2"),
+        QStringLiteral("TSLKOD2"), QStringLiteral("TSL3"),    QStringLiteral("TSLKOD3"),  QStringLiteral("DIAM"),
+        QStringLiteral("HOJD"),    QStringLiteral("GYTA"),    QStringLiteral("STAM"),     QStringLiteral("TILLV"),
+        QStringLiteral("CUT1"),    QStringLiteral("PRI1"),    QStringLiteral("UTGP1"),    QStringLiteral("UTGV1"),
+        QStringLiteral("CUT2"),    QStringLiteral("PRI2"),    QStringLiteral("BKOD1"),    QStringLiteral("NOT")};
+    static const QStringList owner{QStringLiteral("REGION"), QStringLiteral("FASTID"), QStringLiteral("UPPDRAG")};
+    const bool several = !plan.TableFAST.record().isEmpty() && plan.TableFAST.row<Fast>().MULTIPLAN > 1;
+    for (const auto& field : plan.TableAVD.fields())
+        field->setVisible(usual.contains(field->name()) || (several && owner.contains(field->name())));
+    // As wide as their longest text.
+    for (const char16_t* name : {u"AVDSKIKT", u"AGOSLAG"}) {
+        Field& field = plan.TableAVD.field(name);
+        qsizetype longest = 0;
+        if (const Choices* choices = plan.choicesOf(field))
+            for (const Choice& choice : *choices)
+                longest = std::max(longest, choice.text.size());
+        field.setDisplayWidth(std::max(field.displayWidth(), int(longest)));
+    }
+}
+
 // ---- life ----------------------------------------------------------------------------------------------------------
 
 TFormMdiFplAvd* TFormMdiFplAvd::open() {
@@ -72,6 +98,7 @@ TFormMdiFplAvd::~TFormMdiFplAvd() {
     qDeleteAll(parts_);
     delete binder_; // it must not see the registers close
     stands().disconnect(this);
+    plan().disconnect(this);
     PlanApp::giveBack(session_);
 }
 
@@ -83,6 +110,7 @@ void TFormMdiFplAvd::FormCreate() {
                        .arg(session_.project.property, session_.project.year,
                             property.record().isEmpty() ? QString() : property.row<Fast>().DRIVENHET.text())
                        .trimmed());
+    showUsualColumns(plan());
     ui->DBGridAvd->hide();
     for (StandPage hidden : {StandPage::Foryngring, StandPage::Diagram, StandPage::Bild}) {
         page(hidden)->setEnabled(false);
@@ -90,6 +118,16 @@ void TFormMdiFplAvd::FormCreate() {
     }
     for (QLabel* fault : {ui->LabelForStortAvdrag, ui->LabelFelSumma})
         fault->setStyleSheet(QStringLiteral("color: #c00000; font-weight: bold"));
+    ui->PanelNycklar->setStyleSheet(QStringLiteral(
+        "#PanelNycklar { background: palette(base); border: 0; border-bottom: 1px solid palette(midlight); }"));
+    ui->LabelSkifteNamn->setStyleSheet(QStringLiteral("font-weight: bold"));
+    // What comes and goes with the stand leaves its place empty, so that nothing else moves.
+    for (QWidget* guest : std::initializer_list<QWidget*>{ui->LabelFelSumma, ui->LabelProduktiv, ui->LabelBONITET,
+                                                          ui->LabelTILLV, ui->LabelPROCKOMB, ui->DBEditProcKomb}) {
+        QSizePolicy policy = guest->sizePolicy();
+        policy.setRetainSizeWhenHidden(true);
+        guest->setSizePolicy(policy);
+    }
 
     binder_ = new FormBinder(this);
     focus_ = FocusWatch::of(this);
@@ -116,7 +154,13 @@ void TFormMdiFplAvd::FormCreate() {
             MainForm()->SpeedButtonAngra->setEnabled(stands().isEditing());
     });
     connect(&plan(), &TDataModule1::choicesChanged, this, &TFormMdiFplAvd::propertyChanged);
-    connect(ui->PageControl1, &QTabWidget::currentChanged, this, [this] {
+    connect(ui->PageControl1, &QTabWidget::currentChanged, this, [this](int page) {
+        // Deductions greater than the area are mended before anything else.
+        if (lastPage_ == int(StandPage::ArealAvdrag) && page != lastPage_ && hasFault(ForStortAvdrag)) {
+            ui->PageControl1->setCurrentIndex(lastPage_);
+            return;
+        }
+        lastPage_ = page;
         VisaSida();
         UppdateraBeroende();
     });
@@ -459,6 +503,11 @@ void TFormMdiFplAvd::buildMenu() {
 }
 
 bool TFormMdiFplAvd::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape &&
+        keys_->makingNewStand()) {
+        SetNyAvd();
+        return true;
+    }
     if (event->type() != QEvent::ContextMenu)
         return false;
     auto* field = qobject_cast<QWidget*>(object);

@@ -93,7 +93,7 @@ private:
     FocusWatch* focus_ = nullptr;
     class KeyPanel* keys_ = nullptr;
     std::vector<StandPart*> parts_;
-    int faults_ = 0;
+    int faults_ = 0, lastPage_ = 0;
     qint64 counted_ = -1; // stands in the register when the status bar was written
     bool busy_ = false; // the window itself stores or shows
     bool calculationDue_ = false;

@@ -24,7 +24,7 @@ KeyPanel::KeyPanel(TFormMdiFplAvd& window) : StandPart(window) {
     auto& ui = *window.ui;
     six_ = {ui.edKartaY, ui.edKartaX, ui.edAvdNrY, ui.edAvdNrX, ui.edHiddenY, ui.edHiddenX};
     ui.LabelNyttBestand->hide();
-    ui.ComboBoxAvdSkikt->addItems({});
+    ui.LabelNyttBestand->setStyleSheet(QStringLiteral("color: palette(highlight)"));
     FocusWatch& focus = window.focus();
     focus.onExit(ui.EditAvdNr, [&ui](const FieldExit& exit) {
         if (exit.changed)

@@ -11,6 +11,7 @@
 #include "ui_SpeciesPage.h"
 
 #include <QApplication>
+#include <QSet>
 #include <cmath>
 
 namespace {
@@ -29,11 +30,6 @@ int sumOfShares(const Avd& stand) {
     for (const qint16 share : stand.TSL)
         sum += share;
     return sum;
-}
-
-const char16_t* speciesField(int row) {
-    static const char16_t* const names[] = {u"TSLKOD1", u"TSLKOD2", u"TSLKOD3", u"TSLKOD4", u"TSLKOD5", u"TSLKOD6"};
-    return names[row - 1];
 }
 
 } // namespace
@@ -67,11 +63,13 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
             ui.DBEditTsl1->setFocus();
         }
     });
-    for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd})
+    for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd}) {
+        mean->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         connect(mean, &QLineEdit::textEdited, this, [this] {
             if (this->window().hasStand())
                 this->window().stands().edit();
         });
+    }
     whenChanged(ui.DBEditDiam, [this, &ui] { meanLeft(ui.DBEditDiam, &Avd::DIAM, &Avd::DIAMTSL); });
     whenChanged(ui.DBEditHojd, [this, &ui] { meanLeft(ui.DBEditHojd, &Avd::HOJD, &Avd::HTSL); });
     whenChanged(ui.DBEditGyta, [this] { distribute(); });
@@ -80,9 +78,7 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
         for (const char* name : {"DBEditTsl%1Diam", "DBEditHOJD%1", "DBEditTsl%1Gyta", "DBEditTsl%1Stam"})
             whenChanged(window.control(QString::fromLatin1(name).arg(row)), [this] { rowLeft(); });
     for (int row = 1; row <= 6; ++row)
-        whenChanged(window.control(QStringLiteral("DBLookupComboBoxTsl%1Namn").arg(row)), [this, row] {
-            SetTSLNamn(row, this->window().stand().TSLKOD[row - 1]);
-        });
+        whenChanged(window.control(QStringLiteral("DBLookupComboBoxTsl%1Namn").arg(row)), [this] { SetTSLNamn(); });
 
     whenChanged(ui.EditALDER, [this] { ageChanged_ = true; });
     for (QWidget* field : std::initializer_list<QWidget*>{ui.EditALDER, ui.DBEditVOLHA, ui.DBEditVOLTOT,
@@ -102,6 +98,7 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
 
 void SpeciesPanel::propertyChanged() {
     codes_.fill(-1);
+    SetTSLNamn();
     // The site-index list shows the yields of the county's group.
     TDataModule1& plan = window().plan();
     int group = 1;
@@ -119,8 +116,7 @@ void SpeciesPanel::standChanged() {
     ageChanged_ = false;
     const int layer = window().hasStand() ? StandKey::of(window().stand()).layer() : 0;
     ui.DBCheckBoxSamAreal->setVisible(layer == 1 || layer == 2);
-    for (int row = 1; row <= 6 && window().hasStand(); ++row)
-        SetTSLNamn(row, window().stand().TSLKOD[row - 1]);
+    SetTSLNamn();
     const int sum = window().hasStand() ? sumOfShares(window().stand()) : 0;
     ui.LabelFelSumma->setVisible(sum != 0 && sum != 100);
     window().setFault(TFormMdiFplAvd::FelSumma, false); // an old register's sums lock nobody in
@@ -169,9 +165,11 @@ void SpeciesPanel::shareLeft() {
     if (wrong)
         return;
     if (window().stands().isEditing())
-        edit([sum](Avd& stand) {
+        edit([this, sum](Avd& stand) {
             for (int row = 0; row < 6; ++row) {
                 const int share = stand.TSL[row];
+                if (share > 0 && stand.TSLKOD[row] <= 0)
+                    stand.TSLKOD[row] = qint16(std::max(codes_[size_t(row)], 0));
                 if (share == 0) {
                     stand.DIAMTSL[row] = stand.HTSL[row] = stand.STAMTSL[row] = 0;
                     stand.VOLTSL[row] = 0;
@@ -195,17 +193,29 @@ void SpeciesPanel::shareLeft() {
         ui.DBEditDiam->setFocus(Qt::TabFocusReason);
 }
 
-void SpeciesPanel::SetTSLNamn(int row, int code) {
-    if (code <= 0 || codes_[size_t(row - 1)] == code)
+// A row without a species offers the next usual one that no other row has; a share written there makes it that species.
+void SpeciesPanel::SetTSLNamn() {
+    static const char* const usual[] = {"Tall", "Gran", "Björk", "Ek", "Bok", "Asp"};
+    const Choices* species = window().plan().choicesOf(window().stands().field(u"TSLKOD1"));
+    if (!species || !window().hasStand())
         return;
-    const Choices* species = window().plan().choicesOf(window().stands().field(speciesField(row)));
-    QString name;
-    if (species)
-        for (const Choice& choice : *species)
-            if (choice.code.toInt() == code)
-                name = choice.text;
-    codes_[size_t(row - 1)] = name.isEmpty() ? -1 : code;
-    names_[size_t(row - 1)]->setText(name);
+    const Avd& stand = window().stand();
+    QSet<int> taken(std::begin(stand.TSLKOD), std::end(stand.TSLKOD));
+    for (size_t row = 0; row < 6; ++row) {
+        int code = stand.TSLKOD[row];
+        for (size_t i = 0; i < std::size(usual) && code <= 0; ++i)
+            for (const Choice& choice : *species)
+                if (choice.text == QString::fromUtf8(usual[i]))
+                    if (!taken.contains(choice.code.toInt()))
+                        code = choice.code.toInt();
+        taken.insert(code);
+        if (codes_[row] == code)
+            continue;
+        codes_[row] = code;
+        const auto found = std::find_if(species->begin(), species->end(),
+                                        [code](const Choice& choice) { return choice.code.toInt() == code; });
+        names_[row]->setText(code > 0 && found != species->end() ? found->text : QString());
+    }
 }
 
 // ---- means and rows ------------------------------------------------------------------------------------------------

@@ -24,11 +24,11 @@ private:
     void meanLeft(QLineEdit* edit, qint16 Avd::*mean, qint16 (Avd::*rows)[6]); // in tenths of what is shown
     void distribute();                                                        // basal area and stems by share
     void rowLeft();
-    void SetTSLNamn(int row, int code);
+    void SetTSLNamn(); // above the shares
     void siteIndexLeft(bool changed, bool leaving);
     void aimLeft();
     void volumeControls();
     bool ageChanged_ = false; // since the stand was shown
     std::array<QLabel*, 6> names_;
-    std::array<int, 6> codes_{-1, -1, -1, -1, -1, -1}; // whose names the labels show
+    std::array<int, 6> codes_{}; // whose names the labels show
 };

@@ -3,22 +3,10 @@
 #include "platform/widgets/TableGrid.h"
 #include "platform/widgets/TableNavigator.h"
 #include "tests/plan/property/PropertyFixture.h"
+#include "tests/support/InWindow.h"
 
-#include <QApplication>
 #include <QLineEdit>
 #include <QTableWidget>
-#include <QTimer>
-
-// Works in the modal window that the next call opens.
-static void inWindow(const std::function<void(QDialog&)>& work) {
-    QTimer::singleShot(0, qApp, [work] {
-        auto* window = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-        ASSERT_TRUE(window);
-        work(*window);
-        if (window->isVisible())
-            window->reject();
-    });
-}
 
 TEST_F(PropertyTest, AMeasureIsChosenByLookingForItsName) {
     int code = 2;

@@ -1,0 +1,360 @@
+#include "common/StandAreas.h"
+#include "plan/data/property/FreeTexts.h"
+#include "plan/stands/key/StandNumberText.h"
+#include "plan/stands/settings/StandSettings.h"
+#include "plan/stands/standwindow/DgsBox.h"
+#include "platform/base/Settings.h"
+#include "platform/widgets/MdiWindows.h"
+#include "platform/widgets/TableGrid.h"
+#include "platform/widgets/TableNavigator.h"
+#include "tests/plan/stands/StandFixture.h"
+
+#include <QTabWidget>
+#include <QToolButton>
+
+namespace {
+
+std::map<QString, QByteArray> filesOf(const QString& folder) {
+    std::map<QString, QByteArray> files;
+    for (const QFileInfo& info : QDir(folder).entryInfoList(QDir::Files)) {
+        QFile file(info.filePath());
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        files[info.fileName()] = file.readAll();
+    }
+    return files;
+}
+
+} // namespace
+
+TEST_F(StandWindowTest, LookingAroundChangesNoFile) {
+    const auto before = filesOf(home->filePath("Lillskog"));
+    auto* pages = window->control<QTabWidget>("PageControl1");
+    for (int round = 0; round < 5; ++round) {
+        for (int page = 0; page < pages->count(); ++page) {
+            pages->setCurrentIndex(page);
+            for (int field = 0; field < 60; ++field)
+                QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        }
+        main->step(1);
+    }
+    window->MenuListaFormularClick();
+    main->step(-1);
+    window->MenuListaFormularClick();
+    EXPECT_FALSE(stands().isEditing());
+    EXPECT_TRUE(main->StangaAlla());
+    EXPECT_EQ(says.said(), QStringList());
+    for (const auto& [name, bytes] : filesOf(home->filePath("Lillskog")))
+        EXPECT_TRUE(before.at(name) == bytes) << name.toStdString();
+}
+
+TEST_F(StandWindowTest, AMeanIsStoredForEverySpeciesThatHasAShare) {
+    type("DBEditDiam", "23,4");
+    enter();
+    EXPECT_EQ(stand().DIAM, 234);
+    EXPECT_EQ(stand().DIAMTSL[0], 234);
+    EXPECT_EQ(stand().DIAMTSL[1], 234);
+    EXPECT_EQ(stand().DIAMTSL[2], 0);
+    type("DBEditStam", "1200");
+    enter();
+    EXPECT_EQ(stand().STAMTSL[0], 600);
+    // And back: the rows make the mean.
+    window->control<QTabWidget>("PageControl1")->setCurrentIndex(int(StandPage::Tradslag));
+    type("DBEditTsl2Diam", "200");
+    enter();
+    EXPECT_EQ(stand().DIAM, 217);
+    EXPECT_EQ(text("DBEditDiam"), "21,7");
+}
+
+TEST_F(StandWindowTest, WhatIsTypedGoesWithTheStandWhenTheUserMovesOn) {
+    type("DBEditDiam", "31");
+    main->step(1);
+    EXPECT_EQ(place(), "1/2");
+    EXPECT_EQ(text("DBEditDiam"), "20,0");
+    main->step(-1);
+    EXPECT_EQ(stand().DIAM, 310);
+    EXPECT_EQ(stand().DIAMTSL[1], 310);
+    EXPECT_EQ(text("DBEditDiam"), "31,0");
+
+    // What follows from it is stored too.
+    const float growth = stand().TILLV;
+    type("DBEditVOLHA", "300");
+    main->step(1);
+    main->step(-1);
+    EXPECT_EQ(stand().VOLTOT, 1200);
+    EXPECT_NE(stand().TILLV, growth);
+}
+
+TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
+    type("DBEditTsl1", "70");
+    enter();
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(main->DBNavigator->isVisibleTo(main.get()));
+    EXPECT_TRUE(control("LabelFelSumma")->isVisible());
+    control("EditALDER")->setFocus();
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "DBEditTsl1");
+    main->step(1);
+    EXPECT_EQ(place(), "1/1");
+
+    type("DBEditTsl2", "30");
+    enter();
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "DBEditDiam"); // complete: on to the means
+    EXPECT_TRUE(main->DBNavigator->isVisibleTo(main.get()));
+    EXPECT_EQ(stand().STAMTSL[0], 700);
+    EXPECT_EQ(stand().STAMTSL[1], 300);
+}
+
+TEST_F(StandWindowTest, AShareWithoutASpeciesIsOfTheOneAboveIt) {
+    main->DBNavigator->press(TableNavigator::Insert);
+    control("edAreal")->setFocus();
+    EXPECT_EQ(text("LabelTsl1"), "Tall");
+    EXPECT_EQ(text("LabelTsl2"), "Gran");
+    type("DBEditTsl2", "100");
+    enter();
+    EXPECT_EQ(stand().TSLKOD[0], 0);
+    EXPECT_EQ(stand().TSLKOD[1], 2);
+    // A species is offered once: spruce has its row, so the first one stays pine.
+    main->step(-1);
+    main->step(1);
+    EXPECT_EQ(text("LabelTsl1"), "Tall");
+    EXPECT_EQ(text("LabelTsl2"), "Gran");
+    EXPECT_EQ(text("LabelTsl3"), QStringLiteral("Björk"));
+}
+
+TEST_F(StandWindowTest, StemsAreSharedWithHalvesDown) {
+    for (const auto& [stems, each] : {std::pair(1001, 500), {1003, 501}}) {
+        stands().edit();
+        stands().editRow<Avd>().STAM = qint16(stems);
+        stands().recordTouched();
+        type("DBEditTsl1", "50");
+        enter();
+        EXPECT_EQ(stand().STAMTSL[0], each);
+        EXPECT_EQ(stand().STAMTSL[1], each);
+    }
+}
+
+TEST_F(StandWindowTest, TheKeyPanelGoesToTheStandThatIsWritten) {
+    type("EditAvdNr", "12");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "1/12");
+
+    type("EditSkifte", "2");
+    type("EditAvdNr", "1");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "2/1");
+
+    // One that is not there: the old one stays, and the user is back at the number.
+    type("EditAvdNr", "77");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "2/1");
+    EXPECT_EQ(text("EditAvdNr"), "1");
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "EditAvdNr");
+
+    type("EditSkifte", "x");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(text("EditSkifte"), "2");
+    type("EditSkifte", "9");
+    control("EditAvdNr")->setFocus();
+    EXPECT_EQ(says.last(), "Info: Nytt Skifte");
+}
+
+TEST_F(StandWindowTest, ANewStandGetsTheNextNumberOrTheOneWritten) {
+    main->DBNavigator->press(TableNavigator::Insert);
+    EXPECT_EQ(text("EditAvdNr"), "13");
+    EXPECT_EQ(plan().AvdAntal(), 4); // not until the panel is left
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "1/13");
+    main->DBNavigator->press(TableNavigator::Insert);
+    type("EditAvdNr", "12,34");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "1/12");
+    EXPECT_EQ(text("EditAvdNr"), "12.3");
+    EXPECT_EQ(plan().AvdAntal(), 6);
+
+    // One that exists is not made twice.
+    main->DBNavigator->press(TableNavigator::Insert);
+    type("EditAvdNr", "2");
+    control("edAreal")->setFocus();
+    EXPECT_TRUE(says.last().startsWith("Error: Det finns redan"));
+    EXPECT_EQ(plan().AvdAntal(), 6);
+}
+
+TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
+    while (plan().AvdAntal() > 0)
+        ASSERT_TRUE(TaBortAktuelltBestand(true));
+    EXPECT_EQ(text("EditSkifte"), "");
+    control("EditAvdNr")->setFocus();
+    control("edAreal")->setFocus();
+    EXPECT_EQ(says.last(), "Info: Skifte och beståndsnummer måste vara satta.");
+    type("EditSkifte", "3");
+    type("EditAvdNr", "7");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "3/7");
+}
+
+TEST(StandNumbers, AreShownAndReadInThreeWays) {
+    StandKey key;
+    key.set(StandKey::AVDNR, u"12").set(StandKey::AVDDEL, u"3");
+    EXPECT_EQ(AvdNrText(key, 0), "12.3");
+    EXPECT_EQ(AvdNrText(key.with(StandKey::AVDDEL, u"0"), 0), "12");
+    for (const auto& [mode, six, coded, text] :
+         {std::tuple(1, "5 7 3 4  ", "00503000070400", "005-007-03-04-00-00"),
+          {2, "5 7 3 4 1 x", "00500310070040", "005-007-003-004-1-0"}}) {
+        const QString digits = codedNumber(QString::fromLatin1(six).split(u' '), mode);
+        EXPECT_EQ(digits, coded);
+        EXPECT_EQ(AvdNrText(key.with(StandKey::AVDNR, digits), mode), text);
+    }
+    EXPECT_EQ(AvdNrText(key, 7), "");
+}
+
+TEST_F(StandWindowTest, ABareLandLosesItsTreesOnlyWhenAgeOrSiteIndexIsChanged) {
+    stands().edit();
+    stands().editRow<Avd>().ALDER = 0;
+    stands().recordTouched();
+    stands().post();
+    control("DBLookupComboBoxH100")->setFocus();
+    control("DBComboBoxHKL")->setFocus();
+    EXPECT_EQ(stand().TSL[0], 50);
+    type("DBLookupComboBoxH100", "T20");
+    control("DBComboBoxHKL")->setFocus();
+    EXPECT_EQ(stand().TSL[0], 0);
+    EXPECT_EQ(stand().VOLHA, 0);
+    EXPECT_EQ(stand().H100.text().trimmed(), "T20");
+}
+
+TEST_F(StandWindowTest, DeductionsInPercentFollowTheArea) {
+    auto* pages = window->control<QTabWidget>("PageControl1");
+    pages->setCurrentIndex(int(StandPage::ArealAvdrag));
+    control("DBCheckBoxHaProc1")->setFocus();
+    QTest::keyClick(control("DBCheckBoxHaProc1"), Qt::Key_Space);
+    type("edArealavdrag1haproc", "10");
+    enter();
+    EXPECT_FLOAT_EQ(stand().PROCD[0], 0.4F);
+    EXPECT_EQ(pages->tabText(1), "*Små&avdrag   ");
+    type("edAreal", "8");
+    enter();
+    EXPECT_FLOAT_EQ(stand().PROCD[0], 0.8F);
+    EXPECT_EQ(stand().VOLTOT, std::round(float(StandAreas::productive(stand())) * 150));
+
+    // More than the area: the user stays until it is mended.
+    type("edArealavdrag1haproc", "120");
+    enter();
+    EXPECT_TRUE(control("LabelForStortAvdrag")->isVisible());
+    main->step(1);
+    EXPECT_EQ(place(), "1/1");
+    pages->setCurrentIndex(0);
+    EXPECT_EQ(pages->currentIndex(), 1);
+    type("edArealavdrag1haproc", "0");
+    enter();
+    EXPECT_TRUE(main->DBNavigator->isVisibleTo(main.get()));
+    EXPECT_EQ(pages->tabText(1), "Små&avdrag   ");
+}
+
+TEST_F(StandWindowTest, TheDgsBoxSetsWhatIsGivenAgainstWhatFollows) {
+    EXPECT_NEAR(DgsBox::diameter(22, 1000), 16.7, 0.05);
+    EXPECT_NEAR(DgsBox::basalArea(1000, 20), 31.4, 0.05);
+    EXPECT_NEAR(DgsBox::stems(22, 20), 700.3, 0.05);
+    EXPECT_EQ(DgsBox::stems(22, 0), 0);
+
+    control("DBEditDiam")->setFocus();
+    EXPECT_FALSE(control("boxDGS")->isVisible());
+    control("edAreal")->setFocus();
+    standSettings().visaDGS = true;
+    control("DBEditStam")->setFocus();
+    EXPECT_TRUE(control("boxDGS")->isVisible());
+    EXPECT_EQ(text("dgs41"), "700");
+    type("DBEditDiam", "10");
+    EXPECT_EQ(text("dgs10"), "10");
+    EXPECT_EQ(text("dgs11"), "16,7");
+    control("edAreal")->setFocus();
+    EXPECT_FALSE(control("boxDGS")->isVisible());
+    standSettings().visaDGS = false;
+}
+
+TEST_F(StandWindowTest, SavingCalculatesAndStores) {
+    type("EditALDER", "80");
+    window->MenuSparaClick();
+    EXPECT_FALSE(stands().isEditing());
+    EXPECT_EQ(stand().ALDER, 80);
+    EXPECT_GT(stand().TILLV, 0);
+    EXPECT_EQ(stand().SENASTDATUM.date(), QDate::currentDate());
+
+    type("EditALDER", "gammal");
+    window->MenuSparaClick();
+    EXPECT_EQ(text("EditALDER"), "gammal"); // refused, and still there to be mended
+    EXPECT_TRUE(says.last().startsWith("Error: "));
+    QTest::keyClick(control("EditALDER"), Qt::Key_Escape);
+    EXPECT_EQ(text("EditALDER"), "80");
+}
+
+TEST_F(StandWindowTest, EachWindowKeepsItsOwnProperty) {
+    QString error;
+    ASSERT_TRUE(PropertyMaker::create(
+        {.projectFolder = home->path(), .name = "Storskog", .year = 2020, .title = "Storskog 3:1", .county = 6}, &error));
+    TActProjPara other = activeProject();
+    other.property = "Storskog", other.year = "2020";
+    main->openProperty(other);
+    TFormMdiFplAvd* second = AktuelltAvdFonster();
+    ASSERT_NE(second, window);
+    EXPECT_EQ(DataModule1().project().property, "Storskog");
+    EXPECT_EQ(main->DBNavigator->table(), &second->stands());
+
+    main->windows().activate(window);
+    EXPECT_EQ(DataModule1().project().property, "Lillskog");
+    EXPECT_EQ(activeProject().year, "2024");
+    EXPECT_EQ(main->DBNavigator->table(), &window->stands());
+    EXPECT_EQ(main->findChild<QLabel*>("panel4")->text(), "Antal 4");
+
+    second->parentWidget()->close();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_TRUE(window->stands().isOpen());
+    main->step(1);
+    EXPECT_EQ(place(), "1/2");
+}
+
+TEST_F(StandWindowTest, SteppingByNumberVisitsEachNumberOnce) {
+    standSettings().stegaViaBestandsnummer = true;
+    QStringList way{place()};
+    for (int i = 0; i < 4; ++i) {
+        main->step(1);
+        way << place();
+    }
+    standSettings().stegaViaBestandsnummer = false;
+    EXPECT_EQ(way.join(u' '), "1/1 1/2 1/12 1/12 1/12");
+    EXPECT_FALSE(ByggAvdNrListaAktivt());
+}
+
+TEST_F(StandWindowTest, TheTableShowsTheSameStand) {
+    auto* button = main->SpeedButtonFormTabell;
+    main->step(1);
+    button->click();
+    auto* grid = window->control<TableGrid>("DBGridAvd");
+    EXPECT_TRUE(grid->isVisible());
+    EXPECT_EQ(grid->currentIndex().row(), 1);
+    QTest::keyClick(grid, Qt::Key_Down);
+    button->click();
+    EXPECT_FALSE(grid->isVisible());
+    EXPECT_FALSE(button->isChecked());
+    EXPECT_EQ(place(), "1/12");
+    EXPECT_EQ(text("EditAvdNr"), "12");
+}
+
+TEST(StandSettingsTest, AreKeptUnderTheirNames) {
+    const auto home = TestSupport::scratchHome();
+    const QString key = Settings::root + QStringLiteral("\\Beståndsformulär");
+    Settings::setText(key, QStringLiteral("Typsnitt"), QStringLiteral("   "));
+    Settings::setBoolean(key, QStringLiteral("VisaDGS"), true);
+    LasInstallningar();
+    EXPECT_EQ(standSettings().typsnitt, "Times New Roman");
+    EXPECT_TRUE(standSettings().visaDGS);
+    standSettings() = {};
+    standSettings().atgardsvolymenhet = QStringLiteral("M3fub");
+    SparaInstallningar();
+    EXPECT_EQ(Settings::text(key, QStringLiteral("Åtgärdsvolymenhet")), "M3fub"); // as the support library asks
+    EXPECT_EQ(Settings::names(key).size(), 12);
+    standSettings() = {};
+
+    WriteSetting(QStringLiteral("Urval\\Snabb"), QStringLiteral("1"));
+    EXPECT_EQ(Settings::text(Settings::root + QStringLiteral("\\Urval"), QStringLiteral("Snabb")), "1");
+    EXPECT_EQ(ReadSetting(QStringLiteral("Urval\\Snabb")), "1");
+    EXPECT_EQ(ReadSetting(QStringLiteral("Finns\\Inte"), QStringLiteral("så")), QStringLiteral("så"));
+}
