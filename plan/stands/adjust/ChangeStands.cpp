@@ -12,6 +12,24 @@ void check(const Register& reg, RegisterStatus status) {
         throw RegisterError(status, reg.errorText());
 }
 
+// Shows what the registers hold when a run is over, also when it was taken back.
+class Refresh {
+public:
+    explicit Refresh(TDataModule1& plan) : plan_(plan) {}
+    ~Refresh() {
+        for (Table* table : {&plan_.TableAVD, &plan_.TableHIS, &plan_.TableHIS2, &plan_.TableTLG}) {
+            try {
+                table->refresh();
+            } catch (const RegisterError&) {
+                // the next use of the table tells of it
+            }
+        }
+    }
+
+private:
+    TDataModule1& plan_;
+};
+
 // A stand that moves takes along those of its layers that were not chosen themselves.
 void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TDataModule1& plan) {
     for (size_t i = 0, count = changes.size(); i < count; ++i) {
@@ -37,10 +55,10 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
         return false;
     Table& stands = plan.TableAVD;
     QString current;
-    bool done = false;
     try {
         if (stands.isEditing())
             stands.post();
+        const Refresh afterwards(plan);
         const std::vector<qint64> rows = stands.positions();
         Register reg;
         check(reg, reg.open(stands.path(), stands.definition()));
@@ -48,57 +66,52 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
         check(reg, all.status());
         std::vector<KeyChange> keys;
         QSet<StandKey> chosen;
-        {
-            LongRun run(caption, qint64(rows.size()));
-            for (const qint64 row : rows) {
-                if (!run.step()) {
-                    messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
-                    return false;
-                }
-                check(reg, reg.goTo(row));
-                const StandKey before = StandKey::ofRecord(reg.record());
-                current = standName(before);
-                QByteArray record = reg.record();
-                change(record);
-                chosen.insert(before);
-                if (const StandKey after = StandKey::ofRecord(record); after != before) {
-                    keys.push_back({before, after});
-                    before.store(record.data());
-                }
-                if (record == reg.record())
-                    continue;
-                Avd& stand = *reinterpret_cast<Avd*>(record.data());
-                RecalculateAvd(stand);
-                stand.SENASTDATUM.set(QDate::currentDate());
-                check(reg, reg.update(record));
+        LongRun run(caption, qint64(rows.size()));
+        for (const qint64 row : rows) {
+            if (!run.step()) {
+                messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
+                return false;
             }
+            check(reg, reg.goTo(row));
+            const StandKey before = StandKey::ofRecord(reg.record());
+            current = standName(before);
+            QByteArray record = reg.record();
+            change(record);
+            chosen.insert(before);
+            if (const StandKey after = StandKey::ofRecord(record); after != before) {
+                keys.push_back({before, after});
+                before.store(record.data());
+            }
+            if (record == reg.record())
+                continue;
+            Avd& stand = *reinterpret_cast<Avd*>(record.data());
+            RecalculateAvd(stand);
+            stand.SENASTDATUM.set(QDate::currentDate());
+            check(reg, reg.update(record));
         }
         current.clear();
         if (keys.empty()) {
             check(reg, all.commit());
-        } else {
-            addLayers(keys, chosen, plan);
-            // History and texts are held back too until the stands are written.
-            RegisterTransaction history(plan.TableHIS.cursor()), texts(plan.TableTLG.cursor());
-            check(plan.TableHIS.cursor(), history.status());
-            check(plan.TableTLG.cursor(), texts.status());
-            if (BytNycklar(keys, plan)) {
-                check(reg, all.commit());
-                check(plan.TableHIS.cursor(), history.commit());
-                check(plan.TableTLG.cursor(), texts.commit());
-                if (renamed)
-                    *renamed = keys;
-                done = true;
-            }
+            return true;
         }
-        done = done || keys.empty();
+        // History and texts are held back until the stands are written.
+        Register &history = plan.TableHIS.cursor(), &texts = plan.TableTLG.cursor();
+        RegisterTransaction allHistory(history), allTexts(texts);
+        check(history, allHistory.status());
+        check(texts, allTexts.status());
+        addLayers(keys, chosen, plan);
+        if (!BytNycklar(keys, plan))
+            return false; // it has said why
+        check(reg, all.commit());
+        check(history, allHistory.commit());
+        check(texts, allTexts.commit());
+        if (renamed)
+            *renamed = keys;
+        return true;
     } catch (const std::exception& error) {
         const QString text = QString::fromUtf8(error.what());
         ShowError(QStringLiteral("Inget bestånd har ändrats.\n") +
                   (current.isEmpty() ? text : QStringLiteral("Vid %1: %2").arg(current, text)));
+        return false;
     }
-    // Also after a failure: tables may have read what was then taken back.
-    for (Table* table : {&stands, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG})
-        table->refresh();
-    return done;
 }

@@ -5,6 +5,17 @@
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 
+// No function: all stands are shown.
+static void filterBy(std::function<bool(QByteArrayView)> accepts, qint64 count, TDataModule1& plan) {
+    Table& stands = plan.TableAVD;
+    const ControlsGuard guard(stands);
+    const bool filtered = bool(accepts);
+    plan.AntalFiltrerade = count;
+    stands.setFilter(std::move(accepts));
+    stands.setFiltered(filtered);
+    stands.first();
+}
+
 SelectedStands applySelection(const std::shared_ptr<const Selection>& selection, bool fixed, TDataModule1& plan) {
     Table& stands = plan.TableAVD;
     if (stands.isEditing())
@@ -25,22 +36,22 @@ SelectedStands applySelection(const std::shared_ptr<const Selection>& selection,
             }
         }
     }
-    const ControlsGuard guard(stands);
-    plan.AntalFiltrerade = qint64(chosen.keys.size());
-    if (chosen.keys.empty()) {
-        stands.setFiltered(false);
-        stands.setFilter({});
+    if (chosen.keys.empty() || fixed) {
+        selectStands(chosen.keys, plan);
         return chosen;
     }
-    if (fixed)
-        stands.setFilter([keys = QSet<StandKey>(chosen.keys.begin(), chosen.keys.end())](QByteArrayView record) {
-            return keys.contains(StandKey::ofRecord(record));
-        });
-    else
-        stands.setFilter([selection](QByteArrayView record) { return selection->ExekveraUrval(record); });
-    stands.setFiltered(true);
-    stands.first();
+    filterBy([selection](QByteArrayView record) { return selection->ExekveraUrval(record); },
+             qint64(chosen.keys.size()), plan);
     return chosen;
+}
+
+void selectStands(const std::vector<StandKey>& stands, TDataModule1& plan) {
+    std::function<bool(QByteArrayView)> accepts;
+    if (!stands.empty())
+        accepts = [keys = QSet<StandKey>(stands.begin(), stands.end())](QByteArrayView record) {
+            return keys.contains(StandKey::ofRecord(record));
+        };
+    filterBy(std::move(accepts), qint64(stands.size()), plan);
 }
 
 bool hasSelection(TDataModule1& plan) {

@@ -16,6 +16,9 @@ struct SelectedStands {
 SelectedStands applySelection(const std::shared_ptr<const Selection>& selection, bool fixed,
                               TDataModule1& plan = DataModule1());
 
+// Exactly these stands, however they change.
+void selectStands(const std::vector<StandKey>& stands, TDataModule1& plan = DataModule1());
+
 // The selection applied last, off and on again. False: there is none (any more), and all stands are shown.
 bool hasSelection(TDataModule1& plan = DataModule1());
 bool switchSelection(bool on, TDataModule1& plan = DataModule1());

@@ -131,16 +131,25 @@ TFormFilter::~TFormFilter() {
     SaveGridColWidths(this, ui->StringGridMark, QStringLiteral("Grid Widths"));
 }
 
-TFormFilter& FormFilter() {
+static QPointer<TFormFilter>& theWindow() {
     static QPointer<TFormFilter> window;
-    if (!window)
-        window = new TFormFilter(MainForm());
-    return *window;
+    return window;
+}
+
+TFormFilter& FormFilter() {
+    if (!theWindow())
+        theWindow() = new TFormFilter(MainForm());
+    return *theWindow();
+}
+
+void DoljFormFilter() {
+    if (theWindow())
+        theWindow()->hide();
 }
 
 void TFormFilter::visa() {
     ui->PageControl1->setCurrentWidget(ui->TabSheetVillkor);
-    standMap().open(false);
+    ui->MenuTemakarta->setEnabled(standMap().open(false));
     propertyChanged();
     bringToFront(this);
     ui->EditVillkor->setFocus();
@@ -154,7 +163,11 @@ void TFormFilter::propertyChanged() {
     for (const SelectionField& field : fields_)
         ui->lbDisplayName->addItem(field.name);
     ui->lbValues->clear();
-    ui->DBNavigator->setTable(&DataModule1().TableAVD);
+    Table& stands = DataModule1().TableAVD;
+    ui->DBNavigator->setTable(&stands);
+    disconnect(following_);
+    following_ = connect(&stands, &Table::rowsChanged, this,
+                         [this, &stands] { ui->ButtonFilterAv->setChecked(stands.isFiltered()); });
     listStored();
     fillColours();
     budget_->propertyChanged();
@@ -368,7 +381,7 @@ void TFormFilter::setFile(const QString& path) {
 
 bool TFormFilter::FragaSpara() {
     const bool empty = condition().trimmed().isEmpty() && ui->StringGridMark->rowCount() == 0;
-    if (!changed_ || !valid_ || empty || deleting_)
+    if (!changed_ || empty || deleting_)
         return true;
     if (messages().ask(QStringLiteral("Spara ändringarna")) == Answer::Yes)
         return MenuSparaSomClick();
@@ -491,7 +504,8 @@ void TFormFilter::MenuVerkstallClick() {
         const QString text = QString::fromUtf8(error.what());
         Log(QStringLiteral("Något gick fel när vi försökte köra filtret... ") + text);
         ShowError(QStringLiteral("Kan inte applicera filtret.\r\n") + text);
-        DataModule1().TableAVD.setFiltered(false);
+        if (!DataModule1().TableAVD.isEditing()) // else the stand being written has to be put right first
+            DataModule1().TableAVD.setFiltered(false);
     }
     showCurrentStand();
     if (deleting_)
@@ -522,7 +536,7 @@ void TFormFilter::apply() {
     if (deleting_)
         RaderaUrval(chosen.keys);
     else if (budget_->isActive())
-        writeBudget();
+        writeBudget(chosen.keys);
 }
 
 void TFormFilter::colour(const SelectedStands& chosen) {
@@ -540,22 +554,29 @@ void TFormFilter::colour(const SelectedStands& chosen) {
     standMap().showFilledAreas();
 }
 
-void TFormFilter::writeBudget() {
+void TFormFilter::writeBudget(const std::vector<StandKey>& chosen) {
     std::vector<KeyChange> renamed;
     if (!budget_->SkrivBudget(renamed) || renamed.empty())
         return;
-    // The stands have other keys now; they are marked and selected as before.
-    QHash<QString, QString> newKeys;
+    // The stands have other keys now; they stay marked and selected.
+    QHash<StandKey, StandKey> newKeys;
     for (const KeyChange& change : renamed)
-        newKeys.insert(change.from.text(), change.to.text());
-    QStringList marked = ui->StringGridMark->keys();
-    for (QString& key : marked)
-        key = newKeys.value(key, key);
+        newKeys.insert(change.from, change.to);
+    QStringList marked;
+    for (const QString& key : ui->StringGridMark->keys())
+        marked << newKeys.value(StandKey(key), StandKey(key)).text();
     const bool changed = changed_;
     ui->StringGridMark->setStands(marked);
     setChanged(changed);
-    if (const auto selection = Selection::TolkaUrval(condition(), marked))
-        ByggPrFilter(applySelection(selection, ui->CheckBoxSnabb->isChecked()).keys);
+    if (ui->CheckBoxSnabb->isChecked()) {
+        std::vector<StandKey> stands;
+        for (const StandKey& key : chosen)
+            stands.push_back(newKeys.value(key, key));
+        selectStands(stands);
+    } else if (const auto selection = Selection::TolkaUrval(condition(), marked)) {
+        applySelection(selection, false);
+    }
+    ByggPrFilter(shownStands());
 }
 
 // ---- deleting ------------------------------------------------------------------------------------------------------

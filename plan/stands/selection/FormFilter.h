@@ -59,7 +59,7 @@ private:
     void apply();
     void colour(const SelectedStands& chosen);
     void RaderaUrval(const std::vector<StandKey>& chosen);
-    void writeBudget();
+    void writeBudget(const std::vector<StandKey>& chosen);
     void endDeleteMode();
     void showCurrentStand();
 
@@ -69,8 +69,10 @@ private:
 
     BudgetPage* budget_;
     std::vector<SelectionField> fields_;
+    QMetaObject::Connection following_; // the register that the filter button speaks of
     QString file_;
     bool changed_ = false, valid_ = false, deleting_ = false, busy_ = false;
 };
 
 TFormFilter& FormFilter(); // made at first use, inside the main window
+void DoljFormFilter();     // hides it when there is one: no property is open any more

@@ -31,9 +31,11 @@ MarkedStands::MarkedStands(QWidget* parent) : QTableWidget(0, 1 + int(std::size(
         titles << DataModule1().TableAVD.field(QString::fromLatin1(column)).displayLabel();
     setHorizontalHeaderLabels(titles);
     setColumnHidden(0, true);
+    horizontalHeader()->setHighlightSections(false);
     verticalHeader()->hide();
+    verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
     for (int i = 1; i < columnCount(); ++i)
-        setColumnWidth(i, std::max(48, fontMetrics().horizontalAdvance(titles[i]) + 20));
+        setColumnWidth(i, std::max(44, fontMetrics().horizontalAdvance(titles[i]) + 14));
 }
 
 void MarkedStands::append(const StandKey& key, RegisterWalk& stands) {
@@ -54,7 +56,8 @@ void MarkedStands::append(const StandKey& key, RegisterWalk& stands) {
         volume_ += stand.VOLTOT;
         for (size_t i = 0; i < std::size(columns); ++i) {
             const Field& field = DataModule1().TableAVD.field(QString::fromLatin1(columns[i]));
-            cell(int(i) + 1, cellText(field, stands.record()), i < 2 || field.definition().isNumber());
+            cell(int(i) + 1, cellText(field, stands.record()),
+                 i < 2 || (field.definition().isNumber() && !field.onGetText));
         }
     } else {
         cell(1, key.part(StandKey::SKIFTE), true);

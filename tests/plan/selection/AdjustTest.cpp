@@ -5,7 +5,8 @@
 #include "plan/stands/adjust/StandFormula.h"
 #include "tests/plan/selection/SelectionFixture.h"
 
-#include <QFile>
+#include <csignal>
+#include <sys/resource.h>
 
 class AdjustTest : public SelectionTest {
 protected:
@@ -47,6 +48,21 @@ TEST_F(AdjustTest, SetsAFieldByAFormulaOverTheStandsOwnFields) {
     EXPECT_EQ(values("ALDER"), "21 1 50 31");
 }
 
+// No file can grow meanwhile.
+class FullDisk {
+public:
+    FullDisk() {
+        signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit small{256, before_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &small);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+private:
+    rlimit before_;
+};
+
 TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
     const std::pair<const char*, const char*> faults[] = {
         {"ÅLDER", "OM(BESTÅND = AVDNR('3'); 1/0; 5)"}, {"ÅLDER", "ÅLDER * 1000"}, {"HUVUDTRÄDSLAG", "'Grna'"},
@@ -67,6 +83,14 @@ TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
     says.cancelAfter(3);
     EXPECT_FALSE(set("ÅLDER", "1"));
     EXPECT_EQ(file(), bytes);
+    says.cancelAfter(-1);
+    says.clear();
+    {
+        const FullDisk full;
+        EXPECT_FALSE(set("ÅLDER", "1"));
+    }
+    EXPECT_EQ(says.said().size(), 1);
+    EXPECT_EQ(values("ALDER") + values("AVDNR") + values("MAINTREE") + values("HKL"), before);
 }
 
 TEST_F(AdjustTest, KeysTakeHistoryTextsAndLayersAlong) {
