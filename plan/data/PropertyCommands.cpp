@@ -1,32 +1,12 @@
-// What the main window does with the open property by itself: new and deleted stands, code registers, gsydef.
 #include "plan/data/PropertyCommands.h"
 
 #include "plan/data/CodeRegisterWindow.h"
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
-#include "plan/data/property/Stands.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 
 #include <QProcess>
-
-// A stand is named as on a list: parcel/stand, or the stand alone in the current parcel.
-static void insertStand() {
-    const StandKey current(HelaNyckel());
-    const QString parcel =
-        current.part(StandKey::SKIFTE).isEmpty() ? QStringLiteral("1") : current.part(StandKey::SKIFTE);
-    QString text = parcel + u'/' + QString::number(NastaAvdNr(parcel));
-    if (!AskString(QStringLiteral("Nytt bestånd"), QStringLiteral("Skifte/bestånd:"), text))
-        return;
-    const qsizetype line = text.indexOf(u'/');
-    const StandNumber stand{line < 0 ? parcel : text.left(line).trimmed(), text.mid(line + 1).trimmed()};
-    bool digits = false;
-    stand.parcel.toUInt(&digits);
-    if (!digits || stand.number.isEmpty())
-        ShowError(QStringLiteral("Skifte och beståndsnummer måste vara satta."));
-    else
-        InfogaAvd(stand);
-}
 
 void startGsydef() {
     const QString program = Paths::join(Paths::programFolder(), QStringLiteral("gsydef"));
@@ -36,9 +16,6 @@ void startGsydef() {
 }
 
 void addPropertyCommands() {
-    mainHooks().insertStand = insertStand;
-    mainHooks().deleteStand = [](bool quiet) { return TaBortAktuelltBestand(quiet); };
-
     const QString menu = QStringLiteral("&Register");
     const struct {
         CodeRegister number;

@@ -1,5 +1,5 @@
-// What the main window does with the open property by itself.
+// The main window's commands for code registers and new properties.
 #pragma once
 
-void addPropertyCommands(); // with the hooks for new and deleted stands
-void startGsydef();         // makes projects and properties; told of when it is missing
+void addPropertyCommands();
+void startGsydef(); // makes projects and properties; told of when it is missing

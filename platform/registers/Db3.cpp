@@ -191,8 +191,7 @@ bool RDb3File::setInteger(const QString& field, qint64 value) {
     return put(fieldIndex(field), QByteArray::number(value), true);
 }
 bool RDb3File::setFloat(const QString& field, double value) {
-    setNextField(fieldIndex(field));
-    return writeNextFloat(value);
+    return putFloat(fieldIndex(field), value);
 }
 
 bool RDb3File::writeNextText(const QString& text) {
@@ -202,7 +201,10 @@ bool RDb3File::writeNextInteger(qint64 value) {
     return put(nextField_++, QByteArray::number(value), true);
 }
 bool RDb3File::writeNextFloat(double value) {
-    const int field = nextField_++;
+    return putFloat(nextField_++, value);
+}
+
+bool RDb3File::putFloat(int field, double value) {
     if (field < 0 || size_t(field) >= fields_.size())
         return false;
     const FieldInfo& info = fields_[size_t(field)];

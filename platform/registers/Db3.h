@@ -57,6 +57,7 @@ public:
 
 private:
     bool put(int field, QByteArray bytes, bool right);
+    bool putFloat(int field, double value);
     bool writeHeader();
     std::unique_ptr<QFile> file_;
     QByteArray header_, record_;

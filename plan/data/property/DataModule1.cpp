@@ -6,7 +6,6 @@
 #include "common/records/PlanRecords.h"
 #include "kvstod2/Host.h"
 #include "plan/data/property/BudgetItems.h"
-#include "plan/data/property/CodeList.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Log.h"
@@ -17,83 +16,6 @@
 
 #include <cmath>
 
-namespace {
-
-// Measure alternatives are stored as letters, in the order of their list.
-const QString alternativeLetters = QStringLiteral(" GHLFYPUA");
-
-Choices textsAsCodes(const QStringList& texts) {
-    Choices choices;
-    for (const QString& text : texts)
-        choices.push_back({text, text, {}});
-    return choices;
-}
-
-QStringList family(const char* name, int count) {
-    QStringList names;
-    for (int i = 1; i <= count; ++i)
-        names << QString::fromLatin1(name) + QString::number(i);
-    return names;
-}
-
-} // namespace
-
-// The pick lists and which fields show their codes by which.
-struct TDataModule1::Codes {
-    enum List {
-        Measures,
-        Descriptions,
-        LandUseDescriptions,
-        Species,
-        SpeciesGroups,
-        LandUses,
-        LandUseGroups,
-        Assortments,
-        Resources,
-        Counties,
-        Biotopes,
-        MeasureClasses,
-        Alternatives,
-        CuttingClass,
-        Aim,
-        Layer,
-        Quality,
-        Vegetation,
-        Soil,
-        Surface,
-        Ground,
-        GroundKind,
-        Moisture,
-        Slope,
-        Bearing,
-        NatureType,
-        Fire,
-        NatureValue,
-        Unit,
-        StandNumbers,
-        Growth,
-        CodeSystem,
-        DiameterKind,
-        HeightKind,
-        LegendSize,
-        ListCount
-    };
-    std::array<CodeList, ListCount> lists;
-    QHash<Field*, List> fields;
-
-    void show(Table& table, const QStringList& names, List list) {
-        for (const QString& name : names) {
-            Field& field = table.field(name);
-            fields.insert(&field, list);
-            showAsText(field, lists[list]);
-        }
-    }
-    // A pick list for a field that shows its stored value.
-    void offer(Table& table, const char* name, List list) {
-        fields.insert(&table.field(QString::fromLatin1(name)), list);
-    }
-};
-
 TDataModule1::TDataModule1(QObject* parent)
     : QObject(parent), TableAVD(Avd::definition()), TableFAST(Fast::definition()), TableTLG(Tillreg::definition()),
       TableHIS(Historik::definition()), TableHIS2(Historik::definition()), TableASSETS(Assets::definition()),
@@ -101,8 +23,7 @@ TDataModule1::TDataModule1(QObject* parent)
       TableTREE(Treeslag::definition()), TableDESCRIPT(Beskriv::definition()), TableCOUNTY(County::definition()),
       TableLANDUSE(Landuse::definition()), TableSORTI(Sortim::definition()), TableRESURS(Resurs::definition()),
       TableBIOTOP(Biotop::definition()), descriptionCode_(QStringLiteral("KVISKOD")),
-      measureCode_(QStringLiteral("ATGKOD")), budgetItems_(std::make_unique<BudgetItems>(TableBPOSTER)),
-      codes_(std::make_unique<Codes>()) {
+      measureCode_(QStringLiteral("ATGKOD")), budgetItems_(std::make_unique<BudgetItems>(TableBPOSTER)) {
     defineFields();
     TableAVD.onNewRecord = [this] { newStand(); };
     TableAVD.onBeforePost = [this] { beforePostOfStand(); };
@@ -124,67 +45,48 @@ Table& TDataModule1::codeTable(CodeRegister number) {
 // ---- fields --------------------------------------------------------------------------------------------------------
 
 void TDataModule1::defineFields() {
-    using C = Codes;
-    Codes& codes = *codes_;
     Table& stand = TableAVD;
-    codes.show(stand, family("CUT", 4), C::Measures);
-    codes.show(stand, family("TYPAVV", 4), C::MeasureClasses);
-    codes.show(stand, family("BKOD", 5), C::Descriptions);
-    codes.show(stand, family("AVDRKOD", 3), C::LandUseDescriptions);
-    codes.show(stand, family("TSLKOD", 6) << QStringLiteral("MAINTREE"), C::Species);
-    codes.show(stand, family("KVALITET", 6), C::Quality);
-    const std::pair<const char*, C::List> single[] = {{"MAINTREETYP", C::SpeciesGroups},
-                                                      {"AGOSLAG", C::LandUses},
-                                                      {"LANDUSEGRUPP", C::LandUseGroups},
-                                                      {"MALKLASS", C::Aim},
-                                                      {"VEGTYP", C::Vegetation},
-                                                      {"JORDART", C::Soil},
-                                                      {"YTF", C::Surface},
-                                                      {"AVDGRUND", C::Ground},
-                                                      {"MARKSLAG", C::GroundKind},
-                                                      {"FUKTKLASS", C::Moisture},
-                                                      {"LUTN", C::Slope},
-                                                      {"barighet", C::Bearing},
-                                                      {"NATURTYP", C::NatureType},
-                                                      {"ASIO", C::Fire},
-                                                      {"Naturvarden", C::NatureValue},
-                                                      {"svs_biotop", C::Biotopes},
-                                                      {"AVDSKIKT", C::Layer}};
-    for (const auto& [name, list] : single)
-        codes.show(stand, {QString::fromLatin1(name)}, list);
-    codes.offer(stand, "HKL", C::CuttingClass);
-    for (Field* field : {&stand.field(u"TYP1"), &stand.field(u"TYP2"), &stand.field(u"TYP3"), &stand.field(u"TYP4")}) {
-        codes.fields.insert(field, C::Alternatives);
-        field->onGetText = [](const Field& f, QByteArrayView record, bool) {
-            const QString letter = f.definition().text(record);
-            const qsizetype place = letter.isEmpty() ? 0 : alternativeLetters.indexOf(letter);
-            return place < 0 ? letter : CodeLists::list(QStringLiteral("CSV_ATGARDSALTERNATIV")).value(place);
-        };
-        field->onSetText = [this](Field& f, const QString& text) {
-            const QVariant letter = codeOfText(codes_->lists[C::Alternatives].choices(), text);
-            f.setText(letter.toString());
-        };
-    }
+    coded_.show(stand, fieldFamily("CUT", 4), PickLists::measures);
+    coded_.show(stand, fieldFamily("TYPAVV", 4), PickLists::measureClasses);
+    coded_.show(stand, fieldFamily("TYP", 4), PickLists::alternatives);
+    coded_.show(stand, fieldFamily("BKOD", 5), PickLists::descriptions);
+    coded_.show(stand, fieldFamily("AVDRKOD", 3), PickLists::landUseDescriptions);
+    coded_.show(stand, fieldFamily("TSLKOD", 6) << "MAINTREE", PickLists::species);
+    coded_.show(stand, fieldFamily("KVALITET", 6), "CSV_TSL_KVALITETER");
+    coded_.show(stand, {"MAINTREETYP"}, PickLists::speciesGroups);
+    coded_.show(stand, {"AGOSLAG"}, PickLists::landUses);
+    coded_.show(stand, {"svs_biotop"}, PickLists::biotopes);
+    const std::pair<const char*, const char*> byPlace[] = {{"LANDUSEGRUPP", "CSV_AGOSLAG_GRUPPKOD"},
+                                                           {"MALKLASS", "CSV_MALKLASSER"},
+                                                           {"AVDSKIKT", "CSV_SKIKT"},
+                                                           {"VEGTYP", "CSV_VEGETATIONSTYPER"},
+                                                           {"JORDART", "CSV_JORDARTER"},
+                                                           {"YTF", "CSV_YTSTRUKTURER"},
+                                                           {"AVDGRUND", "CSV_GRUNDFORHALLANDEN"},
+                                                           {"MARKSLAG", "CSV_MARKSLAG"},
+                                                           {"FUKTKLASS", "CSV_FUKTIGHETSKLASSER"},
+                                                           {"LUTN", "CSV_LUTNINGSKLASSER"},
+                                                           {"barighet", "CSV_BARIGHETSTYPER"},
+                                                           {"NATURTYP", "CSV_NATURTYPER"},
+                                                           {"ASIO", "CSV_BRANDKLASSER"},
+                                                           {"Naturvarden", "CSV_NATURVARDEN"}};
+    for (const auto& [field, list] : byPlace)
+        coded_.show(stand, {field}, list);
+    coded_.offer(stand, {"HKL"}, PickLists::cuttingClasses); // old number codes are typed too: NormaliseraAvdKoder
+    for (int measure = 1; measure <= 3; ++measure)
+        coded_.offer(stand, fieldFamily(QStringLiteral("SORTIMENT%1").arg(measure), 5), PickLists::assortments);
+    coded_.offer(stand, fieldFamily("RESURS", 5), PickLists::resources);
     for (Table* history : {&TableHIS, &TableHIS2}) {
-        codes.show(*history, {QStringLiteral("HISKOD")}, C::Measures);
-        codes.show(*history, {QStringLiteral("ENHET")}, C::Unit);
+        coded_.show(*history, {"HISKOD"}, PickLists::measures);
+        coded_.show(*history, {"ENHET"}, "CSV_ATGARDS_ENHETER");
     }
-    const std::pair<const char*, C::List> property[] = {{"AVTTYP", C::StandNumbers},
-                                                        {"TILLVAXTTYP", C::Growth},
-                                                        {"KODSYSTEM", C::CodeSystem},
-                                                        {"DIAMTYP", C::DiameterKind},
-                                                        {"HOJDTYP", C::HeightKind}};
-    for (const auto& [name, list] : property)
-        codes.show(TableFAST, {QString::fromLatin1(name)}, list);
-    codes.offer(TableFAST, "LEGSIZEAGO", C::LegendSize);
-    codes.offer(TableFAST, "LEGSIZEATG", C::LegendSize);
-    codes.offer(TableFAST, "LANKOD", C::Counties);
-    for (int i = 1; i <= 3; ++i)
-        for (int j = 1; j <= 5; ++j)
-            codes.offer(stand, ("SORTIMENT" + QByteArray::number(i) + QByteArray::number(j)).constData(),
-                        C::Assortments);
-    for (int i = 1; i <= 5; ++i)
-        codes.offer(stand, ("RESURS" + QByteArray::number(i)).constData(), C::Resources);
+    coded_.show(TableFAST, {"AVTTYP"}, "CSV_BESTANDSNUMMERTYPER");
+    coded_.show(TableFAST, {"TILLVAXTTYP"}, "CSV_TILLVAXTSTYPER");
+    coded_.show(TableFAST, {"KODSYSTEM"}, "CSV_SYSTEMKODSTYPER");
+    coded_.show(TableFAST, {"DIAMTYP"}, "CSV_DIAMETERTYPER");
+    coded_.show(TableFAST, {"HOJDTYP"}, "CSV_HOJDTYPER");
+    coded_.offer(TableFAST, {"LEGSIZEAGO", "LEGSIZEATG"}, "CSV_LEGENDSTORLEKAR");
+    coded_.offer(TableFAST, {"LANKOD"}, PickLists::counties);
 
     stand.addCalculatedField(QStringLiteral("ArealSmaAvdrag"), FieldType::Float, QStringLiteral("Små avdrag"), 2,
                              [](QByteArrayView record) { return StandAreas::smallDeductions(rowOf<Avd>(record)); });
@@ -203,11 +105,6 @@ void TDataModule1::defineFields() {
                              });
 }
 
-const Choices* TDataModule1::choicesOf(const Field& field) const {
-    const auto found = codes_->fields.constFind(const_cast<Field*>(&field));
-    return found == codes_->fields.constEnd() ? nullptr : &codes_->lists[*found].choices();
-}
-
 void TDataModule1::SattKodsystem() {
     struct Names {
         const char *description, *measure;
@@ -222,56 +119,29 @@ void TDataModule1::SattKodsystem() {
     descriptionCode_ = QString::fromLatin1(chosen.description);
     measureCode_ = QString::fromLatin1(chosen.measure);
 
-    using C = Codes;
-    auto& lists = codes_->lists;
-    lists[C::Measures].set(AtgardLista(*this));
-    lists[C::Descriptions].set(BeskrivningLista(*this));
-    lists[C::LandUseDescriptions].set(BeskrivningAgoslagLista(*this));
-    lists[C::Species].set(TradslagLista(*this));
-    lists[C::LandUses].set(LanduseLista(*this));
-    lists[C::Assortments].set(SortimentLista(*this));
-    lists[C::Resources].set(ResursLista(*this));
-    lists[C::Counties].set(LanLista(*this));
-    lists[C::Biotopes].set(BiotopLista(*this));
-    lists[C::SpeciesGroups].set(choicesByPosition(CodeLists::speciesGroups()));
-    lists[C::MeasureClasses].set(choicesByPosition(CodeLists::CuttingClasses()));
-    lists[C::CuttingClass].set(textsAsCodes(CodeLists::list(QStringLiteral("CSV_HUGGNINGSKLASSER"))));
-    const QStringList alternatives = CodeLists::list(QStringLiteral("CSV_ATGARDSALTERNATIV"));
-    Choices letters;
-    for (qsizetype i = 0; i < std::min(alternatives.size(), alternativeLetters.size()); ++i)
-        letters.push_back({alternatives[i], i ? QString(alternativeLetters[i]) : QString(), {}});
-    lists[C::Alternatives].set(letters);
-    const std::pair<C::List, const char*> byPosition[] = {{C::LandUseGroups, "CSV_AGOSLAG_GRUPPKOD"},
-                                                          {C::Aim, "CSV_MALKLASSER"},
-                                                          {C::Layer, "CSV_SKIKT"},
-                                                          {C::Quality, "CSV_TSL_KVALITETER"},
-                                                          {C::Vegetation, "CSV_VEGETATIONSTYPER"},
-                                                          {C::Soil, "CSV_JORDARTER"},
-                                                          {C::Surface, "CSV_YTSTRUKTURER"},
-                                                          {C::Ground, "CSV_GRUNDFORHALLANDEN"},
-                                                          {C::GroundKind, "CSV_MARKSLAG"},
-                                                          {C::Moisture, "CSV_FUKTIGHETSKLASSER"},
-                                                          {C::Slope, "CSV_LUTNINGSKLASSER"},
-                                                          {C::Bearing, "CSV_BARIGHETSTYPER"},
-                                                          {C::NatureType, "CSV_NATURTYPER"},
-                                                          {C::Fire, "CSV_BRANDKLASSER"},
-                                                          {C::NatureValue, "CSV_NATURVARDEN"},
-                                                          {C::Unit, "CSV_ATGARDS_ENHETER"},
-                                                          {C::StandNumbers, "CSV_BESTANDSNUMMERTYPER"},
-                                                          {C::Growth, "CSV_TILLVAXTSTYPER"},
-                                                          {C::CodeSystem, "CSV_SYSTEMKODSTYPER"},
-                                                          {C::DiameterKind, "CSV_DIAMETERTYPER"},
-                                                          {C::HeightKind, "CSV_HOJDTYPER"},
-                                                          {C::LegendSize, "CSV_LEGENDSTORLEKAR"}};
-    for (const auto& [list, name] : byPosition)
-        lists[list].set(choicesByPosition(CodeLists::list(QString::fromLatin1(name))));
-
-    for (auto it = codes_->fields.cbegin(); it != codes_->fields.cend(); ++it)
-        widenFor(*it.key(), lists[*it]);
+    coded_.readCodeLists();
+    coded_.set(PickLists::measures, AtgardLista(*this));
+    coded_.set(PickLists::descriptions, BeskrivningLista(*this));
+    coded_.set(PickLists::landUseDescriptions, BeskrivningAgoslagLista(*this));
+    coded_.set(PickLists::species, TradslagLista(*this));
+    coded_.set(PickLists::landUses, LanduseLista(*this));
+    coded_.set(PickLists::assortments, SortimentLista(*this));
+    coded_.set(PickLists::resources, ResursLista(*this));
+    coded_.set(PickLists::counties, LanLista(*this));
+    coded_.set(PickLists::biotopes, BiotopLista(*this));
+    coded_.set(PickLists::speciesGroups, choicesByPosition(CodeLists::speciesGroups()));
+    coded_.set(PickLists::measureClasses, choicesByPosition(CodeLists::CuttingClasses()));
+    Choices classes, letters;
+    for (const QString& text : CodeLists::list("CSV_HUGGNINGSKLASSER"))
+        classes.push_back({text, text, {}});
+    coded_.set(PickLists::cuttingClasses, classes);
+    for (const QString& text : CodeLists::list("CSV_ATGARDSALTERNATIV")) // stored as letters, in the list's order
+        letters.push_back({text, QStringLiteral(" GHLFYPUA").mid(qsizetype(letters.size()), 1).trimmed(), {}});
+    coded_.set(PickLists::alternatives, letters);
 
     // Classes of the property: Omg., within 5 and 10 years, later; or years from the plan year, the eleventh for later.
     const bool years = TableFAST.isOpen() && !TableFAST.isEmpty() && TableFAST.row<Fast>().PRIORITET;
-    for (const QString& name : family("PRI", 4))
+    for (const QString& name : fieldFamily("PRI", 4))
         TableAVD.field(name).setRange(0, years ? 11 : 4);
     Q_EMIT choicesChanged();
 }

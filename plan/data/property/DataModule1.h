@@ -7,7 +7,7 @@
 
 #include "common/Project.h"
 #include "common/StandKey.h"
-#include "platform/registers/Choices.h"
+#include "plan/data/property/CodeList.h"
 #include "platform/registers/Table.h"
 
 #include <array>
@@ -65,7 +65,7 @@ public:
     QString KdosystemCutFieldname() const { return measureCode_; }
     void SattKodsystem(); // after KODSYSTEM or a code register has changed: all pick lists anew
     // The pick list of a coded field of any register of this module; null when the field has none.
-    const Choices* choicesOf(const Field& field) const;
+    const Choices* choicesOf(const Field& field) const { return coded_.choicesOf(field); }
 
 Q_SIGNALS:
     void opened();
@@ -73,7 +73,6 @@ Q_SIGNALS:
     void choicesChanged(); // pick lists were rebuilt
 
 private:
-    struct Codes;
     void defineFields();
     void newStand();
     void beforePostOfStand();
@@ -83,5 +82,5 @@ private:
     StandKey defaultKey_;
     QString descriptionCode_, measureCode_;
     std::unique_ptr<BudgetItems> budgetItems_;
-    std::unique_ptr<Codes> codes_;
+    CodedFields coded_;
 };

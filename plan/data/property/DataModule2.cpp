@@ -12,18 +12,18 @@ TDataModule2::TDataModule2(QObject* parent)
     : QObject(parent), BONITET(Bonitet::definition()), KVCUT(Kvcut::definition()), TREESLAG(Treeslag::definition()),
       BESKRIV(Beskriv::definition()), COUNTY(County::definition()), LANDUSE(Landuse::definition()),
       SORTIM(Sortim::definition()), RESURS(Resurs::definition()), BIOTOP(Biotop::definition()) {
-    show(KVCUT, "ATGKLASS", 0, MeasureClasses);
-    show(KVCUT, "ATGSORT", 0, Units);
-    show(KVCUT, "ATGKOMB", 3, Measures);
-    show(TREESLAG, "SUMMA", 0, SpeciesGroups);
-    show(TREESLAG, "SORT", 5, Assortments);
-    show(BESKRIV, "AGOSLAG", 0, LandUses);
-    show(BESKRIV, "KATEGORI", 0, Categories);
-    show(LANDUSE, "GRUPPKOD", 0, LandUseGroups);
-    show(SORTIM, "SORTENHET", 0, AssortmentUnits);
-    show(SORTIM, "PRISLISTTYP", 0, PriceKinds);
-    show(RESURS, "FRMENHET", 0, ResourceUnits);
-    show(RESURS, "FRTENHET", 0, TimeUnits);
+    coded_.show(KVCUT, {"ATGKLASS"}, PickLists::measureClasses);
+    coded_.show(KVCUT, {"ATGSORT"}, "CSV_ATGARDS_ENHETER");
+    coded_.show(KVCUT, fieldFamily("ATGKOMB", 3), PickLists::measures);
+    coded_.show(TREESLAG, {"SUMMA"}, PickLists::speciesGroups);
+    coded_.show(TREESLAG, fieldFamily("SORT", 5), PickLists::assortments);
+    coded_.show(BESKRIV, {"AGOSLAG"}, PickLists::landUses);
+    coded_.show(BESKRIV, {"KATEGORI"}, "CSV_BESKRIVNING_KLASS");
+    coded_.show(LANDUSE, {"GRUPPKOD"}, "CSV_AGOSLAG_GRUPPKOD");
+    coded_.show(SORTIM, {"SORTENHET"}, PickLists::assortmentUnits);
+    coded_.show(SORTIM, {"PRISLISTTYP"}, PickLists::priceKinds);
+    coded_.show(RESURS, {"FRMENHET"}, PickLists::resourceUnits);
+    coded_.show(RESURS, {"FRTENHET"}, PickLists::timeUnits);
 
     for (int i = 0; i < int(CodeRegister::Count); ++i) {
         const auto number = CodeRegister(i);
@@ -56,41 +56,24 @@ TDataModule2::TDataModule2(QObject* parent)
     }
 }
 
-void TDataModule2::show(Table& table, const char* name, int count, List list) {
-    for (int i = count ? 1 : 0; i <= count; ++i) {
-        Field& field = table.field(QString::fromLatin1(name) + (count ? QString::number(i) : QString()));
-        showAsText(field, lists_[list]);
-        fields_.insert(&field, list);
-    }
-}
-
 void TDataModule2::fillLists() {
-    if (!DataModule1().isOpen())
-        DataModule1().OppnaKodregister();
-    const auto named = [](const char* name) { return choicesByPosition(CodeLists::list(QString::fromLatin1(name))); };
-    lists_[MeasureClasses].set(choicesByPosition(CodeLists::CuttingClasses()));
-    lists_[Units].set(named("CSV_ATGARDS_ENHETER"));
-    lists_[SpeciesGroups].set(choicesByPosition(CodeLists::speciesGroups()));
-    lists_[LandUseGroups].set(named("CSV_AGOSLAG_GRUPPKOD"));
-    lists_[Categories].set(named("CSV_BESKRIVNING_KLASS"));
-    lists_[AssortmentUnits].set(choicesByPosition(CodeLists::assortmentUnits()));
-    lists_[PriceKinds].set(choicesByPosition({QStringLiteral("Kvalitet och diameter"), QStringLiteral("Fast pris")}));
-    lists_[ResourceUnits].set(choicesByPosition(CodeLists::resourceUnits()));
-    lists_[TimeUnits].set(choicesByPosition(CodeLists::timeUnits()));
-    lists_[Assortments].set(SortimentLista());
-    lists_[LandUses].set(LanduseLista());
+    TDataModule1& plan = DataModule1();
+    if (!plan.isOpen())
+        plan.OppnaKodregister();
+    coded_.readCodeLists();
+    coded_.set(PickLists::measureClasses, choicesByPosition(CodeLists::CuttingClasses()));
+    coded_.set(PickLists::speciesGroups, choicesByPosition(CodeLists::speciesGroups()));
+    coded_.set(PickLists::assortmentUnits, choicesByPosition(CodeLists::assortmentUnits()));
+    coded_.set(PickLists::priceKinds, choicesByPosition({"Kvalitet och diameter", "Fast pris"}));
+    coded_.set(PickLists::resourceUnits, choicesByPosition(CodeLists::resourceUnits()));
+    coded_.set(PickLists::timeUnits, choicesByPosition(CodeLists::timeUnits()));
+    coded_.set(PickLists::assortments, SortimentLista(plan));
+    coded_.set(PickLists::landUses, LanduseLista(plan));
     Choices parts{{QString(), 0, {}}}; // of combined measures: by ATGKOD whatever the code system
-    if (DataModule1().TableCUT.isOpen())
-        for (RegisterWalk walk(DataModule1().TableCUT); walk.next();)
+    if (plan.TableCUT.isOpen())
+        for (RegisterWalk walk(plan.TableCUT); walk.next();)
             parts.push_back({walk.row<Kvcut>().ATGNAMN.text(), int(walk.row<Kvcut>().ATGKOD), {}});
-    lists_[Measures].set(parts);
-    for (auto it = fields_.cbegin(); it != fields_.cend(); ++it)
-        widenFor(*it.key(), lists_[*it]);
-}
-
-const Choices* TDataModule2::choicesOf(const Field& field) const {
-    const auto found = fields_.constFind(const_cast<Field*>(&field));
-    return found == fields_.constEnd() ? nullptr : &lists_[*found].choices();
+    coded_.set(PickLists::measures, parts);
 }
 
 Table& TDataModule2::table(CodeRegister number) {

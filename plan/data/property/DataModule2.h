@@ -2,10 +2,7 @@
 // everybody else reads.
 #pragma once
 
-#include "plan/data/property/CodeList.h"
 #include "plan/data/property/DataModule1.h"
-
-#include <QHash>
 
 class TDataModule2 : public QObject {
     Q_OBJECT
@@ -14,28 +11,11 @@ public:
     Table BONITET, KVCUT, TREESLAG, BESKRIV, COUNTY, LANDUSE, SORTIM, RESURS, BIOTOP;
     Table& table(CodeRegister number);
     // The pick list of a coded field; null when it has none.
-    const Choices* choicesOf(const Field& field) const;
+    const Choices* choicesOf(const Field& field) const { return coded_.choicesOf(field); }
     void fillLists(); // after another property or register was opened
 
 private:
-    enum List {
-        MeasureClasses,
-        Units,
-        Measures,
-        SpeciesGroups,
-        Assortments,
-        LandUses,
-        LandUseGroups,
-        Categories,
-        AssortmentUnits,
-        PriceKinds,
-        ResourceUnits,
-        TimeUnits,
-        ListCount
-    };
-    void show(Table& table, const char* pattern, int count, List list);
-    std::array<CodeList, ListCount> lists_;
-    QHash<Field*, List> fields_;
+    CodedFields coded_;
 };
 TDataModule2& DataModule2(); // made at first use
 

@@ -73,7 +73,7 @@ void PlanApp::giveBack(PlanSession& session) {
 
 void PlanApp::activate(PlanSession& session) {
     activeProject() = session.project;
-    if (session.data.isOpen())
+    if (session.data.isOpen() && sessions().current != &session)
         session.data.tellSupportLibrary();
     makeCurrent(&session);
 }

@@ -165,15 +165,6 @@ bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {
     }
 }
 
-int NastaAvdNr(const QString& parcel, TDataModule1& plan) {
-    int last = 0;
-    if (plan.isOpen())
-        for (RegisterWalk walk(plan.TableAVD); walk.next();)
-            if (const Avd& stand = walk.row<Avd>(); stand.SKIFTE.text().trimmed() == parcel.trimmed())
-                last = std::max(last, stand.AVDNR.number());
-    return last + 1;
-}
-
 bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;

@@ -3,6 +3,7 @@
 #include "common/records/Avd.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/stands/settings/StandSettings.h"
+#include "plan/stands/standwindow/FieldWidths.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Numbers.h"
 #include "platform/widgets/FocusRules.h"
@@ -100,7 +101,7 @@ void DgsBox::calculate(Part part) {
                          : part == Grundyta ? basalArea(given(Stammar), given(Diameter))
                                             : stems(given(Grundyta), given(Diameter));
     cell->setText(Numbers::formatFixedSv(value, part == Stammar ? 0 : 1));
-    cell->setStyleSheet(QStringLiteral("font-weight: bold"));
+    emphasise(cell, true, {});
 }
 
 void DgsBox::update(Part part) {
@@ -109,7 +110,7 @@ void DgsBox::update(Part part) {
         return;
     for (Part each : {Diameter, Grundyta, Stammar})
         if (part != Oppna)
-            cells_[size_t(each)][Beraknad]->setStyleSheet({});
+            emphasise(cells_[size_t(each)][Beraknad], false, {});
     if (part != Oppna) {
         cells_[size_t(part)][Given]->setText(edits_[size_t(part)]->text());
         if (part != Hojd)
@@ -128,13 +129,15 @@ void DgsBox::update(Part part) {
     place();
 }
 
-// Beside the last of the four fields, or under them where there is no room.
+// Beside the panels' fields, or under the four where there is no room.
 void DgsBox::place() {
     QWidget* form = boxDGS_->parentWidget();
     boxDGS_->layout()->activate();
     boxDGS_->adjustSize();
     const QRect last(edits_[3]->mapTo(form, QPoint()), edits_[3]->size());
-    QPoint at(last.right() + 16, last.bottom() - boxDGS_->height());
+    const QWidget* area = window().ui->DBTextArealProduktiv;
+    const int taken = std::max(last.right(), area->mapTo(form, QPoint(area->width(), 0)).x());
+    QPoint at(taken + 16, last.bottom() - boxDGS_->height());
     if (at.x() + boxDGS_->width() > form->width())
         at = QPoint(std::max(0, last.right() - boxDGS_->width()), last.bottom() + 4);
     boxDGS_->move(at);

@@ -26,3 +26,15 @@ void setFieldWidths(QWidget* form) {
         field->setSizePolicy(QSizePolicy::Fixed, field->sizePolicy().verticalPolicy());
     }
 }
+
+void emphasise(QWidget* text, bool bold, QColor color) {
+    QFont font;
+    font.setResolveMask(0); // the rest comes from the form
+    font.setBold(bold);
+    text->setFont(font);
+    if (!color.isValid())
+        return;
+    QPalette colors = text->palette();
+    colors.setColor(QPalette::WindowText, color);
+    text->setPalette(colors);
+}

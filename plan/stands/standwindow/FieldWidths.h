@@ -3,6 +3,10 @@
 // as a plain field of so many digits.
 #pragma once
 
+class QColor;
 class QWidget;
 
 void setFieldWidths(QWidget* form); // again after a change of font; 0 characters: as wide as there is room
+
+// Bold, and in a colour when it has one. Without a style sheet, which would hold on to the size of its text.
+void emphasise(QWidget* text, bool bold, QColor color);

@@ -34,6 +34,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QScopedValueRollback>
+#include <QTabBar>
 #include <QToolButton>
 #include <cmath>
 
@@ -112,15 +113,16 @@ void TFormMdiFplAvd::FormCreate() {
                        .trimmed());
     showUsualColumns(plan());
     ui->DBGridAvd->hide();
+    ui->PageControl1->tabBar()->setFocusPolicy(Qt::ClickFocus); // Tab and Enter go on into the page
     for (StandPage hidden : {StandPage::Foryngring, StandPage::Diagram, StandPage::Bild}) {
         page(hidden)->setEnabled(false);
         ui->PageControl1->setTabVisible(int(hidden), false);
     }
     for (QLabel* fault : {ui->LabelForStortAvdrag, ui->LabelFelSumma})
-        fault->setStyleSheet(QStringLiteral("color: #c00000; font-weight: bold"));
-    ui->PanelNycklar->setStyleSheet(QStringLiteral(
-        "#PanelNycklar { background: palette(base); border: 0; border-bottom: 1px solid palette(midlight); }"));
-    ui->LabelSkifteNamn->setStyleSheet(QStringLiteral("font-weight: bold"));
+        emphasise(fault, true, QColor(0xc0, 0, 0));
+    emphasise(ui->LabelSkifteNamn, true, {});
+    ui->PanelNycklar->setBackgroundRole(QPalette::Base);
+    ui->PanelNycklar->setAutoFillBackground(true);
     // What comes and goes with the stand leaves its place empty, so that nothing else moves.
     for (QWidget* guest : std::initializer_list<QWidget*>{ui->LabelFelSumma, ui->LabelProduktiv, ui->LabelBONITET,
                                                           ui->LabelTILLV, ui->LabelPROCKOMB, ui->DBEditProcKomb}) {
@@ -407,6 +409,8 @@ void TFormMdiFplAvd::leaveTable() {
 }
 
 void TFormMdiFplAvd::beginNewStand() {
+    if (faults_)
+        return; // this one first
     if (stands().isEditing())
         stands().post();
     keys_->beginNewStand();

@@ -5,6 +5,7 @@
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
 #include "plan/stands/key/StandNumberText.h"
+#include "plan/stands/standwindow/FieldWidths.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -24,7 +25,7 @@ KeyPanel::KeyPanel(TFormMdiFplAvd& window) : StandPart(window) {
     auto& ui = *window.ui;
     six_ = {ui.edKartaY, ui.edKartaX, ui.edAvdNrY, ui.edAvdNrX, ui.edHiddenY, ui.edHiddenX};
     ui.LabelNyttBestand->hide();
-    ui.LabelNyttBestand->setStyleSheet(QStringLiteral("color: palette(highlight)"));
+    emphasise(ui.LabelNyttBestand, false, QColor(0x1f, 0x6f, 0xa8));
     FocusWatch& focus = window.focus();
     focus.onExit(ui.EditAvdNr, [&ui](const FieldExit& exit) {
         if (exit.changed)

@@ -408,6 +408,24 @@ TEST_F(PropertyTest, APropertyMayHaveItsOwnCodes) {
     EXPECT_TRUE(textsOf(BeskrivningLista()).contains("Egen text"));
 }
 
+TEST_F(PropertyTest, SettingsLieBesideTheProperty) {
+    activeProject() = plan().project();
+    EXPECT_EQ(TemaLegendStorlek(), 2);
+    SetTemaLegendStorlek(4);
+    EXPECT_EQ(TemaLegendStorlek(), 4);
+    EXPECT_EQ(plan().TableFAST.row<Fast>().BEREKFLAGG.text().size(), 27);
+    SetVegetationZone("Boreonemoral");
+    EXPECT_EQ(VegetationZone(), "Boreonemoral");
+    EXPECT_EQ(LasNaturvarden(), QStringList{""}); // no file
+    Files::writeAll(home->filePath("naturevalues.xml"), "<a><table name='nature_values' vegetational_zone='Nemoral'/>"
+                                                        "<table name='nature_values' vegetational_zone='Boreal'/></a>");
+    EXPECT_EQ(LasNaturvarden(), (QStringList{"", "Boreal", "Nemoral"}));
+    EXPECT_TRUE(says.said().isEmpty());
+    Files::writeAll(home->filePath("naturevalues.xml"), "<a><table");
+    LasNaturvarden();
+    EXPECT_TRUE(says.last().startsWith("Error: Något gick fel vid inläsning av naturvärden"));
+}
+
 TEST_F(PropertyTest, BudgetItemsLieInTheirFileAtOnce) {
     Table& items = plan().TableBPOSTER;
     for (const char* text : {"Arrende", "Körväg åäö"}) {

@@ -65,6 +65,24 @@ TEST_F(StandWindowTest, AMeanIsStoredForEverySpeciesThatHasAShare) {
     EXPECT_EQ(text("DBEditDiam"), "21,7");
 }
 
+TEST_F(StandWindowTest, EnterGoesTheWayAPlannerWrites) {
+    stands().edit();
+    stands().editRow<Avd>().TSL[0] = 40;
+    stands().editRow<Avd>().TSL[5] = 10;
+    stands().recordTouched();
+    control("EditAvdNr")->setFocus();
+    QStringList way;
+    while (way.size() < 40 && way.value(way.size() - 1) != "cbCut1") {
+        way << QApplication::focusWidget()->objectName();
+        enter();
+    }
+    way.removeIf([](const QString& field) { return field.endsWith("Alt"); }); // shown when the user wants them
+    EXPECT_EQ(way.join(u' '),
+              "EditAvdNr ComboBoxAvdSkikt edAreal EditALDER DBLookupComboBoxH100 DBComboBoxHKL DBEditVOLHA "
+              "DBCheckBoxM3SKTYP DBComboBoxAgoslag DBEditTsl1 DBEditTsl2 DBEditTsl3 DBEditTsl4 DBEditTsl5 DBEditTsl6 "
+              "DBEditDiam DBEditHojd DBEditGyta DBEditStam cbBKod1 DBComboBoxMalKlass cbCut1");
+}
+
 TEST_F(StandWindowTest, WhatIsTypedGoesWithTheStandWhenTheUserMovesOn) {
     type("DBEditDiam", "31");
     main->step(1);
@@ -93,7 +111,8 @@ TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
     control("EditALDER")->setFocus();
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "DBEditTsl1");
     main->step(1);
-    EXPECT_EQ(place(), "1/1");
+    window->beginNewStand();
+    EXPECT_EQ(place() + text("EditAvdNr"), "1/11");
 
     type("DBEditTsl2", "30");
     enter();
@@ -319,6 +338,7 @@ TEST_F(StandWindowTest, SteppingByNumberVisitsEachNumberOnce) {
         way << place();
     }
     standSettings().stegaViaBestandsnummer = false;
+    way.removeIf([](const QString& field) { return field.endsWith("Alt"); }); // shown when the user wants them
     EXPECT_EQ(way.join(u' '), "1/1 1/2 1/12 1/12 1/12");
     EXPECT_FALSE(ByggAvdNrListaAktivt());
 }
