@@ -113,8 +113,11 @@ static void addFieldCatalogue() {
 
 void addRunsCommands();
 
+void addSelectionCommands(); // selection/Commands.cpp
+
 void add_stands_commands() {
     addStandWindow();
+    addSelectionCommands();
     addFieldCatalogue();
     addRunsCommands();
 }
