@@ -26,9 +26,8 @@
 
 void ActiveFields::propertyChanged() {
     for (const auto& control : std::exchange(hidden_, {}))
-        if (control) {
+        if (control)
             control->setVisible(true);
-        }
     const auto catalogue = readFieldCatalogue(AktivaFaltFil(window().session().project));
     if (!catalogue)
         return;
