@@ -75,9 +75,11 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
     whenChanged(ui.DBEditHojd, [this, &ui] { meanLeft(ui.DBEditHojd, &Avd::HOJD, &Avd::HTSL); });
     whenChanged(ui.DBEditGyta, [this] { distribute(); });
     whenChanged(ui.DBEditStam, [this] { distribute(); });
-    for (int row = 1; row <= 6; ++row)
-        for (const char* name : {"DBEditTsl%1Diam", "DBEditHOJD%1", "DBEditTsl%1Gyta", "DBEditTsl%1Stam"})
-            whenChanged(window.control(QString::fromLatin1(name).arg(row)), [this] { rowLeft(); });
+    const char* const columns[] = {"DBEditTsl%1Diam", "DBEditHOJD%1", "DBEditTsl%1Gyta", "DBEditTsl%1Stam"};
+    for (int row = 0; row < 6; ++row)
+        for (int column = 0; column < 4; ++column)
+            whenChanged(window.control(QString::fromLatin1(columns[column]).arg(row + 1)),
+                        [this, row, column] { rowLeft(row, column); });
     for (int row = 1; row <= 6; ++row)
         whenChanged(window.control(QStringLiteral("DBLookupComboBoxTsl%1Namn").arg(row)), [this] { SetTSLNamn(); });
 
@@ -261,12 +263,25 @@ void SpeciesPanel::distribute() {
     });
 }
 
-void SpeciesPanel::rowLeft() {
-    edit([](Avd& stand) {
+// The rows make the stand's means. A species that has no figure of its own yet counts with the stand's.
+void SpeciesPanel::rowLeft(int changedRow, int changedColumn) {
+    edit([=](Avd& stand) {
         double diameter = 0, height = 0, area = 0, stems = 0;
         for (int row = 0; row < 6; ++row) {
-            diameter += stand.TSL[row] * stand.DIAMTSL[row] * 0.01;
-            height += stand.TSL[row] * stand.HTSL[row] * 0.01;
+            const int share = stand.TSL[row];
+            const auto missing = [&](int column, double value) {
+                return share > 0 && value == 0 && (row != changedRow || column != changedColumn);
+            };
+            if (missing(0, stand.DIAMTSL[row]))
+                stand.DIAMTSL[row] = stand.DIAM;
+            if (missing(1, stand.HTSL[row]))
+                stand.HTSL[row] = stand.HOJD;
+            if (missing(2, stand.GYTSL[row]))
+                stand.GYTSL[row] = float(stand.GYTA * 0.01 * share);
+            if (missing(3, stand.STAMTSL[row]))
+                stand.STAMTSL[row] = whole(stand.STAM * 0.01 * share);
+            diameter += share * stand.DIAMTSL[row] * 0.01;
+            height += share * stand.HTSL[row] * 0.01;
             area += stand.GYTSL[row];
             stems += stand.STAMTSL[row];
         }

@@ -23,8 +23,8 @@ private:
     void shareLeft();
     void meanLeft(QLineEdit* edit, qint16 Avd::*mean, qint16 (Avd::*rows)[6]); // in tenths of what is shown
     void distribute();                                                         // basal area and stems by share
-    void rowLeft();
-    void SetTSLNamn(); // above the shares
+    void rowLeft(int row, int column);                                         // of the page "Trädslag", from 0
+    void SetTSLNamn();                                                         // above the shares
     void siteIndexLeft(bool changed, bool leaving);
     void aimLeft();
     void volumeControls();

@@ -65,6 +65,8 @@ TEST_F(StandWindowTest, AMeanIsStoredForEverySpeciesThatHasAShare) {
     enter();
     EXPECT_EQ(stand().DIAM, 217);
     EXPECT_EQ(text("DBEditDiam"), "21,7");
+    EXPECT_EQ(stand().HOJD, 150); // no species had a height of its own
+    EXPECT_EQ(stand().GYTA, 22);
 }
 
 TEST_F(StandWindowTest, EnterGoesTheWayAPlannerWrites) {
