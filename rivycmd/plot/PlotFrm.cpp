@@ -40,6 +40,23 @@ private:
     std::array<double, 4> before_;
 };
 
+// The sheets of a plot leave the store with it, and the map has its own symbology again: a batch goes on from here.
+class PlottedMapScope {
+public:
+    PlottedMapScope(bool heldOpen, bool ownManer) : heldOpen_(heldOpen), ownManer_(ownManer) {}
+    ~PlottedMapScope() {
+        if (!heldOpen_)
+            Lagra::ClearAll();
+        if (!ownManer_)
+            DefFiler::LoadManerForMap();
+    }
+    PlottedMapScope(const PlottedMapScope&) = delete;
+    PlottedMapScope& operator=(const PlottedMapScope&) = delete;
+
+private:
+    bool heldOpen_, ownManer_;
+};
+
 } // namespace
 
 void PlotFrm::RunPlot(const QString& spec, const QStringList& arguments) {
@@ -85,8 +102,8 @@ std::optional<QString> PlotRun::macro(const QString& name) {
 
 QStringList PlotRun::description() const {
     return {QStringLiteral("Karta:      ") + ProjUtil::ActiveProject().mapName,
-            QStringLiteral("Delblad:    ") + RivUrval::SelectionValueText(para_.sheets),
-            QStringLiteral("Utbredning: ") + FrmUtbre::KapRektText(para_.extent).section(u' ', 1),
+            QStringLiteral("Delblad:    ") + sheetsText(para_.sheets),
+            QStringLiteral("Utbredning: ") + FrmUtbre::KapRektName(para_.extent).trimmed(),
             QStringLiteral("Format:     ") + PlotKomm::DescribePlotSettings(para_, 'f')};
 }
 
@@ -105,11 +122,13 @@ QString PlotRun::missing() const {
     return text;
 }
 
+bool PlotRun::mapHeldOpen() const {
+    const MapState& map = RivData::map();
+    return (para_.sheets.kind == TDelbladUrval::Current || para_.sheets.kind == TDelbladUrval::None) &&
+           RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
+}
+
 void PlotRun::loadSheets() {
-    MapState& map = RivData::map();
-    const bool current = para_.sheets.kind == TDelbladUrval::Current || para_.sheets.kind == TDelbladUrval::None;
-    if (current && RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column)))
-        return;
     if (!closeOpenMap())
         throw PlotError(QStringLiteral("Kartan är öppen"));
     if (!RivUrval::LoadSelectedSheets(true, para_.sheets))
@@ -130,8 +149,8 @@ MapRect PlotRun::plotWindow() const {
     return rect;
 }
 
-void PlotRun::writeParameters() const {
-    RunReport& page = *runState().para.messages;
+void PlotRun::writeParameters() {
+    RunReport& page = report();
     const MapRect& window = Plotface::state().window;
     const double unit = RivData::UnitMm() * RivData::MapScale() / para_.scale;
     const PlotHant::Size size = PlotHant::OutputSize();
@@ -182,7 +201,10 @@ void PlotRun::work() {
         throw PlotError(QStringLiteral("Kunde ej läsa in manerfil: ") +
                         (para_.maner.isEmpty() ? DefFiler::ManerPath(false) : para_.maner));
     const SymbolScaleScope scales(para_.symbolScales);
-    loadSheets();
+    const bool heldOpen = mapHeldOpen();
+    const PlottedMapScope map(heldOpen, para_.maner.isEmpty());
+    if (!heldOpen)
+        loadSheets();
     const MapRect window = plotWindow();
     if (!(window.x0 + 2 < window.x1 && window.y0 < window.y1))
         throw PlotError(QStringLiteral(" utbredning"));

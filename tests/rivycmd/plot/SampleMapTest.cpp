@@ -50,3 +50,14 @@ TEST_F(SampleMap, IsPlottedByEverySettingsFileThatShips) {
     }
     EXPECT_EQ(shipped, QStringList()) << "not tried";
 }
+
+TEST_F(SampleMap, ABatchPlotsItsOpenMapAndGoesOn) {
+    write(QStringLiteral("P_DEL.INS"), QStringLiteral("UTFORMAT: PostScript\nFILVAL: '0101'\nSTARTDIREKT:"));
+    write(QStringLiteral("B_PLOT.INS"),
+          QStringLiteral("BASKAT: Ekbacken FILVAL: '0101'\n#COMMANDS\nLOADMAP:\nPLOT: 'R DEL'\n"
+                         "SAVEMAP:\nSTARTDIREKT:"));
+    const Result result = start({QStringLiteral("B_PLOT")});
+    EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    EXPECT_TRUE(result.page.contains(QStringLiteral("Delblad:    0101")));
+    EXPECT_FALSE(bytes(QStringLiteral("PLOTFILE/Ekbacken.EPS")).isEmpty());
+}
