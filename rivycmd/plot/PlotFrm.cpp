@@ -40,21 +40,26 @@ private:
     std::array<double, 4> before_;
 };
 
-// The sheets of a plot leave the store with it, and the map has its own symbology again: a batch goes on from here.
-class PlottedMapScope {
+// A batch goes on after the plot: with the map's own symbology, and without the plot's sheets in the store.
+class OwnSymbologyScope {
 public:
-    PlottedMapScope(bool heldOpen, bool ownManer) : heldOpen_(heldOpen), ownManer_(ownManer) {}
-    ~PlottedMapScope() {
-        if (!heldOpen_)
-            Lagra::ClearAll();
-        if (!ownManer_)
+    explicit OwnSymbologyScope(bool changed) : changed_(changed) {}
+    ~OwnSymbologyScope() {
+        if (changed_)
             DefFiler::LoadManerForMap();
     }
-    PlottedMapScope(const PlottedMapScope&) = delete;
-    PlottedMapScope& operator=(const PlottedMapScope&) = delete;
+    OwnSymbologyScope(const OwnSymbologyScope&) = delete;
+    OwnSymbologyScope& operator=(const OwnSymbologyScope&) = delete;
 
 private:
-    bool heldOpen_, ownManer_;
+    bool changed_;
+};
+
+struct LoadedSheets {
+    LoadedSheets() = default;
+    ~LoadedSheets() { Lagra::ClearAll(); }
+    LoadedSheets(const LoadedSheets&) = delete;
+    LoadedSheets& operator=(const LoadedSheets&) = delete;
 };
 
 } // namespace
@@ -129,8 +134,6 @@ bool PlotRun::mapHeldOpen() const {
 }
 
 void PlotRun::loadSheets() {
-    if (!closeOpenMap())
-        throw PlotError(QStringLiteral("Kartan är öppen"));
     if (!RivUrval::LoadSelectedSheets(true, para_.sheets))
         throw PlotError(QStringLiteral("Delblad kunde ej läsas in"));
     Lagra::SetChanged(false);
@@ -197,14 +200,18 @@ void PlotRun::work() {
 
     const QString maner =
         para_.maner.isEmpty() ? DefFiler::ManerPath() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), para_.maner);
+    const OwnSymbologyScope symbology(!para_.maner.isEmpty());
     if (!LagraMan::LoadManer(maner))
         throw PlotError(QStringLiteral("Kunde ej läsa in manerfil: ") +
                         (para_.maner.isEmpty() ? DefFiler::ManerPath(false) : para_.maner));
     const SymbolScaleScope scales(para_.symbolScales);
-    const bool heldOpen = mapHeldOpen();
-    const PlottedMapScope map(heldOpen, para_.maner.isEmpty());
-    if (!heldOpen)
+    std::optional<LoadedSheets> sheets;
+    if (!mapHeldOpen()) {
+        if (!closeOpenMap())
+            throw PlotError(QStringLiteral("Kartan är öppen"));
+        sheets.emplace();
         loadSheets();
+    }
     const MapRect window = plotWindow();
     if (!(window.x0 + 2 < window.x1 && window.y0 < window.y1))
         throw PlotError(QStringLiteral(" utbredning"));

@@ -259,17 +259,17 @@ std::vector<PlotHant::Page> PlotHant::PreparePages(const MapRect& whole) {
                  height = ((s.upright ? p.maxHeight : p.maxWidth) - along) / mm, overlap = p.overlap / mm;
     if (!(width > 0 && height > 0))
         return {{whole, {}}};
+    if (overlap >= width || overlap >= height) // there would be no end of pages
+        throw PlotError(QStringLiteral("Sidornas överlapp är större än sidan"));
     constexpr size_t most = 10'000;
-    // Where the pages of one direction begin. An overlap as large as the page would never come to an end.
+    // Where the pages of one direction begin.
     const auto starts = [&](double from, double to, double size) {
         std::vector<double> at{from};
         const double slack = p.format == P::Raster ? p.pixelMm / mm : 0;
-        while (at.back() + size < to - slack && overlap < size && at.size() < most)
+        while (at.back() + size < to - slack && at.size() < most)
             at.push_back(at.back() + size - overlap);
         return at;
     };
-    if (overlap >= width || overlap >= height)
-        throw PlotError(QStringLiteral("Sidornas överlapp är större än sidan"));
     const auto columns = starts(whole.x0, whole.x1, width), rows = starts(whole.y0, whole.y1, height);
     if (columns.size() * rows.size() > most)
         throw PlotError(QStringLiteral("För många sidor"));
