@@ -66,6 +66,7 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
         check(reg, all.status());
         std::vector<KeyChange> keys;
         QSet<StandKey> chosen;
+        std::vector<std::pair<qint64, QByteArray>> written; // with what was there before
         LongRun run(caption, qint64(rows.size()));
         for (const qint64 row : rows) {
             if (!run.step()) {
@@ -87,24 +88,21 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
             Avd& stand = *reinterpret_cast<Avd*>(record.data());
             RecalculateAvd(stand);
             stand.SENASTDATUM.set(QDate::currentDate());
+            written.push_back({row, reg.record()});
             check(reg, reg.update(record));
         }
         current.clear();
-        if (keys.empty()) {
-            check(reg, all.commit());
-            return true;
-        }
-        // History and texts are held back until the stands are written.
-        Register &history = plan.TableHIS.cursor(), &texts = plan.TableTLG.cursor();
-        RegisterTransaction allHistory(history), allTexts(texts);
-        check(history, allHistory.status());
-        check(texts, allTexts.status());
-        addLayers(keys, chosen, plan);
-        if (!BytNycklar(keys, plan))
-            return false; // it has said why
         check(reg, all.commit());
-        check(history, allHistory.commit());
-        check(texts, allTexts.commit());
+        addLayers(keys, chosen, plan);
+        if (!BytNycklar(keys, plan)) { // it has said why, and keys are as they were
+            RegisterTransaction back(reg);
+            for (const auto& [row, record] : written) {
+                check(reg, reg.goTo(row));
+                check(reg, reg.update(record));
+            }
+            check(reg, back.commit());
+            return false;
+        }
         if (renamed)
             *renamed = keys;
         return true;

@@ -16,9 +16,9 @@ TfrmJusteraVarden::TfrmJusteraVarden(QWidget* parent) : QDialog(parent), ui_(std
     ui_->lbSetFields->addItems(formulas_.names());
     connect(ui_->cbSetTarget, &QComboBox::currentIndexChanged, this, &TfrmJusteraVarden::targetChosen);
     connect(ui_->lbSetFields, &QListWidget::currentTextChanged, this, &TfrmJusteraVarden::VisaVarden);
-    connect(ui_->lbSetFields, &QListWidget::itemDoubleClicked, this,
+    connect(ui_->lbSetFields, &QListWidget::itemActivated, this,
             [this](const QListWidgetItem* item) { insert(item->text()); });
-    connect(ui_->lbSetValues, &QListWidget::itemDoubleClicked, this, [this](const QListWidgetItem* item) {
+    connect(ui_->lbSetValues, &QListWidget::itemActivated, this, [this](const QListWidgetItem* item) {
         insert(u'\'' + QString(item->text()).replace(u'\'', QStringLiteral("''")) + u'\'');
     });
 

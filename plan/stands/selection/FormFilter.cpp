@@ -291,6 +291,11 @@ bool TFormFilter::eventFilter(QObject* object, QEvent* event) {
     if (event->type() == QEvent::KeyPress) {
         const auto* key = static_cast<QKeyEvent*>(event);
         const QString text = key->text();
+        auto* list = qobject_cast<QListWidget*>(object);
+        if (list && list->currentItem() && (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter)) {
+            Q_EMIT list->itemClicked(list->currentItem());
+            return true;
+        }
         const bool command = key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
         if (!command && key->key() == Qt::Key_Backspace) {
             InfogaText(QStringLiteral("\b"));

@@ -62,6 +62,14 @@ TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
     EXPECT_FALSE(set("ÅLDER", "OM(BESTÅND = AVDNR('3'); 1/0; 5)"));
     EXPECT_TRUE(says.last().contains("Vid bestånd 3 i skifte 1")) << says.last().toStdString();
 
+    EXPECT_FALSE(changeStands("Justerar", [](QByteArray& record) {
+        Avd& stand = *reinterpret_cast<Avd*>(record.data());
+        stand.ALDER = 1;
+        stand.AVDNR.set(u"7");
+    }));
+    EXPECT_EQ(values("ALDER") + values("AVDNR") + values("MAINTREE") + values("HKL"), before)
+        << "key and fields are one";
+
     const QByteArray bytes = file();
     says.cancelAfter(3);
     EXPECT_FALSE(set("ÅLDER", "1"));
