@@ -60,7 +60,6 @@ public:
         Grafikli::state().cmyk = true;
         Grafikli::state().penMode = 1;
         Grafikli::SetSmooth(false);
-        Grafikli::ForgetMissing();
         RitaText::State& text = RitaText::state();
         text = {};
         text.rotatedFont = true;
@@ -92,7 +91,7 @@ struct Film {
 // Percent of the film's colour, or of black; negative: the pen is not on the film.
 int percentOf(const TManerDef& definition, int pen, int film) {
     if (film < 0)
-        return definition.Pen[definition.Type == ObjectType::Point ? 0 : pen].Tone;
+        return definition.Pen[pen].Tone;
     return LagraMan::PenSeparation(definition, pen, film, para().colours == P::FourFilms);
 }
 
@@ -190,6 +189,9 @@ std::shared_ptr<const TManerListor> symbology() {
 
 void PlotHant::PreparePlot() {
     P& p = Plotface::state().para;
+    Grafikli::ForgetMissing();
+    Meny::ClearAbort();
+    Meny::SetAbortQuestion(QStringLiteral("Avbryt plottningen"));
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
     if (p.toFile) {
