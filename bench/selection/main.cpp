@@ -1,54 +1,23 @@
 // Choosing among 10,000 stands and changing them all, beside a bare walk through the register. A planner waits less
 // than a second for the one and less than three for the other.
-#include "common/records/Avd.h"
-#include "plan/data/property/NewProperty.h"
+#include "bench/LargeProperty.h"
 #include "plan/stands/adjust/ChangeStands.h"
 #include "plan/stands/adjust/StandFormula.h"
 #include "plan/stands/selection/ApplySelection.h"
 #include "platform/base/Messages.h"
-#include "platform/base/Paths.h"
 
 #include <QApplication>
-#include <QTemporaryDir>
-#include <chrono>
-#include <cstdio>
 
 int main(int argc, char** argv) {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication app(argc, argv);
     const ScriptedMessages quiet; // about code registers that are not needed here
     const QTemporaryDir home;
-    Paths::setProgramFolder(home.path());
-    activeProject().programFolder = home.path();
-    QString error;
-    if (!PropertyMaker::create({.projectFolder = home.path(), .name = "Storskog", .year = 2024}, &error) ||
-        !DataModule1().OppnaAllaReg(home.path(), "Storskog", "2024")) {
-        std::fprintf(stderr, "%s\n", qPrintable(error));
-        return 1;
-    }
-    Table& stands = DataModule1().TableAVD;
     constexpr int count = 10000;
-    {
-        RegisterTransaction all(stands.cursor());
-        QByteArray record = stands.record().toByteArray();
-        for (int i = 2; i <= count; ++i) {
-            Avd& stand = *reinterpret_cast<Avd*>(record.data());
-            stand.AVDNR.set(QString::number(i));
-            stand.ALDER = qint16(i % 120);
-            stand.AREAL = float(i % 90) / 10;
-            if (stands.cursor().insert(record) != RegisterStatus::Ok)
-                return 1;
-        }
-        if (all.commit() != RegisterStatus::Ok)
-            return 1;
-    }
-    stands.refresh();
+    if (!openLargeProperty(home, count))
+        return 1;
+    const Table& stands = DataModule1().TableAVD;
 
-    const auto seconds = [](auto work) {
-        const auto from = std::chrono::steady_clock::now();
-        work();
-        return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
-    };
     const double walked = seconds([&] {
         RegisterWalk walk(stands);
         double area = 0;

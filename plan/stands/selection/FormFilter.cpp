@@ -20,7 +20,6 @@
 #include "ui_FormFilter.h"
 
 #include <QCloseEvent>
-#include <QPainter>
 #include <QPointer>
 #include <QScopedValueRollback>
 
@@ -184,21 +183,7 @@ void TFormFilter::listStored() {
 void TFormFilter::fillColours() {
     QComboBox* box = ui->ComboBoxFargKod;
     const int chosen = box->count() ? box->currentData().toInt() : MapAreaCodes::selection;
-    std::vector<int> codes = standMap().areaCodes();
-    if (std::find(codes.begin(), codes.end(), chosen) == codes.end())
-        codes.push_back(chosen);
-    box->clear();
-    box->setIconSize({36, 14});
-    for (const int code : codes) {
-        QPixmap sample(box->iconSize());
-        {
-            QPainter painter(&sample);
-            standMap().paintAreaCode(painter, code, sample.rect());
-            painter.drawRect(sample.rect().adjusted(0, 0, -1, -1));
-        }
-        box->addItem(sample, QString::number(code), code);
-    }
-    box->setCurrentIndex(box->findData(chosen));
+    showAreaCodes(*box, chosen);
 }
 
 const SelectionField* TFormFilter::fieldOf(const QString& name) const {

@@ -4,9 +4,7 @@
 #include "plan/stands/adjust/ChangeStands.h"
 #include "plan/stands/adjust/StandFormula.h"
 #include "tests/plan/selection/SelectionFixture.h"
-
-#include <csignal>
-#include <sys/resource.h>
+#include "tests/support/FullDisk.h"
 
 class AdjustTest : public SelectionTest {
 protected:
@@ -47,21 +45,6 @@ TEST_F(AdjustTest, SetsAFieldByAFormulaOverTheStandsOwnFields) {
         << "what leaves the selection meanwhile is changed once, nothing is passed by";
     EXPECT_EQ(values("ALDER"), "21 1 50 31");
 }
-
-// No file can grow meanwhile.
-class FullDisk {
-public:
-    FullDisk() {
-        signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit small{256, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &small);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
-
-private:
-    rlimit before_;
-};
 
 TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
     const std::pair<const char*, const char*> faults[] = {
