@@ -56,7 +56,8 @@ private:
     Ui::FormFastighetEgenskaper ui_;
     FormBinder* binder_;
     PlaceLists places_;
-    bool byYearBefore_;
+    const bool byYearBefore_;
+    int county_; // whose places and latitude are shown
     bool codesChanged_ = false;
 };
 
@@ -81,7 +82,7 @@ const struct {
 
 TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
     : plan_(plan), places_(Paths::join(Paths::programFolder(), QStringLiteral("lkf.ini"))),
-      byYearBefore_(property().PRIORITET) {
+      byYearBefore_(property().PRIORITET), county_(property().LANKOD) {
     ui_.setupUi(this);
     setWindowTitle(QStringLiteral("Egenskaper för fastigheten ") +
                    Paths::join(plan.project().projectFolder, plan.project().property));
@@ -102,6 +103,7 @@ TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
     connect(ui_.DBLookupComboBoxLan, &QComboBox::activated, this, [this] { countyChosen(); });
     connect(ui_.cbKommunNamn, &QComboBox::activated, this, [this] {
         placeChosen(ui_.cbKommunNamn, "KOMMUNKOD", "KOMMUNNAMN");
+        set("SOCKENKOD", 0);
         fillParishes();
     });
     connect(ui_.cbSockennamn, &QComboBox::activated, this,
@@ -219,15 +221,20 @@ void TFormFastighetEgenskaper::showLineDeductions() {
 
 void TFormFastighetEgenskaper::countyChosen() {
     const int county = PlaceLists::currentCounty(property().LANKOD);
-    if (county != property().LANKOD)
-        set("LANKOD", county);
-    const QVariant latitude =
-        plan_.TableCOUNTY.lookup(QStringLiteral("COUNTYKOD"), county, QStringLiteral("BREDDGRAD"));
-    if (latitude.isValid()) {
+    if (std::exchange(county_, county) == county)
+        return;
+    set("LANKOD", county);
+    const auto valueOf = [&](const char* field) {
+        return plan_.TableCOUNTY.lookup(QStringLiteral("COUNTYKOD"), county, QString::fromLatin1(field));
+    };
+    if (const QVariant latitude = valueOf("BREDDGRAD"); latitude.isValid()) {
         messages().info(QStringLiteral("Breddgrader och höjd överhavet ändras"));
         ui_.edBreddgrad->setValue(latitude.toInt() / 10.0);
-        set("HOJDHAV", plan_.TableCOUNTY.lookup(QStringLiteral("COUNTYKOD"), county, QStringLiteral("HOJDOHAVET")));
+        set("HOJDHAV", valueOf("HOJDOHAVET"));
     }
+    // The same codes name other places there.
+    set("KOMMUNKOD", 0);
+    set("SOCKENKOD", 0);
     fillMunicipalities();
 }
 

@@ -4,6 +4,7 @@
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
 #include "plan/stands/runs/Renumbering.h"
+#include "plan/stands/runs/RunScope.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"
@@ -148,6 +149,8 @@ void TFormOmnr::compare(const QStringList& lines, const QString& caption) {
 }
 
 void TFormOmnr::carryOut() {
+    if (OppenIAnnatFonster(plan_, plan_.project().year))
+        return;
     const bool changeMap = ui_.cbAndraKartan->isChecked();
     try {
         if (table_.isEditing())
