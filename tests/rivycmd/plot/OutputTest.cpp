@@ -1,5 +1,7 @@
 // Files, pages and print jobs of plot runs, and what is said when there can be none.
 #include "platform/base/Messages.h"
+#include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/drivers/PlotPost.h"
 #include "tests/rivycmd/plot/PlotJob.h"
 
 namespace {
@@ -48,6 +50,37 @@ TEST_F(PlotOutputFiles, ALockedMapIsPlottedAsItWasSaved) {
     EXPECT_EQ(plot(eps).code, 0);
     EXPECT_TRUE(QFile::exists(lock));
     EXPECT_EQ(files(), QStringList("Ekbacken.EPS"));
+}
+
+TEST_F(PlotOutputFiles, ADamagedMapIsNotPlotted) {
+    const QString sheet = home->filePath("Ekbacken/Ekba0101.KAR");
+    const QByteArray whole = Files::readAll(sheet).value_or(QByteArray());
+    ASSERT_TRUE(Files::writeAll(sheet, whole.first(whole.size() / 2)));
+    EXPECT_EQ(plot(eps).code, 1);
+    EXPECT_EQ(files(), QStringList());
+}
+
+TEST_F(PlotOutputFiles, LettersBeyondTheCodePageGoByTheirNames) {
+    Plotface::State& s = Plotface::state();
+    s = {};
+    s.para.folder = home->path();
+    s.paper = {0, 0, 100, 50};
+    Plotface::SetPlotTransform(true, 0, 0);
+    Plotface::SetClipWindow({0, 0}, {100, 50});
+    PlotPost driver;
+    Plotface::OpenPlot("Text", driver);
+    for (const char* letters : {"Å(ř)ž\\", "Dvořák"}) {
+        const PlotText run{QString::fromUtf8(letters), 0, {}, {10, 20}, {10, 30}, {60, 30}};
+        Plotface::PlotText(run, true);
+        Plotface::PlotText(run, false);
+    }
+    Plotface::ClosePlot();
+    s = {};
+    const QByteArray file = Files::readAll(home->filePath("Text.EPS")).value_or(QByteArray());
+    EXPECT_TRUE(file.contains("1000 2000 m (\xc5\\050) show /rcaron glyphshow (\\051\x9e\\134) show\r\n"));
+    EXPECT_TRUE(file.contains("1000 2000 m (Dvo) show /rcaron glyphshow (\xe1k) show\r\n"));
+    EXPECT_TRUE(file.contains("(\xc5\\050r\\051\x9e\\134) show\r\n"));
+    EXPECT_FALSE(rendered(home->filePath("Text.EPS"), 0.2).isNull());
 }
 
 TEST_F(PlotOutputFiles, APlotInPartsIsTheSameStreamOfBytes) {

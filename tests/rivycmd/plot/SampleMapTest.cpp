@@ -50,3 +50,19 @@ TEST_F(SampleMap, IsPlottedByEverySettingsFileThatShips) {
     }
     EXPECT_EQ(shipped, QStringList()) << "not tried";
 }
+
+TEST_F(SampleMap, ABatchPlotsItsOpenMapAndGoesOn) {
+    write(QStringLiteral("P_DEL.INS"), QStringLiteral("UTFORMAT: PostScript\nFILVAL: '0101'\nSTARTDIREKT:"));
+    write(QStringLiteral("P_FEL.INS"),
+          QStringLiteral("UTFORMAT: PostScript\nFILVAL: '*'\nManerFil: 'R BORTA'\nSTARTDIREKT:"));
+    write(QStringLiteral("B_PLOT.INS"),
+          QStringLiteral("BASKAT: Ekbacken FILVAL: '0101' AVBRYT_VID_FEL: N\n#COMMANDS\nLOADMAP:\nPLOT: 'R DEL'\n"
+                         "PLOT: 'R FEL'\nSAVEMAP:\nSTARTDIREKT:"));
+    const Result result = start({QStringLiteral("B_PLOT")});
+    EXPECT_EQ(result.code, 1);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("Delblad:    0101")));
+    EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Kunde ej läsa in manerfil: R BORTA")));
+    EXPECT_FALSE(result.page.contains(QStringLiteral("Minnet tomt"))) << result.page.toStdString();
+    EXPECT_FALSE(bytes(QStringLiteral("PLOTFILE/Ekbacken.EPS")).isEmpty());
+    EXPECT_TRUE(start({QStringLiteral("K_RAKNA")}).page.contains(QStringLiteral("\n128 objekt fanns totalt.")));
+}
