@@ -56,7 +56,8 @@ private:
     Ui::FormFastighetEgenskaper ui_;
     FormBinder* binder_;
     PlaceLists places_;
-    bool byYearBefore_;
+    const bool byYearBefore_;
+    int county_; // whose places and latitude are shown
     bool codesChanged_ = false;
 };
 
@@ -81,7 +82,7 @@ const struct {
 
 TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
     : plan_(plan), places_(Paths::join(Paths::programFolder(), QStringLiteral("lkf.ini"))),
-      byYearBefore_(property().PRIORITET) {
+      byYearBefore_(property().PRIORITET), county_(property().LANKOD) {
     ui_.setupUi(this);
     setWindowTitle(QStringLiteral("Egenskaper för fastigheten ") +
                    Paths::join(plan.project().projectFolder, plan.project().property));
@@ -95,6 +96,7 @@ TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
     for (const auto& [name, type] : textBoxes) {
         auto* box = findChild<QTextEdit*>(QString::fromLatin1(name));
         showRichText(*box, LasFritext(type, plan));
+        box->installEventFilter(this);
         box->viewport()->installEventFilter(this);
         box->viewport()->setCursor(Qt::PointingHandCursor);
         box->setToolTip(QStringLiteral("Klicka för att skriva"));
@@ -102,6 +104,7 @@ TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
     connect(ui_.DBLookupComboBoxLan, &QComboBox::activated, this, [this] { countyChosen(); });
     connect(ui_.cbKommunNamn, &QComboBox::activated, this, [this] {
         placeChosen(ui_.cbKommunNamn, "KOMMUNKOD", "KOMMUNNAMN");
+        set("SOCKENKOD", 0);
         fillParishes();
     });
     connect(ui_.cbSockennamn, &QComboBox::activated, this,
@@ -219,15 +222,20 @@ void TFormFastighetEgenskaper::showLineDeductions() {
 
 void TFormFastighetEgenskaper::countyChosen() {
     const int county = PlaceLists::currentCounty(property().LANKOD);
-    if (county != property().LANKOD)
-        set("LANKOD", county);
-    const QVariant latitude =
-        plan_.TableCOUNTY.lookup(QStringLiteral("COUNTYKOD"), county, QStringLiteral("BREDDGRAD"));
-    if (latitude.isValid()) {
+    if (std::exchange(county_, county) == county)
+        return;
+    set("LANKOD", county);
+    const auto valueOf = [&](const char* field) {
+        return plan_.TableCOUNTY.lookup(QStringLiteral("COUNTYKOD"), county, QString::fromLatin1(field));
+    };
+    if (const QVariant latitude = valueOf("BREDDGRAD"); latitude.isValid()) {
         messages().info(QStringLiteral("Breddgrader och höjd överhavet ändras"));
         ui_.edBreddgrad->setValue(latitude.toInt() / 10.0);
-        set("HOJDHAV", plan_.TableCOUNTY.lookup(QStringLiteral("COUNTYKOD"), county, QStringLiteral("HOJDOHAVET")));
+        set("HOJDHAV", valueOf("HOJDOHAVET"));
     }
+    // The same codes name other places there.
+    set("KOMMUNKOD", 0);
+    set("SOCKENKOD", 0);
     fillMunicipalities();
 }
 
@@ -306,13 +314,22 @@ void TFormFastighetEgenskaper::showColourChoices() {
 
 // ---- texts ---------------------------------------------------------------------------------------------------------
 
+// Texts are written in the editor: it opens at a click, or at Enter for who has no mouse.
 bool TFormFastighetEgenskaper::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::MouseButtonRelease)
-        for (const auto& [name, type] : textBoxes)
-            if (auto* box = findChild<QTextEdit*>(QString::fromLatin1(name)); box->viewport() == object)
-                if (RedigeraText({}, box))
-                    SparaFritext(type, storedRichText(*box), plan_);
-    return QDialog::eventFilter(object, event);
+    const bool entered =
+        event->type() == QEvent::MouseButtonRelease
+            ? static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton
+            : event->type() == QEvent::KeyPress && (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Return ||
+                                                    static_cast<QKeyEvent*>(event)->key() == Qt::Key_Enter);
+    if (!entered)
+        return QDialog::eventFilter(object, event);
+    for (const auto& [name, type] : textBoxes)
+        if (auto* box = findChild<QTextEdit*>(QString::fromLatin1(name)); box == object || box->viewport() == object)
+            guarded(QString::fromLatin1(name), [&, type = type] {
+                if (RedigeraText({}, box) && !SparaFritext(type, storedRichText(*box), plan_))
+                    showRichText(*box, LasFritext(type, plan_));
+            });
+    return event->type() == QEvent::KeyPress || QDialog::eventFilter(object, event);
 }
 
 // ---- saving --------------------------------------------------------------------------------------------------------

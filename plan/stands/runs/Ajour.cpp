@@ -1,6 +1,7 @@
 #include "common/records/Fast.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/runs/Projection.h"
+#include "plan/stands/runs/RunScope.h"
 #include "platform/base/Dates.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
@@ -79,6 +80,8 @@ public:
 private:
     void run() {
         const int years = EditAntyear->value();
+        if (OppenIAnnatFonster(plan_, QString::number(year_ + years)))
+            return;
         if (Paths::fileExists(FastighetsFil(AvdFilnamnForAr(year_ + years), plan_.project())) &&
             !messages().confirm(QStringLiteral("%1 finns redan. Vill du skriva över?").arg(year_ + years))) {
             reject();
