@@ -11,14 +11,29 @@
 #include <QLocalSocket>
 #include <QLocale>
 #include <QLockFile>
+#include <QProxyStyle>
 #include <QThread>
 #include <QWidget>
+
+namespace {
+
+// Buttons whose text is longer than usual get the same air around it as the others.
+class RoomyButtons : public QProxyStyle {
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                           const QWidget* widget) const override {
+        const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        return type == CT_PushButton ? size.expandedTo(QSize(contents.width() + 20, 0)) : size;
+    }
+};
+
+} // namespace
 
 Application::Application(int& argc, char** argv, const QString& name) : QApplication(argc, argv) {
     setApplicationName(name);
     setApplicationDisplayName(name);
     useSwedishTexts();
     useShippedTypeface();
+    setStyle(new RoomyButtons);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {
