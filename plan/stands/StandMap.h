@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+class QComboBox;
 class QPainter;
 class QRect;
 
@@ -29,9 +30,9 @@ public:
     // Fills the rectangle white and, for a code from 1 to 199, draws its sample.
     virtual void paintAreaCode(QPainter& painter, int code, const QRect& place) const;
     virtual bool recolourStand(const QString& /*key*/, int /*areaCode*/) { return false; }
-    virtual void blank() {}          // takes away theme colours and placed legends
+    virtual void blank() {}           // takes away theme colours and placed legends
     virtual void showFilledAreas() {} // switches them on and redraws
-    virtual void defineTheme() {}    // the theme-map window
+    virtual void defineTheme() {}     // the theme-map window
 
     // ---- the property's map files against the stand register ----
     struct Area {
@@ -44,4 +45,9 @@ public:
 };
 
 StandMap& standMap();
+
+// Fills a list with the codes that have a symbology, each with its sample, and selects one; the data of a line is its
+// code. The chosen one is there even when the map does not know it.
+void showAreaCodes(QComboBox& box, int chosen);
+
 void installStandMap(std::unique_ptr<StandMap> map); // null: no map again

@@ -1,5 +1,8 @@
 #include "rivycmd/cmd/Run.h"
 
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/definitions/RivUrval.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/RivWUtil.h"
 #include "maplib/store/FIOUbe.h"
@@ -76,8 +79,34 @@ void Run::startOnce() {
     KommTolk::TransferMessages();
 }
 
+QString Run::sheetsText(const TDelbladUrval& sheets) {
+    const MapState& map = RivData::map();
+    return sheets.kind == TDelbladUrval::Current ? ProjUtil::SheetNumberText(map.row, map.column)
+                                                 : RivUrval::SelectionValueText(sheets);
+}
+
 void Run::writeHead() {
     report_.add(HeadLine(u'=', QStringLiteral("Körning: %1  ").arg(++runState().para.runCounter)));
+}
+
+std::optional<ProjUtil::SheetNumber> Run::findMap(QString& loaded) {
+    const auto& project = ProjUtil::ActiveProject();
+    const auto sheet = ProjUtil::ParseSheetNumber(project.sheet);
+    if (project.projectFolder.isEmpty() || project.mapName.isEmpty() || !sheet) {
+        KommTolk::ReportError(QStringLiteral("Karta ej angiven."));
+        return {};
+    }
+    RivData::map().row = sheet->row;
+    RivData::map().column = sheet->column;
+    if (RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column))) {
+        loaded = ProjUtil::MapFolder();
+        return sheet;
+    }
+    if (!DefFiler::LoadRivDef()) {
+        KommTolk::ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
+        return {};
+    }
+    return KommTolk::LoadBaseMap(loaded) ? sheet : std::nullopt;
 }
 
 bool Run::closeOpenMap() {
