@@ -96,10 +96,12 @@ const Measure* measureOf(const Avd& stand, int slot, const Context& context) {
 }
 
 void setVolumes(Avd& stand, const Facts& facts) {
+    stand.VOLHA = std::max<qint16>(stand.VOLHA, 0);
+    stand.VOLTOT = std::max<float>(stand.VOLTOT, 0);
     if (stand.M3SKTYP)
         stand.VOLHA = toShort(facts.area > 0 ? stand.VOLTOT / facts.area : 0);
     else
-        stand.VOLTOT = float(std::max<int>(stand.VOLHA, 0) * facts.area);
+        stand.VOLTOT = float(stand.VOLHA * facts.area);
 
     // Whole cubic metres that sum to the stand's: each row takes what is due up to and with it.
     double share = 0;
@@ -461,14 +463,14 @@ void calculate(Avd& stand, const Context& context) {
 namespace {
 
 // Cutting classes that a growing stand passes through; the planner's other choices are left alone.
-void advanceCuttingClass(Avd& stand, double rotation) {
+void advanceCuttingClass(Avd& stand, double height, double diameter, double rotation) {
     const QString before = stand.HKL.text().trimmed();
     QString now = before;
-    if (now == "R1" && stand.HOJD >= 13)
+    if (now == "R1" && height >= 13)
         now = "R2";
-    if (now == "R2" && stand.DIAM >= 80)
+    if (now == "R2" && diameter >= 80)
         now = "G1";
-    if (now == "G1" && stand.DIAM >= 150)
+    if (now == "G1" && diameter >= 150)
         now = "G2";
     if (now == "G2" && stand.ALDER >= 0.85 * rotation)
         now = "S1";
@@ -485,6 +487,20 @@ int shiftedPeriod(int period, int years) {
     return left <= 0 ? 0 : left <= 3 ? 1 : left <= 7 ? 2 : 3;
 }
 
+// The property says how long its land lies bare, and how old the plants are that end it. They are of the species that
+// the site index names.
+void plant(Avd& stand, const Facts& facts, const Context& context) {
+    stand.ALDER = std::max<qint16>(context.property.PLANTID, 1);
+    stand.HKL.set(u"R1");
+    if (facts.speciesCount > 0)
+        return;
+    for (const HelpRegisters::Species& species : context.registers.species())
+        if (species.group == Yield::groupOfSite(facts.site)) {
+            stand.TSL[0] = 100, stand.TSLKOD[0] = qint16(species.code);
+            return;
+        }
+}
+
 } // namespace
 
 void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
@@ -499,7 +515,14 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             stand.PRI[slot] = qint16(shiftedPeriod(stand.PRI[slot], years));
     }
 
-    const Facts facts = StandCalculation::facts(stand, context);
+    Facts facts = StandCalculation::facts(stand, context);
+    const bool planted = facts.site && facts.landUseGroup == 0 && stand.ALDER <= 0 &&
+                         context.property.KALMARKSTID > 0 && years > context.property.KALMARKSTID;
+    if (planted) {
+        plant(stand, facts, context);
+        years -= context.property.KALMARKSTID;
+        facts = StandCalculation::facts(stand, context);
+    }
     const int age = std::clamp<int>(stand.ALDER, 0, 500);
     if (facts.site && age > 0 && stand.AREAL > 0) {
         const int later = std::min(age + years, 500);
@@ -539,7 +562,7 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             stems = std::min(stems, basalArea / tree);
         }
 
-        const bool measured = stand.DIAM > 0 || stand.HOJD > 0 || stand.GYTA > 0 || stand.STAM > 0;
+        const bool measured = planted || stand.DIAM > 0 || stand.HOJD > 0 || stand.GYTA > 0 || stand.STAM > 0;
         const double basalFactor = stand.GYTA > 0 ? basalArea / stand.GYTA : 1;
         const double stemFactor = stand.STAM > 0 ? stems / stand.STAM : 1;
         stand.VOLHA = toShort(volume);
@@ -559,12 +582,7 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             stand.STAM = toShort(stems);
         }
         stand.ALDER = qint16(later);
-        advanceCuttingClass(stand, rotation);
-    } else if (facts.site && facts.landUseGroup == 0 && age == 0 && context.property.KALMARKSTID > 0 &&
-               years > context.property.KALMARKSTID) {
-        // The property says how long its land lies bare, and how old the plants are that end it.
-        stand.ALDER = qint16(years - context.property.KALMARKSTID + std::max<int>(context.property.PLANTID, 0));
-        stand.HKL.set(u"R1");
+        advanceCuttingClass(stand, height, diameter, rotation);
     }
     calculate(stand, context);
 }
