@@ -76,6 +76,7 @@ int resourceOfClass(int measureClass) {
     case 12:
     case 13:
         return Cleaner;
+    case 5:
     case 14:
         return UndergrowthCleaner;
     case 15:
@@ -85,6 +86,11 @@ int resourceOfClass(int measureClass) {
     default:
         return 0;
     }
+}
+
+// What a planter's performance counts.
+int plantsPerHectare(int measureClass) {
+    return measureClass == 7 ? 2300 : measureClass == 9 ? 600 : 0;
 }
 
 bool isThinning(const Measure& measure) {
@@ -277,12 +283,13 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
             return 0.0;
         const double quotient = isThinning(measure) ? 0.8 : 1;
         const Assortments::Ground ground{stand.YTF, stand.LUTN, double(stand.AVSTBG), double(stand.STICKAVST)};
+        const bool timed = resource->timeUnit != 7; // "Ingen": so much a piece
         double performance =
-            Assortments::performance(*resource, machine, stand.MEDELSTAM * quotient, usualStem, ground);
+            timed ? Assortments::performance(*resource, machine, stand.MEDELSTAM * quotient, usualStem, ground)
+                  : resource->performance;
         const bool byHand = stand.KOSTFLAGGA && stand.PRESTATION[row] > 0;
         if (byHand)
             performance = stand.PRESTATION[row];
-        const bool timed = resource->timeUnit != 7; // "Ingen": so much a piece
         const double unitCost = givenUnitCost > 0 && !byHand ? givenUnitCost
                                 : timed && performance > 0   ? resource->cost / performance
                                                              : resource->cost;
@@ -308,10 +315,23 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
         return cost;
     }
     const double area = facts.area * percent(stand.ATGAREAL[0]);
-    double sum =
-        enter(resourceOfClass(measure.measureClass), area, Assortments::Machine::Other, 0, measure.costPerHectare);
-    if (row == 0)
-        sum = measure.costPerHectare * area;
+    // A combined measure shows what its parts take; its own cost is divided between them.
+    std::vector<const Measure*> parts;
+    double partsCost = 0;
+    for (int code : measure.parts)
+        if (const Measure* part = code > 0 ? context.registers.measure(code) : nullptr)
+            parts.push_back(part), partsCost += part->costPerHectare;
+    if (partsCost <= 0)
+        parts = {&measure}, partsCost = measure.costPerHectare;
+    double sum = 0;
+    for (const Measure* part : parts) {
+        const double perHectare = partsCost > 0 ? measure.costPerHectare * part->costPerHectare / partsCost : 0;
+        const int rows = row;
+        const int plants = plantsPerHectare(part->measureClass), units = plants > 0 ? plants : 1;
+        const double cost = enter(resourceOfClass(part->measureClass), units * area, Assortments::Machine::Other, 0,
+                                  perHectare / units);
+        sum += row > rows ? cost : perHectare * area;
+    }
     // Metres and pieces are not known here, so what they cost is one sum.
     (measure.unit == 2 ? cost.variable : cost.fixed) = sum;
     return cost;

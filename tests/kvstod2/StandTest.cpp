@@ -138,6 +138,18 @@ TEST_F(Stand, PricesAMeasureThatIsDescribedInANearlyEmptyRecord) {
     EXPECT_EQ(calculated(stand).UTGV[0], 0) << "without it the removal follows the stand's volume";
 }
 
+TEST_F(Stand, ACombinedMeasureShowsWhatItsPartsTake) {
+    Avd stand = property.stand("1", "8"); // 2.3 ha, slash cleared, scarified and planted
+    stand.BUDGETATG[0] = true;
+    const Avd result = calculated(stand);
+    EXPECT_FLOAT_EQ(+result.COSTVARATG[0], 14300) << "kronor per hectare, as the measure register says";
+    double sum = 0;
+    for (int i = 0; i < 3; ++i)
+        sum += double(result.RESURS_VOLYM[i]) * result.RESURS_KOSTNAD[i];
+    EXPECT_NEAR(sum, 2.3 * 14300, 1);
+    EXPECT_NEAR(+result.DAGAR[2], 2.3 * 2300 / 250 / 8, 0.2) << "a planter sets 250 plants an hour";
+}
+
 TEST_F(Stand, FiguresThatTheUserSetsStay) {
     Avd stand = property.stand("1", "1");
     stand.BUDGETATG[0] = true;
@@ -238,7 +250,8 @@ TEST_F(Stand, DamagedRecordsGiveNumbersThatCanBeStored) {
         }
         for (const char* name : {"VOLTOT", "VOLTSL1", "VOLTSL6", "BERDIAM", "BEREKHOJD", "BEREKGYTA", "BEREKSTAM",
                                  "BEREKVOLHA", "TILLV", "UTGV1", "UTGV4", "low_utgv2", "AVDVOLYMUB", "VOLUTBF11"})
-            ASSERT_GE(Avd::definition().find(QString::fromLatin1(name))->number({bytes, sizeof stand}), 0) << round << ' ' << name;
+            ASSERT_GE(Avd::definition().find(QString::fromLatin1(name))->number({bytes, sizeof stand}), 0)
+                << round << ' ' << name;
     }
 }
 
