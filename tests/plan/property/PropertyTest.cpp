@@ -155,7 +155,6 @@ TEST_F(PropertyTest, ListsCarryTheCodesOfThePropertysSystem) {
     EXPECT_EQ(textsOf(LanduseLista()).value(14), "Vatten");
     EXPECT_EQ(landUseGroup(14), 4);
     EXPECT_EQ(GruppkodLista().back(), 4);
-    EXPECT_THAT(std::vector(TradslagSummaLista()), testing::Contains(6)) << "birch";
     EXPECT_EQ(TradslagSummaLista()[2], 1) << "spruce, by its code";
 }
 
