@@ -37,6 +37,7 @@ private:
     TDataModule1& plan_;
     Ui::FormOmnr ui_;
     Table table_{Omnumrering::definition()};
+    Numbering built_ = Numbering::ByHand; // what the table was made with
 };
 
 TFormOmnr::TFormOmnr(TDataModule1& plan, Numbering method) : plan_(plan) {
@@ -134,6 +135,7 @@ void TFormOmnr::build() {
                      .stripWidth = ui_.edRutStl->value(),
                      .first = ui_.edAvdNrStart->value()},
                     ui_.rbUrval->isChecked() && plan_.TableAVD.isFiltered());
+        built_ = method();
         table_.open(NummerFil(plan_));
     } catch (const RegisterError& error) {
         ShowError(error.text());
@@ -173,7 +175,7 @@ void TFormOmnr::carryOut() {
         }
     }
     const WaitCursor hourglass;
-    const int avtTyp = method() == Numbering::Coordinate10 ? 2 : method() == Numbering::Coordinate100 ? 1 : 0;
+    const int avtTyp = built_ == Numbering::Coordinate10 ? 2 : built_ == Numbering::Coordinate100 ? 1 : 0;
     if (!Omnumrera(plan_, avtTyp, changeMap))
         return;
     if (TFormMdiFplAvd* window = AktuelltAvdFonster()) {

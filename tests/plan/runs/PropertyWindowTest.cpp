@@ -18,6 +18,8 @@
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTableWidget>
+#include <QTest>
+#include <QTextEdit>
 
 TEST(BerekFlaggTest, SettingsKeepTheirPlaces) {
     EXPECT_EQ(BerekFlagg::with("3", 5, 12), "3   C");
@@ -151,4 +153,19 @@ TEST_F(PropertyWindowTest, FilesOfThePropertyShowTheirPages) {
     });
     VisaFastighetsEgenskaper();
     EXPECT_EQ(property().FASTID.text().trimmed(), "2");
+}
+
+TEST_F(PropertyWindowTest, TextsOfThePropertyAreWrittenInTheEditor) {
+    inWindow([&](QDialog& window) {
+        auto* box = window.findChild<QTextEdit*>("RichEdit25");
+        EXPECT_TRUE(box->toPlainText().startsWith("Jämn avverkning"));
+        inWindow([](QDialog& editor) {
+            editor.findChild<QTextEdit*>("Editor")->setPlainText("Mer ek.");
+            editor.accept();
+        });
+        QTest::keyClick(box, Qt::Key_Return);
+        EXPECT_EQ(box->toPlainText(), "Mer ek.");
+    });
+    VisaFastighetsEgenskaper();
+    EXPECT_TRUE(LasFritext(25, plan()).contains("Mer ek."));
 }
