@@ -14,7 +14,8 @@
 #include <QThread>
 #include <QWidget>
 
-Application::Application(int& argc, char** argv, const QString& name) : QApplication(argc, argv) {
+Application::Application(int& argc, char** argv, const QString& name)
+    : QApplication((Paths::nameRuntimeFolder(), argc), argv) {
     setApplicationName(name);
     setApplicationDisplayName(name);
     useSwedishTexts();

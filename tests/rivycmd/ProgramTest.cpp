@@ -23,7 +23,7 @@ protected:
         environment.insert(QStringLiteral("GRANSYN_HOME"), home->path());
         program.setProcessEnvironment(environment);
         program.setWorkingDirectory(folder.isEmpty() ? home->path() : folder);
-        program.start(TestSupport::installationFolder() + QStringLiteral("/rivycmd"), arguments);
+        program.start(TestSupport::programsFolder() + QStringLiteral("/rivycmd"), arguments);
         if (!program.waitForFinished(60000) || program.exitStatus() != QProcess::NormalExit)
             return {-1, {}};
         return {program.exitCode(), QString::fromUtf8(program.readAllStandardOutput())};

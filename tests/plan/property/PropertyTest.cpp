@@ -377,7 +377,7 @@ TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("GRANSYN_HOME", home->path());
         program.setProcessEnvironment(environment);
-        program.start(TestSupport::installationFolder() + "/gsydef", arguments);
+        program.start(TestSupport::programsFolder() + "/gsydef", arguments);
         program.waitForFinished();
         return program.exitCode();
     };
