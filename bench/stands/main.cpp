@@ -109,7 +109,8 @@ int main(int argc, char** argv) {
             app.processEvents();
         }
         std::printf("next stand, %s %8.2f ms  worst %6.2f  painted %6.2f\n",
-                    qPrintable(pages->tabText(page).remove(u'&').trimmed().leftJustified(20)), each, worst, milliseconds(from) / 20);
+                    qPrintable(pages->tabText(page).remove(u'&').trimmed().leftJustified(20)), each, worst,
+                    milliseconds(from) / 20);
     }
     std::printf("reading the record alone           %8.3f ms, %.0f times less\n", reading, slowest / reading);
 }

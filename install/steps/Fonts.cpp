@@ -170,7 +170,8 @@ QByteArray letterWidths(const Place& place) {
             const QString face =
                 exists ? QStringLiteral("%1-%2").arg(QLatin1String(fontFiles[font].file), QLatin1String(style))
                        : QString();
-            QByteArray name = face.toLatin1();
+            // As PostScript knows it: the plain style has no name of its own.
+            QByteArray name = QString(face).remove(QStringLiteral("-Regular")).toLatin1();
             name.resize(faceLength, '\0');
             out.bytes(name);
             out.u8(0);

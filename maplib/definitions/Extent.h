@@ -30,6 +30,7 @@ namespace FrmUtbre {
 struct ValueResult {
     bool ok = true;
     bool wantsMore = false;
+    bool mayEnd = false; // with wantsMore: or the line ends here
 };
 ValueResult ParseKapRekt(const QString& value, int number, TUtbredning& extent);
 

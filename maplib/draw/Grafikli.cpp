@@ -81,40 +81,15 @@ void clipEndpoint(qint32& x1, qint32& y1, qint32 x2, qint32 y2) {
     }
 }
 
-// Cuts the segment at the rectangle; false when nothing of it lies inside.
-bool cutSegment(QPointF& a, QPointF& b, double x0, double y0, double x1, double y1) {
-    double from = 0, to = 1;
-    const QPointF d = b - a;
-    const double p[4] = {-d.x(), d.x(), -d.y(), d.y()};
-    const double q[4] = {a.x() - x0, x1 - a.x(), a.y() - y0, y1 - a.y()};
-    for (int i = 0; i < 4; ++i) {
-        if (p[i] == 0) {
-            if (q[i] < 0)
-                return false;
-        } else if (p[i] < 0) {
-            from = std::max(from, q[i] / p[i]);
-        } else {
-            to = std::min(to, q[i] / p[i]);
-        }
-    }
-    if (from > to)
-        return false;
-    const QPointF start = a;
-    if (to < 1)
-        b = start + d * to;
-    if (from > 0)
-        a = start + d * from;
-    return true;
-}
-
 void smoothLine(QPointF from, QPointF to) {
-    QPointF a = toPixel(from), b = toPixel(to);
+    const QPointF a = toPixel(from), b = toPixel(to);
+    Segment segment{{a.x(), a.y()}, {b.x(), b.y()}};
     const View& v = state().view;
     const double margin = GrafBuff::state().stroke + 2;
     const double x0 = v.clip ? v.px0 : 0, y0 = v.clip ? v.py0 : 0;
     const double x1 = v.clip ? v.px1 : state().canvas->width(), y1 = v.clip ? v.py1 : state().canvas->height();
-    if (cutSegment(a, b, x0 - margin, y0 - margin, x1 + margin, y1 + margin))
-        GrafBuff::DrawSmoothLine(a, b);
+    if (RivMath::ClipSegment(segment, {x0 - margin, y0 - margin}, {x1 + margin, y1 + margin}))
+        GrafBuff::DrawSmoothLine({segment.a.x, segment.a.y}, {segment.b.x, segment.b.y});
 }
 
 } // namespace
@@ -784,25 +759,52 @@ void TextOutline(const TextRun& run) {
     outline_ = 0;
 }
 
+namespace {
+
+// The letter's cell stands with the middle of its lower edge on the anchor.
+struct GlyphPlace {
+    QPointF anchor, start; // start: of the letter's base line
+    double em, radians;
+    DrawFonts::Face face;
+    QString letter;
+
+    explicit GlyphPlace(const GlyphRun& run)
+        : em(run.height * DrawFonts::emOfHeight / DrawFonts::cellOfHeight), face{run.fontName},
+          letter(QString::fromUcs4(&run.code, 1)) {
+        const QPointF along = run.baseEnd - run.baseStart;
+        anchor = along.y() == 0 ? QPointF(run.centre.x(), run.baseStart.y()) : (run.baseStart + run.baseEnd) / 2;
+        radians = along.isNull() ? 0 : std::atan2(along.y(), along.x());
+        const double back = DrawFonts::width(face, letter) * em / 2, up = DrawFonts::descent(face) * em;
+        start = anchor + QPointF(-back * std::cos(radians) + up * std::sin(radians),
+                                 -back * std::sin(radians) - up * std::cos(radians));
+    }
+};
+
+} // namespace
+
 void GlyphOut(const GlyphRun& run) {
     if (DriverMode())
         return Driver().Glyph(run);
     if (!state().canvas)
         return;
-    const QPointF along = run.baseEnd - run.baseStart;
-    const bool level = along.y() == 0;
-    const QPointF anchor = level ? QPointF(run.centre.x(), run.baseStart.y()) : (run.baseStart + run.baseEnd) / 2;
-    if (!InView(RivMath::RoundCoord(anchor.x()), RivMath::RoundCoord(anchor.y())))
-        return;
-    // The letter's cell stands with the middle of its lower edge on the anchor.
-    const double angle = along.isNull() ? 0 : std::atan2(along.y(), along.x());
-    const double em = run.height * DrawFonts::emOfHeight / DrawFonts::cellOfHeight;
-    const DrawFonts::Face face{run.fontName};
-    const QString letter = QString::fromUcs4(&run.code, 1);
-    const double back = DrawFonts::width(face, letter) * em / 2, up = DrawFonts::descent(face) * em;
-    const QPointF start = anchor + QPointF(-back * std::cos(angle) + up * std::sin(angle),
-                                           -back * std::sin(angle) - up * std::cos(angle));
-    paintLetters(face, letter, start, em, angle * 180 / M_PI);
+    const GlyphPlace place(run);
+    if (InView(RivMath::RoundCoord(place.anchor.x()), RivMath::RoundCoord(place.anchor.y())))
+        paintLetters(place.face, place.letter, place.start, place.em, place.radians * 180 / M_PI);
+}
+
+Rings GlyphOutline(const GlyphRun& run) {
+    constexpr double fine = 1000; // the em that curves are made of short lines at
+    const GlyphPlace place(run);
+    const QTransform toMap = QTransform()
+                                 .translate(place.start.x(), place.start.y())
+                                 .rotateRadians(place.radians)
+                                 .scale(place.em / fine, place.em / fine);
+    Rings rings;
+    for (const QPolygonF& polygon : DrawFonts::outline(place.face, place.letter, fine).toSubpathPolygons()) {
+        const QPolygonF ring = toMap.map(polygon);
+        rings.emplace_back(ring.begin(), ring.end());
+    }
+    return rings;
 }
 
 // ---- what was missing ----

@@ -147,7 +147,8 @@ double WideTextWidth(const QString& text); // map units, in the font set last
 void TextOut(const TextRun& run);
 void WideTextOut(const TextRun& run);
 void GlyphOut(const GlyphRun& run);
-void TextOutline(const TextRun& run); // on the bitmap: a border around the letters, for a text to stand out
+Rings GlyphOutline(const GlyphRun& run); // map units, for drivers without that font
+void TextOutline(const TextRun& run);    // on the bitmap: a border around the letters, for a text to stand out
 
 // Something the drawing had to do without: a font, a symbol, a code. Said once a redraw, in the status line or the
 // run's report, never in a box.

@@ -18,7 +18,15 @@
 namespace Uppritni {
 namespace {
 
-void draw(ObjectType type, const TManerDef& definition, int code, int part) {
+QString nameOf(ObjectType type) {
+    static const QString names[] = {QStringLiteral("punkt"), QStringLiteral("linje"), QStringLiteral("yta"),
+                                    QStringLiteral("text"), QStringLiteral("symbol")};
+    return names[int(type)];
+}
+
+} // namespace
+
+void DrawCode(ObjectType type, const TManerDef& definition, int code, int part) {
     switch (type) {
     case ObjectType::Point:
         RitaPunk::SetPointStyle(definition, part);
@@ -36,14 +44,6 @@ void draw(ObjectType type, const TManerDef& definition, int code, int part) {
         return RitaText::DrawSymbolCode(code, part, false);
     }
 }
-
-QString nameOf(ObjectType type) {
-    static const QString names[] = {QStringLiteral("punkt"), QStringLiteral("linje"), QStringLiteral("yta"),
-                                    QStringLiteral("text"), QStringLiteral("symbol")};
-    return names[int(type)];
-}
-
-} // namespace
 
 int& UnlistedCodes() {
     static int count = 0;
@@ -105,7 +105,7 @@ void RedrawMap(bool drawAreas) {
             if (!definition || (entry.type == ObjectType::Area && !drawAreas && entry.code != 0) ||
                 !store.hasObjects(entry.type, entry.code))
                 continue;
-            draw(entry.type, *definition, entry.code, entry.pen);
+            DrawCode(entry.type, *definition, entry.code, entry.pen);
             if (stopped())
                 return;
         }
@@ -120,7 +120,7 @@ void RedrawMap(bool drawAreas) {
             if (const TManerDef* definition = LagraMan::GetDefinition(type, code)) {
                 if (list.set && !list.set->find(type, code))
                     Grafikli::Missing(QStringLiteral("Manér saknas: %1 %2").arg(nameOf(type)).arg(code));
-                draw(type, *definition, code, 0);
+                DrawCode(type, *definition, code, 0);
             }
             ++UnlistedCodes();
             if (stopped())

@@ -9,6 +9,8 @@ namespace Uppritni {
 void RedrawMap(bool drawAreas);
 // The definition an entry is drawn with; null when it is not drawn.
 const TManerDef* ResolveDrawEntry(const TManerListor& set, const TManerOrderEntry& entry);
+// All objects of one code with one pen of its definition.
+void DrawCode(ObjectType type, const TManerDef& definition, int code, int pen);
 void ClearStatus();
 // Codes drawn without standing in the draw list, since whoever asks has last set it to 0.
 int& UnlistedCodes();

@@ -1,5 +1,6 @@
 #include "maplib/geom/RivMath.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace RivMath {
@@ -99,6 +100,31 @@ Offset OffsetSegment(Segment s, double distance) {
     const PointD u = apart == 0 ? PointD{} : (s.b - s.a) * (distance / apart);
     const PointD side{-u.y, u.x};
     return {{s.a + side, s.b + side}, {s.a - side, s.b - side}};
+}
+
+bool ClipSegment(Segment& s, PointD least, PointD greatest) {
+    double from = 0, to = 1;
+    const PointD d = s.b - s.a;
+    const double p[4] = {-d.x, d.x, -d.y, d.y};
+    const double q[4] = {s.a.x - least.x, greatest.x - s.a.x, s.a.y - least.y, greatest.y - s.a.y};
+    for (int i = 0; i < 4; ++i) {
+        if (p[i] == 0) {
+            if (q[i] < 0)
+                return false;
+        } else if (p[i] < 0) {
+            from = std::max(from, q[i] / p[i]);
+        } else {
+            to = std::min(to, q[i] / p[i]);
+        }
+    }
+    if (from > to)
+        return false;
+    const PointD start = s.a;
+    if (to < 1)
+        s.b = start + d * to;
+    if (from > 0)
+        s.a = start + d * from;
+    return true;
 }
 
 PointD LineIntersection(Segment a, Segment b) {

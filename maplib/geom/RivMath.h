@@ -94,6 +94,9 @@ struct Offset {
 };
 Offset OffsetSegment(Segment s, double distance);
 
+// Cuts the segment at a rectangle; false, and nothing changed, when no part of it lies inside.
+bool ClipSegment(Segment& s, PointD least, PointD greatest);
+
 // Where the lines through a and b cross, a drawn on past its end and b back past its start. A crossing that lies before
 // a or after b gives that end point; the end of a when the lines are parallel or cross out of reach.
 PointD LineIntersection(Segment a, Segment b);

@@ -3,7 +3,9 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/Stands.h"
+#include "plan/stands/catalogue/ActiveFields.h"
 #include "plan/stands/property/FastigOppna.h"
+#include "plan/stands/runs/Berek.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/widgets/TableNavigator.h"
@@ -32,38 +34,96 @@ static void addStandWindow() {
         };
     };
     using MainCommands::add, MainCommands::propertyIsOpen;
-    add({.name = "MenuNyttBestand", .menu = menu, .text = "Nytt &bestånd", .hint = "Lägg till ett bestånd",
-         .icon = "insert", .shortcut = QKeySequence(Qt::CTRL | Qt::Key_N), .separator = true, .order = 20,
-         .run = inWindow([](TFormMdiFplAvd& window) { window.beginNewStand(); }), .enabled = propertyIsOpen});
-    add({.name = "MenuTaBortBestand", .menu = menu, .text = "&Ta bort beståndet...", .icon = "delete", .order = 21,
-         .run = [] { MainForm()->DBNavigator->press(TableNavigator::Delete); }, .enabled = propertyIsOpen});
-    add({.name = "MenuSpara", .menu = menu, .text = "&Uppdatera bestånd", .hint = "Spara ändringar till databas",
-         .icon = "save", .shortcut = QKeySequence(Qt::Key_F2), .separator = true, .order = 30,
-         .run = inWindow([](TFormMdiFplAvd& window) { window.MenuSparaClick(); }), .enabled = propertyIsOpen});
-    add({.name = "MenuListaFormular", .menu = menu, .text = "Välj &lista/formulär",
-         .hint = "växla mellan formulär och tabell", .icon = "table", .shortcut = QKeySequence(Qt::Key_F6), .order = 31,
+    add({.name = "MenuNyttBestand",
+         .menu = menu,
+         .text = "Nytt &bestånd",
+         .hint = "Lägg till ett bestånd",
+         .icon = "insert",
+         .shortcut = QKeySequence(Qt::CTRL | Qt::Key_N),
+         .separator = true,
+         .order = 20,
+         .run = inWindow([](TFormMdiFplAvd& window) { window.beginNewStand(); }),
+         .enabled = propertyIsOpen});
+    add({.name = "MenuTaBortBestand",
+         .menu = menu,
+         .text = "&Ta bort beståndet...",
+         .icon = "delete",
+         .order = 21,
+         .run = [] { MainForm()->DBNavigator->press(TableNavigator::Delete); },
+         .enabled = propertyIsOpen});
+    add({.name = "MenuSpara",
+         .menu = menu,
+         .text = "&Uppdatera bestånd",
+         .hint = "Spara ändringar till databas",
+         .icon = "save",
+         .shortcut = QKeySequence(Qt::Key_F2),
+         .separator = true,
+         .order = 30,
+         .run = inWindow([](TFormMdiFplAvd& window) { window.MenuSparaClick(); }),
+         .enabled = propertyIsOpen});
+    add({.name = "MenuListaFormular",
+         .menu = menu,
+         .text = "Välj &lista/formulär",
+         .hint = "växla mellan formulär och tabell",
+         .icon = "table",
+         .shortcut = QKeySequence(Qt::Key_F6),
+         .order = 31,
          .run = inWindow([](TFormMdiFplAvd& window) { window.MenuListaFormularClick(); }),
          .enabled = propertyIsOpen});
-    add({.name = "MenuDumpaFonster", .menu = menu, .text = "&Dumpa fönster till skrivaren", .icon = "print",
-         .shortcut = QKeySequence(Qt::CTRL | Qt::Key_P), .order = 32,
-         .run = inWindow([](TFormMdiFplAvd& window) { PrintForm(&window); }), .enabled = propertyIsOpen});
-    add({.name = "MenuMaximera", .menu = QStringLiteral("&Fönster"), .text = "&Maximera programmet",
-         .shortcut = QKeySequence(Qt::Key_F11), .order = 30, .run = [] {
+    add({.name = "MenuDumpaFonster",
+         .menu = menu,
+         .text = "&Dumpa fönster till skrivaren",
+         .icon = "print",
+         .shortcut = QKeySequence(Qt::CTRL | Qt::Key_P),
+         .order = 32,
+         .run = inWindow([](TFormMdiFplAvd& window) { PrintForm(&window); }),
+         .enabled = propertyIsOpen});
+    add({.name = "MenuMaximera",
+         .menu = QStringLiteral("&Fönster"),
+         .text = "&Maximera programmet",
+         .shortcut = QKeySequence(Qt::Key_F11),
+         .order = 30,
+         .run = [] {
              if (MainForm()->windowState() == Qt::WindowNoState)
                  MainForm()->showMaximized();
              else
                  MainForm()->showNormal();
          }});
-    add({.name = "MenuInstallningar", .menu = QStringLiteral("&Verktyg"), .text = "&Inställningar...",
-         .icon = "settings", .order = 900, .run = [] { VisaInstallningar(); }});
+    add({.name = "MenuInstallningar",
+         .menu = QStringLiteral("&Verktyg"),
+         .text = "&Inställningar...",
+         .icon = "settings",
+         .order = 900,
+         .run = [] { VisaInstallningar(); }});
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, [] { SparaInstallningar(); });
+}
+
+static void addFieldCatalogue() {
+    MainCommands::add({.name = "MenuAktivaFalt",
+                       .menu = QStringLiteral("&Verktyg"),
+                       .text = "&Aktiva fält...",
+                       .hint = "Vilka fält tabellen, formuläret och filtret visar, och vad de heter",
+                       .icon = "table",
+                       .order = 890,
+                       .run =
+                           [] {
+                               if (TFormMdiFplAvd* window = AktuelltAvdFonster())
+                                   VisaAktivaFalt(*window);
+                           },
+                       .enabled = MainCommands::propertyIsOpen});
 }
 
 static void addProperty() {
     mainHooks().chooseProperty = StartOppnaFastighet;
+    const QString menu = QStringLiteral("&Fastighet");
+    using MainCommands::add, MainCommands::propertyIsOpen;
+    add({.name = "MenuBerakna", .menu = menu, .text = "&Beräkna...", .hint = "Beräkna fastigheten", .icon = "calculate",
+         .shortcut = QKeySequence(Qt::Key_F9), .toolbar = true, .order = 20, .run = VisaBerakning,
+         .enabled = propertyIsOpen});
 }
 
 void add_stands_commands() {
     addStandWindow();
+    addFieldCatalogue();
     addProperty();
 }

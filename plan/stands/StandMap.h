@@ -29,9 +29,9 @@ public:
     // Fills the rectangle white and, for a code from 1 to 199, draws its sample.
     virtual void paintAreaCode(QPainter& painter, int code, const QRect& place) const;
     virtual bool recolourStand(const QString& /*key*/, int /*areaCode*/) { return false; }
-    virtual void blank() {}          // takes away theme colours and placed legends
+    virtual void blank() {}           // takes away theme colours and placed legends
     virtual void showFilledAreas() {} // switches them on and redraws
-    virtual void defineTheme() {}    // the theme-map window
+    virtual void defineTheme() {}     // the theme-map window
 
     // ---- the property's map files against the stand register ----
     struct Area {

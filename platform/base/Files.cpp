@@ -91,6 +91,12 @@ bool AtomicWriter::write(QByteArrayView bytes) {
     return error_.isEmpty() && file_;
 }
 
+bool AtomicWriter::writeAt(qint64 position, QByteArrayView bytes) {
+    if (error_.isEmpty() && file_ && file_->pos() != position && !file_->seek(position))
+        error_ = file_->errorString();
+    return write(bytes);
+}
+
 bool AtomicWriter::commit() {
     if (done_ || !write({}))
         return done_;

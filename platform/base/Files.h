@@ -23,8 +23,9 @@ public:
     AtomicWriter(const AtomicWriter&) = delete;
     AtomicWriter& operator=(const AtomicWriter&) = delete;
 
-    bool write(QByteArrayView bytes); // false for good after the first failure
-    bool commit();                    // false when any write, the flush or the rename failed
+    bool write(QByteArrayView bytes);                    // false for good after the first failure
+    bool writeAt(qint64 position, QByteArrayView bytes); // for formats that are not written from front to back
+    bool commit();                                       // false when any write, the flush or the rename failed
     const QString& error() const { return error_; }
 
 private:

@@ -13,19 +13,19 @@ class QChartView;
 
 struct ChartSeries {
     enum class Kind { Bars, HorizontalBars, Line, Stairs, Points };
-    QString title;
+    QString title = {};
     Kind kind = Kind::Bars;
-    QColor color;
-    std::vector<double> values;
-    std::vector<double> x; // Line and Points only: places on a number axis in place of the categories
+    QColor color = {};
+    std::vector<double> values = {};
+    std::vector<double> x = {}; // Line and Points only: places on a number axis in place of the categories
     bool rightAxis = false;
     double width = 0.8; // of the room that a category's bar has, 0 to 1
 };
 
 struct ChartData {
-    QString title, bottomTitle, leftTitle, rightTitle;
-    QStringList categories; // one label a value; empty when the series have x
-    std::vector<ChartSeries> series;
+    QString title = {}, bottomTitle = {}, leftTitle = {}, rightTitle = {};
+    QStringList categories = {}; // one label a value; empty when the series have x
+    std::vector<ChartSeries> series = {};
     bool legend = true;
     int decimals = 1; // of the numbers on the value axes and beside bars
     bool valueLabels = false;

@@ -153,8 +153,13 @@ public:
         // A name typed without its extension gets the one of the chosen kind.
         static const QRegularExpression extension(QStringLiteral("\\*(\\.[A-Za-z0-9]+)"));
         if (!file.isEmpty() && QFileInfo(file).suffix().isEmpty())
-            if (const auto match = extension.match(chosen.isEmpty() ? filter : chosen); match.hasMatch())
+            if (const auto match = extension.match(chosen.isEmpty() ? filter : chosen); match.hasMatch()) {
                 file += match.captured(1);
+                // The dialog has asked about the name without it.
+                if (QFileInfo::exists(file) &&
+                    ask(QStringLiteral("OK att skriva över %1").arg(file), Answer::No, false, caption) != Answer::Yes)
+                    return {};
+            }
         return file;
     }
     QString chooseFolder(const QString& caption, const QString& folder) override {

@@ -84,25 +84,13 @@ CheckRun::CheckRun(const QString& spec, const QStringList& arguments)
 CheckRun::~CheckRun() = default;
 
 bool CheckRun::prepare() {
-    const auto& project = ProjUtil::ActiveProject();
-    const auto sheet = ProjUtil::ParseSheetNumber(project.sheet);
-    if (project.projectFolder.isEmpty() || project.mapName.isEmpty() || !sheet) {
-        ReportError(QStringLiteral("Karta ej angiven."));
+    const auto sheet = findMap(settings_.loadedMap);
+    if (!sheet)
         return false;
-    }
-    mapHeldOpen_ = RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column));
     settings_.sheets.kind = TDelbladUrval::Current;
-    RivData::map().row = settings_.sheets.fromRow = settings_.sheets.toRow = sheet->row;
-    RivData::map().column = settings_.sheets.fromColumn = settings_.sheets.toColumn = sheet->column;
-    if (mapHeldOpen_) {
-        settings_.loadedMap = ProjUtil::MapFolder();
-        return true;
-    }
-    if (!DefFiler::LoadRivDef()) {
-        ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
-        return false;
-    }
-    return KommTolk::LoadBaseMap(settings_.loadedMap);
+    settings_.sheets.fromRow = settings_.sheets.toRow = sheet->row;
+    settings_.sheets.fromColumn = settings_.sheets.toColumn = sheet->column;
+    return true;
 }
 
 // ---- the settings file ----
@@ -147,12 +135,7 @@ SettingsHooks::Value CheckRun::selection(const QString& value, int number) {
         return {};
     }
     settings_.codes = CheckSettings::File;
-    settings_.selectionFile = value;
-    // Files written where there are more projects name levels that are not here.
-    const int levels = ProjUtil::ProjectLevelCount();
-    if (const QChar level = value.isEmpty() ? QChar() : value[0];
-        (level.isDigit() && level.digitValue() >= levels - 1) || (level == u'P' && levels == 1))
-        settings_.selectionFile[0] = levels == 1 ? u'R' : u'P';
+    settings_.selectionFile = KommTolk::SpecInTree(value);
     return {};
 }
 

@@ -183,8 +183,11 @@ Interpretation::Line Interpretation::keys(const QString& line) {
 }
 
 bool Interpretation::values(const QString& key, qsizetype& at, const QString& line) {
+    bool mayEnd = false;
     for (int number = 1;; ++number) {
         auto word = CmdPUtil::NextToken(at, line);
+        if (!word && mayEnd)
+            return true;
         // Older import files end before the last three columns.
         if (!word && run_ == 'O' && key == QLatin1String("FALTNR_MAP_ATTRI") && number >= 4 && number <= 6)
             word = QStringLiteral("0");
@@ -196,6 +199,7 @@ bool Interpretation::values(const QString& key, qsizetype& at, const QString& li
             return false;
         if (!result.wantsMore)
             return true;
+        mayEnd = result.mayEnd;
     }
 }
 

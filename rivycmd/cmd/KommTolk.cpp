@@ -101,6 +101,14 @@ bool LoadBaseMap(QString& loaded) {
     return true;
 }
 
+QString SpecInTree(const QString& spec) {
+    const int levels = ProjUtil::ProjectLevelCount();
+    const QChar level = spec.isEmpty() ? QChar() : spec[0];
+    if ((level.isDigit() && level.digitValue() >= levels - 1) || (level == u'P' && levels == 1))
+        return (levels == 1 ? u'R' : u'P') + spec.mid(1);
+    return spec;
+}
+
 QStringList LoadLinesStartingWith(const QString& prefix, const QString& file) {
     const Text::Lines read = Text::readLines(file);
     if (!read.ok)

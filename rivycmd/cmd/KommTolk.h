@@ -59,6 +59,9 @@ void AppendLog(const QStringList* lines, const QString& file, const QString& tex
 // holds the folder of the map loaded last ("" at first). False after a report.
 bool LoadBaseMap(QString& loaded);
 
+// A level spec out of a settings file. Files written where there are more projects name levels that are not here.
+QString SpecInTree(const QString& spec);
+
 QStringList LoadLinesStartingWith(const QString& prefix, const QString& file); // a missing file throws
 
 } // namespace KommTolk

@@ -1,5 +1,7 @@
 #include "rivycmd/cmd/Run.h"
 
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivData.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/RivWUtil.h"
 #include "maplib/store/FIOUbe.h"
@@ -78,6 +80,26 @@ void Run::startOnce() {
 
 void Run::writeHead() {
     report_.add(HeadLine(u'=', QStringLiteral("Körning: %1  ").arg(++runState().para.runCounter)));
+}
+
+std::optional<ProjUtil::SheetNumber> Run::findMap(QString& loaded) {
+    const auto& project = ProjUtil::ActiveProject();
+    const auto sheet = ProjUtil::ParseSheetNumber(project.sheet);
+    if (project.projectFolder.isEmpty() || project.mapName.isEmpty() || !sheet) {
+        KommTolk::ReportError(QStringLiteral("Karta ej angiven."));
+        return {};
+    }
+    RivData::map().row = sheet->row;
+    RivData::map().column = sheet->column;
+    if (RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column))) {
+        loaded = ProjUtil::MapFolder();
+        return sheet;
+    }
+    if (!DefFiler::LoadRivDef()) {
+        KommTolk::ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
+        return {};
+    }
+    return KommTolk::LoadBaseMap(loaded) ? sheet : std::nullopt;
 }
 
 bool Run::closeOpenMap() {

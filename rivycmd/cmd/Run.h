@@ -4,6 +4,7 @@
 //     void RunCheck(spec, arguments) { CheckRun run(spec, arguments); run.execute(); }
 #pragma once
 
+#include "maplib/project/ProjUtil.h"
 #include "rivycmd/cmd/KommTolk.h"
 
 class Run : public SettingsHooks {
@@ -34,6 +35,9 @@ public:
     void start(bool startNow, bool showWindow) override;
 
 protected:
+    // The active map's current sheet, which becomes the sheet that settings files speak of. Unless the map is open in
+    // this program its definitions are loaded too: see KommTolk::LoadBaseMap. Nothing after a report.
+    std::optional<ProjUtil::SheetNumber> findMap(QString& loaded);
     virtual void settingsRead() {}                               // to the end, without STARTMENY
     virtual void writeHead();                                    // "=====Körning: 1  2024-05-31 12:00:00====="
     static QString HeadLine(QChar filling, const QString& text); // text, date and time, 55 characters in all

@@ -19,6 +19,12 @@ public:
             pending_ = joined;
         }
     }
+    void addAlone(const QString& item) { // on a line of its own
+        if (!pending_.isEmpty())
+            lines_ += pending_;
+        pending_.clear();
+        lines_ += item;
+    }
     QStringList lines() const {
         return pending_.isEmpty() ? lines_ + QStringList{{}} : lines_ + QStringList{pending_, {}};
     }

@@ -148,7 +148,7 @@ TEST_F(InHome, ARegisterComesBackFromItsText) {
 }
 
 TEST_F(InHome, RegdumpFillsAndPrintsRegisters) {
-    const QString program = TestSupport::programsFolder() + "/regdump", path = home->filePath("land.btr");
+    const QString program = TestSupport::installationFolder() + "/regdump", path = home->filePath("land.btr");
     const auto run = [&](const QStringList& arguments, const QByteArray& input = {}) {
         QProcess process;
         process.start(program, arguments);

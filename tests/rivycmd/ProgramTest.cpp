@@ -1,49 +1,9 @@
-// The built program on a copy of the installation: what a script sees of it.
-#include "platform/base/Files.h"
-#include "platform/base/Text.h"
-#include "tests/support/TestSupport.h"
+#include "tests/rivycmd/Program.h"
 
-#include <QDir>
 #include <QElapsedTimer>
-#include <QProcess>
 #include <QThread>
-#include <gtest/gtest.h>
 
 namespace {
-
-class Program : public testing::Test {
-protected:
-    struct Result {
-        int code;
-        QString page;
-    };
-    Result start(const QStringList& arguments, const QString& folder = {}) {
-        QProcess program;
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(QStringLiteral("GRANSYN_HOME"), home->path());
-        program.setProcessEnvironment(environment);
-        program.setWorkingDirectory(folder.isEmpty() ? home->path() : folder);
-        program.start(TestSupport::programsFolder() + QStringLiteral("/rivycmd"), arguments);
-        if (!program.waitForFinished(60000) || program.exitStatus() != QProcess::NormalExit)
-            return {-1, {}};
-        return {program.exitCode(), QString::fromUtf8(program.readAllStandardOutput())};
-    }
-    QString path(const QString& name) const { return home->filePath(name); }
-    void write(const QString& name, const QString& text) const {
-        ASSERT_TRUE(Text::writeLines(path(QStringLiteral("RITVY.UBE/") + name), text.split(u'\n')));
-    }
-    QByteArray bytes(const QString& name) const { return Files::readAll(path(name)).value_or(QByteArray("-")); }
-    // Every file of the sample map but its logs.
-    QMap<QString, QByteArray> mapFiles() const {
-        QMap<QString, QByteArray> files;
-        for (const QString& name : QDir(path(map)).entryList(QDir::Files | QDir::Hidden))
-            if (!name.endsWith(QStringLiteral(".LOG")))
-                files[name] = bytes(map + u'/' + name);
-        return files;
-    }
-    const QString map = QStringLiteral("Ekbacken"), sheet = QStringLiteral("Ekbacken/Ekba0101.KAR");
-    std::unique_ptr<QTemporaryDir> home = TestSupport::copyOfInstallation();
-};
 
 const QString cleaning = QStringLiteral("SELEKT: E -\nTABORTOBJEKT: -\nSLASAMLINJER: 'Ja ; 5000'\nSTARTDIREKT:");
 

@@ -13,7 +13,7 @@ QString sourceFolder() {
     return QStringLiteral(GRANSYN_SOURCE_DIR);
 }
 
-QString programsFolder() {
+QString installationFolder() {
     return QStringLiteral(GRANSYN_HOME_DIR);
 }
 

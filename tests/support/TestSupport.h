@@ -10,7 +10,7 @@ namespace TestSupport {
 // The checkout, for fixtures that lie beside the tests.
 QString sourceFolder();
 // build/gransyn, where the built programs lie. People work in its other files: tests leave them alone.
-QString programsFolder();
+QString installationFolder();
 // The installation as the build makes it, without programs, copied into a scratch folder that a test may change; it is removed with the
 // returned object. Paths::programFolder() and the settings point there afterwards.
 std::unique_ptr<QTemporaryDir> copyOfInstallation();

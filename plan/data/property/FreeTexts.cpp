@@ -47,12 +47,11 @@ StandKey fritextKey(int type, const StandKey& stand) {
     return key;
 }
 
-bool LocateFritext(int type, TDataModule1& plan) {
-    return plan.TableTLG.isOpen() && plan.TableTLG.locate(fields(), valuesOf(currentKey(type, plan), type));
+static bool locate(int type, const StandKey& key, TDataModule1& plan) {
+    return plan.TableTLG.isOpen() && plan.TableTLG.locate(fields(), valuesOf(key, type));
 }
 
-void InfogaFritext(int type, TDataModule1& plan) {
-    const StandKey key = currentKey(type, plan);
+static void insert(int type, const StandKey& key, TDataModule1& plan) {
     Table& texts = plan.TableTLG;
     texts.insert();
     key.store(texts.editRecord().data());
@@ -61,19 +60,41 @@ void InfogaFritext(int type, TDataModule1& plan) {
     texts.post();
 }
 
-QString LasFritext(int type, TDataModule1& plan) {
+bool LocateFritext(int type, TDataModule1& plan) {
+    return locate(type, currentKey(type, plan), plan);
+}
+
+void InfogaFritext(int type, TDataModule1& plan) {
+    insert(type, currentKey(type, plan), plan);
+}
+
+static QString read(int type, const StandKey& key, TDataModule1& plan) {
     if (!plan.TableTLG.isOpen())
         return {};
     RegisterWalk walk(plan.TableTLG);
-    return walk.find(valuesOf(currentKey(type, plan), type))
-               ? plan.TableTLG.field(u"FRITEXT").value(walk.record()).toString()
-               : QString();
+    return walk.find(valuesOf(key, type)) ? plan.TableTLG.field(u"FRITEXT").value(walk.record()).toString() : QString();
 }
 
-bool SparaFritext(int type, const QString& text, TDataModule1& plan) {
+QString LasFritext(int type, TDataModule1& plan) {
+    return read(type, currentKey(type, plan), plan);
+}
+
+static bool remove(int type, const StandKey& key, TDataModule1& plan) {
+    try {
+        while (locate(type, key, plan))
+            plan.TableTLG.remove();
+        return true;
+    } catch (const RegisterError& error) {
+        ShowError(QStringLiteral("Texten kunde inte tas bort.\n") + error.text());
+        return false;
+    }
+}
+
+bool SparaFritext(int type, const StandKey& stand, const QString& text, TDataModule1& plan) {
+    const StandKey key = fritextKey(type, stand);
     if (text.isEmpty())
-        return RaderaFritext(type, plan);
-    if (LasFritext(type, plan) == text)
+        return remove(type, key, plan);
+    if (read(type, key, plan) == text)
         return true;
     Table& texts = plan.TableTLG;
     try {
@@ -81,8 +102,8 @@ bool SparaFritext(int type, const QString& text, TDataModule1& plan) {
         if (Text::encode(text).size() > longest)
             throw RegisterError(RegisterStatus::WrongLength,
                                 QStringLiteral("Texten är för lång: högst %1 tecken får plats.").arg(longest));
-        if (!LocateFritext(type, plan))
-            InfogaFritext(type, plan);
+        if (!locate(type, key, plan))
+            insert(type, key, plan);
         texts.edit();
         texts.field(u"FRITEXT").setText(text);
         texts.post();
@@ -94,13 +115,10 @@ bool SparaFritext(int type, const QString& text, TDataModule1& plan) {
     }
 }
 
+bool SparaFritext(int type, const QString& text, TDataModule1& plan) {
+    return SparaFritext(type, currentKey(type, plan), text, plan);
+}
+
 bool RaderaFritext(int type, TDataModule1& plan) {
-    try {
-        while (LocateFritext(type, plan))
-            plan.TableTLG.remove();
-        return true;
-    } catch (const RegisterError& error) {
-        ShowError(QStringLiteral("Texten kunde inte tas bort.\n") + error.text());
-        return false;
-    }
+    return remove(type, currentKey(type, plan), plan);
 }

@@ -10,6 +10,8 @@ QString LasFritext(int type, TDataModule1& plan = DataModule1()); // of the curr
 // Creates the row when it is missing; an empty text deletes it. False after a message.
 bool SparaFritext(int type, const QString& text, TDataModule1& plan = DataModule1());
 bool RaderaFritext(int type, TDataModule1& plan = DataModule1());
+// The same for any stand or parcel.
+bool SparaFritext(int type, const StandKey& stand, const QString& text, TDataModule1& plan);
 
 // On the register itself, for windows bound to it.
 bool LocateFritext(int type, TDataModule1& plan = DataModule1()); // false, no move, when there is none

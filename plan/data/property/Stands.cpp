@@ -62,7 +62,7 @@ public:
         const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
         for (size_t i = 0; i < 3; ++i) {
             check(registers[i], registers[i].open(tables[i]->path(), tables[i]->definition()));
-            transactions_[i].emplace(registers[i]);
+            check(registers[i], transactions_[i].emplace(registers[i]).status());
         }
     }
     // Calls `work` for every row of a stand in one of the registers; texts of parcels and the property are none.
@@ -87,9 +87,20 @@ public:
         if (status != RegisterStatus::Ok)
             throw RegisterError(status, reg.errorText());
     }
-    void commit() {
-        for (size_t i = 0; i < 3; ++i)
-            check(registers[i], transactions_[i]->commit());
+    // Each register is a file of its own: when a later one cannot be written, `undo` takes the earlier ones back.
+    void commit(const std::function<void(size_t number)>& undo = {}) {
+        for (size_t i = 0; i < 3; ++i) {
+            const RegisterStatus status = transactions_[i]->commit();
+            if (status == RegisterStatus::Ok)
+                continue;
+            const QString text = registers[i].errorText();
+            for (size_t written = 0; undo && written < i; ++written) {
+                RegisterTransaction back(registers[written]);
+                undo(written);
+                check(registers[written], back.commit());
+            }
+            throw RegisterError(status, text);
+        }
     }
     ~StandRows() {
         for (auto& transaction : transactions_)
@@ -276,29 +287,33 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
         struct Move {
             size_t number;
             qint64 row;
-            const StandKey* to;
+            const KeyChange* change;
         };
         std::vector<Move> moves;
         for (const KeyChange& change : changes)
             for (size_t i = 0; i < 3; ++i)
-                rows.each(i, change.from, [&](Register& reg) { moves.push_back({i, reg.position(), &change.to}); });
-        int waiting = 0;
-        for (const Move& move : moves)
-            if (move.number == 0 && leaving.contains(*move.to)) {
-                rows.check(stands, stands.goTo(move.row));
-                StandKey between;
-                rows.rename(stands, between.set(StandKey::AVDNR, QString::number(++waiting)));
-            }
-        for (const Move& move : moves) {
-            Register& reg = rows.registers[move.number];
-            rows.check(reg, reg.goTo(move.row));
-            rows.rename(reg, *move.to);
-        }
+                rows.each(i, change.from, [&](Register& reg) { moves.push_back({i, reg.position(), &change}); });
+        const auto move = [&](size_t number, bool back) {
+            const auto rename = [&](const Move& each, const StandKey& key) {
+                if (each.number == number) {
+                    rows.check(rows.registers[number], rows.registers[number].goTo(each.row));
+                    rows.rename(rows.registers[number], key);
+                }
+            };
+            int waiting = 0;
+            if (number == 0) // no two stands may have the same key even for a moment
+                for (const Move& each : moves)
+                    rename(each, StandKey().set(StandKey::AVDNR, QString::number(++waiting)));
+            for (const Move& each : moves)
+                rename(each, back ? each.change->from : each.change->to);
+        };
+        for (size_t i = 0; i < 3; ++i)
+            move(i, false);
         moveParcelNames(rows, changes);
         if (renameMapAreas && !renameMapAreas(changes))
             return false;
         try {
-            rows.commit();
+            rows.commit([&](size_t written) { move(written, true); });
         } catch (const RegisterError&) {
             for (KeyChange& change : changes)
                 std::swap(change.from, change.to);
@@ -376,11 +391,22 @@ void RecalculateAvd(TDataModule1& plan) {
             plan.TableAVD.field(u"EKOBLAD").setText(sheet);
 }
 
+// Hectares of a deduction entered as hectares or percent.
+static float deduction(const Avd& stand, int n, double value) {
+    return float(stand.HAPROC[n - 1] ? stand.AREAL * value / 100 : value);
+}
+
+void UppdateraArealAvdrag(Avd& stand) {
+    for (int n = 1; n <= 3; ++n)
+        if (const float hectares = deduction(stand, n, stand.AREALAVDRAGHAPROC[n - 1]); std::isfinite(hectares))
+            stand.PROCD[n - 1] = hectares;
+}
+
 void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan) {
     if (n < 1 || n > 3 || !hasStand(plan))
         return;
     const Avd& stand = plan.TableAVD.row<Avd>();
-    const float hectares = float(stand.HAPROC[n - 1] ? stand.AREAL * value / 100 : value);
+    const float hectares = deduction(stand, n, value);
     if (stand.PROCD[n - 1] == hectares || !std::isfinite(hectares))
         return;
     plan.TableAVD.edit();

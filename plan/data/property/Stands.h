@@ -55,6 +55,7 @@ void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan); // any record, without
 void BeraknaAvd(TDataModule1& plan = DataModule1());
 void RecalculateAvd(TDataModule1& plan = DataModule1()); // calculated fields shown anew; the map sheet while editing
 void UppdateraArealAvdrag(TDataModule1& plan = DataModule1()); // PROCD1 to 3 from what was entered
+void UppdateraArealAvdrag(Avd& stand);                         // any record, without touching the register
 void UppdateraEnskiltArealAvdrag(int n, double value, TDataModule1& plan = DataModule1()); // n 1 to 3
 
 // Species rows. `n` is a row 1 to 6, or a mask with the bit 7 + n for each of several rows: then shares, stems, volumes

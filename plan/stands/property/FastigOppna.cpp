@@ -189,8 +189,7 @@ void TFormFastigOppna::popup(const QPoint& at) {
         backupProperty(property);
     });
     // The one that is about to be opened is copied from its own window.
-    backup->setEnabled(backupProperty && !property.property.isEmpty() &&
-                       property.property != activeProject().property);
+    backup->setEnabled(backupProperty && !property.property.isEmpty() && property.property != activeProject().property);
     menu.addSeparator();
     menu.addAction(QStringLiteral("Ta bort fastighet"))->setEnabled(false);
     menu.addAction(QStringLiteral("Uppdatera fastighetslistan"))->setEnabled(false);

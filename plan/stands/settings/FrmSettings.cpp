@@ -45,9 +45,9 @@ private:
     void chooseFont() {
         StandSettings& s = standSettings();
         bool chosen = false;
-        const QFont font = QFontDialog::getFont(&chosen, QFont(s.typsnitt, s.typsnittStorlek), this,
-                                                QStringLiteral("Standardtypsnitt för noteringar"),
-                                                QFontDialog::ScalableFonts);
+        const QFont font =
+            QFontDialog::getFont(&chosen, QFont(s.typsnitt, s.typsnittStorlek), this,
+                                 QStringLiteral("Standardtypsnitt för noteringar"), QFontDialog::ScalableFonts);
         if (!chosen)
             return;
         s.typsnitt = font.family();

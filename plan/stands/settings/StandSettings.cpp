@@ -50,7 +50,7 @@ void LasInstallningar() {
         [](const char* name, QString& value) {
             static const StandSettings defaults;
             const QString text = Settings::text(formKey, QString::fromUtf8(name));
-            value = !text.trimmed().isEmpty()   ? text
+            value = !text.trimmed().isEmpty()             ? text
                     : &value == &standSettings().typsnitt ? defaults.typsnitt
                                                           : defaults.atgardsvolymenhet;
         });

@@ -5,12 +5,12 @@
 
 // Read when first asked for; the support library reads the volume unit from the same place.
 struct StandSettings {
-    bool visaDGS = false;            // the DGS box opens by itself
-    bool visaBKoder = false;         // description codes 2 to 5 beside the first
-    bool rimlighetskontroll = false; // plausibility check when a stand is saved
+    bool visaDGS = false;                  // the DGS box opens by itself
+    bool visaBKoder = false;               // description codes 2 to 5 beside the first
+    bool rimlighetskontroll = false;       // plausibility check when a stand is saved
     bool stegaViaBestandsregister = false; // a stand picked in the map becomes the current one by the register
     bool visaNumeriskaKoder = false;
-    bool autoresize = false; // texts grow with the window
+    bool autoresize = false;                              // texts grow with the window
     QString typsnitt = QStringLiteral("Times New Roman"); // of notes
     int typsnittStorlek = 9;
     bool typsnittAnvand = true;                         // also for notes without a font of their own

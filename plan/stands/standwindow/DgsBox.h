@@ -18,7 +18,8 @@ public:
     void refresh() override;
     void update(Part part);
 
-    // From basal area in m² per hectare, stems per hectare and diameter in cm; 0 when one of the two needed is not above 0.
+    // From basal area in m² per hectare, stems per hectare and diameter in cm; 0 when one of the two needed is not
+    // above 0.
     static double diameter(double basalArea, double stems);
     static double basalArea(double stems, double diameter);
     static double stems(double basalArea, double diameter);

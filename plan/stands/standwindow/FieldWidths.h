@@ -1,6 +1,6 @@
-// Widths of form fields in digits: a control says in its .ui file with the property `chars` how much it shows, and is as
-// wide as its typeface makes that. So a form keeps its columns in every text size. A combo with `arrowInside` is as wide
-// as a plain field of so many digits.
+// Widths of form fields in digits: a control says in its .ui file with the property `chars` how much it shows, and is
+// as wide as its typeface makes that. So a form keeps its columns in every text size. A combo with `arrowInside` is as
+// wide as a plain field of so many digits.
 #pragma once
 
 class QColor;

@@ -6,6 +6,7 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/DataModule2.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
 #include "plan/stands/key/StandNumberText.h"
@@ -59,10 +60,8 @@ static void showUsualColumns(TDataModule1& plan) {
         QStringLiteral("HOJD"),    QStringLiteral("GYTA"),    QStringLiteral("STAM"),     QStringLiteral("TILLV"),
         QStringLiteral("CUT1"),    QStringLiteral("PRI1"),    QStringLiteral("UTGP1"),    QStringLiteral("UTGV1"),
         QStringLiteral("CUT2"),    QStringLiteral("PRI2"),    QStringLiteral("BKOD1"),    QStringLiteral("NOT")};
-    static const QStringList owner{QStringLiteral("REGION"), QStringLiteral("FASTID"), QStringLiteral("UPPDRAG")};
-    const bool several = !plan.TableFAST.record().isEmpty() && plan.TableFAST.row<Fast>().MULTIPLAN > 1;
     for (const auto& field : plan.TableAVD.fields())
-        field->setVisible(usual.contains(field->name()) || (several && owner.contains(field->name())));
+        field->setVisible(usual.contains(field->name()));
     // As wide as their longest text.
     for (const char16_t* name : {u"AVDSKIKT", u"AGOSLAG"}) {
         Field& field = plan.TableAVD.field(name);
@@ -72,6 +71,15 @@ static void showUsualColumns(TDataModule1& plan) {
                 longest = std::max(longest, choice.text.size());
         field.setDisplayWidth(std::max(field.displayWidth(), int(longest)));
     }
+}
+
+// What may be written in the table: keys are changed with all that belongs to them, and shares and means are spread
+// over the species by the form.
+static bool canEditInTable(const Field& field) {
+    static const QStringList formOnly{QStringLiteral("DIAM"), QStringLiteral("HOJD"),    QStringLiteral("GYTA"),
+                                      QStringLiteral("STAM"), QStringLiteral("BONITET"), QStringLiteral("TILLV")};
+    return field.definition().offset >= StandKey::length && !field.name().contains(QStringLiteral("TSL")) &&
+           !formOnly.contains(field.name());
 }
 
 // ---- life ----------------------------------------------------------------------------------------------------------
@@ -90,16 +98,17 @@ TFormMdiFplAvd* TFormMdiFplAvd::open() {
     return new TFormMdiFplAvd(session);
 }
 
-TFormMdiFplAvd::TFormMdiFplAvd(PlanSession& session)
-    : ui(std::make_unique<Ui::FormMdiFplAvd>()), session_(session) {
+TFormMdiFplAvd::TFormMdiFplAvd(PlanSession& session) : ui(std::make_unique<Ui::FormMdiFplAvd>()), session_(session) {
     FormCreate();
 }
 
 TFormMdiFplAvd::~TFormMdiFplAvd() {
+    delete focus_; // its handlers are the parts'
     qDeleteAll(parts_);
     delete binder_; // it must not see the registers close
     stands().disconnect(this);
     plan().disconnect(this);
+    Datapaket::StangAllaReg();
     PlanApp::giveBack(session_);
 }
 
@@ -134,6 +143,8 @@ void TFormMdiFplAvd::FormCreate() {
     binder_ = new FormBinder(this);
     focus_ = FocusWatch::of(this);
     new TMinEnter(this);
+    PopupMenuSok = new QMenu(this);
+    PopupMenuSok->setObjectName(QStringLiteral("PopupMenuSok"));
     keys_ = new KeyPanel(*this);
     parts_ = {keys_, new SpeciesPanel(*this), new DeductionsPage(*this), new DgsBox(*this)};
     for (StandPart* part : makePages(*this))
@@ -144,6 +155,12 @@ void TFormMdiFplAvd::FormCreate() {
     binder_->setTable(QStringLiteral("FAST"), &plan().TableFAST);
     binder_->setTable(QStringLiteral("HIS"), &plan().TableHIS);
     binder_->setTable(QStringLiteral("TLG"), &plan().TableTLG);
+    ui->DBGridAvd->setEditable(true);
+    ui->DBGridAvd->canEdit = [](const Field& field, QByteArrayView) { return canEditInTable(field); };
+    connect(&stands(), &Table::fieldChanged, this, [this] {
+        if (!ui->DBGridAvd->isHidden())
+            calculationDue_ = true;
+    });
     // After the binder's own: what is typed is in the record by then.
     connect(&stands(), &Table::flushEdits, this, &TFormMdiFplAvd::beforePost);
     connect(&stands(), &Table::recordChanged, this, [this] {
@@ -177,14 +194,14 @@ void TFormMdiFplAvd::FormCreate() {
         });
     }
     setFieldWidths(this);
-    ui->PanelFormular->layout()->activate();
-    resize_ = std::make_unique<Resize>(Resize{ui->PanelFormular->sizeHint(), font().pointSizeF()});
-    resize(ui->PanelFormular->sizeHint() + QSize(20, 20));
 
     standMap().open(false);
     propertyChanged();
     FormActivate();
     SetNyAvd();
+    ui->PanelFormular->layout()->activate();
+    resize_ = std::make_unique<Resize>(Resize{ui->PanelFormular->sizeHint(), font().pointSizeF()});
+    resize(ui->PanelFormular->sizeHint() + QSize(20, 20));
     keys_->focusNumber();
 }
 
@@ -267,11 +284,24 @@ void TFormMdiFplAvd::fillPickLists() {
         if (const Field* field = binder_->fieldOf(combo))
             if (const Choices* choices = plan().choicesOf(*field))
                 binder_->setChoices(combo, *choices);
+    for (const auto& field : stands().fields())
+        if (const Choices* choices = plan().choicesOf(*field); choices && canEditInTable(*field)) {
+            QStringList texts;
+            for (const Choice& choice : *choices)
+                texts << choice.text;
+            ui->DBGridAvd->setChoices(field->name(), texts);
+        }
 }
 
 void TFormMdiFplAvd::propertyChanged() {
     const QScopedValueRollback busy(busy_, true);
     fillPickLists();
+    // Whose stand it is matters when the register holds stands of several properties.
+    const Table& property = plan().TableFAST;
+    const bool several = !property.record().isEmpty() && property.row<Fast>().MULTIPLAN > 1;
+    if (std::exchange(several_, several) != several)
+        for (const char16_t* name : {u"REGION", u"FASTID", u"UPPDRAG"})
+            stands().field(name).setVisible(several);
     for (StandPart* part : parts_)
         part->propertyChanged();
     UppdateraBeroende();
@@ -281,8 +311,13 @@ void TFormMdiFplAvd::propertyChanged() {
 
 void TFormMdiFplAvd::SetNyAvd() {
     const QScopedValueRollback busy(busy_, true);
-    calculationDue_ = false;
     try {
+        if (stands().isEditing()) { // shown again while it is being written: nothing typed is lost
+            binder_->store();
+            focus_->commit();
+        } else {
+            calculationDue_ = false;
+        }
         for (StandPart* part : parts_)
             part->standChanged();
         UppdateraBeroende();
@@ -309,6 +344,7 @@ void TFormMdiFplAvd::VisaSida() {
 }
 
 void TFormMdiFplAvd::calculate() {
+    UppdateraArealAvdrag(plan());
     NormaliseraAvdKoder(plan());
     if (SetDataBuf(this, stands().editRecord().data()) < 0)
         throw std::runtime_error("Fel i DLL");
@@ -490,8 +526,6 @@ bool TFormMdiFplAvd::stepByNumber(int direction) {
 
 // The main window's commands have the keys; this menu shows them.
 void TFormMdiFplAvd::buildMenu() {
-    PopupMenuSok = new QMenu(this);
-    PopupMenuSok->setObjectName(QStringLiteral("PopupMenuSok"));
     const auto add = [this](const char* name, const char* text, const char* hint, std::function<void()> run) {
         QAction* action = PopupMenuSok->addAction(QString::fromUtf8(text));
         action->setObjectName(QString::fromLatin1(name));

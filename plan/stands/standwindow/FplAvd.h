@@ -39,23 +39,21 @@ public:
     FocusWatch& focus() const { return *focus_; }
     const std::unique_ptr<Ui::FormMdiFplAvd> ui; // the controls outside the pages
     // Any control by its name, pages included; null when there is none.
-    template <class Control = QWidget> Control* control(const QString& name) const {
-        return findChild<Control*>(name);
-    }
+    template <class Control = QWidget> Control* control(const QString& name) const { return findChild<Control*>(name); }
     QWidget* page(StandPage page) const;
     bool isInFront(StandPage page) const;
     void markPage(StandPage page, bool holdsData); // "*" before the tab's caption
     QMenu* PopupMenuSok = nullptr;                 // "Välj", "Uppdatera bestånd", ...
 
     // ---- the current stand ----
-    void SetNyAvd();        // shows it in all controls
+    void SetNyAvd();          // shows it in all controls
     void UppdateraBeroende(); // what follows from its figures
-    void VisaSida();        // the page in front
+    void VisaSida();          // the page in front
     // After a field that others follow from: the record is normalised, calculated and stored, when it is being edited.
     void RaknaOmAvd();
     void setCalculationDue() { calculationDue_ = true; } // the figures are to be calculated before they are stored
-    void UppdateraArealer(); // deductions and areas, then RaknaOmAvd()
-    bool MenuSparaClick();  // "Uppdatera bestånd"; false after a message when the stand could not be stored
+    void UppdateraArealer();                             // deductions and areas, then RaknaOmAvd()
+    bool MenuSparaClick(); // "Uppdatera bestånd"; false after a message when the stand could not be stored
 
     // Why the stand may not be left now; the navigator is hidden as long as there is a reason.
     enum Fault { FelSumma = 1, ForStortAvdrag = 2 };
@@ -65,7 +63,7 @@ public:
     // ---- the register ----
     void MenuListaFormularClick(); // form and table take turns
     void leaveTable();
-    void VisaStatusrad(); // the main window's
+    void VisaStatusrad();   // the main window's
     void propertyChanged(); // after a change of the property's row, a code register or the settings
     void beginNewStand();   // "+": the key panel asks for the new stand's number
     // Stand numbers for PgUp and PgDn while "Stega via beståndsnummer" is on; false: not in use.
@@ -95,8 +93,8 @@ private:
     std::vector<StandPart*> parts_;
     int faults_ = 0, lastPage_ = 0;
     qint64 counted_ = -1; // stands in the register when the status bar was written
-    bool busy_ = false; // the window itself stores or shows
-    bool calculationDue_ = false;
+    bool busy_ = false;   // the window itself stores or shows
+    bool calculationDue_ = false, several_ = false;
     QStringList stepTexts_, stepKeys_; // stand numbers sorted, each with the key of its first stand
     struct Resize;
     std::unique_ptr<Resize> resize_;

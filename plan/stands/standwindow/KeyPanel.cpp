@@ -76,10 +76,9 @@ void KeyPanel::refresh() {
     auto& ui = *window().ui;
     const Table& property = window().plan().TableFAST;
     const bool several = !property.record().isEmpty() && property.row<Fast>().MULTIPLAN > 1;
-    const std::tuple<const char16_t*, QWidget*, QWidget*> texts[] = {
-        {u"REGION", ui.LabelREGION, ui.DBTextRegion},
-        {u"FASTID", ui.LabelFASTID, ui.DBTextFastid},
-        {u"UPPDRAG", ui.LabelUPPDRAG, ui.DBTextUppdrag}};
+    const std::tuple<const char16_t*, QWidget*, QWidget*> texts[] = {{u"REGION", ui.LabelREGION, ui.DBTextRegion},
+                                                                     {u"FASTID", ui.LabelFASTID, ui.DBTextFastid},
+                                                                     {u"UPPDRAG", ui.LabelUPPDRAG, ui.DBTextUppdrag}};
     for (const auto& [field, label, text] : texts) {
         const bool shown = several && window().stands().field(field).isVisible();
         label->setVisible(shown);
@@ -172,8 +171,8 @@ void KeyPanel::leavePanel() {
         return;
     }
     const StandKey current = StandKey::of(window().stand());
-    const bool sameNumber = mode() == 0 ? LasAvdNr() == AvdNrText(current, 0)
-                                        : mode() > 2 || LasAvdNr() == current.part(StandKey::AVDNR);
+    const bool sameNumber =
+        mode() == 0 ? LasAvdNr() == AvdNrText(current, 0) : mode() > 2 || LasAvdNr() == current.part(StandKey::AVDNR);
     if (parcelIsCurrent() && sameNumber && ui.ComboBoxAvdSkikt->currentIndex() == current.layer())
         return;
     const bool found = !typed || LocateAvd(*typed, window().plan());

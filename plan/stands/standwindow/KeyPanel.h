@@ -15,8 +15,8 @@ public:
     void standChanged() override;
     void refresh() override;
 
-    void VisaAvdNr(const QString& text); // as AvdNrText() gives it
-    QString LasAvdNr() const;            // the number, or the 14 digits of modes 1 and 2
+    void VisaAvdNr(const QString& text);           // as AvdNrText() gives it
+    QString LasAvdNr() const;                      // the number, or the 14 digits of modes 1 and 2
     std::optional<StandNumber> LasNycklar() const; // none: parcel or number is missing or no number
     void focusNumber();
 

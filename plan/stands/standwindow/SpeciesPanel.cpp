@@ -11,6 +11,7 @@
 #include "ui_SpeciesPage.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QSet>
 #include <cmath>
 
@@ -54,8 +55,7 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
         });
     };
 
-    for (QLineEdit* share :
-         {ui.DBEditTsl1, ui.DBEditTsl2, ui.DBEditTsl3, ui.DBEditTsl4, ui.DBEditTsl5, ui.DBEditTsl6})
+    for (QLineEdit* share : {ui.DBEditTsl1, ui.DBEditTsl2, ui.DBEditTsl3, ui.DBEditTsl4, ui.DBEditTsl5, ui.DBEditTsl6})
         whenChanged(share, [this] { shareLeft(); });
     focus.onExit(ui.PanelTradslag, [&window, &ui](const FieldExit&) {
         if (window.hasFault(TFormMdiFplAvd::FelSumma)) {
@@ -65,6 +65,7 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
     });
     for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd}) {
         mean->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        mean->installEventFilter(this);
         connect(mean, &QLineEdit::textEdited, this, [this] {
             if (this->window().hasStand())
                 this->window().stands().edit();
@@ -74,9 +75,11 @@ SpeciesPanel::SpeciesPanel(TFormMdiFplAvd& window) : StandPart(window) {
     whenChanged(ui.DBEditHojd, [this, &ui] { meanLeft(ui.DBEditHojd, &Avd::HOJD, &Avd::HTSL); });
     whenChanged(ui.DBEditGyta, [this] { distribute(); });
     whenChanged(ui.DBEditStam, [this] { distribute(); });
-    for (int row = 1; row <= 6; ++row)
-        for (const char* name : {"DBEditTsl%1Diam", "DBEditHOJD%1", "DBEditTsl%1Gyta", "DBEditTsl%1Stam"})
-            whenChanged(window.control(QString::fromLatin1(name).arg(row)), [this] { rowLeft(); });
+    const char* const columns[] = {"DBEditTsl%1Diam", "DBEditHOJD%1", "DBEditTsl%1Gyta", "DBEditTsl%1Stam"};
+    for (int row = 0; row < 6; ++row)
+        for (int column = 0; column < 4; ++column)
+            whenChanged(window.control(QString::fromLatin1(columns[column]).arg(row + 1)),
+                        [this, row, column] { rowLeft(row, column); });
     for (int row = 1; row <= 6; ++row)
         whenChanged(window.control(QStringLiteral("DBLookupComboBoxTsl%1Namn").arg(row)), [this] { SetTSLNamn(); });
 
@@ -103,9 +106,10 @@ void SpeciesPanel::propertyChanged() {
     TDataModule1& plan = window().plan();
     int group = 1;
     if (plan.TableCOUNTY.isOpen() && !plan.TableFAST.record().isEmpty())
-        group = plan.TableCOUNTY
-                    .lookup(QStringLiteral("COUNTYKOD"), plan.TableFAST.row<Fast>().LANKOD, QStringLiteral("GRPBONITET"))
-                    .toInt();
+        group =
+            plan.TableCOUNTY
+                .lookup(QStringLiteral("COUNTYKOD"), plan.TableFAST.row<Fast>().LANKOD, QStringLiteral("GRPBONITET"))
+                .toInt();
     window().binder().setLookup(window().ui->DBLookupComboBoxH100, &plan.TableBONITET, QStringLiteral("H100"),
                                 QStringLiteral("H100"),
                                 QStringLiteral("BONITET%1").arg(group >= 1 && group <= 3 ? group : 1));
@@ -120,7 +124,7 @@ void SpeciesPanel::standChanged() {
     const int sum = window().hasStand() ? sumOfShares(window().stand()) : 0;
     ui.LabelFelSumma->setVisible(sum != 0 && sum != 100);
     window().setFault(TFormMdiFplAvd::FelSumma, false); // an old register's sums lock nobody in
-    VisaDiamHojd();
+    forgetTyped();
 }
 
 void SpeciesPanel::refresh() {
@@ -152,6 +156,26 @@ void SpeciesPanel::VisaDiamHojd() {
     show(ui.DBEditHojd, window().hasStand() ? window().stand().HOJD : 0);
     for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd})
         mean->setReadOnly(!window().hasStand() || window().stands().isReadOnly());
+}
+
+void SpeciesPanel::forgetTyped() {
+    auto& ui = *window().ui;
+    for (QLineEdit* mean : {ui.DBEditDiam, ui.DBEditHojd})
+        mean->setModified(false);
+    VisaDiamHojd();
+}
+
+// The two means are no fields of the record; Escape works in them as in all others.
+bool SpeciesPanel::eventFilter(QObject* object, QEvent* event) {
+    auto* mean = qobject_cast<QLineEdit*>(object);
+    if (event->type() != QEvent::KeyPress || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape ||
+        !mean->isModified())
+        return false;
+    forgetTyped();
+    mean->selectAll();
+    if (!window().stands().isModified())
+        window().stands().cancel();
+    return true;
 }
 
 // ---- shares and species --------------------------------------------------------------------------------------------
@@ -239,12 +263,25 @@ void SpeciesPanel::distribute() {
     });
 }
 
-void SpeciesPanel::rowLeft() {
-    edit([](Avd& stand) {
+// The rows make the stand's means. A species that has no figure of its own yet counts with the stand's.
+void SpeciesPanel::rowLeft(int changedRow, int changedColumn) {
+    edit([=](Avd& stand) {
         double diameter = 0, height = 0, area = 0, stems = 0;
         for (int row = 0; row < 6; ++row) {
-            diameter += stand.TSL[row] * stand.DIAMTSL[row] * 0.01;
-            height += stand.TSL[row] * stand.HTSL[row] * 0.01;
+            const int share = stand.TSL[row];
+            const auto missing = [&](int column, double value) {
+                return share > 0 && value == 0 && (row != changedRow || column != changedColumn);
+            };
+            if (missing(0, stand.DIAMTSL[row]))
+                stand.DIAMTSL[row] = stand.DIAM;
+            if (missing(1, stand.HTSL[row]))
+                stand.HTSL[row] = stand.HOJD;
+            if (missing(2, stand.GYTSL[row]))
+                stand.GYTSL[row] = float(stand.GYTA * 0.01 * share);
+            if (missing(3, stand.STAMTSL[row]))
+                stand.STAMTSL[row] = whole(stand.STAM * 0.01 * share);
+            diameter += share * stand.DIAMTSL[row] * 0.01;
+            height += share * stand.HTSL[row] * 0.01;
             area += stand.GYTSL[row];
             stems += stand.STAMTSL[row];
         }

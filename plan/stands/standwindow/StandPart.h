@@ -3,7 +3,8 @@
 //
 //     class MeasuresPage : public StandPart {
 //     public:
-//         explicit MeasuresPage(TFormMdiFplAvd& window) : StandPart(window) { ui_.setupUi(window.page(StandPage::Atgard)); }
+//         explicit MeasuresPage(TFormMdiFplAvd& window) : StandPart(window) {
+//         ui_.setupUi(window.page(StandPage::Atgard)); }
 //
 // and one line in makePages() (plan/stands/pages/Pages.cpp).
 #pragma once
@@ -43,7 +44,8 @@ public:
     // What follows from the record's figures is to be shown anew: after standChanged(), a save, a recalculation and a
     // change of page. Never edits the register.
     virtual void refresh() {}
-    // The page (see `page`) came to the front, or another stand came while it was there: load what only this page shows.
+    // The page (see `page`) came to the front, or another stand came while it was there: load what only this page
+    // shows.
     virtual void pageShown() {}
     // "Uppdatera bestånd", before the figures are calculated: hand over what is not in the record yet.
     virtual void beforeSave() {}

@@ -11,7 +11,12 @@
 #include "tests/plan/property/PropertyFixture.h"
 
 #include <QDir>
+#include <QFileInfo>
 #include <QProcess>
+#ifdef Q_OS_LINUX
+#include <csignal>
+#include <sys/resource.h>
+#endif
 
 static QStringList textsOf(const Choices& choices) {
     QStringList texts;
@@ -271,6 +276,43 @@ TEST_F(KeyTest, KeysStayWhenOneIsTakenOrTheMapRefuses) {
     EXPECT_EQ(belongings("7", "1"), "none");
 }
 
+#ifdef Q_OS_LINUX
+// The stands are written, then the history, a longer file, finds no room.
+TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllKeysAsTheyWere) {
+    Table& history = plan().TableHIS;
+    {
+        RegisterTransaction all(history.cursor());
+        for (int i = 1500; i >= 0; --i) { // the last row, at the end of the file, is of a stand that moves
+            history.insert();
+            key("5", i ? "2" : "3").store(history.editRecord().data());
+            history.post();
+        }
+        ASSERT_EQ(all.commit(), RegisterStatus::Ok);
+    }
+    const rlim_t limit = 200000;
+    ASSERT_LT(QFileInfo(stands().path()).size(), qint64(limit));
+    ASSERT_GT(QFileInfo(history.path()).size(), qint64(limit));
+    std::vector<KeyChange> renamed;
+    renameMapAreas = [&](const std::vector<KeyChange>& changes) {
+        renamed.insert(renamed.end(), changes.begin(), changes.end());
+        return true;
+    };
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit before;
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small{limit, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool done = BytNycklar({{key("5", "3"), key("5", "4")}, {key("5", "1"), key("5", "3")}});
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_FALSE(done);
+    EXPECT_EQ(belongings("5", "1"), "text 1, gjort 1");
+    EXPECT_EQ(belongings("5", "3"), "text 3, gjort 3");
+    EXPECT_EQ(belongings("5", "4"), "none");
+    ASSERT_EQ(renamed.size(), 4u);
+    EXPECT_EQ(renamed[0].from, renamed[2].to);
+}
+#endif
+
 TEST_F(KeyTest, ADeletedStandTakesItsLayersHistoryAndTextsAlong) {
     ASSERT_TRUE(InfogaAvd({.parcel = "5", .number = "2", .layer = "1"}));
     ASSERT_TRUE(FindHelaNyckel(key("5", "2").text()));
@@ -377,7 +419,7 @@ TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("GRANSYN_HOME", home->path());
         program.setProcessEnvironment(environment);
-        program.start(TestSupport::programsFolder() + "/gsydef", arguments);
+        program.start(TestSupport::installationFolder() + "/gsydef", arguments);
         program.waitForFinished();
         return program.exitCode();
     };

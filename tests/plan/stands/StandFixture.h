@@ -26,7 +26,7 @@ protected:
             stands().edit();
             Avd& stand = stands().editRow<Avd>();
             stand.AREAL = 4;
-            stand.AGOSLAG = 1;
+            stand.AGOSLAG = 0;
             stand.ALDER = 60;
             stand.H100.set(QStringLiteral("T24"));
             stand.VOLHA = 150;

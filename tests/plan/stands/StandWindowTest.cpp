@@ -1,4 +1,6 @@
 #include "common/StandAreas.h"
+#include "common/records/Fast.h"
+#include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
 #include "plan/stands/key/StandNumberText.h"
 #include "plan/stands/settings/StandSettings.h"
@@ -63,6 +65,8 @@ TEST_F(StandWindowTest, AMeanIsStoredForEverySpeciesThatHasAShare) {
     enter();
     EXPECT_EQ(stand().DIAM, 217);
     EXPECT_EQ(text("DBEditDiam"), "21,7");
+    EXPECT_EQ(stand().HOJD, 150); // no species had a height of its own
+    EXPECT_EQ(stand().GYTA, 22);
 }
 
 TEST_F(StandWindowTest, EnterGoesTheWayAPlannerWrites) {
@@ -100,6 +104,21 @@ TEST_F(StandWindowTest, WhatIsTypedGoesWithTheStandWhenTheUserMovesOn) {
     main->step(-1);
     EXPECT_EQ(stand().VOLTOT, 1200);
     EXPECT_NE(stand().TILLV, growth);
+}
+
+TEST_F(StandWindowTest, WhatIsTakenBackIsNotStored) {
+    const auto before = filesOf(home->filePath("Lillskog"));
+    type("DBEditDiam", "31");
+    QTest::keyClick(control("DBEditDiam"), Qt::Key_Escape);
+    EXPECT_EQ(text("DBEditDiam"), "20,0");
+    type("DBEditHojd", "9");
+    EXPECT_TRUE(main->SpeedButtonAngra->isEnabled());
+    main->SpeedButtonAngra->click();
+    EXPECT_EQ(text("DBEditHojd"), "15,0");
+    control("edAreal")->setFocus();
+    EXPECT_FALSE(stands().isEditing());
+    main->step(1);
+    EXPECT_TRUE(filesOf(home->filePath("Lillskog")) == before);
 }
 
 TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
@@ -210,14 +229,58 @@ TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
     EXPECT_EQ(place(), "3/7");
 }
 
+TEST_F(StandWindowTest, StandsNumberedByTheirPlaceOnTheMapAreFoundByIt) {
+    ASSERT_TRUE(
+        BytNycklar({{StandKey(HelaNyckel()), StandKey(HelaNyckel()).with(StandKey::AVDNR, u"00503000070400")}}));
+    Table& property = plan().TableFAST;
+    property.edit();
+    SetFastAvtTyp(1);
+    property.editRow<Fast>().MULTIPLAN = 2;
+    property.post();
+    stands().first();
+    EXPECT_FALSE(control("EditAvdNr")->isVisible());
+    EXPECT_TRUE(control("DBTextFastid")->isVisible());
+    while (stand().AVDNR.text().trimmed().size() < 14)
+        main->step(1);
+    EXPECT_EQ(text("edKartaY") + text("edAvdNrY") + u' ' + text("edKartaX") + text("edAvdNrX"), "00503 00704");
+    // Passing through changes nothing and goes nowhere.
+    const QString key = HelaNyckel();
+    control("edAvdNrY")->setFocus();
+    control("edAreal")->setFocus();
+    EXPECT_EQ(HelaNyckel(), key);
+    main->step(-1);
+    type("edKartaY", "5");
+    type("edAvdNrY", "3");
+    type("edKartaX", "7");
+    type("edAvdNrX", "4");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(HelaNyckel(), key);
+}
+
+TEST_F(StandWindowTest, TextsGrowWithTheWindowWhenTheUserWantsIt) {
+    standSettings().autoresize = true;
+    const QSize size(1200, 800);
+    main->resize(size);
+    QCoreApplication::processEvents();
+    const double usual = window->font().pointSizeF();
+    const int width = control("edAreal")->width();
+    main->resize(size * 2);
+    QCoreApplication::processEvents();
+    EXPECT_GT(window->font().pointSizeF(), usual * 1.5);
+    EXPECT_GT(control("edAreal")->width(), width * 1.4);
+    main->resize(size);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(control("edAreal")->width(), width);
+    standSettings().autoresize = false;
+}
+
 TEST(StandNumbers, AreShownAndReadInThreeWays) {
     StandKey key;
     key.set(StandKey::AVDNR, u"12").set(StandKey::AVDDEL, u"3");
     EXPECT_EQ(AvdNrText(key, 0), "12.3");
     EXPECT_EQ(AvdNrText(key.with(StandKey::AVDDEL, u"0"), 0), "12");
-    for (const auto& [mode, six, coded, text] :
-         {std::tuple(1, "5 7 3 4  ", "00503000070400", "005-007-03-04-00-00"),
-          {2, "5 7 3 4 1 x", "00500310070040", "005-007-003-004-1-0"}}) {
+    for (const auto& [mode, six, coded, text] : {std::tuple(1, "5 7 3 4  ", "00503000070400", "005-007-03-04-00-00"),
+                                                 {2, "5 7 3 4 1 x", "00500310070040", "005-007-003-004-1-0"}}) {
         const QString digits = codedNumber(QString::fromLatin1(six).split(u' '), mode);
         EXPECT_EQ(digits, coded);
         EXPECT_EQ(AvdNrText(key.with(StandKey::AVDNR, digits), mode), text);
@@ -297,6 +360,16 @@ TEST_F(StandWindowTest, SavingCalculatesAndStores) {
     EXPECT_GT(stand().TILLV, 0);
     EXPECT_EQ(stand().SENASTDATUM.date(), QDate::currentDate());
 
+    // Findings are told of; the stand is stored all the same.
+    standSettings().rimlighetskontroll = true;
+    stands().edit();
+    stands().editRow<Avd>().AGOSLAG = 99;
+    says.clear();
+    EXPECT_TRUE(window->MenuSparaClick());
+    standSettings().rimlighetskontroll = false;
+    EXPECT_TRUE(says.said().join(u'\n').contains(QStringLiteral("Ägoslag 99 finns inte")));
+    EXPECT_FALSE(stands().isEditing());
+
     type("EditALDER", "gammal");
     window->MenuSparaClick();
     EXPECT_EQ(text("EditALDER"), "gammal"); // refused, and still there to be mended
@@ -308,7 +381,8 @@ TEST_F(StandWindowTest, SavingCalculatesAndStores) {
 TEST_F(StandWindowTest, EachWindowKeepsItsOwnProperty) {
     QString error;
     ASSERT_TRUE(PropertyMaker::create(
-        {.projectFolder = home->path(), .name = "Storskog", .year = 2020, .title = "Storskog 3:1", .county = 6}, &error));
+        {.projectFolder = home->path(), .name = "Storskog", .year = 2020, .title = "Storskog 3:1", .county = 6},
+        &error));
     TActProjPara other = activeProject();
     other.property = "Storskog", other.year = "2020";
     main->openProperty(other);
@@ -323,11 +397,20 @@ TEST_F(StandWindowTest, EachWindowKeepsItsOwnProperty) {
     EXPECT_EQ(main->DBNavigator->table(), &window->stands());
     EXPECT_EQ(main->findChild<QLabel*>("panel4")->text(), "Antal 4");
 
+    // What is being written waits while the user looks at the other property.
+    type("DBEditDiam", "33");
+    main->windows().activate(second);
+    main->windows().activate(window);
+    EXPECT_EQ(text("DBEditDiam"), "33,0");
+    EXPECT_TRUE(stands().isEditing());
+
     second->parentWidget()->close();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_TRUE(window->stands().isOpen());
     main->step(1);
     EXPECT_EQ(place(), "1/2");
+    main->step(-1);
+    EXPECT_EQ(stand().DIAMTSL[0], 330);
 }
 
 TEST_F(StandWindowTest, SteppingByNumberVisitsEachNumberOnce) {
@@ -351,6 +434,15 @@ TEST_F(StandWindowTest, TheTableShowsTheSameStand) {
     EXPECT_TRUE(grid->isVisible());
     EXPECT_EQ(grid->currentIndex().row(), 1);
     QTest::keyClick(grid, Qt::Key_Down);
+    // What is written there is calculated as in the form; keys and shares are the form's.
+    const auto cell = [&](const char* field) {
+        return grid->currentIndex().siblingAtColumn(grid->columnOf(QString::fromLatin1(field)));
+    };
+    EXPECT_FALSE(cell("AVDNR").flags() & Qt::ItemIsEditable);
+    EXPECT_FALSE(cell("TSL1").flags() & Qt::ItemIsEditable);
+    ASSERT_TRUE(grid->model()->setData(cell("VOLHA"), QStringLiteral("200"), Qt::EditRole));
+    stands().post();
+    EXPECT_EQ(stand().VOLTOT, 800);
     button->click();
     EXPECT_FALSE(grid->isVisible());
     EXPECT_FALSE(button->isChecked());

@@ -1,0 +1,76 @@
+#include "plan/stands/economy/EconomyPage.h"
+
+#include "plan/stands/economy/FplInKo.h"
+#include "plan/stands/economy/StandEconomy.h"
+#include "plan/stands/settings/StandSettings.h"
+#include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Text.h"
+#include "platform/widgets/FocusRules.h"
+#include "ui_EconomyPage.h"
+
+static bool measuresUnderBark() {
+    return !Text::sameText(standSettings().atgardsvolymenhet, u"m3sk");
+}
+
+EconomyPage::EconomyPage(TFormMdiFplAvd& window) : StandPart(window) {
+    Ui::EconomyPage ui;
+    ui.setupUi(window.page(StandPage::Ekonomi));
+    FocusWatch& focus = window.focus();
+    const auto recalculate = [&window](const FieldExit& exit) {
+        if (exit.changed)
+            window.RaknaOmAvd();
+    };
+    for (int measure = 1; measure <= 4; ++measure)
+        for (const char* name :
+             {"DBEditIncomeFix%1", "DBEditIncomeVar%1", "DBEditCostFix%1", "DBEditCostVar%1", "DBEditTim%1"})
+            focus.onExit(window.control(QString::fromLatin1(name).arg(measure)), recalculate);
+    for (QWidget* field : {static_cast<QWidget*>(ui.DBCheckBoxBudatg1), static_cast<QWidget*>(ui.DBEditVardeMark),
+                           static_cast<QWidget*>(ui.DBCheckBoxManuelltMarkvarde)})
+        focus.onExit(field, recalculate);
+    // The calculation sets some figures itself unless they are marked as the user's own. One that he writes is.
+    connect(&window.stands(), &Table::fieldChanged, this, [&window](Field* field) {
+        static const QStringList first{QStringLiteral("INCOMEFIXATG1"), QStringLiteral("INCOMEVARATG1"),
+                                       QStringLiteral("COSTFIXATG1"), QStringLiteral("COSTVARATG1")};
+        if (first.contains(field->name()) && window.stand().BUDGETATG[0] && !window.stand().BERATG1)
+            window.stands().field(u"BERATG1").setBoolean(true);
+        else if (field->name() == u"VARDEMARK" && !window.stand().ManuelltMarkvarde)
+            window.stands().field(u"ManuelltMarkvarde").setBoolean(true);
+    });
+    connect(ui.btnInKo, &QPushButton::clicked, this, [this] { VisaInKo(); });
+}
+
+void EconomyPage::propertyChanged() {
+    const QString unit = measuresUnderBark() ? QStringLiteral("m3fub") : QStringLiteral("m3sk");
+    for (const auto& [name, text] :
+         {std::pair("lblNettoEnhet", "/%1"), {"lblIntaktEnhet", "Intäkt (/%1)"}, {"lblKostnadEnhet", "Kostnad (/%1)"}})
+        window().control<QLabel>(QString::fromLatin1(name))->setText(QString::fromUtf8(text).arg(unit));
+}
+
+void EconomyPage::refresh() {
+    const Avd& stand = window().stand();
+    int sum = 0, hours = 0;
+    const auto show = [this](const QString& name, const QString& text) {
+        window().control<QLabel>(name)->setText(text);
+    };
+    for (int slot = 0; slot < 4; ++slot) {
+        const MeasureEconomy line =
+            economyOf(stand, slot, measureOf(stand.CUT[slot], window().plan()), measuresUnderBark());
+        show(QStringLiteral("lblAtgard%1").arg(slot + 1), line.text);
+        show(QStringLiteral("lblNetto%1").arg(slot + 1),
+             stand.CUT[slot] > 0 ? Numbers::formatMask(QStringLiteral(",0"), line.net) : QString());
+        show(QStringLiteral("lblNetto%1M3sk").arg(slot + 1), line.netPerUnit);
+        sum += line.net;
+        hours += stand.TIMATG[slot];
+    }
+    show(QStringLiteral("lblNetto"), Numbers::formatMask(QStringLiteral(",0"), sum));
+    show(QStringLiteral("lblTimmar"), QString::number(hours));
+    window().control(QStringLiteral("btnInKo"))->setEnabled(stand.BUDGETATG[0]);
+    window().markPage(StandPage::Ekonomi, true);
+}
+
+void EconomyPage::VisaInKo() {
+    window().RaknaOmAvd(); // what was just written
+    TFormInKo(window()).exec();
+    window().SetNyAvd();
+}

@@ -1,0 +1,27 @@
+// What a stand's planned measures earn and cost, in kronor, for display. What reports read (CUTNETTO) is stored by the
+// stand calculation in the same way.
+#pragma once
+
+#include "common/records/Avd.h"
+#include "plan/data/property/CodeTexts.h"
+
+// Fixed parts, and as much per unit of the measure: of the given quantity for a volume measure, of the hectares that
+// `areaShare` percent of the productive area make for an area measure. Other kinds have fixed parts only.
+struct MeasureFigures {
+    double areaShare = 0; // percent
+    double costPerUnit = 0, fixedCost = 0, incomePerUnit = 0, fixedIncome = 0;
+};
+double measureQuantity(const MeasureInfo& measure, double areaShare, double productiveArea, double quantity);
+int AtgardNetto(const MeasureInfo& measure, const MeasureFigures& figures, double productiveArea, double quantity);
+
+// One line of the page "Ekonomi"; slots from 0.
+struct MeasureEconomy {
+    QString text; // "Gallring 85 m3sk"; nothing without a measure
+    int net = 0;
+    QString netPerUnit; // nothing without a quantity
+};
+// `underBark`: the first measure is reckoned in m3fub.
+MeasureEconomy economyOf(const Avd& stand, int slot, const MeasureInfo& measure, bool underBark);
+
+// "da", "dg" or "dgv": how the property states diameters.
+QString diameterKind(int diamTyp);

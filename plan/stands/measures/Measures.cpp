@@ -1,0 +1,52 @@
+#include "plan/stands/measures/Measures.h"
+
+#include "common/StandAreas.h"
+#include "platform/base/Numbers.h"
+
+namespace Measures {
+
+QString areaText(const Avd& stand, int slot) {
+    if (stand.CUT[slot] <= 0)
+        return {};
+    return Numbers::formatFixedSv(stand.ATGAREAL[slot] * StandAreas::productive(stand) * 0.01, 1, 6);
+}
+
+QString timingText(const Avd& stand, int slot, bool years, int planYear) {
+    constexpr int nothing = 3; // the code of "no measure"
+    const int priority = stand.PRI[slot];
+    if (stand.CUT[slot] <= 0 || stand.CUT[slot] == nothing)
+        return {};
+    if (priority <= 0)
+        return stand.TYPAVV[slot] ? QStringLiteral("Förfallen") : QString();
+    if (years)
+        return QString::number(planYear + priority - 1);
+    static const QString classes[] = {QStringLiteral("Omg."), QStringLiteral("Inom 5 år"), QStringLiteral("Inom 10 år"),
+                                      QStringLiteral("Efter 10 år")};
+    return classes[std::min(priority, 4) - 1];
+}
+
+bool isEmptyFrom(const Avd& stand, int slot) {
+    for (int i = slot; i < slots; ++i)
+        if (stand.CUT[i] || stand.PRI[i] || stand.UTGP[i] || stand.ATGAREAL[i] || stand.BUDGETATG[i] ||
+            !stand.TYP[i].text().trimmed().isEmpty())
+            return false;
+    return true;
+}
+
+void clearFrom(Avd& stand, int slot) {
+    for (int i = slot; i < slots; ++i) {
+        stand.CUT[i] = stand.PRI[i] = stand.UTGP[i] = stand.ATGAREAL[i] = 0;
+        stand.TYP[i].set(QStringLiteral(" "));
+        stand.BUDGETATG[i] = false;
+    }
+}
+
+bool isDescribedFrom(const Avd& stand, int code) {
+    return std::any_of(std::begin(stand.BKOD) + code, std::end(stand.BKOD), [](int each) { return each != 0; });
+}
+
+void clearDescriptionsFrom(Avd& stand, int code) {
+    std::fill(std::begin(stand.BKOD) + code, std::end(stand.BKOD), 0);
+}
+
+} // namespace Measures

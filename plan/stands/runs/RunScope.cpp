@@ -1,0 +1,31 @@
+#include "plan/stands/runs/RunScope.h"
+
+#include "platform/base/Log.h"
+
+RunScope::RunScope(TDataModule1& plan)
+    : tables_{&plan.TableAVD, &plan.TableFAST, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG} {
+    for (Table* table : tables_)
+        if (table->isEditing())
+            table->post();
+    for (Table* table : tables_)
+        table->disableControls();
+}
+
+RunScope::~RunScope() {
+    for (Table* table : tables_) {
+        try {
+            if (table->isEditing())
+                table->cancel();
+            if (table->isOpen())
+                table->refresh();
+        } catch (const RegisterError& error) {
+            Log(error.text()); // the next use of the table tells of it
+        }
+        table->enableControls();
+    }
+}
+
+void CheckRegister(const Register& reg, RegisterStatus status) {
+    if (status != RegisterStatus::Ok)
+        throw RegisterError(status, reg.errorText());
+}

@@ -1,0 +1,199 @@
+#include "rivycmd/plot/PlotFrm.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivUrval.h"
+#include "maplib/geometry/BlockLib.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/project/RivWUtil.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraKod.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "rivycmd/plot/PlotError.h"
+#include "rivycmd/plot/PlotHant.h"
+#include "rivycmd/plot/PlotKomm.h"
+#include "rivycmd/plot/Plotface.h"
+
+using P = AnvParaType;
+
+namespace {
+
+QString mm(double value) {
+    return Numbers::formatFixed(value, 0);
+}
+
+// The map's own scales again, also after an error.
+class SymbolScaleScope {
+public:
+    explicit SymbolScaleScope(const std::array<double, 3>& scales) : before_(RivData::SymbolFactors()) {
+        auto& factors = RivData::SymbolFactors();
+        factors[0] = scales[0];
+        factors[3] = scales[1];
+        factors[2] = scales[2];
+    }
+    ~SymbolScaleScope() { RivData::SymbolFactors() = before_; }
+    SymbolScaleScope(const SymbolScaleScope&) = delete;
+    SymbolScaleScope& operator=(const SymbolScaleScope&) = delete;
+
+private:
+    std::array<double, 4> before_;
+};
+
+} // namespace
+
+void PlotFrm::RunPlot(const QString& spec, const QStringList& arguments) {
+    PlotRun run(spec, arguments);
+    if (run.prepare())
+        run.execute();
+}
+
+PlotRun::PlotRun(const QString& spec, const QStringList& arguments) : Run('P', spec, arguments) {}
+
+bool PlotRun::prepare() {
+    const auto sheet = findMap(loadedMap_);
+    if (!sheet)
+        return false;
+    para_.sheets.kind = TDelbladUrval::Current;
+    para_.sheets.fromRow = para_.sheets.toRow = sheet->row;
+    para_.sheets.fromColumn = para_.sheets.toColumn = sheet->column;
+    PlotKomm::LoadMapSettings(para_);
+    return true;
+}
+
+// ---- the settings file ----
+
+SettingsHooks::Key PlotRun::startKey(const QString& key) {
+    if (key != QLatin1String("RENSA_FONTNAMN"))
+        return Key::TakesValues;
+    para_.fonts = {};
+    return Key::Complete;
+}
+
+SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, int number) {
+    if (key == QLatin1String("BASKAT") && !KommTolk::LoadBaseMap(loadedMap_))
+        return {.ok = false};
+    return PlotKomm::HandlePlotKey(para_, key, value, number);
+}
+
+std::optional<QString> PlotRun::macro(const QString& name) {
+    if (name == QLatin1String("LOGFIL"))
+        return name;
+    KommTolk::ReportError(QStringLiteral("Styrparameter"));
+    return {};
+}
+
+QStringList PlotRun::description() const {
+    return {QStringLiteral("Karta:      ") + ProjUtil::ActiveProject().mapName,
+            QStringLiteral("Delblad:    ") + RivUrval::SelectionValueText(para_.sheets),
+            QStringLiteral("Utbredning: ") + FrmUtbre::KapRektText(para_.extent).section(u' ', 1),
+            QStringLiteral("Format:     ") + PlotKomm::DescribePlotSettings(para_, 'f')};
+}
+
+// ---- the run ----
+
+QString PlotRun::missing() const {
+    QString text;
+    if (para_.toFile && para_.folder.isEmpty())
+        text += QStringLiteral(" Utkatalog");
+    if (para_.viaPlotLog && para_.plotLog.isEmpty())
+        text += QStringLiteral(" Plotlogfil");
+    if (para_.maner.isEmpty() && DefFiler::ManerPath(false).isEmpty())
+        text += QStringLiteral(" Manerfil");
+    if (text.isEmpty() && !para_.toFile && para_.format != P::HpGl && para_.format != P::PostScript)
+        text = QStringLiteral("Parametrar");
+    return text;
+}
+
+void PlotRun::loadSheets() {
+    MapState& map = RivData::map();
+    const bool current = para_.sheets.kind == TDelbladUrval::Current || para_.sheets.kind == TDelbladUrval::None;
+    if (current && RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column)))
+        return;
+    if (!closeOpenMap())
+        throw PlotError(QStringLiteral("Kartan är öppen"));
+    if (!RivUrval::LoadSelectedSheets(true, para_.sheets))
+        throw PlotError(QStringLiteral("Delblad kunde ej läsas in"));
+    Lagra::SetChanged(false);
+    if (para_.sheets.count == 0)
+        throw PlotError(QStringLiteral("Inga delblad hittades."));
+}
+
+MapRect PlotRun::plotWindow() const {
+    if (para_.extent.kind == 'M' || para_.extent.kind == 'U') {
+        const Box box = BlockLib::MapExtent(para_.extent.kind == 'M');
+        return box.empty() ? MapRect{} : MapRect{double(box.x0), double(box.y0), double(box.x1), double(box.y1)};
+    }
+    const auto [rect, error] = FrmUtbre::ComputeKapRect(para_.extent);
+    if (!error.isEmpty())
+        throw PlotError(error);
+    return rect;
+}
+
+void PlotRun::writeParameters() const {
+    RunReport& page = *runState().para.messages;
+    const MapRect& window = Plotface::state().window;
+    const double unit = RivData::UnitMm() * RivData::MapScale() / para_.scale;
+    const PlotHant::Size size = PlotHant::OutputSize();
+    const bool raster = para_.format == P::Raster;
+    const auto out = [&](double length, double most) {
+        if (!raster)
+            return mm(length);
+        return mm((most > 0 && most < length ? most : length) / para_.pixelMm);
+    };
+    QStringList scales;
+    for (const double scale : para_.symbolScales)
+        scales += Numbers::formatFixed(scale, 2);
+    const QStringList head = description();
+    for (const QString& line : head.first(3))
+        page.add(line);
+    page.add(QStringLiteral("    Kartan: %1 * %2 mm")
+                 .arg(mm((window.x1 - window.x0) * unit), mm((window.y1 - window.y0) * unit)));
+    page.add(QStringLiteral("        Ut: %1 * %2%3%4")
+                 .arg(out(size.width, para_.maxWidth), out(size.height, para_.maxHeight),
+                      raster ? QStringLiteral(" pixlar") : QStringLiteral(" mm"),
+                      Plotface::state().upright ? QString() : QStringLiteral(" Liggande")));
+    page.add(QStringLiteral("     Skala: 1:%1 (%2)").arg(mm(para_.scale), scales.join(u' ')));
+    page.add(head[3]);
+    page.add(para_.toFile ? QStringLiteral("Utkatalog:  ") + para_.folder
+                          : QStringLiteral("Skrivare:  ") + para_.printer);
+    page.add(QStringLiteral("Skapade filer via ") +
+             (para_.viaPlotLog
+                  ? QStringLiteral("plotlog: ") + para_.plotLog
+                  : QStringLiteral("manér: ") + (para_.maner.isEmpty() ? DefFiler::ManerPath(false) : para_.maner)));
+}
+
+void PlotRun::work() {
+    if (const QString text = missing(); !text.isEmpty())
+        throw PlotError(text);
+    // What this program cannot plot yet is said before anything is made.
+    if (para_.format != P::PostScript && para_.format != P::Raster)
+        throw PlotError(PlotKomm::DescribePlotSettings(para_, 'f') +
+                        QStringLiteral(" finns inte i det här programmet ännu"));
+    if (para_.viaPlotLog)
+        throw PlotError(QStringLiteral("Plotlog finns inte i det här programmet ännu"));
+    if (para_.frame || para_.crosses || para_.registrationMarks || !para_.title.isEmpty())
+        report().add(QStringLiteral("OBS!! %1 finns inte i det här programmet ännu och ritas inte.")
+                         .arg(PlotKomm::DescribePlotSettings(para_, 'l').trimmed()));
+
+    const QString maner =
+        para_.maner.isEmpty() ? DefFiler::ManerPath() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), para_.maner);
+    if (!LagraMan::LoadManer(maner))
+        throw PlotError(QStringLiteral("Kunde ej läsa in manerfil: ") +
+                        (para_.maner.isEmpty() ? DefFiler::ManerPath(false) : para_.maner));
+    const SymbolScaleScope scales(para_.symbolScales);
+    loadSheets();
+    const MapRect window = plotWindow();
+    if (!(window.x0 + 2 < window.x1 && window.y0 < window.y1))
+        throw PlotError(QStringLiteral(" utbredning"));
+
+    Plotface::state().para = para_;
+    const auto pages = PlotHant::PreparePages(window);
+    writeParameters();
+    PlotHant::PreparePlot();
+    LagraKod::SetupAttributeCodes('P', RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(para_.sheets)));
+    for (const PlotHant::Page& page : pages) {
+        PlotHant::ComputeTransform(page.window, window);
+        PlotHant::PlotFilms(page, true);
+    }
+}

@@ -1,0 +1,339 @@
+#include "rivycmd/plot/PlotHant.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/Meny.h"
+#include "maplib/definitions/RivData.h"
+#include "maplib/draw/Grafikli.h"
+#include "maplib/draw/RitaText.h"
+#include "maplib/draw/StateScope.h"
+#include "maplib/draw/Uppritni.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/store/MapStore.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "rivycmd/cmd/RunState.h"
+#include "rivycmd/plot/PlotError.h"
+#include "rivycmd/plot/PlotHooks.h"
+#include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/drivers/PlotPost.h"
+#include "rivycmd/plot/drivers/PlotRast.h"
+
+#include <QSet>
+#include <cmath>
+
+using Plotface::para;
+using P = AnvParaType;
+
+namespace {
+
+void say(const QString& text) {
+    if (RunReport* page = runState().para.messages)
+        page->add(text);
+}
+
+bool somethingDeselected() {
+    for (const ObjectType type :
+         {ObjectType::Point, ObjectType::Line, ObjectType::Area, ObjectType::Text, ObjectType::Symbol})
+        for (int code = 0; code < Codes::of(type); ++code)
+            if (!RivData::IsCodeSelected(type, code))
+                return true;
+    return false;
+}
+
+std::unique_ptr<TPlotDriver> makeDriver() {
+    if (para().format == P::Raster)
+        return std::make_unique<PlotRast>(para().bitsPerPixel <= 8 || para().image == P::Gif ? PlotHant::RasterPalette()
+                                                                                             : QList<QRgb>());
+    return std::make_unique<PlotPost>();
+}
+
+// ---- drawing ----
+
+// The drawing layer draws for the plot until the scope ends.
+class PlotOutput {
+public:
+    PlotOutput() {
+        Grafikli::state().cmyk = true;
+        Grafikli::state().penMode = 1;
+        Grafikli::SetSmooth(false);
+        Grafikli::ForgetMissing();
+        RitaText::State& text = RitaText::state();
+        text = {};
+        text.rotatedFont = true;
+        if (para().format == P::Raster)
+            return;
+        text.smallInFull = true;
+        text.fontForced = para().format == P::PostScript;
+        text.letterByLetter = para().letterByLetter;
+        const MapRect& window = Plotface::state().window;
+        Grafikli::SetCanvas(nullptr);
+        Grafikli::SetView(true, 0, 0, Numbers::toInt32(window.x1 - window.x0), Numbers::toInt32(window.y1 - window.y0),
+                          1, Numbers::toInt32(window.x0), Numbers::toInt32(window.y0));
+        Grafikli::SetDriver(&hooks_);
+    }
+
+private:
+    const Grafikli::Scope keep_;
+    const StateScope<RitaText::state> keepText_;
+    PlotHooks hooks_;
+};
+
+// One output file: the pens of one drawing order. `film` is the number of a colour or colour group, else -1.
+struct Film {
+    const ManerOrder* order = nullptr;
+    int number = -1;
+    QString name;
+};
+
+// Percent of the film's colour, or of black; negative: the pen is not on the film.
+int percentOf(const TManerDef& definition, int pen, int film) {
+    if (film < 0)
+        return definition.Pen[definition.Type == ObjectType::Point ? 0 : pen].Tone;
+    return LagraMan::PenSeparation(definition, pen, film, para().colours == P::FourFilms);
+}
+
+// Calls back with every pen of the order that has something to draw.
+template <class Visit> void walk(const TManerListor& set, const Film& film, Visit visit) {
+    for (const TManerOrderEntry& entry : *film.order) {
+        const TManerDef* definition = Uppritni::ResolveDrawEntry(set, entry);
+        if (!definition || !mapStore().hasObjects(entry.type, entry.code))
+            continue;
+        const int percent = para().colours == P::Colour ? 100 : percentOf(*definition, entry.pen, film.number);
+        if (film.number >= 0 && percent < 0)
+            continue;
+        if (!visit(entry, *definition, std::max(percent, 0)))
+            return;
+    }
+}
+
+bool hasObjects(const TManerListor& set, const Film& film) {
+    bool any = false;
+    walk(set, film, [&](const auto&...) { return !(any = true); });
+    return any;
+}
+
+void drawList(const TManerListor& set, const Film& film, LongRun& run) {
+    Plotface::SetPenNumber(std::max(film.number, 0));
+    walk(set, film, [&](const TManerOrderEntry& entry, const TManerDef& definition, int percent) {
+        run.setText(QLatin1Char("PLYTS"[int(entry.type)]) + QString::number(entry.code));
+        const TManerPen& pen = definition.Pen[entry.pen];
+        Plotface::SetGrey(percent);
+        if (pen.hasScreen())
+            Plotface::SetScreen({pen.screen().frequency, pen.screen().angle, pen.screen().spot});
+        Uppritni::DrawCode(entry.type, definition, entry.code, entry.pen);
+        if (pen.hasScreen())
+            Plotface::RestoreScreen();
+        run.step();
+        if (Meny::AbortRequested())
+            throw PlotError(QStringLiteral("Plottningen avbröts"));
+        return true;
+    });
+}
+
+void drawLabels() {
+    const bool colour = para().colours == P::Colour;
+    if (colour) {
+        Grafikli::SetColor(7, {0, 0, 0, 100});
+        Grafikli::SetOverprint(true);
+    } else {
+        Plotface::SetGrey(100);
+        RitaText::SetTextFrame(0, 0, 0);
+    }
+    RitaText::DrawAreaLabels(!colour);
+}
+
+void plotFile(const TManerListor& set, const Film& film, const QString& name, bool labels) {
+    const PlotOutput output;
+    const auto driver = makeDriver();
+    LongRun run(film.name.isEmpty() ? QStringLiteral("Plottning") : film.name, qint64(film.order->size()) + 1);
+    struct Close { // an error leaves no driver behind
+        ~Close() { Plotface::state().driver = nullptr; }
+    } const close;
+    Plotface::OpenPlot(name, *driver);
+    do {
+        drawList(set, film, run);
+        if (labels)
+            drawLabels();
+    } while (driver->NextBand());
+    Plotface::ClosePlot();
+    say(name);
+}
+
+std::vector<Film> filmsOf(const TManerListor& set) {
+    if (!para().films())
+        return {{&set.order[para().colours == P::Colour ? TManerListor::DrawOrder : TManerListor::PlotOrder], -1, {}}};
+    std::vector<Film> films;
+    if (para().colours == P::FourFilms) {
+        for (const char* name : {"CYAN", "MAGE", "GUL", "SVAR"})
+            films.push_back(
+                {&set.order[TManerListor::ProcessOrder + films.size()], int(films.size()), QString::fromLatin1(name)});
+        return films;
+    }
+    for (int i = 0; i < TManerListor::films; ++i) {
+        const QString& name = set.filmNames[i];
+        films.push_back(
+            {&set.order[TManerListor::FilmOrder + i], i, name.isEmpty() ? QStringLiteral("GR%1").arg(i) : name});
+    }
+    return films;
+}
+
+// The map's symbology as a plot orders it; drawing may be asked for while it is reloaded.
+std::shared_ptr<const TManerListor> symbology() {
+    return LagraMan::Set();
+}
+
+} // namespace
+
+void PlotHant::PreparePlot() {
+    P& p = Plotface::state().para;
+    if (somethingDeselected())
+        messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
+    if (p.toFile) {
+        while (p.folder.size() > 1 && (p.folder.endsWith(u'\\') || p.folder.endsWith(u'/')))
+            p.folder.chop(1);
+        if (p.folder.isEmpty())
+            throw PlotError(QStringLiteral("Plott mapp saknas."));
+        if (Paths::folderOf(p.folder).isEmpty())
+            p.folder = Paths::join(Paths::programFolder(), p.folder);
+        if (!Paths::folderExists(p.folder) && !Files::makeFolder(p.folder))
+            throw PlotError(QStringLiteral("Kan ej skapa mappen ") + p.folder);
+    }
+    if (!p.startInitFile.isEmpty() && !Paths::fileExists(p.startInitFile))
+        throw PlotError(QStringLiteral("Start initfilen %1 saknas.").arg(p.startInitFile));
+    if (!p.endInitFile.isEmpty() && !Paths::fileExists(p.endInitFile))
+        throw PlotError(QStringLiteral("Slut initfilen %1 saknas.").arg(p.endInitFile));
+}
+
+void PlotHant::ComputeTransform(const MapRect& window, const MapRect& whole) {
+    const P& p = para();
+    Plotface::State& s = Plotface::state();
+    const double factor = RivData::MapScale() / p.scale;
+    s.scaleFactor = p.format == P::PostScript ? 1 : factor;
+    s.postScriptRatio = p.format == P::PostScript ? factor : 1;
+    s.mmPerUnit = RivData::UnitMm() * s.scaleFactor;
+    s.window = window;
+
+    const auto paperOf = [&](const MapRect& rect) {
+        // Room for what stands around the map.
+        const double side =
+            p.margin + (p.registrationMarks ? 10 : 0) + (p.frame ? p.frameOffset + p.frameWidth / 2 : 0);
+        const bool labels = p.crosses && p.crossLabels;
+        const double left = side + (labels && !p.registrationMarks ? 10 : 0);
+        const double top = left + (!p.title.isEmpty() && (labels || !p.registrationMarks) ? 10 : 0);
+        const double k = s.mmPerUnit, r = s.postScriptRatio;
+        return MapRect{rect.x0 * k - left / r, rect.y0 * k - top / r, rect.x1 * k + side / r, rect.y1 * k + side / r};
+    };
+    s.paper = paperOf(window);
+    Plotface::SetClipWindow(PointD(window.x0, window.y0) * s.mmPerUnit, PointD(window.x1, window.y1) * s.mmPerUnit);
+
+    const MapRect full = paperOf(whole);
+    const bool wide = full.x1 - full.x0 > full.y1 - full.y0;
+    const bool upright = p.format == P::Raster || p.upright == P::AlwaysUpright || (p.upright == P::RuleS && !wide) ||
+                         (p.upright == P::RuleL && wide);
+    PointD offset = PointD(p.offsetX, p.offsetY) * (1 / s.postScriptRatio);
+    if (p.format == P::HpGl && p.centred) {
+        offset = {-(s.paper.x1 - s.paper.x0) / 2, -(s.paper.y1 - s.paper.y0) / 2};
+        if (!upright)
+            std::swap(offset.x, offset.y);
+    }
+    Plotface::SetPlotTransform(upright, offset.x, offset.y);
+}
+
+PlotHant::Size PlotHant::OutputSize() {
+    const Plotface::State& s = Plotface::state();
+    return {s.sheet.width * s.postScriptRatio, s.sheet.height * s.postScriptRatio};
+}
+
+std::vector<PlotHant::Page> PlotHant::PreparePages(const MapRect& whole) {
+    ComputeTransform(whole, whole);
+    const P& p = para();
+    if (!p.pages)
+        return {{whole, {}}};
+    const Plotface::State& s = Plotface::state();
+    const double mm = s.mmPerUnit * s.postScriptRatio; // on paper, a map unit
+    const double around = (s.paper.x1 - s.paper.x0) * s.postScriptRatio - (whole.x1 - whole.x0) * mm,
+                 along = (s.paper.y1 - s.paper.y0) * s.postScriptRatio - (whole.y1 - whole.y0) * mm;
+    const double width = ((s.upright ? p.maxWidth : p.maxHeight) - around) / mm,
+                 height = ((s.upright ? p.maxHeight : p.maxWidth) - along) / mm, overlap = p.overlap / mm;
+    if (!(width > 0 && height > 0))
+        return {{whole, {}}};
+    constexpr size_t most = 10'000;
+    // Where the pages of one direction begin. An overlap as large as the page would never come to an end.
+    const auto starts = [&](double from, double to, double size) {
+        std::vector<double> at{from};
+        const double slack = p.format == P::Raster ? p.pixelMm / mm : 0;
+        while (at.back() + size < to - slack && overlap < size && at.size() < most)
+            at.push_back(at.back() + size - overlap);
+        return at;
+    };
+    if (overlap >= width || overlap >= height)
+        throw PlotError(QStringLiteral("Sidornas överlapp är större än sidan"));
+    const auto columns = starts(whole.x0, whole.x1, width), rows = starts(whole.y0, whole.y1, height);
+    if (columns.size() * rows.size() > most)
+        throw PlotError(QStringLiteral("För många sidor"));
+    std::vector<Page> pages;
+    for (size_t row = 0; row < rows.size(); ++row)
+        for (size_t column = 0; column < columns.size(); ++column)
+            pages.push_back(
+                {{columns[column], rows[row], std::min(columns[column] + width, whole.x1),
+                  std::min(rows[row] + height, whole.y1)},
+                 QString::number(column).rightJustified(3, u'_') + QString::number(row).rightJustified(3, u'_')});
+    return pages;
+}
+
+void PlotHant::PlotFilms(const Page& page, bool allFilms) {
+    const auto set = symbology();
+    const QString title = para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
+    const bool labels = !DefFiler::AttributePath(false).isEmpty();
+    constexpr int labelFilm = 7; // of colour groups; none of the four process films has them
+    Plotface::State& s = Plotface::state();
+    s.angle = 45;
+    if (!para().films())
+        return plotFile(*set, filmsOf(*set).front(), title + page.suffix, labels);
+
+    QSet<QString> names;
+    for (const Film& film : filmsOf(*set)) {
+        const bool any = hasObjects(*set, film);
+        if (!allFilms) {
+            const Answer answer =
+                any ? messages().ask(QStringLiteral("Ska film \"%1\" köras ut?").arg(film.name), Answer::No, true)
+                : messages().confirm(QStringLiteral("Film \"%1\" saknar objekt").arg(film.name)) ? Answer::No
+                                                                                                 : Answer::Cancel;
+            if (answer == Answer::Cancel)
+                return;
+            if (answer == Answer::No)
+                continue;
+        }
+        if (!any)
+            continue;
+        const bool four = para().colours == P::FourFilms;
+        if (four)
+            s.angle = para().screenAngles[film.number];
+        QString name = title.left(4) + film.name.left(4);
+        if (names.contains(name.toUpper())) // groups whose names begin alike
+            name = title.left(4) + QStringLiteral("GR%1").arg(film.number);
+        names += name.toUpper();
+        plotFile(*set, film, name + page.suffix, labels && !four && film.number == labelFilm);
+    }
+}
+
+QList<QRgb> PlotHant::RasterPalette() {
+    constexpr int most = 256;
+    QList<QRgb> colours{0xffffffff};
+    const auto set = symbology();
+    const auto add = [&](const Cmyk& cmyk) {
+        const QRgb colour = Grafikli::CmykToRgb(cmyk) | 0xff000000u;
+        if (colours.size() < most && !colours.contains(colour))
+            colours += colour;
+    };
+    for (const TManerOrderEntry& entry : set->order[TManerListor::DrawOrder])
+        if (const TManerDef* definition = Uppritni::ResolveDrawEntry(*set, entry);
+            definition && mapStore().hasObjects(entry.type, entry.code))
+            add(definition->Pen[entry.pen].Cmyk);
+    add({0, 0, 0, 100});
+    return colours;
+}

@@ -1,0 +1,464 @@
+#include "common/records/Fast.h"
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/FreeTexts.h"
+#include "plan/stands/catalogue/ActiveFields.h"
+#include "plan/stands/catalogue/FieldCatalogue.h"
+#include "plan/stands/economy/StandEconomy.h"
+#include "plan/stands/measures/Measures.h"
+#include "plan/stands/notes/ParcelNames.h"
+#include "plan/stands/notes/RichEdit.h"
+#include "plan/stands/settings/StandSettings.h"
+#include "platform/registers/RegisterWalk.h"
+#include "platform/rtf/Rtf.h"
+#include "platform/widgets/TableGrid.h"
+#include "tests/plan/stands/StandFixture.h"
+
+#include <QAction>
+#include <QCheckBox>
+#include <QDialog>
+#include <QHeaderView>
+#include <QMenu>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTabWidget>
+#include <QTableWidget>
+#include <QTimer>
+
+namespace {
+
+class PagesTest : public StandWindowTest {
+protected:
+    void show(StandPage page) { window->control<QTabWidget>("PageControl1")->setCurrentIndex(int(page)); }
+    void click(const char* name) {
+        control(name)->setFocus();
+        window->control<QAbstractButton>(QString::fromLatin1(name))->click();
+    }
+    QString tab(StandPage page) { return window->control<QTabWidget>("PageControl1")->tabText(int(page)); }
+
+    // Works in the dialog that `open` shows, then closes it with the button of that text.
+    void inDialog(const char* name, std::function<void()> open, std::function<void(QWidget&)> work,
+                  const char* button = "OK") {
+        bool seen = false;
+        QTimer soon;
+        soon.setSingleShot(true);
+        QObject::connect(&soon, &QTimer::timeout, &soon, [&] {
+            QWidget* dialog = QApplication::activeModalWidget();
+            ASSERT_TRUE(dialog) << name;
+            EXPECT_EQ(dialog->objectName(), name);
+            seen = true;
+            work(*dialog);
+            if (!button)
+                return static_cast<QDialog*>(dialog)->reject();
+            for (QPushButton* each : dialog->findChildren<QPushButton*>())
+                if (each->text().remove(u'&').compare(QString::fromUtf8(button), Qt::CaseInsensitive) == 0)
+                    return each->click();
+            ADD_FAILURE() << "no button " << button;
+            static_cast<QDialog*>(dialog)->reject();
+        });
+        soon.start(0);
+        open();
+        EXPECT_TRUE(seen) << name;
+    }
+    // A first measure in the budget, with its outcome calculated.
+    void planThinning() {
+        type("cbCut1", "Gallring");
+        enter();
+        type("DBEditPri1", "2");
+        type("DBEditUtg1", "30");
+        enter();
+        click("cbAtgardBudgetAtg1");
+        control("cbCut2")->setFocus();
+    }
+};
+
+Avd stand(int code, int priority, int measureClass = 2) {
+    Avd record{};
+    record.CUT[0] = qint16(code), record.PRI[0] = qint16(priority), record.TYPAVV[0] = qint16(measureClass);
+    return record;
+}
+
+} // namespace
+
+TEST(MeasuresTest, SayWhenAndWhere) {
+    const struct {
+        Avd stand;
+        bool years;
+        const char* text;
+    } cases[] = {{stand(1, 3), true, "2012"},
+                 {stand(1, 3), false, "Inom 10 år"},
+                 {stand(1, 1), false, "Omg."},
+                 {stand(1, 9), false, "Efter 10 år"},
+                 {stand(1, -2), false, "Förfallen"},
+                 {stand(1, 0, 0), true, ""},
+                 {stand(3, 2), false, ""}, // no measure
+                 {stand(0, 2), false, ""}};
+    for (const auto& [stand, years, text] : cases)
+        EXPECT_EQ(Measures::timingText(stand, 0, years, 2010), QString::fromUtf8(text));
+    Avd half = stand(2, 1);
+    half.AREAL = 3, half.ATGAREAL[0] = 50;
+    EXPECT_EQ(Measures::areaText(half, 0), "1,5");
+}
+
+TEST(StandEconomyTest, NetsFollowTheMeasuresUnit) {
+    const MeasureFigures figures{50, 40, 500, 100, 0};
+    EXPECT_EQ(AtgardNetto({1, {}, 0, 1, 0}, figures, 3, 20), 700);
+    EXPECT_EQ(AtgardNetto({1, {}, 0, 2, 0}, figures, 3, 20), -410); // 1.5 hectares
+    EXPECT_EQ(AtgardNetto({1, {}, 0, 4, 0}, figures, 3, 20), -500);
+    EXPECT_EQ(AtgardNetto({}, figures, 3, 20), 0);
+
+    Avd record = stand(2, 1);
+    record.CUT[1] = 2;
+    record.UTGV[0] = record.UTGV[1] = 100, record.AVDVOLYMUB = 80;
+    record.INCOMEVARATG[0] = record.INCOMEVARATG[1] = 10;
+    const MeasureInfo thinning{2, "Gallring", 2, 1, 0};
+    EXPECT_EQ(economyOf(record, 0, thinning, true).net, 800);
+    EXPECT_EQ(economyOf(record, 1, thinning, true).net, 1000);
+    EXPECT_EQ(economyOf(record, 0, thinning, false).text, "Gallring 100 m3sk");
+    record.UTGV[0] = 0;
+    EXPECT_EQ(economyOf(record, 0, thinning, false).netPerUnit, "");
+}
+
+TEST_F(PagesTest, ACodeIsWrittenAsTextOrNumber) {
+    auto* combo = window->control<QComboBox>("cbCut1");
+    type("cbCut1", "gal");
+    EXPECT_EQ(combo->lineEdit()->text().toLower(), "gallring");
+    EXPECT_EQ(combo->lineEdit()->selectedText(), "lring");
+    enter();
+    EXPECT_EQ(stand().CUT[0], 2);
+    EXPECT_EQ(combo->currentText(), "Gallring");
+    EXPECT_EQ(stand().ATGAREAL[0], 100); // calculated as soon as there is a measure
+    EXPECT_EQ(text("LabelAtgAreal1"), "4,0");
+    EXPECT_EQ(tab(StandPage::Atgard), "*&Åtgärder   ");
+
+    type("cbCut1", "1");
+    enter();
+    EXPECT_EQ(stand().CUT[0], 1);
+    // Nothing like it in the list: the measure stays.
+    type("cbCut1", "?x");
+    enter();
+    EXPECT_EQ(stand().CUT[0], 1);
+}
+
+TEST_F(PagesTest, ClearingAMeasureClearsTheLaterOnes) {
+    stands().edit();
+    Avd& record = stands().editRow<Avd>();
+    for (int slot = 0; slot < 4; ++slot)
+        record.CUT[slot] = 2, record.PRI[slot] = 2, record.UTGP[slot] = 10, record.TYP[slot].set(u"F"),
+        record.BKOD[slot + 1] = 5;
+    record.BKOD[0] = 5;
+    stands().recordTouched();
+    stands().post();
+
+    type("cbCut2", "");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    EXPECT_EQ(stand().CUT[0], 2);
+    EXPECT_EQ(stand().PRI[0], 2);
+    for (int slot = 1; slot < 4; ++slot) {
+        EXPECT_EQ(stand().CUT[slot], 0);
+        EXPECT_EQ(stand().PRI[slot], 0);
+        EXPECT_EQ(stand().TYP[slot].text().trimmed(), "");
+    }
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "DBEditNot"); // no priority without a measure
+
+    show(StandPage::BeskNot);
+    type("cbBKod3", "");
+    enter();
+    EXPECT_EQ(stand().BKOD[1], 5);
+    EXPECT_EQ(stand().BKOD[2] + stand().BKOD[3] + stand().BKOD[4], 0);
+}
+
+TEST_F(PagesTest, TheOtherDescriptionsStandBesideTheFirstWhenWanted) {
+    control("cbBKod1")->setFocus();
+    EXPECT_FALSE(control("cbBkod2Alt")->isVisible());
+    control("edAreal")->setFocus();
+    standSettings().visaBKoder = true;
+    control("cbBKod1")->setFocus();
+    EXPECT_TRUE(control("cbBKod5Alt")->isVisible());
+    control("cbBkod2Alt")->setFocus();
+    EXPECT_TRUE(control("cbBKod5Alt")->isVisible());
+    control("edAreal")->setFocus();
+    EXPECT_FALSE(control("cbBkod2Alt")->isVisible());
+    standSettings().visaBKoder = false;
+}
+
+TEST_F(PagesTest, FieldCommandsFollowTheField) {
+    const auto run = [this](const char* name) {
+        Q_EMIT window->PopupMenuSok->aboutToShow();
+        auto* action = window->findChild<QAction*>(QString::fromLatin1(name));
+        if (action->isEnabled())
+            action->trigger();
+        return action->isEnabled();
+    };
+    control("edAreal")->setFocus();
+    EXPECT_FALSE(run("MenuPopValj"));
+
+    // The calculated diameter goes where a typed one would.
+    const int calculated = stand().BERDIAM;
+    window->MenuSparaClick();
+    ASSERT_GT(stand().BERDIAM, 0) << calculated;
+    control("DBEditDiam")->setFocus();
+    EXPECT_TRUE(run("MenuPopValj"));
+    EXPECT_EQ(stand().DIAM, stand().BERDIAM);
+    EXPECT_EQ(stand().DIAMTSL[1], stand().BERDIAM);
+
+    show(StandPage::BeskNot);
+    control("cbBKod4")->setFocus();
+    inDialog("TFormKodregister3Val", [&] { run("MenuPopValj"); },
+             [](QWidget& dialog) {
+                 auto* grid = dialog.findChild<TableGrid*>("Grid");
+                 grid->setCurrentIndex(grid->model()->index(2, 0));
+             });
+    EXPECT_EQ(stand().BKOD[3], 3);
+
+    control("cbBKod4")->setFocus();
+    run("MenuPopEgenskaper");
+    EXPECT_TRUE(says.last().contains("gsydef saknas")) << says.last().toStdString();
+}
+
+TEST_F(PagesTest, LookingAtTheEconomyEditsNothingAndAnOwnFigureStays) {
+    planThinning();
+    show(StandPage::Ekonomi);
+    main->step(1);
+    main->step(-1);
+    EXPECT_FALSE(stands().isEditing());
+    const float income = stand().INCOMEVARATG[0];
+    EXPECT_GT(income, 0);
+    EXPECT_EQ(text("lblNetto").remove(QRegularExpression("\\s|\u00a0")), QString::number(stand().CUTNETTO[0]));
+    EXPECT_TRUE(control("btnInKo")->isEnabled());
+
+    type("DBEditIncomeVar1", "500");
+    enter();
+    EXPECT_EQ(stand().INCOMEVARATG[0], 500);
+    EXPECT_TRUE(stand().BERATG1);
+    window->MenuSparaClick();
+    EXPECT_EQ(stand().INCOMEVARATG[0], 500);
+    EXPECT_EQ(stand().CUTNETTO[0],
+              economyOf(stand(), 0, measureOf(2, plan()), false).net);
+    click("DBCheckBoxBudatg1");
+    control("DBEditIncomeVar1")->setFocus();
+    EXPECT_EQ(stand().INCOMEVARATG[0], income);
+}
+
+TEST_F(PagesTest, TheOutcomeCanBeSetByHand) {
+    planThinning();
+    show(StandPage::Ekonomi);
+    int before = 0;
+    inDialog(
+        "TFormInKo", [&] { click("btnInKo"); },
+        [&](QWidget& dialog) {
+            auto* incomes = dialog.findChild<QTableWidget*>("Intaktgrid");
+            auto* costs = dialog.findChild<QTableWidget*>("Kostnadsgrid");
+            ASSERT_GT(incomes->rowCount(), 2);
+            ASSERT_GT(costs->rowCount(), 2);
+            EXPECT_EQ(incomes->item(incomes->rowCount() - 1, 0)->text(), "Summa");
+            EXPECT_FALSE(incomes->item(0, 2)->flags() & Qt::ItemIsEditable);
+            auto* byHand = dialog.findChild<QCheckBox*>("Utbflagga");
+            byHand->click();
+            EXPECT_TRUE(stand().UTBFLAGGA);
+            EXPECT_TRUE(incomes->item(0, 2)->flags() & Qt::ItemIsEditable);
+            before = incomes->item(0, 2)->text().toInt();
+            incomes->item(0, 2)->setText(QString::number(before + 12));
+            EXPECT_EQ(dialog.findChild<QLabel*>("lblNuvarande")->text(), "+12");
+            const QString assortment = incomes->item(0, 0)->text();
+            incomes->item(0, 0)->setText("Tjära");
+            EXPECT_EQ(incomes->item(0, 0)->text(), assortment);
+            dialog.findChild<QCheckBox*>("Kostflagga")->click();
+            costs->item(1, 1)->setText("7,5");
+            dialog.findChild<QPushButton*>("btnBerakna")->click();
+            EXPECT_EQ(incomes->item(0, 2)->text().toInt(), before + 12);
+        },
+        "Stäng");
+    EXPECT_EQ(stand().VOLUTBF[0][0], before + 12);
+    EXPECT_FLOAT_EQ(stand().PRESTATION[1], 7.5F);
+
+    // A resource that is no longer known is left out; the others keep their own figures.
+    stands().edit();
+    stands().editRow<Avd>().RESURS[0] = 999;
+    stands().recordTouched();
+    stands().post();
+    inDialog(
+        "TFormInKo", [&] { click("btnInKo"); },
+        [&](QWidget& dialog) {
+            EXPECT_EQ(dialog.findChild<QTableWidget*>("Kostnadsgrid")->item(0, 1)->text(), "7,5");
+        },
+        "Stäng");
+}
+
+TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
+    auto& history = plan().TableHIS;
+    show(StandPage::Historik);
+    click("Buttonhislaggtill");
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "cbHiskod");
+    EXPECT_EQ(text("DBEditHisAreal"), "4,0");
+    type("DBEditHisNotering", "Barkborre");
+    click("ButtonHisSave");
+    EXPECT_EQ(says.last(), "Error: Du måste ange en åtgärd...");
+    show(StandPage::Atgard);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(says.last().startsWith("Error: Du har skapat ett historikvärde utan att ange någon kod\r\n"));
+    EXPECT_TRUE(window->isInFront(StandPage::Historik));
+
+    type("cbHiskod", "777");
+    enter();
+    EXPECT_EQ(says.last(), "Info: Felaktig kod");
+    EXPECT_EQ(history.row<Historik>().HISKOD, 0);
+    type("cbHiskod", "Gallring");
+    enter();
+    EXPECT_EQ(history.row<Historik>().ENHET, 1);
+    type("DBEditHisVolym", "120");
+    standSettings().anvH5Slask = true;
+    inDialog(
+        "frmUppdateraVolym", [&] { click("ButtonHisSave"); },
+        [](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblEfterHa")->text(), "120"); }, "Ja");
+    EXPECT_EQ(stand().VOLTOT, 480);
+    EXPECT_EQ(stand().VOLHA, 120);
+    EXPECT_EQ(stand().ADATE.date(), QDate::currentDate());
+    EXPECT_EQ(stand().anvh[4], 2);
+    EXPECT_EQ(tab(StandPage::Historik), "*&Historik   ");
+
+    // Only a change of the row is stored, and only what is new is asked about.
+    type("DBEditHisNotering", "Granbarkborre");
+    click("ButtonHisSave");
+    EXPECT_EQ(stand().VOLTOT, 480);
+
+    main->step(1);
+    EXPECT_TRUE(history.isEmpty());
+    EXPECT_EQ(tab(StandPage::Historik), "&Historik   ");
+    click("hisVisaFastighet");
+    EXPECT_EQ(history.positions().size(), 1U);
+    EXPECT_FALSE(control("Buttonhislaggtill")->isEnabled());
+    EXPECT_GE(window->control<TableGrid>("DBGridHistorik")->columnOf("AVDNR"), 0);
+    click("hisVisaBestand");
+    main->step(-1);
+    click("ButtonHisTabort");
+    EXPECT_TRUE(history.isEmpty());
+    EXPECT_EQ(stand().anvh[4], 0);
+    standSettings().anvH5Slask = false;
+}
+
+TEST_F(PagesTest, AVolumeDoesNotGoBelowNothing) {
+    show(StandPage::Historik);
+    click("Buttonhislaggtill");
+    type("cbHiskod", "1");
+    type("DBEditHisVolym", "900");
+    type("DBEditHisAreal", "0");
+    inDialog(
+        "frmUppdateraVolym", [&] { click("ButtonHisSave"); },
+        [](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblAvverkadHa")->text(), ""); }, "Ja");
+    EXPECT_EQ(stand().VOLTOT, 0);
+    EXPECT_EQ(stand().VOLHA, 0);
+}
+
+TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
+    show(StandPage::BeskNot);
+    const auto note = [this] { return Rtf::toPlainText(LasFritext(0)).trimmed(); };
+    const auto write = [this](const char* text, const char* button) {
+        inDialog("TFormRichEdit", [&] { click("Button2"); },
+                 [text](QWidget& dialog) {
+                     auto* editor = dialog.findChild<QTextEdit*>("Editor");
+                     editor->selectAll();
+                     QTest::keyClick(editor, Qt::Key_Delete);
+                     dialog.findChild<QAction*>("BoldButton")->trigger();
+                     QTest::keyClicks(editor, QString::fromUtf8(text));
+                     dialog.findChild<QAction*>("RightAlign")->trigger();
+                     EXPECT_TRUE(dialog.findChild<QAction*>("RightAlign")->isChecked());
+                     EXPECT_EQ(dialog.findChild<QLabel*>("PanelModified")->text(), "Modified");
+                 },
+                 button);
+    };
+    write("Grova ekar sparas", "OK");
+    EXPECT_EQ(note(), "Grova ekar sparas");
+    const RichText stored = Rtf::read(LasFritext(0));
+    EXPECT_EQ(stored[0].align, RichParagraph::Align::Right);
+    EXPECT_TRUE(stored[0].runs[0].style.bold);
+    EXPECT_EQ(stored[0].runs[0].style.font, standSettings().typsnitt);
+    write("Alla", nullptr);
+    EXPECT_EQ(note(), "Grova ekar sparas");
+
+    main->step(1);
+    EXPECT_EQ(window->control<QTextEdit>("RichEditNotering")->toPlainText(), "");
+    main->step(-1);
+    EXPECT_EQ(window->control<QTextEdit>("RichEditNotering")->toPlainText().trimmed(), "Grova ekar sparas");
+    write("", "OK");
+    EXPECT_FALSE(LocateFritext(0));
+}
+
+TEST_F(PagesTest, FilesAreEditedAndSavedFirst) {
+    const QString path = home->filePath("brev.rtf"), other = home->filePath("annat.txt");
+    ASSERT_TRUE(Files::writeAll(path, "{\\rtf1 Hej {\\pict\\wmetafile8 0102}d\\'e5}"));
+    ASSERT_TRUE(Files::writeAll(other, "\xd6rtrik"));
+    QTextEdit box;
+    inDialog("TFormRichEdit", [&] { EXPECT_TRUE(RedigeraText(path, &box)); },
+             [&](QWidget& dialog) {
+                 auto* editor = dialog.findChild<QTextEdit*>("Editor");
+                 EXPECT_EQ(editor->toPlainText().trimmed(), QStringLiteral("Hej då"));
+                 EXPECT_TRUE(dialog.windowTitle().startsWith("brev.rtf - "));
+                 QTest::keyClicks(editor, "Nej ");
+                 says.answer(Answer::Cancel);
+                 dialog.findChild<QAction*>("MenuOppna")->trigger();
+                 EXPECT_EQ(says.last(), "Ask: Spara ändringarna till brev.rtf?");
+                 EXPECT_TRUE(editor->toPlainText().startsWith("Nej Hej"));
+                 says.answer(Answer::Yes).input(other);
+                 dialog.findChild<QAction*>("MenuOppna")->trigger();
+                 EXPECT_EQ(editor->toPlainText().trimmed(), QStringLiteral("Örtrik"));
+             });
+    EXPECT_EQ(box.toPlainText().trimmed(), QStringLiteral("Örtrik"));
+    EXPECT_TRUE(Rtf::toPlainText(QString::fromLatin1(*Files::readAll(path))).startsWith("Nej Hej"));
+}
+
+TEST_F(PagesTest, AParcelHasOneName) {
+    ASSERT_TRUE(SparaFritext(1, "Hemskiftet"));
+    ASSERT_EQ(parcelNames().size(), 2U);
+    EXPECT_EQ(parcelNames()[0].name, "Hemskiftet");
+    QString parcel, name;
+    inDialog("TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(false, parcel, name)); },
+             [](QWidget& dialog) {
+                 auto* grid = dialog.findChild<QTableWidget*>("Grid");
+                 grid->item(0, 1)->setText("");
+                 grid->item(1, 1)->setText(" Mossen ");
+             });
+    EXPECT_FALSE(LocateFritext(1));
+    parcel = "2";
+    inDialog("TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(true, parcel, name)); }, [](QWidget&) {});
+    EXPECT_EQ(name, "Mossen");
+}
+
+TEST_F(PagesTest, TheFieldCatalogueDecidesWhatIsShown) {
+    const QString file = AktivaFaltFil(window->session().project);
+    const auto shown = [this] {
+        QStringList names;
+        for (QWidget* each : window->findChildren<QWidget*>())
+            if (!each->isHidden() && !each->objectName().isEmpty() && !each->objectName().startsWith("qt_"))
+                names << each->objectName();
+        for (const auto& field : stands().fields())
+            if (field->isVisible())
+                names << field->name();
+        return names;
+    };
+    // The first "Ok" changes nothing.
+    const QStringList before = shown();
+    inDialog("TFormAktivaFalt", [&] { VisaAktivaFalt(*window); }, [](QWidget&) {});
+    ASSERT_TRUE(QFile::exists(file));
+    QStringList now = shown();
+    for (const QString& name : before)
+        EXPECT_TRUE(now.removeOne(name)) << name.toStdString();
+    EXPECT_EQ(now.join(u' '), "");
+
+    const int area = stands().field(u"AREAL").index();
+    inDialog("TFormAktivaFalt", [&] { VisaAktivaFalt(*window); },
+             [area](QWidget& dialog) {
+                 auto* grid = dialog.findChild<QTableWidget*>("Grid");
+                 EXPECT_EQ(grid->item(area, 0)->text(), "AREAL");
+                 grid->item(area, 1)->setText("Areal (ha)");
+                 grid->item(area, 3)->setCheckState(Qt::Unchecked);
+                 Q_EMIT grid->horizontalHeader()->sectionClicked(6);
+                 EXPECT_EQ(grid->item(0, 6)->checkState(), Qt::Checked);
+             });
+    EXPECT_FALSE(control("edAreal")->isVisible());
+    EXPECT_FALSE(control("LabelAREAL")->isVisible());
+    EXPECT_EQ(stands().field(u"AREAL").displayLabel(), "Areal (ha)");
+    EXPECT_EQ((*readFieldCatalogue(file))[size_t(area)].exported, true);
+    main->step(1);
+    EXPECT_FALSE(control("edAreal")->isVisible());
+}
