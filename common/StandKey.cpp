@@ -36,6 +36,13 @@ StandKey& StandKey::set(Part part, QStringView value) {
     return *this;
 }
 
+QVariantList StandKey::values(int parts) const {
+    QVariantList values;
+    for (int i = 0; i < parts; ++i)
+        values << part(Part(i));
+    return values;
+}
+
 QString StandKey::text() const {
     return Text::decode({bytes_.data(), length});
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QString>
+#include <QVariant>
 #include <array>
 
 struct Avd;
@@ -24,6 +25,7 @@ public:
     StandKey& set(Part part, QStringView value); // right-adjusted
     StandKey with(Part part, QStringView value) const { return StandKey(*this).set(part, value); }
 
+    QVariantList values(int parts = PartCount) const;   // of its first parts, to find a register's rows by
     QString text() const;                               // 64 characters
     const char* bytes() const { return bytes_.data(); } // 64, code page 1252
     void store(char* recordBytes) const;

@@ -147,13 +147,20 @@ QByteArray strokeFont(const Glyphs& glyphs) {
     return out.data();
 }
 
+// Each with the fonts of the same letter widths that every PostScript printer has: plots name those.
 struct FontFiles {
     const char *name, *file;
+    const char* printer[4]; // in the order of the styles
 };
-constexpr FontFiles fontFiles[]{{"Liberation Sans", "LiberationSans"},
-                                {"Liberation Serif", "LiberationSerif"},
-                                {"Liberation Sans Narrow", "LiberationSansNarrow"},
-                                {"Liberation Mono", "LiberationMono"}};
+constexpr FontFiles fontFiles[]{
+    {"Liberation Sans",
+     "LiberationSans",
+     {"Helvetica", "Helvetica-Oblique", "Helvetica-Bold", "Helvetica-BoldOblique"}},
+    {"Liberation Serif", "LiberationSerif", {"Times-Roman", "Times-Italic", "Times-Bold", "Times-BoldItalic"}},
+    {"Liberation Sans Narrow",
+     "LiberationSansNarrow",
+     {"Helvetica-Narrow", "Helvetica-Narrow-Oblique", "Helvetica-Narrow-Bold", "Helvetica-Narrow-BoldOblique"}},
+    {"Liberation Mono", "LiberationMono", {"Courier", "Courier-Oblique", "Courier-Bold", "Courier-BoldOblique"}}};
 constexpr const char* styles[]{"Regular", "Italic", "Bold", "BoldItalic"};
 
 // Widths are fractions of the text height, as the drawing layer sets letters: the em is 4/3 of it.
@@ -165,13 +172,12 @@ QByteArray letterWidths(const Place& place) {
     for (int font = 0; font < fontCount; ++font) {
         const qsizetype begin = out.data().size();
         out.zeros(headLength);
-        for (const char* style : styles) {
+        for (int style = 0; style < int(std::size(styles)); ++style) {
             const bool exists = font < int(std::size(fontFiles));
             const QString face =
-                exists ? QStringLiteral("%1-%2").arg(QLatin1String(fontFiles[font].file), QLatin1String(style))
+                exists ? QStringLiteral("%1-%2").arg(QLatin1String(fontFiles[font].file), QLatin1String(styles[style]))
                        : QString();
-            // As PostScript knows it: the plain style has no name of its own.
-            QByteArray name = QString(face).remove(QStringLiteral("-Regular")).toLatin1();
+            QByteArray name = exists ? fontFiles[font].printer[style] : "";
             name.resize(faceLength, '\0');
             out.bytes(name);
             out.u8(0);

@@ -81,6 +81,12 @@ int colourNumber(const std::array<qint8, 4>& cmyk) {
     return best;
 }
 
+// Percent of black that looks as dark: for plots in black and white.
+qint8 greyOf(const std::array<qint8, 4>& cmyk) {
+    const double ink = 0.30 * cmyk[0] + 0.59 * cmyk[1] + 0.11 * cmyk[2];
+    return qint8(std::lround(cmyk[3] + ink * (100 - cmyk[3]) / 100));
+}
+
 // Drawing nodes carry their command in x; see TManerDef::PointDrawing.
 Nodes pointDrawing(const QString& text) {
     Nodes nodes;
@@ -151,6 +157,7 @@ private:
         else
             pen.Cmyk = colour(parts[0].split(u','));
         pen.Color = quint8(colourNumber(pen.Cmyk));
+        pen.Tone = greyOf(pen.Cmyk);
         pen.Width = parts.value(1, QStringLiteral("0.13")).toFloat();
         pen.PixelWidth = quint8(std::max(1.0, std::round(pen.Width / 0.25)));
         pen.Cap = quint8(parts.value(2, QStringLiteral("0")).toInt());

@@ -116,6 +116,25 @@ QString KapRektText(const TUtbredning& extent) {
     }
 }
 
+QString KapRektName(const TUtbredning& extent) {
+    const bool plot = extent.runLetter == 'P';
+    switch (extent.kind) {
+    case 'E':
+        return QStringLiteral("Via \"Extra utsnitt\" :   ") + extent.extract;
+    case 'I':
+        return QStringLiteral("Via \"Inpassningen rektangel\"   Rad:%1  Kol:%2").arg(extent.row).arg(extent.column);
+    case 'K':
+        return QStringLiteral("Via koordinater  ");
+    case 'A':
+        return QStringLiteral("Enligt angivet i Rita programmet");
+    case '-':
+    case 'U':
+        return plot ? QStringLiteral("Hela - exkl linjebredder") : QStringLiteral("Enligt föregående");
+    default:
+        return plot ? QStringLiteral("Hela - inkl linjebredder") : QStringLiteral("Enligt delbladet");
+    }
+}
+
 KapRect ComputeKapRect(const TUtbredning& wanted) {
     const TUtbredning extent = wanted.kind == '-' ? previous : wanted;
     previous = extent;

@@ -37,6 +37,8 @@ ValueResult ParseKapRekt(const QString& value, int number, TUtbredning& extent);
 // "KapRekt: K 6.5000 7.2500 ..." with coordinates in kilometres.
 QString KapRektText(const TUtbredning& extent);
 
+QString KapRektName(const TUtbredning& extent); // for people: "Hela - inkl linjebredder"
+
 struct KapRect {
     MapRect rect;  // the current sheet's when there is an error
     QString error; // empty when all is well

@@ -751,10 +751,7 @@ void TextOutline(const TextRun& run) {
     State& s = state();
     if (DriverMode() || !s.canvas || s.penMode > 1)
         return;
-    // The pen is as wide as for letters made of strokes, which are a tenth of their height thick.
-    const double pen = GrafBuff::state().stroke;
-    const double letter = run.heightMm / 10 / RivData::UnitMm() / s.view.realScale;
-    outline_ = std::max(pen - letter, pen / 3);
+    outline_ = run.outlineMm / RivData::UnitMm() / s.view.realScale;
     textOut(run, {run.fontName, run.italic, run.bold});
     outline_ = 0;
 }

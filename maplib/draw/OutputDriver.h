@@ -27,6 +27,7 @@ struct TextRun {
     double heightMm = 0;
     int font = 0; // font number of the symbology, 0..9
     QString fontName;
+    double outlineMm = 0; // above 0: the letters' outlines with so wide a pen, which the letters will cover
 };
 
 // One character of a symbol font, placed by its middle.

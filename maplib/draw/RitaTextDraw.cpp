@@ -81,7 +81,7 @@ private:
         if (measure_ || s.frame != Frame::None)
             return;
         if (s.outlinePass && !bitmap)
-            runs_ = false;
+            runs_ = s.fontForced;
         else if (s.smallInFull || s.keepCodes)
             runs_ = s.fontForced;
         else if (!letters_.byCode && (turned_ || LagraTxt::Buffer().placement.bent))
@@ -190,10 +190,15 @@ private:
             const PointD p = from + turn(x, y);
             return QPointF(p.x, p.y);
         };
-        const TextRun out{run,           look_.italic,     look_.bold,     point(0, box.y0),
-                          point(0, 0),   point(box.x1, 0), look_.heightMm, look_.font,
-                          look_.fontName};
-        if (state().outlinePass)
+        TextRun out{run,           look_.italic,     look_.bold,     point(0, box.y0),
+                    point(0, 0),   point(box.x1, 0), look_.heightMm, look_.font,
+                    look_.fontName};
+        if (state().outlinePass) {
+            // As wide around the letters as around letters made of strokes, which are a tenth of their height thick.
+            const double pen = look_.definition->Pen[1].Width;
+            out.outlineMm = std::max(pen - look_.heightMm / 10, pen / 3);
+        }
+        if (state().outlinePass && !Grafikli::DriverMode())
             Grafikli::TextOutline(out);
         else if (letters_.byCode)
             Grafikli::WideTextOut(out);

@@ -9,6 +9,7 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
+#include "platform/widgets/Icons.h"
 #include "platform/widgets/WindowHost.h"
 
 #include <QDateTime>
@@ -18,6 +19,7 @@ int RunPlan(int argc, char** argv, void (*addCommands)()) {
     const QString separatorBefore = QLocale::system().decimalPoint();
     const VersionInfo& version = GetVersionInfo();
     Application app(argc, argv, version.product);
+    app.setWindowIcon(icon(QStringLiteral("stand")));
     SingleInstance instance(version.product);
     if (!instance.first())
         return 0;

@@ -4,8 +4,6 @@
 #include "plan/data/MainForm.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/catalogue/ActiveFields.h"
-#include "plan/stands/property/FastigOppna.h"
-#include "plan/stands/runs/Berek.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/widgets/TableNavigator.h"
@@ -113,17 +111,13 @@ static void addFieldCatalogue() {
                        .enabled = MainCommands::propertyIsOpen});
 }
 
-static void addProperty() {
-    mainHooks().chooseProperty = StartOppnaFastighet;
-    const QString menu = QStringLiteral("&Fastighet");
-    using MainCommands::add, MainCommands::propertyIsOpen;
-    add({.name = "MenuBerakna", .menu = menu, .text = "&Beräkna...", .hint = "Beräkna fastigheten", .icon = "calculate",
-         .shortcut = QKeySequence(Qt::Key_F9), .toolbar = true, .order = 20, .run = VisaBerakning,
-         .enabled = propertyIsOpen});
-}
+void addRunsCommands();
+
+void addSelectionCommands(); // selection/Commands.cpp
 
 void add_stands_commands() {
     addStandWindow();
+    addSelectionCommands();
     addFieldCatalogue();
-    addProperty();
+    addRunsCommands();
 }

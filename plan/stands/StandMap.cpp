@@ -1,6 +1,8 @@
 #include "plan/stands/StandMap.h"
 
+#include <QComboBox>
 #include <QPainter>
+#include <algorithm>
 
 static std::unique_ptr<StandMap>& installed() {
     static std::unique_ptr<StandMap> map = std::make_unique<StandMap>();
@@ -17,4 +19,21 @@ void installStandMap(std::unique_ptr<StandMap> map) {
 
 void StandMap::paintAreaCode(QPainter& painter, int, const QRect& place) const {
     painter.fillRect(place, Qt::white);
+}
+
+void showAreaCodes(QComboBox& box, int chosen) {
+    std::vector<int> codes = standMap().areaCodes();
+    if (std::find(codes.begin(), codes.end(), chosen) == codes.end())
+        codes.push_back(chosen);
+    box.clear();
+    box.setIconSize({36, 14});
+    for (const int code : codes) {
+        QPixmap sample(box.iconSize());
+        QPainter painter(&sample);
+        standMap().paintAreaCode(painter, code, sample.rect());
+        painter.drawRect(sample.rect().adjusted(0, 0, -1, -1));
+        painter.end();
+        box.addItem(sample, QString::number(code), code);
+    }
+    box.setCurrentIndex(box.findData(chosen));
 }

@@ -6,6 +6,7 @@
 #include <memory>
 #include <vector>
 
+class QComboBox;
 class QPainter;
 class QRect;
 
@@ -44,4 +45,9 @@ public:
 };
 
 StandMap& standMap();
+
+// Fills a list with the codes that have a symbology, each with its sample, and selects one; the data of a line is its
+// code. The chosen one is there even when the map does not know it.
+void showAreaCodes(QComboBox& box, int chosen);
+
 void installStandMap(std::unique_ptr<StandMap> map); // null: no map again

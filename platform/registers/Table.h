@@ -168,6 +168,7 @@ public:
     void setFilter(std::function<bool(QByteArrayView record)> accept);
     void setFilterText(const QString& text);
     const QString& filterText() const { return filterText_; }
+    bool hasFilter() const { return filter_ || textFilter_; } // on or off
     void setFiltered(bool on); // goes to the first row that passes when the current one does not
     bool isFiltered() const { return filtered_; }
     bool accepts(QByteArrayView record) const; // by the filters, when on

@@ -153,11 +153,8 @@ void CheckRun::start(bool startNow, bool showWindow) {
 }
 
 QStringList CheckRun::description() const {
-    const bool current = settings_.sheets.kind == TDelbladUrval::Current;
-    const QString sheets = current ? ProjUtil::SheetNumberText(RivData::map().row, RivData::map().column)
-                                   : RivUrval::SelectionValueText(settings_.sheets);
     QStringList lines{QStringLiteral("Karta: ") + ProjUtil::ActiveProject().mapName,
-                      QStringLiteral("Delblad: ") + sheets,
+                      QStringLiteral("Delblad: ") + sheetsText(settings_.sheets),
                       selectionText(),
                       {}};
     return lines + settings_.functions;

@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivData.h"
+#include "maplib/definitions/RivUrval.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/RivWUtil.h"
 #include "maplib/store/FIOUbe.h"
@@ -76,6 +77,12 @@ void Run::startOnce() {
     if (runState().para.logFileGiven)
         KommTolk::AppendLog(&report_.lines(), logFile());
     KommTolk::TransferMessages();
+}
+
+QString Run::sheetsText(const TDelbladUrval& sheets) {
+    const MapState& map = RivData::map();
+    return sheets.kind == TDelbladUrval::Current ? ProjUtil::SheetNumberText(map.row, map.column)
+                                                 : RivUrval::SelectionValueText(sheets);
 }
 
 void Run::writeHead() {

@@ -4,6 +4,7 @@
 //     void RunCheck(spec, arguments) { CheckRun run(spec, arguments); run.execute(); }
 #pragma once
 
+#include "maplib/definitions/SheetSelection.h"
 #include "maplib/project/ProjUtil.h"
 #include "rivycmd/cmd/KommTolk.h"
 
@@ -39,6 +40,7 @@ protected:
     // this program its definitions are loaded too: see KommTolk::LoadBaseMap. Nothing after a report.
     std::optional<ProjUtil::SheetNumber> findMap(QString& loaded);
     virtual void settingsRead() {}                               // to the end, without STARTMENY
+    static QString sheetsText(const TDelbladUrval& sheets);      // for people: "0101", "*"
     virtual void writeHead();                                    // "=====Körning: 1  2024-05-31 12:00:00====="
     static QString HeadLine(QChar filling, const QString& text); // text, date and time, 55 characters in all
     // Closes the map that this program holds in its store, if any; says so when changes go with it. False: a person

@@ -1,6 +1,8 @@
 // A plot that cannot go on. Whoever throws it leaves no part of a file behind; the run reports the text.
 #pragma once
 
+#include "platform/base/Paths.h"
+
 #include <QString>
 #include <stdexcept>
 
@@ -11,6 +13,6 @@ struct PlotError : std::runtime_error {
     static PlotError storing(const QString& file) {
         return PlotError(QStringLiteral(" System fel vid lagring av plotdata: %1  Kan bero på att ett annat program "
                                         "har filen \"öppen\".")
-                             .arg(file));
+                             .arg(Paths::nameOf(file)));
     }
 };

@@ -40,6 +40,28 @@ private:
     std::array<double, 4> before_;
 };
 
+// A batch goes on after the plot: with the map's own symbology, and without the plot's sheets in the store.
+class OwnSymbologyScope {
+public:
+    explicit OwnSymbologyScope(bool changed) : changed_(changed) {}
+    ~OwnSymbologyScope() {
+        if (changed_)
+            DefFiler::LoadManerForMap();
+    }
+    OwnSymbologyScope(const OwnSymbologyScope&) = delete;
+    OwnSymbologyScope& operator=(const OwnSymbologyScope&) = delete;
+
+private:
+    bool changed_;
+};
+
+struct LoadedSheets {
+    LoadedSheets() = default;
+    ~LoadedSheets() { Lagra::ClearAll(); }
+    LoadedSheets(const LoadedSheets&) = delete;
+    LoadedSheets& operator=(const LoadedSheets&) = delete;
+};
+
 } // namespace
 
 void PlotFrm::RunPlot(const QString& spec, const QStringList& arguments) {
@@ -85,8 +107,8 @@ std::optional<QString> PlotRun::macro(const QString& name) {
 
 QStringList PlotRun::description() const {
     return {QStringLiteral("Karta:      ") + ProjUtil::ActiveProject().mapName,
-            QStringLiteral("Delblad:    ") + RivUrval::SelectionValueText(para_.sheets),
-            QStringLiteral("Utbredning: ") + FrmUtbre::KapRektText(para_.extent).section(u' ', 1),
+            QStringLiteral("Delblad:    ") + sheetsText(para_.sheets),
+            QStringLiteral("Utbredning: ") + FrmUtbre::KapRektName(para_.extent).trimmed(),
             QStringLiteral("Format:     ") + PlotKomm::DescribePlotSettings(para_, 'f')};
 }
 
@@ -105,13 +127,13 @@ QString PlotRun::missing() const {
     return text;
 }
 
+bool PlotRun::mapHeldOpen() const {
+    const MapState& map = RivData::map();
+    return (para_.sheets.kind == TDelbladUrval::Current || para_.sheets.kind == TDelbladUrval::None) &&
+           RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
+}
+
 void PlotRun::loadSheets() {
-    MapState& map = RivData::map();
-    const bool current = para_.sheets.kind == TDelbladUrval::Current || para_.sheets.kind == TDelbladUrval::None;
-    if (current && RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column)))
-        return;
-    if (!closeOpenMap())
-        throw PlotError(QStringLiteral("Kartan är öppen"));
     if (!RivUrval::LoadSelectedSheets(true, para_.sheets))
         throw PlotError(QStringLiteral("Delblad kunde ej läsas in"));
     Lagra::SetChanged(false);
@@ -130,8 +152,8 @@ MapRect PlotRun::plotWindow() const {
     return rect;
 }
 
-void PlotRun::writeParameters() const {
-    RunReport& page = *runState().para.messages;
+void PlotRun::writeParameters() {
+    RunReport& page = report();
     const MapRect& window = Plotface::state().window;
     const double unit = RivData::UnitMm() * RivData::MapScale() / para_.scale;
     const PlotHant::Size size = PlotHant::OutputSize();
@@ -178,11 +200,18 @@ void PlotRun::work() {
 
     const QString maner =
         para_.maner.isEmpty() ? DefFiler::ManerPath() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), para_.maner);
+    const OwnSymbologyScope symbology(!para_.maner.isEmpty());
     if (!LagraMan::LoadManer(maner))
         throw PlotError(QStringLiteral("Kunde ej läsa in manerfil: ") +
                         (para_.maner.isEmpty() ? DefFiler::ManerPath(false) : para_.maner));
     const SymbolScaleScope scales(para_.symbolScales);
-    loadSheets();
+    std::optional<LoadedSheets> sheets;
+    if (!mapHeldOpen()) {
+        if (!closeOpenMap())
+            throw PlotError(QStringLiteral("Kartan är öppen"));
+        sheets.emplace();
+        loadSheets();
+    }
     const MapRect window = plotWindow();
     if (!(window.x0 + 2 < window.x1 && window.y0 < window.y1))
         throw PlotError(QStringLiteral(" utbredning"));

@@ -29,10 +29,11 @@ protected:
     void work() override;
 
 private:
-    QString missing() const;      // what the settings lack, "" when nothing
-    void loadSheets();            // of the selection; keeps a map that this program holds open
-    MapRect plotWindow() const;   // map units
-    void writeParameters() const; // on the page
+    QString missing() const;  // what the settings lack, "" when nothing
+    bool mapHeldOpen() const; // the selection is the sheet that this program has open
+    void loadSheets();
+    MapRect plotWindow() const; // map units
+    void writeParameters();     // on the page
 
     AnvParaType para_;
     QString loadedMap_;

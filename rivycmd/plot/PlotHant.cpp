@@ -60,12 +60,12 @@ public:
         Grafikli::state().cmyk = true;
         Grafikli::state().penMode = 1;
         Grafikli::SetSmooth(false);
-        Grafikli::ForgetMissing();
         RitaText::State& text = RitaText::state();
         text = {};
         text.rotatedFont = true;
+        Grafikli::SetDriver(nullptr);
         if (para().format == P::Raster)
-            return;
+            return; // the driver sets bitmap and view
         text.smallInFull = true;
         text.fontForced = para().format == P::PostScript;
         text.letterByLetter = para().letterByLetter;
@@ -92,7 +92,7 @@ struct Film {
 // Percent of the film's colour, or of black; negative: the pen is not on the film.
 int percentOf(const TManerDef& definition, int pen, int film) {
     if (film < 0)
-        return definition.Pen[definition.Type == ObjectType::Point ? 0 : pen].Tone;
+        return definition.Pen[pen].Tone;
     return LagraMan::PenSeparation(definition, pen, film, para().colours == P::FourFilms);
 }
 
@@ -181,15 +181,13 @@ std::vector<Film> filmsOf(const TManerListor& set) {
     return films;
 }
 
-// The map's symbology as a plot orders it; drawing may be asked for while it is reloaded.
-std::shared_ptr<const TManerListor> symbology() {
-    return LagraMan::Set();
-}
-
 } // namespace
 
 void PlotHant::PreparePlot() {
     P& p = Plotface::state().para;
+    Grafikli::ForgetMissing();
+    Meny::ClearAbort();
+    Meny::SetAbortQuestion(QStringLiteral("Avbryt plottningen"));
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
     if (p.toFile) {
@@ -261,17 +259,17 @@ std::vector<PlotHant::Page> PlotHant::PreparePages(const MapRect& whole) {
                  height = ((s.upright ? p.maxHeight : p.maxWidth) - along) / mm, overlap = p.overlap / mm;
     if (!(width > 0 && height > 0))
         return {{whole, {}}};
+    if (overlap >= width || overlap >= height) // there would be no end of pages
+        throw PlotError(QStringLiteral("Sidornas överlapp är större än sidan"));
     constexpr size_t most = 10'000;
-    // Where the pages of one direction begin. An overlap as large as the page would never come to an end.
+    // Where the pages of one direction begin.
     const auto starts = [&](double from, double to, double size) {
         std::vector<double> at{from};
         const double slack = p.format == P::Raster ? p.pixelMm / mm : 0;
-        while (at.back() + size < to - slack && overlap < size && at.size() < most)
+        while (at.back() + size < to - slack && at.size() < most)
             at.push_back(at.back() + size - overlap);
         return at;
     };
-    if (overlap >= width || overlap >= height)
-        throw PlotError(QStringLiteral("Sidornas överlapp är större än sidan"));
     const auto columns = starts(whole.x0, whole.x1, width), rows = starts(whole.y0, whole.y1, height);
     if (columns.size() * rows.size() > most)
         throw PlotError(QStringLiteral("För många sidor"));
@@ -286,7 +284,7 @@ std::vector<PlotHant::Page> PlotHant::PreparePages(const MapRect& whole) {
 }
 
 void PlotHant::PlotFilms(const Page& page, bool allFilms) {
-    const auto set = symbology();
+    const auto set = LagraMan::Set();
     const QString title = para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
     const bool labels = !DefFiler::AttributePath(false).isEmpty();
     constexpr int labelFilm = 7; // of colour groups; none of the four process films has them
@@ -324,7 +322,7 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
 QList<QRgb> PlotHant::RasterPalette() {
     constexpr int most = 256;
     QList<QRgb> colours{0xffffffff};
-    const auto set = symbology();
+    const auto set = LagraMan::Set();
     const auto add = [&](const Cmyk& cmyk) {
         const QRgb colour = Grafikli::CmykToRgb(cmyk) | 0xff000000u;
         if (colours.size() < most && !colours.contains(colour))

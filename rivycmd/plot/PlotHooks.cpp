@@ -21,7 +21,8 @@ PlotText placed(const TextRun& run) {
             run.fontName,
             paper(run.topLeft),
             paper(run.baseLeft),
-            paper(run.baseRight)};
+            paper(run.baseRight),
+            run.outlineMm * Plotface::state().scaleFactor};
 }
 
 } // namespace

@@ -72,7 +72,7 @@ void PlotUt::WriteText(QByteArrayView bytes) {
     written_ += bytes.size();
     if (!printer_) {
         if (!parts_.back()->write(bytes))
-            throw PlotError::storing(Paths::nameOf(paths_.back()));
+            throw PlotError::storing(paths_.back());
         return;
     }
     printer_->write(bytes.data(), bytes.size());
@@ -112,7 +112,7 @@ void PlotUt::CloseOutput() {
         if (!parts_[i]->commit()) {
             while (i-- > 0)
                 Files::remove(paths_[i]); // a plot without its end is no plot
-            throw PlotError::storing(Paths::nameOf(paths_.back()));
+            throw PlotError::storing(paths_.back());
         }
     }
     for (const QString& path : paths_)

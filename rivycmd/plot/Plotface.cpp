@@ -72,6 +72,7 @@ void PenTo(TPlotDriver::Step step, PointD p) {
     case TPlotDriver::Dot:
         if (InClipWindow(p))
             pass(step, p);
+        s.drawn.reset(); // the device's pen is elsewhere now
         return;
     case TPlotDriver::Move:
         if (s.at != p)

@@ -16,6 +16,7 @@ struct PlotText {
     int styleCode = 0; // font number, + 1000 italic, + 2000 bold, + 3000 both
     QString fontName;
     PointD topLeft, baseLeft, baseRight;
+    double outline = 0; // above 0: the letters' outlines, with a pen of so many millimetres
 };
 
 class TPlotDriver {

@@ -8,13 +8,6 @@ namespace {
 
 constexpr int parcelName = 1;
 
-QVariantList valuesOf(const StandKey& key, int type) {
-    QVariantList values;
-    for (int part = 0; part < StandKey::PartCount; ++part)
-        values << key.part(StandKey::Part(part));
-    return values << type;
-}
-
 const QStringList& fields() {
     static const QStringList names = [] {
         QStringList list;
@@ -48,7 +41,7 @@ StandKey fritextKey(int type, const StandKey& stand) {
 }
 
 static bool locate(int type, const StandKey& key, TDataModule1& plan) {
-    return plan.TableTLG.isOpen() && plan.TableTLG.locate(fields(), valuesOf(key, type));
+    return plan.TableTLG.isOpen() && plan.TableTLG.locate(fields(), key.values() << type);
 }
 
 static void insert(int type, const StandKey& key, TDataModule1& plan) {
@@ -72,7 +65,7 @@ static QString read(int type, const StandKey& key, TDataModule1& plan) {
     if (!plan.TableTLG.isOpen())
         return {};
     RegisterWalk walk(plan.TableTLG);
-    return walk.find(valuesOf(key, type)) ? plan.TableTLG.field(u"FRITEXT").value(walk.record()).toString() : QString();
+    return walk.find(key.values() << type) ? plan.TableTLG.field(u"FRITEXT").value(walk.record()).toString() : QString();
 }
 
 QString LasFritext(int type, TDataModule1& plan) {

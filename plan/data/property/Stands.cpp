@@ -24,29 +24,12 @@ const QStringList keyFields{QStringLiteral("IDTYP"),   QStringLiteral("REGION"),
                             QStringLiteral("AVDDEL"),  QStringLiteral("AVDSKIKT"), QStringLiteral("TRAKT"),
                             QStringLiteral("KOD")};
 
-QVariantList valuesOf(const StandKey& key, int parts = StandKey::PartCount) {
-    QVariantList values;
-    for (int part = 0; part < parts; ++part)
-        values << key.part(StandKey::Part(part));
-    return values;
-}
-
 bool hasStand(const TDataModule1& plan) {
     return plan.isOpen() && !plan.TableAVD.record().isEmpty();
 }
 
 StandKey currentKey(const TDataModule1& plan) {
     return hasStand(plan) ? StandKey::of(plan.TableAVD.row<Avd>()) : plan.defaultKey();
-}
-
-QString nameOf(const StandKey& key) {
-    QString text = QStringLiteral("bestånd %1 i skifte %2").arg(key.part(StandKey::AVDNR), key.part(StandKey::SKIFTE));
-    if (key.number(StandKey::AVDDEL))
-        text += QStringLiteral(", del %1").arg(key.part(StandKey::AVDDEL));
-    if (key.layer())
-        text +=
-            QStringLiteral(" (%1)").arg(CodeLists::KodText(key.layer(), CodeLists::list(QStringLiteral("CSV_SKIKT"))));
-    return text;
 }
 
 void posted(TDataModule1& plan) {
@@ -69,7 +52,7 @@ public:
     template <class Work> void each(size_t number, const StandKey& stand, Work work) {
         Register& reg = registers[number];
         std::vector<qint64> rows;
-        for (RegisterStatus status = reg.equal(0, valuesOf(stand));
+        for (RegisterStatus status = reg.equal(0, stand.values());
              status == RegisterStatus::Ok && StandKey::ofRecord(reg.record()) == stand; status = reg.next())
             if (number != 2 || !IsFastFritextTyp(reg.row<Tillreg>().TYP))
                 rows.push_back(reg.position());
@@ -122,6 +105,16 @@ private:
 
 } // namespace
 
+QString standName(const StandKey& key) {
+    QString text = QStringLiteral("bestånd %1 i skifte %2").arg(key.part(StandKey::AVDNR), key.part(StandKey::SKIFTE));
+    if (key.number(StandKey::AVDDEL))
+        text += QStringLiteral(", del %1").arg(key.part(StandKey::AVDDEL));
+    if (key.layer())
+        text +=
+            QStringLiteral(" (%1)").arg(CodeLists::KodText(key.layer(), CodeLists::list(QStringLiteral("CSV_SKIKT"))));
+    return text;
+}
+
 StandKey keyOf(const StandNumber& stand, TDataModule1& plan) {
     StandKey key = currentKey(plan);
     for (int part = 0; part < StandKey::PartCount; ++part)
@@ -142,18 +135,18 @@ QString HelaNyckel(TDataModule1& plan) {
 }
 
 bool FindHelaNyckel(const QString& key, TDataModule1& plan) {
-    return plan.isOpen() && plan.TableAVD.locate(keyFields, valuesOf(StandKey(key)));
+    return plan.isOpen() && plan.TableAVD.locate(keyFields, StandKey(key).values());
 }
 
 bool LocateAvd(const StandNumber& stand, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     const StandKey key = keyOf(stand, plan);
-    return plan.TableAVD.locate(keyFields, valuesOf(key)) || plan.TableAVD.locate(keyFields.first(8), valuesOf(key, 8));
+    return plan.TableAVD.locate(keyFields, key.values()) || plan.TableAVD.locate(keyFields.first(8), key.values(8));
 }
 
 bool LocateNyckelI(Table& table, TDataModule1& plan) {
-    return table.isOpen() && hasStand(plan) && table.locate(keyFields, valuesOf(currentKey(plan)));
+    return table.isOpen() && hasStand(plan) && table.locate(keyFields, currentKey(plan).values());
 }
 
 bool SammaPost(const Table& table, TDataModule1& plan) {
@@ -177,8 +170,8 @@ bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {
     } catch (const RegisterError& error) {
         table.cancel();
         ShowError(error.status() == RegisterStatus::DuplicateKey
-                      ? QStringLiteral("Det finns redan ett %1.").arg(nameOf(key))
-                      : QStringLiteral("Kunde inte skapa %1.\n%2").arg(nameOf(key), error.text()));
+                      ? QStringLiteral("Det finns redan ett %1.").arg(standName(key))
+                      : QStringLiteral("Kunde inte skapa %1.\n%2").arg(standName(key), error.text()));
         return false;
     }
 }
@@ -200,6 +193,21 @@ bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
     }
 }
 
+std::vector<StandKey> withLayers(const StandKey& key, TDataModule1& plan) {
+    std::vector<StandKey> keys{key};
+    if (key.layer() != 0)
+        return keys;
+    RegisterWalk walk(plan.TableAVD);
+    for (bool found = walk.find(key.values(StandKey::AVDSKIKT)); found; found = walk.next()) {
+        const StandKey other = StandKey::ofRecord(walk.record());
+        if (!other.sameStand(key))
+            break;
+        if (other != key)
+            keys.push_back(other);
+    }
+    return keys;
+}
+
 bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
     if (!hasStand(plan))
         return false;
@@ -208,19 +216,11 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
         return true;
     }
     const StandKey key = currentKey(plan);
-    QStringList keys{key.text()};
-    if (key.layer() == 0) {
-        RegisterWalk walk(plan.TableAVD);
-        for (bool found = walk.find(valuesOf(key, 7)); found; found = walk.next()) {
-            const StandKey other = StandKey::of(walk.row<Avd>());
-            if (!other.sameStand(key))
-                break;
-            if (other.layer() != 0)
-                keys << other.text();
-        }
-    }
+    QStringList keys;
+    for (const StandKey& part : withLayers(key, plan))
+        keys << part.text();
     if (!quiet) {
-        QString text = nameOf(key);
+        QString text = standName(key);
         text[0] = text[0].toUpper();
         if (keys.size() > 1)
             text += QStringLiteral(" med %1 skikt och avvikande delar").arg(keys.size() - 1);
@@ -246,11 +246,11 @@ void moveParcelNames(StandRows& rows, const std::vector<KeyChange>& changes) {
             continue;
         seen.insert(from.text());
         Register& stands = rows.registers[0];
-        if (stands.equal(0, valuesOf(from, 5)) == RegisterStatus::Ok)
+        if (stands.equal(0, from.values(5)) == RegisterStatus::Ok)
             continue; // not the last one
         Register& texts = rows.registers[2];
         const auto nameAt = [&](const StandKey& key) {
-            return texts.equal(0, valuesOf(key) << 1) == RegisterStatus::Ok;
+            return texts.equal(0, key.values() << 1) == RegisterStatus::Ok;
         };
         if (!nameAt(to) && nameAt(from))
             rows.rename(texts, to);
@@ -277,10 +277,11 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
         Register& stands = rows.registers[0];
         for (const KeyChange& change : changes) {
             const bool taken =
-                !leaving.contains(change.to) && stands.equal(0, valuesOf(change.to)) == RegisterStatus::Ok;
+                !leaving.contains(change.to) && stands.equal(0, change.to.values()) == RegisterStatus::Ok;
             if (taken || arriving.contains(change.to))
-                throw RegisterError(RegisterStatus::DuplicateKey,
-                                    QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(nameOf(change.to)));
+                throw RegisterError(
+                    RegisterStatus::DuplicateKey,
+                    QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(standName(change.to)));
             arriving.insert(change.to);
         }
         // All rows are found before the first one moves, so that stands can change places.
@@ -382,13 +383,18 @@ void BeraknaAvd(TDataModule1& plan) {
     plan.TableAVD.recordTouched();
 }
 
+void RecalculateAvd(Avd& stand) {
+    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0)
+        if (const QString sheet = SupportLibrary::economicMapSheet(stand.KOORDX1, stand.KOORDY1); !sheet.isEmpty())
+            stand.EKOBLAD.set(sheet);
+}
+
 void RecalculateAvd(TDataModule1& plan) {
     if (!hasStand(plan) || !plan.TableAVD.isEditing())
         return; // calculated fields follow by themselves
-    const Avd& stand = plan.TableAVD.row<Avd>();
-    if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0)
-        if (const QString sheet = SupportLibrary::economicMapSheet(stand.KOORDX1, stand.KOORDY1); !sheet.isEmpty())
-            plan.TableAVD.field(u"EKOBLAD").setText(sheet);
+    Avd stand = plan.TableAVD.row<Avd>();
+    RecalculateAvd(stand);
+    plan.TableAVD.field(u"EKOBLAD").setText(stand.EKOBLAD.text());
 }
 
 // Hectares of a deduction entered as hectares or percent.

@@ -13,6 +13,7 @@ struct StandNumber {
     QString layer = QStringLiteral("0"); // AVDSKIKT
 };
 StandKey keyOf(const StandNumber& stand, TDataModule1& plan = DataModule1());
+QString standName(const StandKey& key); // "bestånd 12 i skifte 1", for messages
 
 qint64 AntalBestand(TDataModule1& plan = DataModule1()); // those selected while the register is filtered
 
@@ -25,6 +26,9 @@ bool LocateAvd(const StandNumber& stand, TDataModule1& plan = DataModule1());
 // Moves another register that begins with the stand key to the current stand's first row.
 bool LocateNyckelI(Table& table, TDataModule1& plan = DataModule1());
 bool SammaPost(const Table& table, TDataModule1& plan = DataModule1()); // is it still on one of the stand's rows?
+
+// The stand and, unless it is a layer or part itself, those that belong to it.
+std::vector<StandKey> withLayers(const StandKey& stand, TDataModule1& plan = DataModule1());
 
 // ---- adding and deleting ----
 // Stores a new stand and makes it current. False after a message when it cannot be, as when it is already there.
@@ -53,6 +57,7 @@ void NormaliseraAvdKoder(TDataModule1& plan = DataModule1());
 void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan); // any record, without touching the register
 // The support library derives the other figures from those entered (SetDataBuf). Puts the register in edit state.
 void BeraknaAvd(TDataModule1& plan = DataModule1());
+void RecalculateAvd(Avd& stand); // any record: what follows from its fields whenever it is stored
 void RecalculateAvd(TDataModule1& plan = DataModule1()); // calculated fields shown anew; the map sheet while editing
 void UppdateraArealAvdrag(TDataModule1& plan = DataModule1()); // PROCD1 to 3 from what was entered
 void UppdateraArealAvdrag(Avd& stand);                         // any record, without touching the register

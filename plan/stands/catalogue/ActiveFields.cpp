@@ -26,10 +26,8 @@
 
 void ActiveFields::propertyChanged() {
     for (const auto& control : std::exchange(hidden_, {}))
-        if (control) {
+        if (control)
             control->setVisible(true);
-            control->setEnabled(true);
-        }
     const auto catalogue = readFieldCatalogue(AktivaFaltFil(window().session().project));
     if (!catalogue)
         return;
@@ -122,7 +120,7 @@ public:
         });
         grid_->horizontalHeader()->setSectionsClickable(true);
         grid_->setColumnWidth(Variable, 160);
-        grid_->setColumnWidth(Name, 200);
+        grid_->horizontalHeader()->setSectionResizeMode(Name, QHeaderView::Stretch);
         for (int section = FirstFlag; section < ColumnCount; ++section) {
             grid_->setColumnWidth(section, fontMetrics().horizontalAdvance(QStringLiteral("Formulär")) + 20);
             grid_->horizontalHeaderItem(section)->setToolTip(QStringLiteral("Klicka för att märka eller tömma alla"));

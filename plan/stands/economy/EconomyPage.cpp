@@ -41,6 +41,7 @@ EconomyPage::EconomyPage(TFormMdiFplAvd& window) : StandPart(window) {
 }
 
 void EconomyPage::propertyChanged() {
+    measures_ = measures(window().plan());
     const QString unit = measuresUnderBark() ? QStringLiteral("m3fub") : QStringLiteral("m3sk");
     for (const auto& [name, text] :
          {std::pair("lblNettoEnhet", "/%1"), {"lblIntaktEnhet", "Intäkt (/%1)"}, {"lblKostnadEnhet", "Kostnad (/%1)"}})
@@ -54,8 +55,10 @@ void EconomyPage::refresh() {
         window().control<QLabel>(name)->setText(text);
     };
     for (int slot = 0; slot < 4; ++slot) {
+        const auto measure = std::find_if(measures_.begin(), measures_.end(),
+                                          [&](const MeasureInfo& each) { return each.code == stand.CUT[slot]; });
         const MeasureEconomy line =
-            economyOf(stand, slot, measureOf(stand.CUT[slot], window().plan()), measuresUnderBark());
+            economyOf(stand, slot, measure == measures_.end() ? MeasureInfo() : *measure, measuresUnderBark());
         show(QStringLiteral("lblAtgard%1").arg(slot + 1), line.text);
         show(QStringLiteral("lblNetto%1").arg(slot + 1),
              stand.CUT[slot] > 0 ? Numbers::formatMask(QStringLiteral(",0"), line.net) : QString());

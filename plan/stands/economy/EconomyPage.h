@@ -1,6 +1,7 @@
 // The page "Ekonomi": incomes and costs of the four measures. Looking at it never edits the stand.
 #pragma once
 
+#include "plan/data/property/CodeTexts.h"
 #include "plan/stands/standwindow/StandPart.h"
 
 class EconomyPage : public StandPart {
@@ -11,4 +12,5 @@ public:
 
 private:
     void VisaInKo();
+    std::vector<MeasureInfo> measures_;
 };

@@ -32,6 +32,7 @@ void prepare(QTableWidget& grid, const QStringList& titles, const QList<int>& wi
     for (int column = 0; column < widths.size(); ++column)
         grid.setColumnWidth(column, grid.fontMetrics().horizontalAdvance(u'0') * widths[column] + 12);
     grid.horizontalHeader()->setHighlightSections(false);
+    grid.horizontalHeader()->setStretchLastSection(true);
     grid.verticalHeader()->hide();
     grid.verticalHeader()->setDefaultSectionSize(grid.fontMetrics().height() + 8);
     grid.setEditTriggers(QAbstractItemView::AllEditTriggers);
@@ -109,7 +110,7 @@ TFormInKo::TFormInKo(TFormMdiFplAvd& window)
     connect(ui_->Kostflagga, &QCheckBox::clicked, this, [this](bool on) { setFlag(u"KOSTFLAGGA", on); });
     connect(ui_->btnBerakna, &QPushButton::clicked, this, [this] { Berakna(); });
     connect(ui_->btnStang, &QPushButton::clicked, this, &QDialog::reject);
-    resize(900, 640);
+    resize(880, 680);
     RestoreFormPos(this);
 }
 

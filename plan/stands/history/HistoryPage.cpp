@@ -14,6 +14,7 @@
 #include "ui_FplAvd.h"
 #include "ui_HistoryPage.h"
 
+#include <QHeaderView>
 #include <QTimer>
 
 static const QStringList& keyFields() {
@@ -33,6 +34,7 @@ HistoryPage::HistoryPage(TFormMdiFplAvd& window) : StandPart(window), ui_(std::m
     connect(ui_->Buttonhislaggtill, &QPushButton::clicked, this, [this] { ButtonhislaggtillClick(); });
     connect(ui_->ButtonHisSave, &QPushButton::clicked, this, [this] { ButtonHisSaveClick(); });
     connect(ui_->ButtonHisTabort, &QPushButton::clicked, this, [this] { ButtonHisTabortClick(); });
+    ui_->DBGridHistorik->horizontalHeader()->setStretchLastSection(true);
     connect(&history, &Table::recordChanged, this, [this] { refresh(); });
     connect(&history, &Table::stateChanged, this, [this] { refresh(); });
     FocusWatch& focus = window.focus();

@@ -65,6 +65,7 @@ public:
         grid_->horizontalHeader()->setHighlightSections(false);
         grid_->setColumnWidth(0, fontMetrics().horizontalAdvance(u'0') * 10);
         grid_->verticalHeader()->hide();
+        grid_->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
         grid_->setSelectionMode(QAbstractItemView::SingleSelection);
         grid_->setSelectionBehavior(pick ? QAbstractItemView::SelectRows : QAbstractItemView::SelectItems);
         grid_->setEditTriggers(pick ? QAbstractItemView::NoEditTriggers : QAbstractItemView::AllEditTriggers);

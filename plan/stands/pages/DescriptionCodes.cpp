@@ -18,12 +18,8 @@ DescriptionCodes::DescriptionCodes(TFormMdiFplAvd& window) : StandPart(window) {
     for (int code = 0; code < 5; ++code) {
         const auto leave = [this, code](const FieldExit& exit) { left(code, exit.changed); };
         focus.onExit(inPanel_[size_t(code)], leave);
-        if (code > 0) {
-            QSizePolicy keepsPlace = inPanel_[size_t(code)]->sizePolicy();
-            keepsPlace.setRetainSizeWhenHidden(true);
-            inPanel_[size_t(code)]->setSizePolicy(keepsPlace);
+        if (code > 0)
             focus.onExit(window.control(QStringLiteral("cbBKod%1").arg(code + 1)), leave);
-        }
     }
     showAlternatives();
 }
@@ -55,13 +51,19 @@ void DescriptionCodes::left(int code, bool changed) {
 }
 
 void DescriptionCodes::propertyChanged() {
-    for (int code = 2; code <= 5; ++code)
+    // Who uses them has their places kept, so that the aim stays where it is.
+    for (size_t code = 1; code < inPanel_.size(); ++code) {
+        QSizePolicy policy = inPanel_[code]->sizePolicy();
+        policy.setRetainSizeWhenHidden(standSettings().visaBKoder);
+        inPanel_[code]->setSizePolicy(policy);
+    }
+    for (int code = 1; code <= 5; ++code)
         window().control(QStringLiteral("lblBKod%1").arg(code))->setVisible(standSettings().visaNumeriskaKoder);
 }
 
 void DescriptionCodes::refresh() {
     const Avd& stand = window().stand();
-    for (int code = 2; code <= 5; ++code)
+    for (int code = 1; code <= 5; ++code)
         window()
             .control<QLabel>(QStringLiteral("lblBKod%1").arg(code))
             ->setText(stand.BKOD[code - 1] ? QString::number(stand.BKOD[code - 1]) : QString());

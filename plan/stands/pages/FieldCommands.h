@@ -3,8 +3,6 @@
 
 #include "plan/stands/standwindow/StandPart.h"
 
-class QAction;
-
 class FieldCommands : public StandPart {
 public:
     explicit FieldCommands(TFormMdiFplAvd& window);

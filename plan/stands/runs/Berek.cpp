@@ -18,6 +18,8 @@
 #include "platform/widgets/TableGrid.h"
 #include "ui_FormBerek.h"
 
+#include <QHeaderView>
+
 #include <map>
 
 namespace {
@@ -140,9 +142,9 @@ TFormBerek::TFormBerek(TDataModule1& plan) : plan_(plan) {
         messages_.field(columns.last()).setDisplayLabel(plan.TableAVD.field(QString::fromLatin1(title)).displayLabel());
     }
     messages_.field(u"NOTERING").setDisplayLabel(QStringLiteral("Meddelande"));
-    messages_.field(u"NOTERING").setDisplayWidth(80);
     ui_.DBGridFellog->setColumns(columns << QStringLiteral("NOTERING"));
     ui_.DBGridFellog->setTable(&messages_);
+    ui_.DBGridFellog->horizontalHeader()->setStretchLastSection(true);
 
     connect(ui_.ButtonBerakna, &QPushButton::clicked, this, [this] { run(); });
     connect(ui_.ButtonOk, &QPushButton::clicked, this, &QDialog::accept);

@@ -10,6 +10,7 @@
 #include "platform/base/Files.h"
 #include "platform/base/Log.h"
 #include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -107,52 +108,22 @@ void storeProperty(Table& table, const Fast& row) {
 }
 
 // What others read beside the registers.
-void writeLists(TDataModule1& plan, const QStringList* keys) {
+void writeList(const TDataModule1& plan, const char* name, const QStringList& lines) {
     QString error;
-    if (keys && !Text::writeLines(FastighetsFil(QStringLiteral("FASTID.LST"), plan.project()), *keys,
-                                  Text::CodePage::Ansi1252, &error))
-        throw RegisterError(RegisterStatus::IoError, QStringLiteral("FASTID.LST kan inte sparas.\n") + error);
-    if (!Text::writeLines(FastighetsFil(QStringLiteral("fastig.inf"), plan.project()), {FastigLstRad(plan)},
-                          Text::CodePage::Ansi1252, &error))
-        throw RegisterError(RegisterStatus::IoError, QStringLiteral("fastig.inf kan inte sparas.\n") + error);
+    if (!Text::writeLines(FastighetsFil(QString::fromLatin1(name), plan.project()), lines, Text::CodePage::Ansi1252,
+                          &error))
+        ShowError(QStringLiteral("%1 kan inte sparas.\n%2").arg(QString::fromLatin1(name), error));
 }
 
-} // namespace
-
-CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun& run) {
-    Log(QStringLiteral("Beräkning börjar"));
-    const RunScope scope(plan);
-    const auto file = [&](const char* name) { return FastighetsFil(QString::fromLatin1(name), plan.project()); };
-    if (!Paths::fileExists(file("TEMA.LEG")))
-        Files::writeAll(file("TEMA.LEG"), {});
-    plan.tellSupportLibrary();
-    useDefaultPrices();
-
-    Register stands;
-    CheckRegister(stands, stands.open(plan.TableAVD.path(), plan.TableAVD.definition()));
+// Gives every stand its figures and the library its share of the results. `keys` gets the properties' keys as
+// FASTID.LST has them. False when the user stopped it.
+bool calculateStands(const TDataModule1& plan, bool selection, LongRun& run, Register& stands, QStringList& keys,
+                     std::vector<CheckedStand>& checked) {
     const std::vector<qint64> rows = stands.positions();
     run.setMaximum(qint64(rows.size()));
-
-    // Declared in this order, so that after a failure the stands go back first, then the old results.
-    FileSwap oldResults;
-    for (const char* name : {"RESULTAT.btr", "FELLOG.btr"})
-        oldResults.replace(file(name), {}, Paths::withExtension(file(name), QStringLiteral(".OLD")));
-    RegisterTransaction transaction(stands);
-    CheckRegister(stands, transaction.status());
-
-    Fast property = plan.TableFAST.row<Fast>();
-    property.CALCOK = false;
-    property.BUDGET = false;
-    if (CalculateStart(nullptr, &property, 0) != 0)
-        throw RegisterError(RegisterStatus::CannotCreate,
-                            QStringLiteral("Resultatregistret kan inte skapas i %1.").arg(file("")));
-
-    CalculationOutcome outcome;
-    QStringList keys;
     AreaKeeper areas(stands);
     StandKey last;
-    bool stopped = false;
-    for (auto position = rows.rbegin(); position != rows.rend() && !stopped; ++position) {
+    for (auto position = rows.rbegin(); position != rows.rend(); ++position) {
         CheckRegister(stands, stands.goTo(*position));
         if (selection && !plan.TableAVD.accepts(stands.record()))
             continue;
@@ -175,10 +146,44 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
         if (record != stands.record())
             CheckRegister(stands, stands.update(record));
         if (stand.ALDER > 0 && stand.BEREKVOLHA > 0)
-            outcome.stands.push_back(checkedOf(stand));
-        stopped = !run.step();
+            checked.push_back(checkedOf(stand));
+        if (!run.step())
+            return false;
     }
-    outcome.complete = !stopped;
+    return true;
+}
+
+} // namespace
+
+CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun& run) {
+    Log(QStringLiteral("Beräkning börjar"));
+    const RunScope scope(plan);
+    const auto file = [&](const char* name) { return FastighetsFil(QString::fromLatin1(name), plan.project()); };
+    if (!Paths::fileExists(file("TEMA.LEG")))
+        Files::writeAll(file("TEMA.LEG"), {});
+    plan.tellSupportLibrary();
+    useDefaultPrices();
+
+    Register stands;
+    CheckRegister(stands, stands.open(plan.TableAVD.path(), plan.TableAVD.definition()));
+
+    // Declared in this order, so that after a failure the stands go back first, then the old results.
+    FileSwap oldResults;
+    for (const char* name : {"RESULTAT.btr", "FELLOG.btr"})
+        oldResults.replace(file(name), {}, Paths::withExtension(file(name), QStringLiteral(".OLD")));
+    RegisterTransaction transaction(stands);
+    CheckRegister(stands, transaction.status());
+
+    Fast property = plan.TableFAST.row<Fast>();
+    property.CALCOK = false;
+    property.BUDGET = false;
+    if (CalculateStart(nullptr, &property, 0) != 0)
+        throw RegisterError(RegisterStatus::CannotCreate,
+                            QStringLiteral("Resultatregistret kan inte skapas i %1.").arg(file("")));
+
+    CalculationOutcome outcome;
+    QStringList keys;
+    outcome.complete = calculateStands(plan, selection, run, stands, keys, outcome.stands);
 
     run.setText(QStringLiteral("Sparar resultat..."));
     if (CalculateStop(nullptr, &property, 0) != 0)
@@ -198,7 +203,9 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
         CheckRegister(stands, transaction.commit());
     CheckRegister(plan.TableFAST.cursor(), propertyChange.commit());
     oldResults.commit(false);
-    writeLists(plan, allKeys ? &keys : nullptr);
+    if (allKeys)
+        writeList(plan, "FASTID.LST", keys);
+    writeList(plan, "fastig.inf", {FastigLstRad(plan)});
     UppdateraFastigLst(plan);
     Log(QStringLiteral("Beräkning klar"));
     return outcome;

@@ -332,7 +332,12 @@ void PlotPost::ArcTo(PointD end, PointD centre) {
 
 void PlotPost::text(const PlotText& text, const QByteArray& show) {
     StrokePath();
-    tellPen(true);
+    const bool outline = text.outline > 0;
+    if (outline) {
+        Plotface::SetLineWidth(text.outline);
+        Plotface::SetLineJoin(1);
+    }
+    tellPen(!outline);
     const double size = RivMath::Distance(text.topLeft, text.baseLeft) * hundredths * emOfHeight;
     if (text.styleCode != font_ || std::abs(size - size_) > 2) {
         const int style = std::clamp(text.styleCode / 1000, 0, 3), font = text.styleCode % 1000;
@@ -353,7 +358,7 @@ void PlotPost::text(const PlotText& text, const QByteArray& show) {
 }
 
 void PlotPost::DrawText(const PlotText& run) {
-    text(run, " (" + letters(run.text) + ") show");
+    text(run, " (" + letters(run.text) + (run.outline > 0 ? ") false charpath s n" : ") show"));
 }
 
 void PlotPost::DrawWideText(const PlotText& run) {
@@ -362,7 +367,7 @@ void PlotPost::DrawWideText(const PlotText& run) {
     bool open = false;
     const auto string = [&](bool wanted) {
         if (wanted != open)
-            show += wanted ? " (" : ") show";
+            show += wanted ? " (" : run.outline > 0 ? ") false charpath s n" : ") show";
         open = wanted;
     };
     for (const QChar c : run.text) {
@@ -372,6 +377,8 @@ void PlotPost::DrawWideText(const PlotText& run) {
             string(true);
             show += escaped(code < 256 ? char(code) : char(128 + (found - special.begin())));
         } else if (const QByteArray name = glyphName(code); code <= lastGlyphName && !name.isEmpty()) {
+            if (run.outline > 0)
+                return; // a letter shown by its name has no path
             string(false);
             show += " /" + name + " glyphshow";
         }

@@ -88,9 +88,8 @@ void PlotRast::startBand() {
         throw PlotError(QStringLiteral("För stor bild."));
     Grafikli::SetCanvas(band_.get());
     // The view is the whole picture's in every band: what stands at its edge is the same in all of them.
-    Grafikli::SetViewReal(true, -margin, -margin - top, width + margin - 1, height_ * times_ + margin - 1 - top,
-                          unitsPerPixel_, Numbers::toInt32(Plotface::state().window.x0),
-                          Numbers::toInt32(originOf(from_)));
+    Grafikli::SetViewReal(true, -margin, -margin - top, width + margin, height_ * times_ + margin - top, unitsPerPixel_,
+                          Numbers::toInt32(Plotface::state().window.x0), Numbers::toInt32(originOf(from_)));
 }
 
 void PlotRast::writeBand() {
@@ -147,6 +146,6 @@ void PlotRast::writeWorldFile() {
         lines += line.toLatin1() + "\r\n";
     const QString file = path_ + QLatin1String(extensions[para().image].world);
     if (!Files::writeAll(file, lines))
-        throw PlotError::storing(Paths::nameOf(file));
+        throw PlotError::storing(file);
     runState().noteWritten(Paths::resolve(file));
 }

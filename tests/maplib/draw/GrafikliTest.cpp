@@ -341,6 +341,29 @@ TEST_F(Drawing, textsStandOnTheirBaseLine) {
     EXPECT_EQ(painted(page), before);
 }
 
+TEST_F(Drawing, aSymbolLettersOutlineIsWhereTheLetterIs) {
+    GlyphRun run;
+    run.code = U'B';
+    run.fontName = QStringLiteral("Arial");
+    run.baseStart = {50, 70};
+    run.baseEnd = {90, 50};
+    run.centre = {70, 40};
+    run.height = 60;
+    Surface letter(120, 100), outline(120, 100);
+    for (Surface* page : {&letter, &outline}) {
+        Grafikli::SetCanvas(page);
+        Grafikli::SetViewReal(true, 0, 0, 119, 99, 1, 0, 0);
+        Grafikli::SetColor(7, {0, 0, 0, 100});
+        page == &letter ? Grafikli::GlyphOut(run) : Grafikli::FillFigure(Grafikli::GlyphOutline(run));
+    }
+    int different = 0;
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 120; ++x)
+            different += letter.at(x, y) != outline.at(x, y);
+    EXPECT_GT(painted(letter), 500);
+    EXPECT_LT(different, painted(letter) / 5); // edges
+}
+
 TEST_F(Drawing, aMissingFontIsSaidOnceAndReplaced) {
     QStringList said;
     installMessages(

@@ -204,11 +204,12 @@ TEST_F(PagesTest, FieldCommandsFollowTheField) {
 
     show(StandPage::BeskNot);
     control("cbBKod4")->setFocus();
-    inDialog("TFormKodregister3Val", [&] { run("MenuPopValj"); },
-             [](QWidget& dialog) {
-                 auto* grid = dialog.findChild<TableGrid*>("Grid");
-                 grid->setCurrentIndex(grid->model()->index(2, 0));
-             });
+    inDialog(
+        "TFormKodregister3Val", [&] { run("MenuPopValj"); },
+        [](QWidget& dialog) {
+            auto* grid = dialog.findChild<TableGrid*>("Grid");
+            grid->setCurrentIndex(grid->model()->index(2, 0));
+        });
     EXPECT_EQ(stand().BKOD[3], 3);
 
     control("cbBKod4")->setFocus();
@@ -233,8 +234,7 @@ TEST_F(PagesTest, LookingAtTheEconomyEditsNothingAndAnOwnFigureStays) {
     EXPECT_TRUE(stand().BERATG1);
     window->MenuSparaClick();
     EXPECT_EQ(stand().INCOMEVARATG[0], 500);
-    EXPECT_EQ(stand().CUTNETTO[0],
-              economyOf(stand(), 0, measureOf(2, plan()), false).net);
+    EXPECT_EQ(stand().CUTNETTO[0], economyOf(stand(), 0, measureOf(2, plan()), false).net);
     click("DBCheckBoxBudatg1");
     control("DBEditIncomeVar1")->setFocus();
     EXPECT_EQ(stand().INCOMEVARATG[0], income);
@@ -279,9 +279,7 @@ TEST_F(PagesTest, TheOutcomeCanBeSetByHand) {
     stands().post();
     inDialog(
         "TFormInKo", [&] { click("btnInKo"); },
-        [&](QWidget& dialog) {
-            EXPECT_EQ(dialog.findChild<QTableWidget*>("Kostnadsgrid")->item(0, 1)->text(), "7,5");
-        },
+        [&](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QTableWidget*>("Kostnadsgrid")->item(0, 1)->text(), "7,5"); },
         "Stäng");
 }
 
@@ -354,18 +352,19 @@ TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     show(StandPage::BeskNot);
     const auto note = [this] { return Rtf::toPlainText(LasFritext(0)).trimmed(); };
     const auto write = [this](const char* text, const char* button) {
-        inDialog("TFormRichEdit", [&] { click("Button2"); },
-                 [text](QWidget& dialog) {
-                     auto* editor = dialog.findChild<QTextEdit*>("Editor");
-                     editor->selectAll();
-                     QTest::keyClick(editor, Qt::Key_Delete);
-                     dialog.findChild<QAction*>("BoldButton")->trigger();
-                     QTest::keyClicks(editor, QString::fromUtf8(text));
-                     dialog.findChild<QAction*>("RightAlign")->trigger();
-                     EXPECT_TRUE(dialog.findChild<QAction*>("RightAlign")->isChecked());
-                     EXPECT_EQ(dialog.findChild<QLabel*>("PanelModified")->text(), "Modified");
-                 },
-                 button);
+        inDialog(
+            "TFormRichEdit", [&] { click("Button2"); },
+            [text](QWidget& dialog) {
+                auto* editor = dialog.findChild<QTextEdit*>("Editor");
+                editor->selectAll();
+                QTest::keyClick(editor, Qt::Key_Delete);
+                dialog.findChild<QAction*>("BoldButton")->trigger();
+                QTest::keyClicks(editor, QString::fromUtf8(text));
+                dialog.findChild<QAction*>("RightAlign")->trigger();
+                EXPECT_TRUE(dialog.findChild<QAction*>("RightAlign")->isChecked());
+                EXPECT_EQ(dialog.findChild<QLabel*>("PanelModified")->text(), "Modified");
+            },
+            button);
     };
     write("Grova ekar sparas", "OK");
     EXPECT_EQ(note(), "Grova ekar sparas");
@@ -389,20 +388,21 @@ TEST_F(PagesTest, FilesAreEditedAndSavedFirst) {
     ASSERT_TRUE(Files::writeAll(path, "{\\rtf1 Hej {\\pict\\wmetafile8 0102}d\\'e5}"));
     ASSERT_TRUE(Files::writeAll(other, "\xd6rtrik"));
     QTextEdit box;
-    inDialog("TFormRichEdit", [&] { EXPECT_TRUE(RedigeraText(path, &box)); },
-             [&](QWidget& dialog) {
-                 auto* editor = dialog.findChild<QTextEdit*>("Editor");
-                 EXPECT_EQ(editor->toPlainText().trimmed(), QStringLiteral("Hej då"));
-                 EXPECT_TRUE(dialog.windowTitle().startsWith("brev.rtf - "));
-                 QTest::keyClicks(editor, "Nej ");
-                 says.answer(Answer::Cancel);
-                 dialog.findChild<QAction*>("MenuOppna")->trigger();
-                 EXPECT_EQ(says.last(), "Ask: Spara ändringarna till brev.rtf?");
-                 EXPECT_TRUE(editor->toPlainText().startsWith("Nej Hej"));
-                 says.answer(Answer::Yes).input(other);
-                 dialog.findChild<QAction*>("MenuOppna")->trigger();
-                 EXPECT_EQ(editor->toPlainText().trimmed(), QStringLiteral("Örtrik"));
-             });
+    inDialog(
+        "TFormRichEdit", [&] { EXPECT_TRUE(RedigeraText(path, &box)); },
+        [&](QWidget& dialog) {
+            auto* editor = dialog.findChild<QTextEdit*>("Editor");
+            EXPECT_EQ(editor->toPlainText().trimmed(), QStringLiteral("Hej då"));
+            EXPECT_TRUE(dialog.windowTitle().startsWith("brev.rtf - "));
+            QTest::keyClicks(editor, "Nej ");
+            says.answer(Answer::Cancel);
+            dialog.findChild<QAction*>("MenuOppna")->trigger();
+            EXPECT_EQ(says.last(), "Ask: Spara ändringarna till brev.rtf?");
+            EXPECT_TRUE(editor->toPlainText().startsWith("Nej Hej"));
+            says.answer(Answer::Yes).input(other);
+            dialog.findChild<QAction*>("MenuOppna")->trigger();
+            EXPECT_EQ(editor->toPlainText().trimmed(), QStringLiteral("Örtrik"));
+        });
     EXPECT_EQ(box.toPlainText().trimmed(), QStringLiteral("Örtrik"));
     EXPECT_TRUE(Rtf::toPlainText(QString::fromLatin1(*Files::readAll(path))).startsWith("Nej Hej"));
 }
@@ -412,15 +412,17 @@ TEST_F(PagesTest, AParcelHasOneName) {
     ASSERT_EQ(parcelNames().size(), 2U);
     EXPECT_EQ(parcelNames()[0].name, "Hemskiftet");
     QString parcel, name;
-    inDialog("TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(false, parcel, name)); },
-             [](QWidget& dialog) {
-                 auto* grid = dialog.findChild<QTableWidget*>("Grid");
-                 grid->item(0, 1)->setText("");
-                 grid->item(1, 1)->setText(" Mossen ");
-             });
+    inDialog(
+        "TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(false, parcel, name)); },
+        [](QWidget& dialog) {
+            auto* grid = dialog.findChild<QTableWidget*>("Grid");
+            grid->item(0, 1)->setText("");
+            grid->item(1, 1)->setText(" Mossen ");
+        });
     EXPECT_FALSE(LocateFritext(1));
     parcel = "2";
-    inDialog("TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(true, parcel, name)); }, [](QWidget&) {});
+    inDialog(
+        "TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(true, parcel, name)); }, [](QWidget&) {});
     EXPECT_EQ(name, "Mossen");
 }
 
@@ -438,7 +440,8 @@ TEST_F(PagesTest, TheFieldCatalogueDecidesWhatIsShown) {
     };
     // The first "Ok" changes nothing.
     const QStringList before = shown();
-    inDialog("TFormAktivaFalt", [&] { VisaAktivaFalt(*window); }, [](QWidget&) {});
+    inDialog(
+        "TFormAktivaFalt", [&] { VisaAktivaFalt(*window); }, [](QWidget&) {});
     ASSERT_TRUE(QFile::exists(file));
     QStringList now = shown();
     for (const QString& name : before)
@@ -446,15 +449,16 @@ TEST_F(PagesTest, TheFieldCatalogueDecidesWhatIsShown) {
     EXPECT_EQ(now.join(u' '), "");
 
     const int area = stands().field(u"AREAL").index();
-    inDialog("TFormAktivaFalt", [&] { VisaAktivaFalt(*window); },
-             [area](QWidget& dialog) {
-                 auto* grid = dialog.findChild<QTableWidget*>("Grid");
-                 EXPECT_EQ(grid->item(area, 0)->text(), "AREAL");
-                 grid->item(area, 1)->setText("Areal (ha)");
-                 grid->item(area, 3)->setCheckState(Qt::Unchecked);
-                 Q_EMIT grid->horizontalHeader()->sectionClicked(6);
-                 EXPECT_EQ(grid->item(0, 6)->checkState(), Qt::Checked);
-             });
+    inDialog(
+        "TFormAktivaFalt", [&] { VisaAktivaFalt(*window); },
+        [area](QWidget& dialog) {
+            auto* grid = dialog.findChild<QTableWidget*>("Grid");
+            EXPECT_EQ(grid->item(area, 0)->text(), "AREAL");
+            grid->item(area, 1)->setText("Areal (ha)");
+            grid->item(area, 3)->setCheckState(Qt::Unchecked);
+            Q_EMIT grid->horizontalHeader()->sectionClicked(6);
+            EXPECT_EQ(grid->item(0, 6)->checkState(), Qt::Checked);
+        });
     EXPECT_FALSE(control("edAreal")->isVisible());
     EXPECT_FALSE(control("LabelAREAL")->isVisible());
     EXPECT_EQ(stands().field(u"AREAL").displayLabel(), "Areal (ha)");

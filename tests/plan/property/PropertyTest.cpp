@@ -9,14 +9,11 @@
 #include "platform/base/Paths.h"
 #include "platform/registers/Db3.h"
 #include "tests/plan/property/PropertyFixture.h"
+#include "tests/support/FullDisk.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QProcess>
-#ifdef Q_OS_LINUX
-#include <csignal>
-#include <sys/resource.h>
-#endif
 
 static QStringList textsOf(const Choices& choices) {
     QStringList texts;
@@ -297,14 +294,10 @@ TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllKeysAsTheyWere) {
         renamed.insert(renamed.end(), changes.begin(), changes.end());
         return true;
     };
-    signal(SIGXFSZ, SIG_IGN);
-    rlimit before;
-    getrlimit(RLIMIT_FSIZE, &before);
-    const rlimit small{limit, before.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    const bool done = BytNycklar({{key("5", "3"), key("5", "4")}, {key("5", "1"), key("5", "3")}});
-    setrlimit(RLIMIT_FSIZE, &before);
-    EXPECT_FALSE(done);
+    {
+        const FullDisk full(limit);
+        EXPECT_FALSE(BytNycklar({{key("5", "3"), key("5", "4")}, {key("5", "1"), key("5", "3")}}));
+    }
     EXPECT_EQ(belongings("5", "1"), "text 1, gjort 1");
     EXPECT_EQ(belongings("5", "3"), "text 3, gjort 3");
     EXPECT_EQ(belongings("5", "4"), "none");

@@ -1,40 +1,68 @@
 // The sample map plotted by the settings files that ship with the installation, read by other programs.
 #include "tests/rivycmd/Program.h"
 
-#include <QImage>
-
 namespace {
 
 class SampleMap : public Program {
 protected:
-    QString plotted(const QString& name) const { return path(QStringLiteral("PLOTFILE/") + name); }
     static QString output(const QString& program, const QStringList& arguments) {
         QProcess process;
         process.setProcessChannelMode(QProcess::MergedChannels);
         process.start(program, arguments);
         process.waitForFinished(60000);
-        return QString::fromUtf8(process.readAll());
+        return QString::fromUtf8(process.readAll()).simplified();
     }
 };
 
 } // namespace
 
-TEST_F(SampleMap, BecomesAPictureThatKnowsItsPlace) {
+TEST_F(SampleMap, IsPlottedByEverySettingsFileThatShips) {
     const struct {
-        const char *run, *file, *colours, *water;
-    } cases[] = {{"P_BILD", "Ekbacken.bmp", "ColorInterp=Red", "203\n229\n255\n"},
-                 {"P_BILD8", "Ekbacken_8.bmp", "0: 255,255,255,255", "19\n"}};
-    for (const auto& [run, file, colours, waterColour] : cases) {
+        const char *run, *file, *format, *lake; // the lake's colour, where the map has it
+    } cases[] = {
+        {"P_BILD", "Ekbacken.bmp", "BMP", "203 229 255"}, {"P_BILD8", "Ekbacken_8.bmp", "BMP", "19"},
+        {"P_JPEG", "Ekbacken.jpg", "JPEG", "20"},         {"P_TIFF", "Ekbacken.tif", "GTiff", "203 229 255"},
+        {"P_GIF", "Ekbacken.gif", "GIF", "19"},           {"P_EPS", "Ekbacken.EPS", nullptr, nullptr},
+        {"P_SVART", "Ekbacken_SV.EPS", nullptr, nullptr},
+    };
+    QStringList shipped = QDir(path(QStringLiteral("RITVY.UBE"))).entryList({QStringLiteral("P_*.INS")});
+    for (const auto& [run, name, format, lake] : cases) {
         const Result result = start({QString::fromLatin1(run)});
-        EXPECT_EQ(result.code, 0) << result.page.toStdString();
-        const QString info = output(QStringLiteral("gdalinfo"), {plotted(QString::fromLatin1(file))});
-        for (const char* says : {"Driver: BMP", "Size is 2406, 1906", "Pixel Size = (1.0000", colours})
-            EXPECT_TRUE(info.contains(QString::fromLatin1(says))) << says << '\n' << info.toStdString();
-        // The farm's biggest lake, where the map has it.
-        const QString water =
-            output(QStringLiteral("gdallocationinfo"),
-                   {QStringLiteral("-valonly"), QStringLiteral("-geoloc"), plotted(QString::fromLatin1(file)),
-                    QStringLiteral("1451350"), QStringLiteral("6346380")});
-        EXPECT_EQ(water, QString::fromLatin1(waterColour));
+        EXPECT_EQ(result.code, 0) << run << '\n' << result.page.toStdString();
+        const QString file = path(QStringLiteral("PLOTFILE/") + QString::fromLatin1(name));
+        EXPECT_TRUE(result.page.contains(QStringLiteral("Skrivet: ") + file)) << run;
+        shipped.removeAll(QString::fromLatin1(run) + QStringLiteral(".INS"));
+        if (!format) { // bbox tells of every page what is on it
+            const QString box = output(QStringLiteral("gs"),
+                                       {QStringLiteral("-q"), QStringLiteral("-dSAFER"), QStringLiteral("-dNOPAUSE"),
+                                        QStringLiteral("-dBATCH"), QStringLiteral("-sDEVICE=bbox"), file});
+            EXPECT_TRUE(box.startsWith(QStringLiteral("%%BoundingBox: 0 0 "))) << run << box.toStdString();
+            continue;
+        }
+        const QString info = output(QStringLiteral("gdalinfo"), {file});
+        for (const QString& says : {QStringLiteral("Driver: ") + QString::fromLatin1(format),
+                                    QStringLiteral("Size is 2406, 1906"), QStringLiteral("Pixel Size = (1.0000")})
+            EXPECT_TRUE(info.contains(says)) << run << info.toStdString();
+        const QString seen =
+            output(QStringLiteral("gdallocationinfo"), {QStringLiteral("-valonly"), QStringLiteral("-geoloc"), file,
+                                                        QStringLiteral("1451350"), QStringLiteral("6346380")});
+        EXPECT_TRUE(seen.startsWith(QString::fromLatin1(lake))) << run << ' ' << seen.toStdString();
     }
+    EXPECT_EQ(shipped, QStringList()) << "not tried";
+}
+
+TEST_F(SampleMap, ABatchPlotsItsOpenMapAndGoesOn) {
+    write(QStringLiteral("P_DEL.INS"), QStringLiteral("UTFORMAT: PostScript\nFILVAL: '0101'\nSTARTDIREKT:"));
+    write(QStringLiteral("P_FEL.INS"),
+          QStringLiteral("UTFORMAT: PostScript\nFILVAL: '*'\nManerFil: 'R BORTA'\nSTARTDIREKT:"));
+    write(QStringLiteral("B_PLOT.INS"),
+          QStringLiteral("BASKAT: Ekbacken FILVAL: '0101' AVBRYT_VID_FEL: N\n#COMMANDS\nLOADMAP:\nPLOT: 'R DEL'\n"
+                         "PLOT: 'R FEL'\nSAVEMAP:\nSTARTDIREKT:"));
+    const Result result = start({QStringLiteral("B_PLOT")});
+    EXPECT_EQ(result.code, 1);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("Delblad:    0101")));
+    EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Kunde ej läsa in manerfil: R BORTA")));
+    EXPECT_FALSE(result.page.contains(QStringLiteral("Minnet tomt"))) << result.page.toStdString();
+    EXPECT_FALSE(bytes(QStringLiteral("PLOTFILE/Ekbacken.EPS")).isEmpty());
+    EXPECT_TRUE(start({QStringLiteral("K_RAKNA")}).page.contains(QStringLiteral("\n128 objekt fanns totalt.")));
 }

@@ -1,0 +1,154 @@
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/FreeTexts.h"
+#include "plan/stands/adjust/Budget.h"
+#include "plan/stands/adjust/ChangeStands.h"
+#include "plan/stands/adjust/StandFormula.h"
+#include "tests/plan/selection/SelectionFixture.h"
+#include "tests/support/FullDisk.h"
+
+class AdjustTest : public SelectionTest {
+protected:
+    // Sets a field of all shown stands by a formula.
+    bool set(const QString& target, const QString& formula) {
+        const StandFormula formulas;
+        return changeStands("Justerar", [&](QByteArray& record) {
+            formulas.SkrivVarde(*formulas.parse(formula, record), *formulas.field(target), record);
+        });
+    }
+    QString values(const QString& field) { // of all stands, by number
+        QStringList texts;
+        RegisterWalk walk(stands());
+        while (walk.next())
+            texts << stands().field(field).definition().text(walk.record()).trimmed();
+        return texts.join(' ');
+    }
+    QByteArray file() { return *Files::readAll(stands().path()); }
+};
+
+TEST_F(AdjustTest, SetsAFieldByAFormulaOverTheStandsOwnFields) {
+    const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+        {"AREAL", "AREAL * 2", "AREAL", "6.4 11 14 18"},
+        {"ÅLDER", "OM(Huggningsklass = 'S1'; ÅLDER; ÅLDER + 1)", "ALDER", "21 51 100 31"},
+        {"HUVUDTRÄDSLAG", "OM(Huvudträdslag = 'Gran'; 'Tall'; 'Gran')", "MAINTREE", "2 1 1 2"},
+        {"HUVUDTRÄDSLAG", "3", "MAINTREE", "3 3 3 3"},
+        {"Diameter", "HELTAL(AREAL / 3)", "DIAM", "2 4 5 6"},
+        {"Natura2000", "BESTÅND = AVDNR('3')", "Natura2000", "0 0 1 0"},
+        {"Notering", "'Skifte' + SKIFTE", "NOT", "Skifte     1 Skifte     1 Skifte     1 Skifte     1"},
+        {"Ursprungsdatum", "'2020-02-03'", "UPPDATUM", "2020-02-03 2020-02-03 2020-02-03 2020-02-03"},
+    };
+    for (const auto& [target, formula, field, expected] : cases) {
+        EXPECT_TRUE(set(QString::fromUtf8(target), QString::fromUtf8(formula))) << formula;
+        EXPECT_EQ(values(field), QString(expected)) << formula;
+    }
+    applySelection(Selection::TolkaUrval("(ÅLDER > 50)", {}), false);
+    EXPECT_TRUE(set("ÅLDER", "ÅLDER - 50"))
+        << "what leaves the selection meanwhile is changed once, nothing is passed by";
+    EXPECT_EQ(values("ALDER"), "21 1 50 31");
+}
+
+TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
+    const std::pair<const char*, const char*> faults[] = {
+        {"ÅLDER", "OM(BESTÅND = AVDNR('3'); 1/0; 5)"}, {"ÅLDER", "ÅLDER * 1000"}, {"HUVUDTRÄDSLAG", "'Grna'"},
+        {"HUGGNINGSKLASS", "'Slutavverkning'"},        {"BESTÅND", "'7'"}, // all the same number
+    };
+    const QString before = values("ALDER") + values("AVDNR") + values("MAINTREE") + values("HKL");
+    for (const auto& [target, formula] : faults) {
+        says.clear();
+        EXPECT_FALSE(set(QString::fromUtf8(target), QString::fromUtf8(formula))) << formula;
+        EXPECT_EQ(says.said().size(), 1) << formula;
+        EXPECT_EQ(values("ALDER") + values("AVDNR") + values("MAINTREE") + values("HKL"), before) << formula;
+    }
+    says.clear();
+    EXPECT_FALSE(set("ÅLDER", "OM(BESTÅND = AVDNR('3'); 1/0; 5)"));
+    EXPECT_TRUE(says.last().contains("Vid bestånd 3 i skifte 1")) << says.last().toStdString();
+
+    EXPECT_FALSE(changeStands("Justerar", [](QByteArray& record) {
+        Avd& stand = *reinterpret_cast<Avd*>(record.data());
+        stand.ALDER = 1;
+        stand.AVDNR.set(u"7");
+    }));
+    EXPECT_EQ(values("ALDER") + values("AVDNR") + values("MAINTREE") + values("HKL"), before)
+        << "key and fields are one";
+
+    const QByteArray bytes = file();
+    says.cancelAfter(3);
+    EXPECT_FALSE(set("ÅLDER", "1"));
+    EXPECT_EQ(file(), bytes);
+    says.cancelAfter(-1);
+    says.clear();
+    {
+        const FullDisk full;
+        EXPECT_FALSE(set("ÅLDER", "1"));
+    }
+    EXPECT_EQ(says.said().size(), 1);
+    EXPECT_EQ(values("ALDER") + values("AVDNR") + values("MAINTREE") + values("HKL"), before);
+}
+
+TEST_F(AdjustTest, KeysTakeHistoryTextsAndLayersAlong) {
+    ASSERT_TRUE(InfogaAvd({"1", "2", "0", "1"})); // a layer of stand 2
+    ASSERT_TRUE(LocateAvd({"1", "2"}));
+    ASSERT_TRUE(SparaFritext(0, "Vindfällen"));
+    plan().TableHIS.insert();
+    StandKey::of(stand()).store(plan().TableHIS.editRecord().data());
+    plan().TableHIS.editRow<Historik>().ANTAL = 7;
+    plan().TableHIS.post();
+
+    applySelection(Selection::TolkaUrval("(AREAL > 5) OCH (SKIKT = 0)", {}), false);
+    EXPECT_TRUE(set("BESTÅND", "STRING(HELTAL(AREAL) + 20)"));
+    EXPECT_TRUE(set("SKIFTE", "'9'"));
+    stands().setFiltered(false);
+    EXPECT_EQ(values("SKIFTE"), "1 9 9 9 9");
+    ASSERT_TRUE(stands().locate("AREAL", 5.5));
+    EXPECT_EQ(LasFritext(0), "Vindfällen");
+    ASSERT_TRUE(LocateNyckelI(plan().TableHIS));
+    EXPECT_EQ(plan().TableHIS.row<Historik>().ANTAL, 7);
+}
+
+TEST_F(AdjustTest, BudgetsThePlansOrAnOwnMeasure) {
+    Budget budget;
+    const auto firstOf = [&](bool felling) {
+        for (const MeasureInfo& measure : measures())
+            if (measure.measureClass && measure.isFelling() == felling)
+                return measure;
+        return MeasureInfo();
+    };
+    const MeasureInfo felling = firstOf(true), other = firstOf(false);
+    const auto plan = [&](std::array<int, 4> measures, std::array<int, 4> periods) {
+        Avd stand = rowOf<Avd>(Avd::definition().emptyRecord());
+        for (size_t i = 0; i < 4; ++i)
+            stand.CUT[i] = qint16(measures[i]), stand.PRI[i] = qint16(periods[i]);
+        return stand;
+    };
+    const auto budgeted = [&](Avd stand) {
+        QString text = budget.SattBudgetAtgard(stand), slots;
+        for (int i = 0; i < 4; ++i)
+            if (stand.BUDGETATG[i])
+                slots +=
+                    QString(" %1:%2/%3").arg(i + 1).arg(stand.CUT[i] == felling.code ? "f" : "o").arg(stand.PRI[i]);
+        return text + slots;
+    };
+    const int f = felling.code, o = other.code;
+    budget.enligtPlan = true;
+    EXPECT_EQ(budgeted(plan({f, o, o, 0}, {1, 1, 1, 0})), " 1:f/1");
+    EXPECT_EQ(budgeted(plan({f, o, o, 0}, {2, 1, 1, 0})), "");
+    budget.oavsettTid = true;
+    EXPECT_EQ(budgeted(plan({f, o, o, 0}, {2, 1, 1, 0})), " 1:f/1");
+    budget.alla = true, budget.oavsettTid = false;
+    EXPECT_EQ(budgeted(plan({o, o, f, o}, {1, 1, 1, 1})), "Avverkning får endast ske som första åtgärd 1:o/1 2:o/1");
+
+    budget.enligtPlan = false;
+    EXPECT_EQ(budgeted(plan({f, 0, 0, 0}, {3, 0, 0, 0})), "") << "no measure chosen";
+    budget.egen = felling, budget.uttag = 30;
+    EXPECT_EQ(budgeted(plan({o, o, 0, 0}, {1, 1, 0, 0})), " 1:f/1");
+    budget.komplettera = true;
+    Avd taken = plan({o, o, o, 0}, {1, 1, 1, 0});
+    taken.BUDGETATG[0] = taken.BUDGETATG[2] = true;
+    EXPECT_EQ(budgeted(taken), "Avverkning får endast ske som första åtgärd 1:o/1 3:o/1");
+    budget.egen = other;
+    EXPECT_EQ(budgeted(taken), " 1:o/1 3:o/1 4:o/1");
+    taken.BUDGETATG[3] = true;
+    EXPECT_TRUE(budgeted(taken).startsWith("Alla fyra åtgärderna är redan tagna"));
+
+    EXPECT_EQ(TraktText(" 7 "), "   7");
+    EXPECT_EQ(TraktText("12345"), "2345");
+}

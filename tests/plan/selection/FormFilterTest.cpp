@@ -1,0 +1,209 @@
+#include "plan/stands/selection/FormFilter.h"
+#include "common/records/PlanRecords.h"
+#include "plan/stands/adjust/JusteraVarden.h"
+#include "plan/stands/selection/SelectionFile.h"
+#include "tests/plan/selection/SelectionFixture.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QPlainTextEdit>
+#include <QTabWidget>
+#include <QTableWidget>
+#include <QTest>
+
+// The windows themselves, with controls found by their names as a user finds them by their captions.
+class FormFilterTest : public SelectionTest {
+protected:
+    void SetUp() override {
+        SelectionTest::SetUp();
+        window = std::make_unique<TFormFilter>();
+        window->visa();
+    }
+    void TearDown() override {
+        window.reset();
+        SelectionTest::TearDown();
+    }
+    template <class Control> static Control& in(QWidget& form, const char* name) {
+        auto* found = form.findChild<Control*>(QString::fromLatin1(name));
+        EXPECT_TRUE(found) << name;
+        return *found;
+    }
+    template <class Control> Control& the(const char* name) { return in<Control>(*window, name); }
+    void click(const char* name) {
+        EXPECT_TRUE(the<QAbstractButton>(name).isEnabled()) << name;
+        the<QAbstractButton>(name).click();
+    }
+    void click(const char* list, const QString& line) {
+        auto& items = the<QListWidget>(list);
+        const auto found = items.findItems(line, Qt::MatchExactly);
+        ASSERT_FALSE(found.isEmpty()) << line.toStdString();
+        QTest::mouseClick(items.viewport(), Qt::LeftButton, {},
+                          (items.scrollToItem(found[0]), items.visualItemRect(found[0]).center()));
+    }
+    QString condition() { return the<QPlainTextEdit>("EditVillkor").toPlainText(); }
+    void write(const QString& text) { the<QPlainTextEdit>("EditVillkor").setPlainText(text); }
+    QString status() { return the<QLabel>("LabelKompOk").text(); }
+    qint64 printed() {
+        RegisterWalk walk(FastighetsFil("PRFILTER.BTR", plan().project()), Omnumrering::definition());
+        qint64 count = 0;
+        while (walk.next())
+            ++count;
+        return count;
+    }
+    std::unique_ptr<TFormFilter> window;
+};
+
+TEST_F(FormFilterTest, WritesAConditionByClicksAndAppliesIt) {
+    click("lbDisplayName", "Huvudträdslag");
+    click("ButtonLika");
+    click("lbValues", "Gran");
+    EXPECT_EQ(condition(), "(Huvudträdslag=\"Gran\") ");
+    click("lbDisplayName", "Ålder");
+    click("ButtonStorre");
+    QTest::keyClicks(&the<QAbstractButton>("ButtonStorre"), "60");
+    EXPECT_EQ(condition(), "(Huvudträdslag=\"Gran\") OCH (Ålder>60) ");
+    EXPECT_EQ(status(), "OK");
+    click("ButtonVerkstall");
+    EXPECT_EQ(shown(), "3");
+    EXPECT_EQ(status(), "Antal bestånd: 1  Areal: 7,00 ha");
+    EXPECT_EQ(printed(), 1);
+
+    // What is written meanwhile selects nothing.
+    write("(Ålder > 0) OCH");
+    write("(Bredd > 0)");
+    EXPECT_EQ(status(), "Fel: Odeklarerad variabel");
+    EXPECT_FALSE(the<QAbstractButton>("ButtonVerkstall").isEnabled());
+    EXPECT_EQ(shown(), "3");
+    click("ButtonFilterAv");
+    EXPECT_EQ(shown(), "1 2 3 12");
+    click("ButtonFilterAv");
+    EXPECT_EQ(shown(), "3");
+
+    // A stored selection that is gone: one message, and all stays.
+    write("(URVAL=\"Borta\")");
+    says.clear();
+    click("ButtonVerkstall");
+    EXPECT_EQ(says.said().size(), 1);
+    EXPECT_EQ(shown(), "3");
+
+    write("(Ålder > 400)");
+    click("ButtonVerkstall");
+    EXPECT_EQ(shown(), "1 2 3 12");
+    EXPECT_EQ(printed(), 0);
+}
+
+TEST_F(FormFilterTest, KeepsAListOfMarkedStandsInAFile) {
+    ASSERT_TRUE(LocateAvd({"1", "2"}));
+    window->ButtonMarkLaggTillClick();
+    window->ButtonMarkLaggTillClick();
+    ASSERT_TRUE(LocateAvd({"1", "12"}));
+    click("ButtonMarkLaggTill");
+    EXPECT_EQ(condition(), "(MARK)");
+    EXPECT_EQ(the<QLabel>("lblAreal").text(), "14,50 ha");
+    says.input(FastighetsFil("Två", plan().project()));
+    click("ButtonSparaSom");
+    EXPECT_EQ(the<QLineEdit>("EditTitel").text(), "Två");
+    EXPECT_FALSE(the<QAbstractButton>("ButtonSparaSom").isEnabled());
+
+    ASSERT_TRUE(RaderaBestand({keyOf({"1", "2"}).text()}));
+    window->oppna(urvalsSokvag("Två"));
+    auto& grid = the<QTableWidget>("StringGridMark");
+    ASSERT_EQ(grid.rowCount(), 2);
+    EXPECT_EQ(grid.item(0, 3)->text(), "Saknas");
+    EXPECT_EQ(the<QLabel>("lblAreal").text(), "9,00 ha");
+    click("ButtonVerkstall");
+    EXPECT_EQ(shown(), "12");
+
+    write("(Areal > 0)");
+    click("ButtonVerkstall");
+    click("ButtonSkapaLista");
+    EXPECT_EQ(condition(), "(MARK)");
+    EXPECT_EQ(grid.rowCount(), 3);
+    says.answer(Answer::Yes).input(""); // to save, but then no name
+    window->oppna(urvalsSokvag("Två"));
+    EXPECT_EQ(grid.rowCount(), 3) << "nothing was given up";
+}
+
+TEST_F(FormFilterTest, DeletesTheChosenStandsOnlyWhenAsked) {
+    const auto deleteThose = [&](const char* text) {
+        window->visaTaBort();
+        write(text);
+        click("ButtonVerkstall");
+        EXPECT_FALSE(window->isVisible());
+        stands().setFiltered(false);
+    };
+    deleteThose("(Ålder > 400)"); // nobody
+    EXPECT_EQ(shown(), "1 2 3 12");
+    deleteThose("(Ålder > 40)"); // the question is not answered with yes
+    EXPECT_EQ(shown(), "1 2 3 12");
+    says.answer(Answer::Yes);
+    deleteThose("(Ålder > 40)");
+    EXPECT_EQ(shown(), "1 12");
+    EXPECT_EQ(says.last(), "Info: 2 bestånd har nu tagits bort.");
+    says.answer(Answer::Yes).cancelAfter(1);
+    deleteThose("(Ålder > 0)");
+    EXPECT_EQ(shown(), "1 12") << "a search that was stopped deletes nothing";
+    window->visa();
+    EXPECT_EQ(window->windowTitle(), "Filter (urval)");
+}
+
+TEST_F(FormFilterTest, WritesTheBudgetOfTheChosenStands) {
+    write("(Bestånd = \"2\") ELLER (MARK)");
+    ASSERT_TRUE(LocateAvd({"1", "3"}));
+    window->ButtonMarkLaggTillClick();
+    auto& pages = the<QTabWidget>("PageControl1");
+    pages.setCurrentIndex(2);
+    the<QAbstractButton>("CheckBoxBudget").setChecked(true);
+    the<QAbstractButton>("CheckBoxTrakt").setChecked(true);
+    the<QLineEdit>("EditTrakt").setText("7");
+    EXPECT_TRUE(the<QLabel>("LabelNyTrakt").isVisible());
+    auto& measure = the<QComboBox>("ComboBoxAtgard");
+    while (!the<QLineEdit>("EditUttag").isEnabled() && measure.currentIndex() + 1 < measure.count())
+        measure.setCurrentIndex(measure.currentIndex() + 1); // to the first felling
+
+    says.clear();
+    click("ButtonVerkstall");
+    EXPECT_EQ(says.last(), "Error: Du måste ange en uttagsprocent!");
+    the<QLineEdit>("EditUttag").setText("30");
+    pages.setCurrentIndex(0);
+    EXPECT_TRUE(the<QLabel>("LabelBudgetAktiv").isVisible());
+    click("ButtonVerkstall"); // asks, and is not answered with yes
+    EXPECT_FALSE(stand().BUDGETATG[0]);
+    pages.setCurrentIndex(2);
+    click("ButtonVerkstall");
+    EXPECT_EQ(shown(), "3") << "marked and selected under its new key";
+    EXPECT_TRUE(stand().BUDGETATG[0]);
+    EXPECT_EQ(stand().UTGP[0], 30);
+    EXPECT_EQ(stand().TRAKT.text(), "   7");
+    EXPECT_EQ(printed(), 1);
+}
+
+TEST_F(FormFilterTest, AdjustsAFieldByAFormula) {
+    TfrmJusteraVarden form;
+    form.show();
+    auto& formula = in<QLineEdit>(form, "edValue");
+    auto& run = in<QAbstractButton>(form, "ButtonVerkstall");
+    in<QComboBox>(form, "cbSetTarget").setCurrentText("Ålder");
+    formula.setText("ÅLDER * 1,1");
+    in<QAbstractButton>(form, "ButtonKontrollera").click();
+    EXPECT_TRUE(says.last().startsWith("Info: Uttryck: \"ÅLDER * 1,1\"")) << says.last().toStdString();
+    EXPECT_EQ(formula.text(), "HELTAL(ÅLDER * 1,1)");
+    run.click();
+    ASSERT_TRUE(LocateAvd({"1", "3"}));
+    EXPECT_EQ(stand().ALDER, 110);
+    run.click(); // once more? is not answered with yes
+    EXPECT_TRUE(says.last().contains("Vill du göra om det hela en gång till?"));
+    EXPECT_EQ(stand().ALDER, 110);
+
+    formula.setText("ÅLDER + BREDD");
+    in<QAbstractButton>(form, "ButtonKontrollera").click();
+    EXPECT_EQ(says.last(), "Error: Unknown Identifier BREDD");
+    EXPECT_EQ(formula.selectionStart(), 8);
+    formula.clear();
+    in<QAbstractButton>(form, "ButtonOm").click();
+    in<QAbstractButton>(form, "Button1").click();
+    EXPECT_EQ(formula.text(), "OM(1;;)");
+}

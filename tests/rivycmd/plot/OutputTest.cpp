@@ -1,0 +1,182 @@
+// Files, pages and print jobs of plot runs, and what is said when there can be none.
+#include "platform/base/Messages.h"
+#include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/drivers/PlotPost.h"
+#include "tests/rivycmd/plot/PlotJob.h"
+
+namespace {
+
+class PlotOutputFiles : public PlotJob {};
+
+const QString eps = QStringLiteral("UTFORMAT: PostScript_Farg");
+
+} // namespace
+
+TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
+    const struct {
+        const char *format, *rest, *says;
+        int code;
+    } cases[] = {
+        {"UTFORMAT: PostScript", "ManerFil: 'R BORTA'", "FEL: Kunde ej läsa in manerfil: R BORTA", 1},
+        {"UTFORMAT: NYTT", "", "FEL: Utformatet", 1},
+        {"NYCKEL: 1", "", "FEL: KOMMANDOFIL FEL.  Rad: 2", 1},
+        {"UTFORMAT: PostScript", "Skala: 0", "FEL: KOMMANDOFIL FEL.", 1},
+        {"UTFORMAT: RASTER_BMP", "Skala: 999999999", "FEL: För liten bild", 1},
+        {"UTFORMAT: RASTER_BMP", "Skala: 1", "FEL: För stor bild.", 1},
+        {"UTFORMAT: RASTER_BMP", "TillFil: N 'Kontor'", "FEL: Parametrar", 1},
+        {"UTFORMAT: PostScript", "KapRekt: K 0 0.0001 0 0.0001", "FEL:  utbredning", 1},
+        {"UTFORMAT: PostScript", "KapRekt: E 'Borta'", "FEL: ", 1},
+        {"UTFORMAT: PostScript", "FILVAL: '0909'", "FEL: Inga delblad hittades.", 1},
+        {"UTFORMAT: PostScript", "TillFil: J ''", "FEL:  Utkatalog", 1},
+        {"UTFORMAT: PostScript StartInitFil: 'borta.ps'", "", "FEL: Start initfilen borta.ps saknas.", 1},
+        {"UTFORMAT: PostScript", "FilRubrikNamn: '..\\ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
+        {"UTFORMAT: PostScript", "FilRubrikNamn: '../ut.eps'", "FEL:  System fel vid lagring av plotdata: ", 1},
+        {"UTFORMAT: RASTER_BMP", "FilRubrikNamn: '../ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
+        {"UTFORMAT: HPGL", "", "FEL: HPGL finns inte i det här programmet ännu", 1},
+        {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlog finns inte", 1},
+    };
+    for (const auto& [format, rest, says, code] : cases) {
+        const Result result = plot(QString::fromUtf8(format), QString::fromUtf8(rest));
+        EXPECT_EQ(result.code, code) << format << ' ' << rest;
+        EXPECT_TRUE(result.page.contains(QString::fromUtf8(says))) << rest << "\n" << result.page.toStdString();
+        EXPECT_EQ(files(), QStringList()) << rest;
+    }
+    EXPECT_FALSE(QFile::exists(home->filePath("ut.EPS")) || QFile::exists(home->filePath("ut.eps")));
+}
+
+TEST_F(PlotOutputFiles, ALockedMapIsPlottedAsItWasSaved) {
+    const QString lock = home->filePath("Ekbacken/Ekba0101.$AR");
+    ASSERT_TRUE(Files::writeAll(lock, "eva\nannan-dator\n4711\n"));
+    EXPECT_EQ(plot(eps).code, 0);
+    EXPECT_TRUE(QFile::exists(lock));
+    EXPECT_EQ(files(), QStringList("Ekbacken.EPS"));
+}
+
+TEST_F(PlotOutputFiles, ADamagedMapIsNotPlotted) {
+    const QString sheet = home->filePath("Ekbacken/Ekba0101.KAR");
+    const QByteArray whole = Files::readAll(sheet).value_or(QByteArray());
+    ASSERT_TRUE(Files::writeAll(sheet, whole.first(whole.size() / 2)));
+    EXPECT_EQ(plot(eps).code, 1);
+    EXPECT_EQ(files(), QStringList());
+}
+
+TEST_F(PlotOutputFiles, LettersBeyondTheCodePageGoByTheirNames) {
+    Plotface::State& s = Plotface::state();
+    s = {};
+    s.para.folder = home->path();
+    s.paper = {0, 0, 100, 50};
+    Plotface::SetPlotTransform(true, 0, 0);
+    Plotface::SetClipWindow({0, 0}, {100, 50});
+    PlotPost driver;
+    Plotface::OpenPlot("Text", driver);
+    for (const char* letters : {"Å(ř)ž\\", "Dvořák"}) {
+        const PlotText run{QString::fromUtf8(letters), 0, {}, {10, 20}, {10, 30}, {60, 30}};
+        Plotface::PlotText(run, true);
+        Plotface::PlotText(run, false);
+    }
+    Plotface::ClosePlot();
+    s = {};
+    const QByteArray file = Files::readAll(home->filePath("Text.EPS")).value_or(QByteArray());
+    EXPECT_TRUE(file.contains("1000 2000 m (\xc5\\050) show /rcaron glyphshow (\\051\x9e\\134) show\r\n"));
+    EXPECT_TRUE(file.contains("1000 2000 m (Dvo) show /rcaron glyphshow (\xe1k) show\r\n"));
+    EXPECT_TRUE(file.contains("(\xc5\\050r\\051\x9e\\134) show\r\n"));
+    EXPECT_FALSE(rendered(home->filePath("Text.EPS"), 0.2).isNull());
+}
+
+TEST_F(PlotOutputFiles, APlotInPartsIsTheSameStreamOfBytes) {
+    ASSERT_TRUE(Files::writeAll(home->filePath("före.ps"), "% före\n"));
+    const QString format = eps + QStringLiteral(" StartInitFil: '%1'").arg(home->filePath("före.ps"));
+    ASSERT_EQ(plot(format).code, 0);
+    const QByteArray whole = bytes("Ekbacken.EPS");
+    EXPECT_TRUE(whole.startsWith("% före\r\n%!PS-Adobe"));
+    EXPECT_TRUE(whole.endsWith("showpage\r\n%%Trailer\r\n"));
+    ASSERT_EQ(plot(format, "FilbytGrans: 0.06").code, 0);
+    QByteArray joined;
+    const QStringList parts = files().mid(0, files().size() - 1);
+    ASSERT_GE(parts.size(), 3);
+    EXPECT_EQ(parts.first(), "Ekbacken.001");
+    for (const QString& part : parts)
+        joined += bytes(part);
+    EXPECT_EQ(joined, whole);
+}
+
+TEST_F(PlotOutputFiles, ALargePlotFallsIntoPages) {
+    // 241 x 191 mm on pages of 150 x 150 that share 10 mm.
+    ASSERT_EQ(plot("UTFORMAT: RASTER_BMP PlotBredd: 150 PlotHojd: 150 ManyPage: J 10").code, 0);
+    EXPECT_EQ(files().filter(".bmp"),
+              (QStringList{"Ekbacken__0__0.bmp", "Ekbacken__0__1.bmp", "Ekbacken__1__0.bmp", "Ekbacken__1__1.bmp"}));
+    const QImage left(file("Ekbacken__0__0.bmp")), right(file("Ekbacken__1__0.bmp"));
+    EXPECT_EQ(left.size(), QSize(1500, 1500));
+    EXPECT_NEAR(right.width(), 2406 - 1400, 1);
+    int different = 0;
+    for (int y = 0; y < 1500; ++y)
+        for (int x = 10; x < 90; ++x)
+            different += left.pixel(1400 + x, y) != right.pixel(x, y);
+    EXPECT_LT(different, 80 * 1500 / 100);
+    EXPECT_EQ(plot("UTFORMAT: RASTER_BMP PlotBredd: 150 PlotHojd: 150 ManyPage: J 150").code, 1);
+}
+
+TEST_F(PlotOutputFiles, FilmsAreFilesOfTheirOwn) {
+    ASSERT_EQ(plot("UTFORMAT: PostScript_4Farg").code, 0);
+    EXPECT_EQ(files(), (QStringList{"EkbaCYAN.EPS", "EkbaGUL.EPS", "EkbaMAGE.EPS", "EkbaSVAR.EPS"}));
+    EXPECT_TRUE(bytes("EkbaMAGE.EPS").contains("90 15 {dup mul exch dup mul add 1 exch sub} setscreen"));
+    EXPECT_FALSE(bytes("EkbaMAGE.EPS").contains("cmyk"));
+    EXPECT_FALSE(rendered(file("EkbaCYAN.EPS"), 1).isNull());
+}
+
+TEST_F(PlotOutputFiles, SettingsBringNoPostScriptOfTheirOwn) {
+    ASSERT_EQ(plot(eps + "\nFontNamn: 1K 'Times) show quit' FontNamn: 1F 'Egen-Fet'").code, 0);
+    const QByteArray text = bytes("Ekbacken.EPS");
+    EXPECT_TRUE(text.contains("/fof1 { /Egen-Fet-S findfont } def"));
+    EXPECT_TRUE(text.contains("/fok1 { /Times-Italic-S findfont } def"));
+    EXPECT_FALSE(text.contains("quit"));
+}
+
+TEST_F(PlotOutputFiles, APrinterGetsTheBytesAndTheirTitle) {
+    const QByteArray path = qgetenv("PATH");
+    const QString program = home->filePath("lp"), got = home->filePath("papper");
+    ASSERT_TRUE(Files::writeAll(program, "#!/bin/sh\necho \"$@\" >'" + got.toUtf8() + "'\ncat >>'" + got.toUtf8() +
+                                             "'\n[ \"$2\" = Kontor ]\n"));
+    QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
+    qputenv("PATH", home->path().toUtf8() + ':' + path);
+    const Result good = plot(eps, "TillFil: N 'Kontor on LPT1:'"), bad = plot(eps, "TillFil: N 'Borta'");
+    qputenv("PATH", path);
+    EXPECT_EQ(good.code, 0) << good.page.toStdString();
+    EXPECT_EQ(bad.code, 1);
+    EXPECT_TRUE(bad.page.contains("FEL: Kunde ej skicka till skrivaren: Borta"));
+    const QByteArray paper = Files::readAll(got).value_or(QByteArray());
+    EXPECT_TRUE(paper.startsWith("-d Borta -t Ekbacken -o raw -- -\n%!PS-Adobe"));
+    EXPECT_TRUE(paper.endsWith("%%Trailer\r\n"));
+}
+
+TEST_F(PlotOutputFiles, AStoppedPlotLeavesNoPart) {
+    for (const char* format : {"UTFORMAT: PostScript", "UTFORMAT: RASTER_BMP"}) {
+        ScriptedMessages person;
+        person.cancelAfter(20).answer(Answer::Yes);
+        const Result result = plot(QString::fromLatin1(format));
+        EXPECT_EQ(result.code, 1) << result.page.toStdString();
+        EXPECT_TRUE(result.page.contains("FEL: Plottningen avbröts"));
+        EXPECT_EQ(files(), QStringList());
+    }
+    EXPECT_EQ(plot(eps).code, 0); // that was the end of those plots only
+}
+
+TEST_F(PlotOutputFiles, AFullDiskIsAFailedPlot) {
+    const QString settings = home->filePath("RITVY.UBE/P_FULL.INS");
+    for (const char* format : {"PostScript_Farg", "RASTER_BMP", "RASTER_JPG", "RASTER_GIF", "RASTER_TIF"}) {
+        ASSERT_TRUE(Text::writeLines(settings, {QStringLiteral("UTFORMAT: ") + QString::fromLatin1(format),
+                                                "BASKAT: Ekbacken FILVAL: '*'", "STARTDIREKT:"}));
+        QProcess program;
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("GRANSYN_HOME", home->path());
+        program.setProcessEnvironment(environment);
+        // No file may grow beyond some kilobytes, and that is an error, not the end of the program.
+        program.start("sh", {"-c", "trap '' XFSZ; ulimit -f 32; exec \"$0\" P_FULL",
+                             TestSupport::installationFolder() + "/rivycmd"});
+        ASSERT_TRUE(program.waitForFinished(60000));
+        const QString page = QString::fromUtf8(program.readAllStandardOutput());
+        EXPECT_EQ(program.exitCode(), 1) << format;
+        EXPECT_TRUE(page.contains("FEL:  System fel vid lagring av plotdata: Ekbacken")) << page.toStdString();
+        EXPECT_EQ(files(), QStringList()) << format;
+    }
+}

@@ -1,0 +1,76 @@
+// What is on the plots: the same map in every format, size and place.
+#include "maplib/definitions/RivData.h"
+#include "rivycmd/plot/drivers/PlotRast.h"
+#include "tests/rivycmd/plot/PlotJob.h"
+
+namespace {
+
+// The part of two pictures that differs by more than a quarter of full light, seen from a little way off. They may be
+// shifted by the point that a page is larger than its plot.
+double difference(const QImage& a, const QImage& b) {
+    constexpr int step = 4, slack = 4;
+    const int width = std::min(a.width(), b.width()) - 2 * slack, height = std::min(a.height(), b.height()) - 2 * slack;
+    const auto seen = [&](const QImage& image, int dx, int dy) {
+        return image.copy(slack + dx, image.height() - height - slack + dy, width, height)
+            .convertToFormat(QImage::Format_RGB32)
+            .scaled(width / step, height / step, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    };
+    const QImage still = seen(b, 0, 0);
+    double least = 1;
+    for (int dy = -slack; dy <= slack; ++dy)
+        for (int dx = -1; dx <= 1; ++dx) {
+            const QImage moved = seen(a, dx, dy);
+            int different = 0;
+            for (int y = 0; y < still.height(); ++y)
+                for (int x = 0; x < still.width(); ++x) {
+                    const QRgb p = moved.pixel(x, y), q = still.pixel(x, y);
+                    different += std::max({std::abs(qRed(p) - qRed(q)), std::abs(qGreen(p) - qGreen(q)),
+                                           std::abs(qBlue(p) - qBlue(q))}) > 64;
+                }
+            least = std::min(least, double(different) / still.width() / still.height());
+        }
+    return least;
+}
+
+class Picture : public PlotJob {};
+
+} // namespace
+
+TEST_F(Picture, PostScriptShowsWhatTheBitmapShows) {
+    const struct {
+        const char *name, *format, *rest;
+        double most; // the fonts' letters differ a little; a tenth too large they give four times as much
+    } cases[] = {
+        {"whole", "", "", 0.002},
+        {"a window at another scale", "", "Skala: 4000 KapRekt: K 1450.9 1451.5 6345.8 6346.3", 0.01},
+        {"turned", "Staende: N", "Skala: 20000", 0.001},
+    };
+    for (const auto& [name, format, rest, most] : cases) {
+        ASSERT_EQ(plot("UTFORMAT: RASTER_BMP BitPerPixel: 24 RasterFil_KantUtjamn: 1", rest).code, 0);
+        const Result result = plot(QStringLiteral("UTFORMAT: PostScript_Farg Staende: J ") + format, rest);
+        ASSERT_EQ(result.code, 0) << result.page.toStdString();
+        QImage paper = rendered(file("Ekbacken.EPS"), 0.1);
+        if (*format)
+            paper = paper.transformed(QTransform().rotate(90));
+        const QImage bitmap(file("Ekbacken.bmp"));
+        EXPECT_NEAR(paper.width(), bitmap.width(), 6) << name;
+        EXPECT_NEAR(paper.height(), bitmap.height(), 6) << name;
+        EXPECT_LT(difference(paper, bitmap), most) << name;
+    }
+}
+
+TEST_F(Picture, BandsLeaveNoSeam) {
+    const QString format = "UTFORMAT: RASTER_BMP BitPerPixel: 24 RasterFil_KantUtjamn: 1 RasterFil_Upplos: 0.13";
+    ASSERT_EQ(plot(format).code, 0);
+    const QImage whole(file("Ekbacken.bmp"));
+    PlotRast::setBandPixels(500'000);
+    ASSERT_EQ(plot(format).code, 0);
+    PlotRast::setBandPixels(16'000'000);
+    const QImage banded(file("Ekbacken.bmp"));
+    ASSERT_EQ(whole.size(), banded.size());
+    qint64 different = 0;
+    for (int y = 0; y < whole.height(); ++y)
+        for (int x = 0; x < whole.width(); ++x)
+            different += whole.pixel(x, y) != banded.pixel(x, y);
+    EXPECT_EQ(different, 0);
+}
