@@ -96,6 +96,7 @@ TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
     for (const auto& [name, type] : textBoxes) {
         auto* box = findChild<QTextEdit*>(QString::fromLatin1(name));
         showRichText(*box, LasFritext(type, plan));
+        box->installEventFilter(this);
         box->viewport()->installEventFilter(this);
         box->viewport()->setCursor(Qt::PointingHandCursor);
         box->setToolTip(QStringLiteral("Klicka för att skriva"));
@@ -313,13 +314,22 @@ void TFormFastighetEgenskaper::showColourChoices() {
 
 // ---- texts ---------------------------------------------------------------------------------------------------------
 
+// Texts are written in the editor: it opens at a click, or at Enter for who has no mouse.
 bool TFormFastighetEgenskaper::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::MouseButtonRelease)
-        for (const auto& [name, type] : textBoxes)
-            if (auto* box = findChild<QTextEdit*>(QString::fromLatin1(name)); box->viewport() == object)
-                if (RedigeraText({}, box))
-                    SparaFritext(type, storedRichText(*box), plan_);
-    return QDialog::eventFilter(object, event);
+    const bool entered =
+        event->type() == QEvent::MouseButtonRelease
+            ? static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton
+            : event->type() == QEvent::KeyPress && (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Return ||
+                                                    static_cast<QKeyEvent*>(event)->key() == Qt::Key_Enter);
+    if (!entered)
+        return QDialog::eventFilter(object, event);
+    for (const auto& [name, type] : textBoxes)
+        if (auto* box = findChild<QTextEdit*>(QString::fromLatin1(name)); box == object || box->viewport() == object)
+            guarded(QString::fromLatin1(name), [&, type = type] {
+                if (RedigeraText({}, box) && !SparaFritext(type, storedRichText(*box), plan_))
+                    showRichText(*box, LasFritext(type, plan_));
+            });
+    return event->type() == QEvent::KeyPress || QDialog::eventFilter(object, event);
 }
 
 // ---- saving --------------------------------------------------------------------------------------------------------

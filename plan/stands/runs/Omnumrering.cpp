@@ -1,10 +1,11 @@
 #include "plan/stands/runs/Omnumrering.h"
 
 #include "common/records/PlanRecords.h"
+#include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
+#include "plan/stands/runs/OtherWindows.h"
 #include "plan/stands/runs/Renumbering.h"
-#include "plan/stands/runs/RunScope.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"
@@ -37,6 +38,7 @@ private:
     TDataModule1& plan_;
     Ui::FormOmnr ui_;
     Table table_{Omnumrering::definition()};
+    Numbering built_ = Numbering::ByHand; // what the table was made with
 };
 
 TFormOmnr::TFormOmnr(TDataModule1& plan, Numbering method) : plan_(plan) {
@@ -134,6 +136,7 @@ void TFormOmnr::build() {
                      .stripWidth = ui_.edRutStl->value(),
                      .first = ui_.edAvdNrStart->value()},
                     ui_.rbUrval->isChecked() && plan_.TableAVD.isFiltered());
+        built_ = method();
         table_.open(NummerFil(plan_));
     } catch (const RegisterError& error) {
         ShowError(error.text());
@@ -173,7 +176,7 @@ void TFormOmnr::carryOut() {
         }
     }
     const WaitCursor hourglass;
-    const int avtTyp = method() == Numbering::Coordinate10 ? 2 : method() == Numbering::Coordinate100 ? 1 : 0;
+    const int avtTyp = built_ == Numbering::Coordinate10 ? 2 : built_ == Numbering::Coordinate100 ? 1 : 0;
     if (!Omnumrera(plan_, avtTyp, changeMap))
         return;
     if (TFormMdiFplAvd* window = AktuelltAvdFonster()) {

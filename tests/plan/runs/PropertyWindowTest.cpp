@@ -18,6 +18,8 @@
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTableWidget>
+#include <QTest>
+#include <QTextEdit>
 
 TEST(BerekFlaggTest, SettingsKeepTheirPlaces) {
     EXPECT_EQ(BerekFlagg::with("3", 5, 12), "3   C");
@@ -134,6 +136,7 @@ TEST_F(PropertyWindowTest, PriorityScaleGoesBackWhenTheStandsAreNotTranslated) {
 
 TEST_F(PropertyWindowTest, FilesOfThePropertyShowTheirPages) {
     set("MULTIPLAN", 2);
+    QFile::remove(file("FASTID.LST"));
     inWindow([&](QDialog& window) {
         EXPECT_TRUE(says.last().startsWith("Warning: Fastigheten anger att det skall finnas flera nycklar."));
         auto* pages = window.findChild<QTabWidget*>("PageControl1");
@@ -151,4 +154,19 @@ TEST_F(PropertyWindowTest, FilesOfThePropertyShowTheirPages) {
     });
     VisaFastighetsEgenskaper();
     EXPECT_EQ(property().FASTID.text().trimmed(), "2");
+}
+
+TEST_F(PropertyWindowTest, TextsOfThePropertyAreWrittenInTheEditor) {
+    inWindow([&](QDialog& window) {
+        auto* box = window.findChild<QTextEdit*>("RichEdit25");
+        EXPECT_TRUE(box->toPlainText().startsWith("Jämn avverkning"));
+        inWindow([](QDialog& editor) {
+            editor.findChild<QTextEdit*>("Editor")->setPlainText("Mer ek.");
+            editor.accept();
+        });
+        QTest::keyClick(box, Qt::Key_Return);
+        EXPECT_EQ(box->toPlainText(), "Mer ek.");
+    });
+    VisaFastighetsEgenskaper();
+    EXPECT_TRUE(LasFritext(25, plan()).contains("Mer ek."));
 }
