@@ -23,6 +23,7 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         {"UTFORMAT: PostScript", "Skala: 0", "FEL: KOMMANDOFIL FEL.", 1},
         {"UTFORMAT: RASTER_BMP", "Skala: 999999999", "FEL: För liten bild", 1},
         {"UTFORMAT: RASTER_BMP", "Skala: 1", "FEL: För stor bild.", 1},
+        {"UTFORMAT: RASTER_BMP RasterFil_Upplos: 0.01 RasterFil_KantUtjamn: 32", "", "FEL: För stor bild.", 1},
         {"UTFORMAT: RASTER_BMP", "TillFil: N 'Kontor'", "FEL: Parametrar", 1},
         {"UTFORMAT: PostScript", "KapRekt: K 0 0.0001 0 0.0001", "FEL:  utbredning", 1},
         {"UTFORMAT: PostScript", "KapRekt: E 'Borta'", "FEL: ", 1},
@@ -42,6 +43,11 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         EXPECT_EQ(files(), QStringList()) << rest;
     }
     EXPECT_FALSE(QFile::exists(home->filePath("ut.EPS")) || QFile::exists(home->filePath("ut.eps")));
+}
+
+TEST_F(PlotOutputFiles, AnEmptySheetOfPaperIsWarnedOf) {
+    const Result result = plot(eps, QStringLiteral("KapRekt: K 9000 9001 9000 9001"));
+    EXPECT_EQ(result.code, 2) << result.page.toStdString();
 }
 
 TEST_F(PlotOutputFiles, ALockedMapIsPlottedAsItWasSaved) {
