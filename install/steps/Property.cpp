@@ -43,7 +43,7 @@ void fill(const Place& place, const QString& table, const QString& path, Complet
 // The sample property, its derived figures and results calculated as the program does it.
 void Steps::property(const Place& place) {
     CIni ini(place.from(QStringLiteral("property.ini")));
-    const QString name = ini.sections().value(0);
+    const QString name = place.property();
     StandKey head; // what all its keys share
     const auto share = [&](StandKey::Part part, const char* key) {
         head.set(part, ini.value(name, QString::fromLatin1(key)));
@@ -58,9 +58,6 @@ void Steps::property(const Place& place) {
         key.store(reinterpret_cast<char*>(&row));
     };
 
-    for (const char* mask : {"*.btr", "BPOSTER2.DBF"})
-        for (const QString& old : Paths::find(place.to(name), QString::fromLatin1(mask)))
-            Files::remove(old);
     Paths::setProgramFolder(place.target);
     activeProject() = {.programFolder = place.target, .projectFolder = place.target, .property = name, .year = {}};
     const QString year = place.lines(QStringLiteral("sample/property.csv")).value(1).section(u',', 0, 0);
