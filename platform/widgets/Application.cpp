@@ -19,12 +19,17 @@
 
 namespace {
 
-// Buttons whose text is longer than usual get the same air around it as the others.
-class RoomyButtons : public QProxyStyle {
+// Buttons whose text is longer than usual get the same air around it as the others; tabs take a little less, so that
+// the many pages of a form stand side by side on a small screen.
+class HouseStyle : public QProxyStyle {
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                            const QWidget* widget) const override {
         const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
         return type == CT_PushButton ? size.expandedTo(QSize(contents.width() + 20, 0)) : size;
+    }
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        const int size = QProxyStyle::pixelMetric(metric, option, widget);
+        return metric == PM_TabBarTabHSpace ? size * 3 / 4 : size;
     }
 };
 
@@ -49,7 +54,7 @@ Application::Application(int& argc, char** argv, const QString& name) : QApplica
     setApplicationDisplayName(name);
     useSwedishTexts();
     useShippedTypeface();
-    setStyle(new RoomyButtons);
+    setStyle(new HouseStyle);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {
