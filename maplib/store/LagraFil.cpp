@@ -113,6 +113,7 @@ void mergeSets() {
 
 void SetMapFileName(const QString& name) {
     mapFile().name = name;
+    FIOUbe::SetLockFileName(name);
 }
 
 QString MapFileName() {
@@ -138,7 +139,6 @@ bool AttributesHidden() {
 
 LoadResult LoadMap() {
     MapFile& map = mapFile();
-    FIOUbe::SetLockFileName(map.name);
     map.unread.removeAll(map.name);
     map.attributesHidden = false;
     const QString path = Paths::resolve(map.name);
