@@ -157,9 +157,12 @@ bool SammaPost(const Table& table, TDataModule1& plan) {
 // ---- adding and deleting -------------------------------------------------------------------------------------------
 
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {
+    return InfogaHelaNyckel(keyOf(stand, plan), plan);
+}
+
+bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
-    const StandKey key = keyOf(stand, plan);
     Table& table = plan.TableAVD;
     try {
         table.insert();
@@ -322,11 +325,21 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
                 renameMapAreas(changes);
             throw;
         }
+        tellKeysChanged(changes, plan); // a selection among them, before the tables are read again
         return true;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Bestånden har kvar sina nummer.\n") + error.text());
         return false;
     }
+}
+
+void tellKeysChanged(const std::vector<KeyChange>& changes, TDataModule1& plan) {
+    QHash<StandKey, StandKey> newKeys;
+    for (const KeyChange& change : changes)
+        if (change.from != change.to)
+            newKeys.insert(change.from, change.to);
+    if (!newKeys.isEmpty())
+        Q_EMIT plan.keysChanged(newKeys);
 }
 
 // ---- the current stand's figures -----------------------------------------------------------------------------------
