@@ -1,10 +1,15 @@
 #include "install/Builder.h"
 
 #include "platform/base/Files.h"
+#include "platform/base/Ini.h"
 
 #include <QFile>
 #include <QFileInfo>
 #include <cmath>
+
+QString Place::property() const {
+    return CIni(from(QStringLiteral("property.ini"))).sections().value(0);
+}
 
 QStringList Place::lines(const QString& name) const {
     QFile file(from(name));

@@ -1,6 +1,7 @@
-// Makes the program folder and the sample's project folder (they are one) from the readable sources in this room. One
-// step makes one thing; the table in Steps.cpp lists them in order. A step reads from Place::source, writes to
-// Place::target, replaces what is there, and throws BuildError when it cannot.
+// Makes an installation, the program folder and the sample's project folder in one, from the readable sources in this
+// room. One step makes one thing; the table in Steps.cpp lists them in order. A step reads from Place::source, writes
+// to Place::target, which is empty before the first, and throws BuildError when it cannot. The same sources always give
+// the same bytes. Delivery.h brings the result to where it is used.
 #pragma once
 
 #include <QByteArray>
@@ -16,17 +17,17 @@ struct BuildError : std::runtime_error {
 
 struct Place {
     QString source; // the folder of this room
-    QString target; // the program folder
+    QString target; // the new installation
 
     QString from(const QString& name) const { return source + u'/' + name; }
     QString to(const QString& name) const { return target + u'/' + name; }
 
+    QString property() const;                     // the sample property's name, which is its folder's
     QStringList lines(const QString& name) const; // of a source in UTF-8, without comments (";") and empty lines
     void save(const QString& name, QByteArrayView bytes) const; // makes its folder
 };
 
 struct Step {
-    const char* name;
     const char* makes;
     void (*run)(const Place&);
 };

@@ -1,12 +1,12 @@
 #include "install/Builder.h"
 
 const std::vector<Step> steps{
-    {"filer", "settings, lists and other text files", Steps::files},
-    {"typsnitt", "stroke font, letter widths, font files", Steps::fonts},
-    {"symboler", "symbol library", Steps::symbols},
-    {"manér", "symbology", Steps::symbology},
-    {"definitioner", "RIVDEF.DAT", Steps::definitions},
-    {"register", "code registers and lists", Steps::registers},
-    {"fastighet", "sample property", Steps::property},
-    {"kartor", "sample map and map template", Steps::maps},
+    {"settings, lists and other text files", Steps::files},
+    {"stroke font, letter widths, font files", Steps::fonts},
+    {"symbol library", Steps::symbols},
+    {"symbology", Steps::symbology},
+    {"RIVDEF.DAT", Steps::definitions},
+    {"code registers and lists", Steps::registers},
+    {"sample property", Steps::property},
+    {"sample map and map template", Steps::maps},
 };

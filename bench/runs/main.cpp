@@ -1,7 +1,7 @@
 // The runs over a whole property of 10,000 stands, beside a bare walk through its register. A planner waits less than
 // five seconds for the calculation.
 #include "bench/LargeProperty.h"
-#include "plan/stands/runs/Calculation.h"
+#include "plan/data/property/Calculation.h"
 #include "plan/stands/runs/PriorityChange.h"
 #include "plan/stands/runs/Projection.h"
 #include "plan/stands/runs/Renumbering.h"

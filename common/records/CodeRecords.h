@@ -76,8 +76,8 @@
     F(FixedText<30>, FRNAMN, "Resurs")                                                                                 \
     F(qint16, FRMENHET, "Mängdenhet")                                                                                  \
     F(qint16, FRTENHET, "Tidsenhet")                                                                                   \
-    F(float, FRPREST, "Prestation", 1)                                                                                 \
-    F(float, FRKOST, "Kostnad", 0)
+    F(float, FRPREST, "Prestation", 2)                                                                                 \
+    F(float, FRKOST, "Kostnad", 2)
 
 #define BIOTOP_RECORD(F, A)                                                                                            \
     F(qint16, ID, "Id")                                                                                                \

@@ -4,7 +4,6 @@
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/store/KarFile.h"
 #include "maplib/store/KarText.h"
-#include "platform/base/Ini.h"
 
 #include <QFile>
 
@@ -36,7 +35,7 @@ void saveIndex(const Place& place, const QString& map, PointD northWest, int wid
 
 // The sample map lies here as kardump writes it; convert.py made it. New maps take their settings from KV_MALL.
 void Steps::maps(const Place& place) {
-    const QString property = CIni(place.from(QStringLiteral("property.ini"))).sections().value(0);
+    const QString property = place.property();
     QFile file(place.from(QStringLiteral("sample/%1.txt").arg(property)));
     MapContents map;
     QString error = file.errorString();

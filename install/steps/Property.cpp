@@ -3,13 +3,14 @@
 #include "common/RegisterText.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
-#include "kvstod2/kvstod2.h"
+#include "plan/data/property/Calculation.h"
 #include "plan/data/property/FreeTexts.h"
 #include "plan/data/property/NewProperty.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Files.h"
 #include "platform/base/Ini.h"
+#include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
 
 #include <QFile>
@@ -43,7 +44,7 @@ void fill(const Place& place, const QString& table, const QString& path, Complet
 // The sample property, its derived figures and results calculated as the program does it.
 void Steps::property(const Place& place) {
     CIni ini(place.from(QStringLiteral("property.ini")));
-    const QString name = ini.sections().value(0);
+    const QString name = place.property();
     StandKey head; // what all its keys share
     const auto share = [&](StandKey::Part part, const char* key) {
         head.set(part, ini.value(name, QString::fromLatin1(key)));
@@ -58,9 +59,6 @@ void Steps::property(const Place& place) {
         key.store(reinterpret_cast<char*>(&row));
     };
 
-    for (const char* mask : {"*.btr", "BPOSTER2.DBF"})
-        for (const QString& old : Paths::find(place.to(name), QString::fromLatin1(mask)))
-            Files::remove(old);
     Paths::setProgramFolder(place.target);
     activeProject() = {.programFolder = place.target, .projectFolder = place.target, .property = name, .year = {}};
     const QString year = place.lines(QStringLiteral("sample/property.csv")).value(1).section(u',', 0, 0);
@@ -91,32 +89,18 @@ void Steps::property(const Place& place) {
     if (!plan.OppnaAllaReg(place.target, name, year) || !UppdateraFastigLst(plan))
         throw BuildError(QStringLiteral("%1 kan inte öppnas").arg(name));
     Table& stands = plan.TableAVD;
-    const auto each = [&](auto work) {
-        RegisterTransaction all(stands.cursor());
-        stands.last();
-        do {
-            stands.edit();
-            work();
-            plan.stampNextPost = false;
-            stands.post();
-        } while (stands.previous());
-        if (all.commit() != RegisterStatus::Ok)
-            throw BuildError(stands.cursor().errorText());
-    };
-    each([&] {
-        UppdateraArealAvdrag(plan);
+    RegisterTransaction all(stands.cursor());
+    stands.first();
+    do {
         NormaliseraAvdKoder(plan);
-        BeraknaAvd(plan);
-    });
-    CalculateStart(nullptr, plan.TableFAST.record().data(), 0);
-    StandKey before;
-    each([&] {
-        const StandKey key = StandKey::of(stands.row<Avd>());
-        CalculateAvd(nullptr, stands.editRecord().data(), key.sameStand(before) ? 0 : KvNewStand);
-        before = key;
-    });
+        plan.stampNextPost = false;
+        stands.post();
+    } while (stands.next());
+    if (all.commit() != RegisterStatus::Ok)
+        throw BuildError(stands.cursor().errorText());
+    LongRun run(QStringLiteral("Beräknar"));
+    BeraknaFastighet(plan, false, run);
     plan.TableFAST.edit();
-    CalculateStop(nullptr, plan.TableFAST.editRecord().data(), 0);
     plan.TableFAST.editRow<Fast>().BEREKDATE.set(planned);
     plan.TableFAST.post();
     plan.StangAllaReg();

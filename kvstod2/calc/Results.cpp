@@ -84,7 +84,7 @@ void Results::Cut::add(const Cut& other, double part) {
 }
 
 void Results::Sum::add(const Sum& other, double part) {
-    stands += other.stands * part;
+    stands += other.stands; // a stand with two species is a whole one to both
     area += other.area * part, volume += other.volume * part, growth += other.growth * part;
     growthPeriod += other.growthPeriod * part, yield += other.yield * part;
     layerArea += other.layerArea * part, layerVolume += other.layerVolume * part,

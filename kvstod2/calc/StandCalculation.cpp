@@ -76,6 +76,7 @@ int resourceOfClass(int measureClass) {
     case 12:
     case 13:
         return Cleaner;
+    case 5:
     case 14:
         return UndergrowthCleaner;
     case 15:
@@ -87,6 +88,11 @@ int resourceOfClass(int measureClass) {
     }
 }
 
+// What a planter's performance counts.
+int plantsPerHectare(int measureClass) {
+    return measureClass == 7 ? 2300 : measureClass == 9 ? 600 : 0;
+}
+
 bool isThinning(const Measure& measure) {
     return measure.isFelling() && measure.measureClass != 3 && measure.measureClass != 4;
 }
@@ -96,10 +102,12 @@ const Measure* measureOf(const Avd& stand, int slot, const Context& context) {
 }
 
 void setVolumes(Avd& stand, const Facts& facts) {
+    stand.VOLHA = std::max<qint16>(stand.VOLHA, 0);
+    stand.VOLTOT = std::max<float>(stand.VOLTOT, 0);
     if (stand.M3SKTYP)
         stand.VOLHA = toShort(facts.area > 0 ? stand.VOLTOT / facts.area : 0);
     else
-        stand.VOLTOT = float(std::max<int>(stand.VOLHA, 0) * facts.area);
+        stand.VOLTOT = float(stand.VOLHA * facts.area);
 
     // Whole cubic metres that sum to the stand's: each row takes what is due up to and with it.
     double share = 0;
@@ -275,12 +283,13 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
             return 0.0;
         const double quotient = isThinning(measure) ? 0.8 : 1;
         const Assortments::Ground ground{stand.YTF, stand.LUTN, double(stand.AVSTBG), double(stand.STICKAVST)};
+        const bool timed = resource->timeUnit != 7; // "Ingen": so much a piece
         double performance =
-            Assortments::performance(*resource, machine, stand.MEDELSTAM * quotient, usualStem, ground);
+            timed ? Assortments::performance(*resource, machine, stand.MEDELSTAM * quotient, usualStem, ground)
+                  : resource->performance;
         const bool byHand = stand.KOSTFLAGGA && stand.PRESTATION[row] > 0;
         if (byHand)
             performance = stand.PRESTATION[row];
-        const bool timed = resource->timeUnit != 7; // "Ingen": so much a piece
         const double unitCost = givenUnitCost > 0 && !byHand ? givenUnitCost
                                 : timed && performance > 0   ? resource->cost / performance
                                                              : resource->cost;
@@ -306,10 +315,23 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
         return cost;
     }
     const double area = facts.area * percent(stand.ATGAREAL[0]);
-    double sum =
-        enter(resourceOfClass(measure.measureClass), area, Assortments::Machine::Other, 0, measure.costPerHectare);
-    if (row == 0)
-        sum = measure.costPerHectare * area;
+    // A combined measure shows what its parts take; its own cost is divided between them.
+    std::vector<const Measure*> parts;
+    double partsCost = 0;
+    for (int code : measure.parts)
+        if (const Measure* part = code > 0 ? context.registers.measure(code) : nullptr)
+            parts.push_back(part), partsCost += part->costPerHectare;
+    if (partsCost <= 0)
+        parts = {&measure}, partsCost = measure.costPerHectare;
+    double sum = 0;
+    for (const Measure* part : parts) {
+        const double perHectare = partsCost > 0 ? measure.costPerHectare * part->costPerHectare / partsCost : 0;
+        const int rows = row;
+        const int plants = plantsPerHectare(part->measureClass), units = plants > 0 ? plants : 1;
+        const double cost = enter(resourceOfClass(part->measureClass), units * area, Assortments::Machine::Other, 0,
+                                  perHectare / units);
+        sum += row > rows ? cost : perHectare * area;
+    }
     // Metres and pieces are not known here, so what they cost is one sum.
     (measure.unit == 2 ? cost.variable : cost.fixed) = sum;
     return cost;
@@ -461,14 +483,14 @@ void calculate(Avd& stand, const Context& context) {
 namespace {
 
 // Cutting classes that a growing stand passes through; the planner's other choices are left alone.
-void advanceCuttingClass(Avd& stand, double rotation) {
+void advanceCuttingClass(Avd& stand, double height, double diameter, double rotation) {
     const QString before = stand.HKL.text().trimmed();
     QString now = before;
-    if (now == "R1" && stand.HOJD >= 13)
+    if (now == "R1" && height >= 13)
         now = "R2";
-    if (now == "R2" && stand.DIAM >= 80)
+    if (now == "R2" && diameter >= 80)
         now = "G1";
-    if (now == "G1" && stand.DIAM >= 150)
+    if (now == "G1" && diameter >= 150)
         now = "G2";
     if (now == "G2" && stand.ALDER >= 0.85 * rotation)
         now = "S1";
@@ -485,6 +507,20 @@ int shiftedPeriod(int period, int years) {
     return left <= 0 ? 0 : left <= 3 ? 1 : left <= 7 ? 2 : 3;
 }
 
+// The property says how long its land lies bare, and how old the plants are that end it. They are of the species that
+// the site index names.
+void plant(Avd& stand, const Facts& facts, const Context& context) {
+    stand.ALDER = std::max<qint16>(context.property.PLANTID, 1);
+    stand.HKL.set(u"R1");
+    if (facts.speciesCount > 0)
+        return;
+    for (const HelpRegisters::Species& species : context.registers.species())
+        if (species.group == Yield::groupOfSite(facts.site)) {
+            stand.TSL[0] = 100, stand.TSLKOD[0] = qint16(species.code);
+            return;
+        }
+}
+
 } // namespace
 
 void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
@@ -499,7 +535,14 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             stand.PRI[slot] = qint16(shiftedPeriod(stand.PRI[slot], years));
     }
 
-    const Facts facts = StandCalculation::facts(stand, context);
+    Facts facts = StandCalculation::facts(stand, context);
+    const bool planted = facts.site && facts.landUseGroup == 0 && stand.ALDER <= 0 &&
+                         context.property.KALMARKSTID > 0 && years > context.property.KALMARKSTID;
+    if (planted) {
+        plant(stand, facts, context);
+        years -= context.property.KALMARKSTID;
+        facts = StandCalculation::facts(stand, context);
+    }
     const int age = std::clamp<int>(stand.ALDER, 0, 500);
     if (facts.site && age > 0 && stand.AREAL > 0) {
         const int later = std::min(age + years, 500);
@@ -539,7 +582,7 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             stems = std::min(stems, basalArea / tree);
         }
 
-        const bool measured = stand.DIAM > 0 || stand.HOJD > 0 || stand.GYTA > 0 || stand.STAM > 0;
+        const bool measured = planted || stand.DIAM > 0 || stand.HOJD > 0 || stand.GYTA > 0 || stand.STAM > 0;
         const double basalFactor = stand.GYTA > 0 ? basalArea / stand.GYTA : 1;
         const double stemFactor = stand.STAM > 0 ? stems / stand.STAM : 1;
         stand.VOLHA = toShort(volume);
@@ -559,12 +602,7 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             stand.STAM = toShort(stems);
         }
         stand.ALDER = qint16(later);
-        advanceCuttingClass(stand, rotation);
-    } else if (facts.site && facts.landUseGroup == 0 && age == 0 && context.property.KALMARKSTID > 0 &&
-               years > context.property.KALMARKSTID) {
-        // The property says how long its land lies bare, and how old the plants are that end it.
-        stand.ALDER = qint16(years - context.property.KALMARKSTID + std::max<int>(context.property.PLANTID, 0));
-        stand.HKL.set(u"R1");
+        advanceCuttingClass(stand, height, diameter, rotation);
     }
     calculate(stand, context);
 }

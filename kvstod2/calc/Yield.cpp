@@ -39,12 +39,15 @@ double spruceMetres(char letter) {
 
 constexpr char letterOfGroup[groupCount] = {'T', 'G', 'B', 'C', 'E', 'F', 'B'};
 
-// Diameter at the rotation age and how it is reached: d = full (t/T)^shape, less near breast height.
+// Diameter at the rotation age T on ground of G26, how much coarser trees become on better ground, and how the diameter
+// is reached: d = full (1 + better (m - 26) / 26) (t/T)^shape, less near breast height. Fitted to thinning programmes
+// and measured stands.
 struct DiameterCurve {
-    double full, shape;
+    double full, better, shape;
 };
-constexpr DiameterCurve diameterCurve[groupCount] = {{285, 0.70}, {275, 0.85}, {225, 0.74}, {258, 0.73},
-                                                     {500, 1.50}, {380, 1.30}, {225, 0.74}};
+constexpr DiameterCurve diameterCurve[groupCount] = {{274, 0.30, 0.68}, {276, 0.14, 0.91}, {225, 0.60, 0.81},
+                                                     {268, 0.47, 0.76}, {550, 0.60, 1.67}, {375, 0.60, 1.39},
+                                                     {225, 0.60, 0.81}};
 
 double rotationByLetter(char letter, double metres) {
     static constexpr Point pine[] = {{10, 150}, {16, 120}, {20, 105}, {24, 95}, {28, 85}, {32, 75}};
@@ -95,8 +98,9 @@ double diameterAt(Site site, Group group, double age, double height) {
     if (height <= 13)
         return 0;
     const DiameterCurve& curve = diameterCurve[group];
+    const double better = curve.better * (site.metres + spruceMetres(site.letter) - 26) / 26;
     const double part = std::min(age / rotation(site, group), 1.6);
-    return curve.full * std::pow(part, curve.shape) * (1 - 13 / height);
+    return curve.full * (1 + better) * std::pow(part, curve.shape) * (1 - 13 / height);
 }
 
 } // namespace

@@ -23,6 +23,7 @@ static int fail(const QString& text) {
 int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    Paths::nameRuntimeFolder();
     const QGuiApplication app(argc, argv);
     QStringList words = app.arguments().mid(1);
     const bool exact = words.removeAll(QStringLiteral("--exakt")) > 0;

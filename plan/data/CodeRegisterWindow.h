@@ -1,5 +1,5 @@
 // The window over a code register: one for all nine, to look at, to edit and to choose from. It
-// follows the open property: nobody has to tell it of another county or code system.
+// follows the open property's county and code system by itself: there is no SetAktuelltLan or SetKodsystemTyp to call.
 #pragma once
 
 #include "plan/data/property/DataModule2.h"

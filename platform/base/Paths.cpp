@@ -13,6 +13,7 @@
 
 #ifndef Q_OS_WIN
 #include <dirent.h>
+#include <unistd.h>
 #endif
 
 namespace Paths {
@@ -267,6 +268,13 @@ void setProgramFolder(const QString& folder) {
 QString startFolder() {
     static const QString folder = QDir::currentPath();
     return folder;
+}
+
+void nameRuntimeFolder() {
+#ifndef Q_OS_WIN
+    if (qEnvironmentVariableIsEmpty("XDG_RUNTIME_DIR"))
+        qputenv("XDG_RUNTIME_DIR", QFile::encodeName(QDir::tempPath()) + "/runtime-" + QByteArray::number(geteuid()));
+#endif
 }
 
 } // namespace Paths

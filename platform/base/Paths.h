@@ -42,4 +42,8 @@ QString programFolder();
 void setProgramFolder(const QString& folder); // for tests and hosts
 QString startFolder();                        // the current folder when the program started
 
+// Names the folder for sockets where the session has not (a server, sudo), or Qt complains about it on every start.
+// Called before the application object is made.
+void nameRuntimeFolder();
+
 } // namespace Paths

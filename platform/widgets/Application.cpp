@@ -13,8 +13,24 @@
 #include <QLockFile>
 #include <QThread>
 #include <QWidget>
+#include <algorithm>
+#include <cstdio>
 
-Application::Application(int& argc, char** argv, const QString& name) : QApplication(argc, argv) {
+// What must be said before Qt begins: it would end the program with a core dump where there is no display.
+static int& prepared(int& argc, char** argv) {
+    Paths::nameRuntimeFolder();
+#if defined(Q_OS_UNIX) && !defined(Q_OS_MACOS)
+    const char* const places[]{"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"};
+    if (std::all_of(std::begin(places), std::end(places), qEnvironmentVariableIsEmpty)) {
+        std::fprintf(stderr, "%s: det finns ingen skärm att öppna fönster på\n",
+                     qUtf8Printable(Paths::nameOf(QString::fromLocal8Bit(argv[0]))));
+        std::exit(1);
+    }
+#endif
+    return argc;
+}
+
+Application::Application(int& argc, char** argv, const QString& name) : QApplication(prepared(argc, argv), argv) {
     setApplicationName(name);
     setApplicationDisplayName(name);
     useSwedishTexts();

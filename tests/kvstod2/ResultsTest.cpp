@@ -103,7 +103,7 @@ TEST_F(PropertyResults, RowsAreWhatTheirReadersRelyOn) {
     }
     EXPECT_EQ(ageBefore, 120);
     EXPECT_GE(species, 2);
-    EXPECT_EQ(types, (std::set<int>{0, 1, 2, 3, 4, 5, 6, 7, 8, 15, 16, 17, 30, 40}));
+    EXPECT_EQ(types, (std::set<int>{0, 1, 2, 3, 4, 5, 6, 7, 8, 15, 16, 17, 20, 30, 40}));
     // Water comes as land-use group 4, with its value in kronor.
     const auto water = std::find_if(rows.begin(), rows.end(), [](const Resultat& row) { return row.GROUP == 4; });
     ASSERT_NE(water, rows.end());

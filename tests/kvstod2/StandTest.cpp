@@ -65,8 +65,8 @@ TEST_F(Stand, YieldIsNearTheMeasuredStands) {
         near("height", stand.HOJD, result.BEREKHOJD, 0.05);
         near("diameter", stand.DIAM, result.BERDIAM, 0.15);
         near("basal area", stand.GYTA, result.BEREKGYTA, 0.30);
-        near("stems", stand.STAM, result.BEREKSTAM, 0.60);
-        near("volume", stand.VOLHA, result.BEREKVOLHA, 0.35);
+        near("stems", stand.STAM, result.BEREKSTAM, 0.50);
+        near("volume", stand.VOLHA, result.BEREKVOLHA, 0.30);
     }
     EXPECT_GE(compared, 15);
 }
@@ -138,6 +138,18 @@ TEST_F(Stand, PricesAMeasureThatIsDescribedInANearlyEmptyRecord) {
     EXPECT_EQ(calculated(stand).UTGV[0], 0) << "without it the removal follows the stand's volume";
 }
 
+TEST_F(Stand, ACombinedMeasureShowsWhatItsPartsTake) {
+    Avd stand = property.stand("1", "8"); // 2.3 ha, slash cleared, scarified and planted
+    stand.BUDGETATG[0] = true;
+    const Avd result = calculated(stand);
+    EXPECT_FLOAT_EQ(+result.COSTVARATG[0], 14300) << "kronor per hectare, as the measure register says";
+    double sum = 0;
+    for (int i = 0; i < 3; ++i)
+        sum += double(result.RESURS_VOLYM[i]) * result.RESURS_KOSTNAD[i];
+    EXPECT_NEAR(sum, 2.3 * 14300, 1);
+    EXPECT_NEAR(+result.DAGAR[2], 2.3 * 2300 / 250 / 8, 0.2) << "a planter sets 250 plants an hour";
+}
+
 TEST_F(Stand, FiguresThatTheUserSetsStay) {
     Avd stand = property.stand("1", "1");
     stand.BUDGETATG[0] = true;
@@ -205,7 +217,11 @@ TEST_F(Stand, ProjectionFollowsThePropertysHabits) {
     property.fast.KALMARKSTID = 3, property.fast.PLANTID = 2;
     EXPECT_EQ(after(bare, 3).ALDER, 0);
     EXPECT_EQ(after(bare, 10).ALDER, 9);
-    EXPECT_EQ(after(bare, 10).HKL.text(), "R1");
+    EXPECT_EQ(after(bare, 5).HKL.text(), "R1");
+    const Avd grown = after(after(bare, 10), 10);
+    EXPECT_EQ(grown.HKL.text(), "R2");
+    EXPECT_EQ(+grown.TSLKOD[0], 2) << "G28 is planted with spruce";
+    EXPECT_NEAR(grown.VOLHA, grown.BEREKVOLHA, 0.5 * grown.BEREKVOLHA);
 
     const Avd thin = property.stand("2", "1"); // 50 m3sk/ha where 225 is normal
     const int byPercent = after(thin, 10).VOLHA;
@@ -232,6 +248,10 @@ TEST_F(Stand, DamagedRecordsGiveNumbersThatCanBeStored) {
             ASSERT_TRUE(field.type != FieldType::Float || std::isfinite(field.number({bytes, sizeof stand})))
                 << round << ' ' << field.name.toStdString();
         }
+        for (const char* name : {"VOLTOT", "VOLTSL1", "VOLTSL6", "BERDIAM", "BEREKHOJD", "BEREKGYTA", "BEREKSTAM",
+                                 "BEREKVOLHA", "TILLV", "UTGV1", "UTGV4", "low_utgv2", "AVDVOLYMUB", "VOLUTBF11"})
+            ASSERT_GE(Avd::definition().find(QString::fromLatin1(name))->number({bytes, sizeof stand}), 0)
+                << round << ' ' << name;
     }
 }
 

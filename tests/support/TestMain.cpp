@@ -11,6 +11,7 @@ int main(int argc, char** argv) {
         qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
     QLocale::setDefault(QLocale(QLocale::Swedish, QLocale::Sweden));
+    Paths::nameRuntimeFolder();
     QApplication app(argc, argv);
     // No test may touch the user's own settings or the installation by accident.
     QTemporaryDir home;

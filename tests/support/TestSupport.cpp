@@ -26,12 +26,10 @@ std::unique_ptr<QTemporaryDir> scratchHome() {
 
 std::unique_ptr<QTemporaryDir> copyOfInstallation() {
     auto folder = scratchHome();
-    const QDir from(installationFolder());
+    const QDir from(QStringLiteral(GRANSYN_INSTALLATION_DIR));
     QDirIterator files(from.path(), QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {
         const QFileInfo file(files.next());
-        if (file.isExecutable() || file.fileName().endsWith(QLatin1String(".so")))
-            continue;
         const QString to = folder->filePath(from.relativeFilePath(file.filePath()));
         QDir().mkpath(QFileInfo(to).path());
         QFile::copy(file.filePath(), to);

@@ -9,9 +9,9 @@ namespace TestSupport {
 
 // The checkout, for fixtures that lie beside the tests.
 QString sourceFolder();
-// build/gransyn as the build made it. Tests only read there.
+// build/gransyn, where the built programs lie. People work in its other files: tests leave them alone.
 QString installationFolder();
-// The installation's files (no programs) copied into a scratch folder that a test may change; it is removed with the
+// The installation as the build makes it, without programs, copied into a scratch folder that a test may change; it is removed with the
 // returned object. Paths::programFolder() and the settings point there afterwards.
 std::unique_ptr<QTemporaryDir> copyOfInstallation();
 // An empty scratch folder with the program folder and settings in it.

@@ -136,6 +136,37 @@ int landUseGroup(int landUse, TDataModule1& plan) {
     return group.isValid() ? group.toInt() : -1;
 }
 
+std::map<int, int> AtgardKostnadLista(TDataModule1& plan) {
+    std::map<int, int> costs;
+    for (const MeasureInfo& measure : measures(plan))
+        costs.try_emplace(measure.code, measure.costPerHectare);
+    return costs;
+}
+
+std::map<int, int> AtgardKlassLista(TDataModule1& plan) {
+    std::map<int, int> classes;
+    for (const MeasureInfo& measure : measures(plan))
+        classes.try_emplace(measure.code, measure.measureClass);
+    return classes;
+}
+
+// The two registers have no gaps: a row's place is its code.
+std::vector<int> TradslagSummaLista(TDataModule1& plan) {
+    std::vector<int> groups{-1};
+    if (plan.TableTREE.isOpen())
+        for (RegisterWalk walk(plan.TableTREE); walk.next();)
+            groups.push_back(walk.row<Treeslag>().SUMMA);
+    return groups;
+}
+
+std::vector<int> GruppkodLista(TDataModule1& plan) {
+    std::vector<int> groups;
+    if (plan.TableLANDUSE.isOpen())
+        for (RegisterWalk walk(plan.TableLANDUSE); walk.next();)
+            groups.push_back(walk.row<Landuse>().GRUPPKOD);
+    return groups;
+}
+
 QString KodTextFranObjekt(int code, const Choices& list) {
     for (const Choice& choice : list)
         if (choice.code.toInt() == code)

@@ -4,6 +4,8 @@
 
 #include "plan/data/property/PlanSession.h"
 
+#include <map>
+
 // Sorted by text, with the codes of the property's code system.
 Choices AtgardLista(TDataModule1& plan = DataModule1());             // measures
 Choices BeskrivningLista(TDataModule1& plan = DataModule1());        // descriptions
@@ -34,6 +36,12 @@ int yieldGroup(TDataModule1& plan = DataModule1()); // 1 to 3: which BONITET col
 int speciesGroup(int species,
                  TDataModule1& plan = DataModule1()); // SUMMA, place in CodeLists::speciesGroups(); -1 none
 int landUseGroup(int landUse, TDataModule1& plan = DataModule1()); // GRUPPKOD 0 to 4; -1 none
+
+// The same for all codes at once, for long runs.
+std::map<int, int> AtgardKostnadLista(TDataModule1& plan = DataModule1()); // kronor per hectare by measure code
+std::map<int, int> AtgardKlassLista(TDataModule1& plan = DataModule1());   // measure class by measure code
+std::vector<int> TradslagSummaLista(TDataModule1& plan = DataModule1());   // species group by species code; -1 for 0
+std::vector<int> GruppkodLista(TDataModule1& plan = DataModule1());        // land-use group by land use
 
 // The text of a code, or its digits when the list has none.
 QString KodTextFranObjekt(int code, const Choices& list);

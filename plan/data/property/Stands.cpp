@@ -7,6 +7,7 @@
 #include "kvstod2/Host.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/RunScope.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/registers/RegisterWalk.h"
@@ -32,20 +33,14 @@ StandKey currentKey(const TDataModule1& plan) {
     return hasStand(plan) ? StandKey::of(plan.TableAVD.row<Avd>()) : plan.defaultKey();
 }
 
-void posted(TDataModule1& plan) {
-    for (Table* table : {&plan.TableAVD, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG})
-        if (table->isEditing())
-            table->post();
-}
-
 // The three registers with rows of stands, written as one.
 class StandRows {
 public:
-    explicit StandRows(TDataModule1& plan) : plan_(plan) {
+    explicit StandRows(TDataModule1& plan) {
         const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
         for (size_t i = 0; i < 3; ++i) {
-            check(registers[i], registers[i].open(tables[i]->path(), tables[i]->definition()));
-            check(registers[i], transactions_[i].emplace(registers[i]).status());
+            CheckRegister(registers[i], registers[i].open(tables[i]->path(), tables[i]->definition()));
+            CheckRegister(registers[i], transactions_[i].emplace(registers[i]).status());
         }
     }
     // Calls `work` for every row of a stand in one of the registers; texts of parcels and the property are none.
@@ -57,18 +52,14 @@ public:
             if (number != 2 || !IsFastFritextTyp(reg.row<Tillreg>().TYP))
                 rows.push_back(reg.position());
         for (qint64 row : rows) {
-            check(reg, reg.goTo(row));
+            CheckRegister(reg, reg.goTo(row));
             work(reg);
         }
     }
     void rename(Register& reg, const StandKey& to) {
         QByteArray record = reg.record();
         to.store(record.data());
-        check(reg, reg.update(record));
-    }
-    void check(Register& reg, RegisterStatus status) {
-        if (status != RegisterStatus::Ok)
-            throw RegisterError(status, reg.errorText());
+        CheckRegister(reg, reg.update(record));
     }
     // Each register is a file of its own: when a later one cannot be written, `undo` takes the earlier ones back.
     void commit(const std::function<void(size_t number)>& undo = {}) {
@@ -80,26 +71,14 @@ public:
             for (size_t written = 0; undo && written < i; ++written) {
                 RegisterTransaction back(registers[written]);
                 undo(written);
-                check(registers[written], back.commit());
+                CheckRegister(registers[written], back.commit());
             }
             throw RegisterError(status, text);
-        }
-    }
-    ~StandRows() {
-        for (auto& transaction : transactions_)
-            transaction.reset();
-        for (Table* table : {&plan_.TableAVD, &plan_.TableHIS, &plan_.TableHIS2, &plan_.TableTLG}) {
-            try {
-                table->refresh();
-            } catch (const RegisterError&) {
-                // the next use of the table tells of it
-            }
         }
     }
     Register registers[3];
 
 private:
-    TDataModule1& plan_;
     std::optional<RegisterTransaction> transactions_[3];
 };
 
@@ -183,11 +162,11 @@ bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     try {
-        posted(plan);
+        const RunScope scope(plan);
         StandRows rows(plan);
         for (const QString& key : keys)
             for (size_t i = 0; i < 3; ++i)
-                rows.each(i, StandKey(key), [&](Register& reg) { rows.check(reg, reg.remove()); });
+                rows.each(i, StandKey(key), [&](Register& reg) { CheckRegister(reg, reg.remove()); });
         rows.commit();
         return true;
     } catch (const RegisterError& error) {
@@ -275,7 +254,7 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     try {
-        posted(plan);
+        const RunScope scope(plan);
         StandRows rows(plan);
         Register& stands = rows.registers[0];
         for (const KeyChange& change : changes) {
@@ -300,7 +279,7 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
         const auto move = [&](size_t number, bool back) {
             const auto rename = [&](const Move& each, const StandKey& key) {
                 if (each.number == number) {
-                    rows.check(rows.registers[number], rows.registers[number].goTo(each.row));
+                    CheckRegister(rows.registers[number], rows.registers[number].goTo(each.row));
                     rows.rename(rows.registers[number], key);
                 }
             };

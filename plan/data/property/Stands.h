@@ -34,6 +34,9 @@ std::vector<StandKey> withLayers(const StandKey& stand, TDataModule1& plan = Dat
 // Stores a new stand and makes it current. False after a message when it cannot be, as when it is already there.
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan = DataModule1());
 bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan = DataModule1());
+inline bool FindAvd(const StandNumber& stand) { // as the handheld import calls it
+    return InfogaAvd(stand);
+}
 // The current stand with its history and free texts; with the stand itself (layer 0) also its layers and parts. Asks
 // first unless quiet. True when it is gone.
 bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan = DataModule1());

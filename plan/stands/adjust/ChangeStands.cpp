@@ -1,6 +1,6 @@
 #include "plan/stands/adjust/ChangeStands.h"
 #include "common/records/Avd.h"
-#include "plan/stands/runs/RunScope.h"
+#include "plan/data/property/RunScope.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 

@@ -1,6 +1,7 @@
 // The main window's commands for a property as a whole.
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
+#include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
 #include "plan/stands/property/FastigOppna.h"
@@ -9,7 +10,6 @@
 #include "plan/stands/runs/Omnumrering.h"
 #include "plan/stands/runs/Projection.h"
 #include "plan/stands/runs/Renumbering.h"
-#include "plan/stands/runs/RunScope.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 

@@ -1,10 +1,11 @@
 #include "plan/stands/runs/Omnumrering.h"
 
 #include "common/records/PlanRecords.h"
+#include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
+#include "plan/stands/runs/OtherWindows.h"
 #include "plan/stands/runs/Renumbering.h"
-#include "plan/stands/runs/RunScope.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"

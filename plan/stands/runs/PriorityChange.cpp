@@ -1,7 +1,7 @@
 #include "plan/stands/runs/PriorityChange.h"
 
 #include "common/records/Avd.h"
-#include "plan/stands/runs/RunScope.h"
+#include "plan/data/property/RunScope.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Settings.h"

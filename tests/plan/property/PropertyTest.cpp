@@ -138,6 +138,8 @@ TEST_F(PropertyTest, ListsCarryTheCodesOfThePropertysSystem) {
     EXPECT_EQ(plan().KdosystemCutFieldname(), "ATGEGEN");
     EXPECT_EQ(TextTillKod("Gallring", AtgardLista()), 77);
     EXPECT_EQ(measureOf(77).measureClass, 2);
+    EXPECT_EQ(AtgardKlassLista()[77], 2);
+    EXPECT_EQ(AtgardKostnadLista()[17], 9000);
     stands().edit();
     stands().field(u"CUT1").setInteger(77);
     EXPECT_EQ(stands().field(u"CUT1").displayText(), "Gallring");
@@ -152,6 +154,8 @@ TEST_F(PropertyTest, ListsCarryTheCodesOfThePropertysSystem) {
     EXPECT_EQ(textsOf(TradslagLista()).value(2), "Gran");
     EXPECT_EQ(textsOf(LanduseLista()).value(14), "Vatten");
     EXPECT_EQ(landUseGroup(14), 4);
+    EXPECT_EQ(GruppkodLista().back(), 4);
+    EXPECT_EQ(TradslagSummaLista()[2], 1) << "spruce, by its code";
 }
 
 TEST(CodeTextsTest, APrefixIsShortenedUntilItFits) {

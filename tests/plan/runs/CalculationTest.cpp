@@ -1,4 +1,4 @@
-#include "plan/stands/runs/Calculation.h"
+#include "plan/data/property/Calculation.h"
 
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/Stands.h"
@@ -122,6 +122,7 @@ TEST_F(CalculationTest, ASelectionIsCalculatedWithoutTouchingAreasOrKeys) {
     stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).SKIFTE.number() == 2; });
     stands().setFiltered(true);
     const QString areas = column("AREALAVDRAG");
+    QFile::remove(file("FASTID.LST"));
     EXPECT_TRUE(calculate(true).complete);
     EXPECT_TRUE(property().FILTERON);
     EXPECT_LT(property().ANTALAVD, 20);

@@ -1,4 +1,4 @@
-#include "plan/stands/runs/Calculation.h"
+#include "plan/data/property/Calculation.h"
 #include "plan/stands/runs/PriorityChange.h"
 #include "plan/stands/runs/Projection.h"
 #include "plan/stands/runs/Renumbering.h"

@@ -136,6 +136,7 @@ TEST_F(PropertyWindowTest, PriorityScaleGoesBackWhenTheStandsAreNotTranslated) {
 
 TEST_F(PropertyWindowTest, FilesOfThePropertyShowTheirPages) {
     set("MULTIPLAN", 2);
+    QFile::remove(file("FASTID.LST"));
     inWindow([&](QDialog& window) {
         EXPECT_TRUE(says.last().startsWith("Warning: Fastigheten anger att det skall finnas flera nycklar."));
         auto* pages = window.findChild<QTabWidget*>("PageControl1");

@@ -197,7 +197,7 @@ TEST(HtmlToRtf, FontsColoursAndRules) {
           R"(\f0\cf0Hej\line d\'e5\'c5\f1 5x\par y\f2})"));
     EXPECT_EQ(Rtf::toPlainText(rtf), s("Hej\ndåÅ5x\ny"));
     EXPECT_EQ(Rtf::read(rtf)[0].runs[0].style.color, 0xFF0000u);
-    const QString shipped = TestSupport::sourceFolder() + s("/platform/rtf/rtfhtml.ini");
+    const QString shipped = TestSupport::sourceFolder() + s("/install/files/rtfhtml.ini");
     EXPECT_EQ(Rtf::toPlainText(
                   HtmlToRtf(shipped).convert(s("<html><body><h1>Avd 3</h1><p>G&ouml;dsla &amp; "
                                                "<b>r&Ouml;j</b>&nbsp;&lt;5&gt;<br>12 &euro;</p></body></html>"))),

@@ -1,4 +1,4 @@
-#include "plan/stands/runs/FileSwap.h"
+#include "plan/data/property/FileSwap.h"
 
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"

@@ -17,7 +17,3 @@ private:
 
 // Throws RegisterError with the register's own words unless the status is Ok.
 void CheckRegister(const Register& reg, RegisterStatus status);
-
-// True after a message when a further window shows the property's plan of this year: its stand register cannot be
-// replaced under that window.
-bool OppenIAnnatFonster(const TDataModule1& plan, const QString& year);
