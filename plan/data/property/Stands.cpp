@@ -62,13 +62,13 @@ public:
         CheckRegister(reg, reg.update(record));
     }
     // Each register is a file of its own: when a later one cannot be written, `undo` takes the earlier ones back.
-    void commit(const std::function<void(size_t number)>& undo = {}) {
+    void commit(const std::function<void(size_t number)>& undo) {
         for (size_t i = 0; i < 3; ++i) {
             const RegisterStatus status = transactions_[i]->commit();
             if (status == RegisterStatus::Ok)
                 continue;
             const QString text = registers[i].errorText();
-            for (size_t written = 0; undo && written < i; ++written) {
+            for (size_t written = 0; written < i; ++written) {
                 RegisterTransaction back(registers[written]);
                 undo(written);
                 CheckRegister(registers[written], back.commit());
@@ -164,10 +164,17 @@ bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
     try {
         const RunScope scope(plan);
         StandRows rows(plan);
+        std::vector<QByteArray> removed[3];
         for (const QString& key : keys)
             for (size_t i = 0; i < 3; ++i)
-                rows.each(i, StandKey(key), [&](Register& reg) { CheckRegister(reg, reg.remove()); });
-        rows.commit();
+                rows.each(i, StandKey(key), [&](Register& reg) {
+                    removed[i].push_back(reg.record());
+                    CheckRegister(reg, reg.remove());
+                });
+        rows.commit([&](size_t written) {
+            for (const QByteArray& record : removed[written])
+                CheckRegister(rows.registers[written], rows.registers[written].insert(record));
+        });
         return true;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Inget bestånd togs bort.\n") + error.text());
