@@ -4,6 +4,7 @@
 #include "maplib/definitions/Meny.h"
 #include "maplib/definitions/RivData.h"
 #include "maplib/definitions/RivDef.h"
+#include "maplib/definitions/RivUrval.h"
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/project/ProjUtil.h"
@@ -138,8 +139,18 @@ const DefFiler::KartIniValues& DefFiler::KartIni() {
     return state().kartIni;
 }
 
-bool DefFiler::WriteKartIniValue(const QString& key, const QString& value) {
-    return RivWUtil::WriteKartIniKey(key, value);
+void DefFiler::ApplySheetLocks(int row, int column) {
+    // Two characters each; "?" stands for any digit. A 10 is known by its first character, the others by their second.
+    const auto matches = [](QStringView field, int number) {
+        const QChar c = field[number == 10 ? 0 : 1];
+        return c == u'?' || c.digitValue() == (number == 10 ? 1 : number);
+    };
+    RivData::map().inputLocks = {};
+    for (const QString& lock : KartIni().locks)
+        if (matches(QStringView(lock).first(2), row) && matches(QStringView(lock).sliced(2, 2), column)) {
+            RivData::map().inputLocks = RivUrval::ParseCodeSelection(lock.sliced(5));
+            return; // the first line that fits is the one that counts
+        }
 }
 
 QString DefFiler::MapSettingPath(Setting kind, bool withPrefix, bool mapFirst) {

@@ -33,7 +33,7 @@ enum class Setting : char {
 
 struct KartIniValues {
     std::array<QString, 9> values; // by line, from "Titel=" to "Attribut="; level specs such as "P SKOG"
-    QStringList locks;             // what follows "Sparr...=": rectangles closed for input
+    QStringList locks;             // what follows "Sparr...=": "0103 L1-5", sheets and codes closed for input
 };
 
 QString DefinitionsFolder(); // where RIVDEF.DAT is read from when no folder is given
@@ -43,7 +43,8 @@ bool ReadRivDefNames();
 
 const KartIniValues& ReadKartIni(); // of the current map; empty values when it has none
 const KartIniValues& KartIni();     // as last read
-bool WriteKartIniValue(const QString& key, const QString& value);
+// Closes the codes that the map's lock lines name for a sheet, as last read; Meny::IsCodeBlocked asks for them.
+void ApplySheetLocks(int row, int column);
 
 // The settings file of a kind: the map's own choice or the project's. With prefix the path of the file, else the level
 // spec. With mapFirst both files are read again.

@@ -48,17 +48,19 @@ QString toLine(const TUtsnitt& extract) {
     return line;
 }
 
-// <map>.BLA: records of a number and a rectangle in internal units; the shortest files have them in 16 bits.
-void readOldRecords(QByteArrayView bytes, TUtsnittsData& extracts) {
+// <map>.BLA: records of a number and a rectangle in internal units; the shortest files have them in 16 bits. False when
+// the last one is cut.
+bool readOldRecords(QByteArrayView bytes, TUtsnittsData& extracts) {
     const bool narrow = bytes.size() == 310;
     ByteReader in(bytes);
     for (int i = 0; i < (narrow ? 31 : 51) && !in.atEnd(); ++i) {
         const auto next = [&] { return narrow ? in.i16() : in.i32(); };
         const int number = next();
         const Box rect{next(), next(), next(), next()};
-        if (rect.x0 < rect.x1 && rect.y0 < rect.y1)
+        if (!in.failed() && rect.x0 < rect.x1 && rect.y0 < rect.y1)
             extracts.push_back(fromRect(QString::number(number), rect));
     }
+    return !in.failed();
 }
 
 // <name>.UTS: west, north, east and south on a line each.
@@ -87,8 +89,8 @@ TUtsnittsData convertOldExtracts(const QString& folder) {
         const auto bytes = Files::readAll(records);
         if (!bytes)
             throw FileError(QStringLiteral("Kan ej läsa filen: %1").arg(records));
-        readOldRecords(*bytes, extracts);
-        old << records;
+        if (readOldRecords(*bytes, extracts)) // a damaged file stays for whoever can mend it
+            old << records;
     }
     const TUtsnittsData numbered = extracts;
     for (const QString& path : Paths::find(folder, QStringLiteral("*.UTS"))) {

@@ -30,8 +30,5 @@ void SaveList(const TUtsnittsData& extracts); // throws FileError; an empty list
 
 std::optional<Box> FindUtsnitt(const QString& name);    // exact name
 void SaveUtsnitt(const QString& name, const Box& rect); // throws FileError
-inline void StoreUtsnitt(const QString& name, const Box& rect) {
-    SaveUtsnitt(name, rect);
-}
 
 } // namespace FrmUtsni

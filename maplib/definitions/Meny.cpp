@@ -1,9 +1,13 @@
 #include "maplib/definitions/Meny.h"
 
 #include "maplib/definitions/RivData.h"
-#include "maplib/project/Modula.h"
-#include "maplib/project/MyDialog.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/project/UbeUtils.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Text.h"
 
 #include <string_view>
 
@@ -26,6 +30,11 @@ State& state() {
 }
 
 bool abortChecking = true;
+std::function<void(const QString&)> statusReceiver;
+QString& abortQuestion() {
+    static QString text = QStringLiteral("Avbryt");
+    return text;
+}
 
 constexpr int wordLength = 20, captionLength = 30;
 
@@ -132,25 +141,62 @@ void setMenuLine(const QString& line) {
 } // namespace
 
 void ShowStatus(const QString& text) {
-    MyDialog::ShowStatus(text);
+    if (statusReceiver)
+        statusReceiver(text);
+    else
+        messages().status(text);
+}
+
+void setStatusReceiver(std::function<void(const QString&)> receiver) {
+    statusReceiver = std::move(receiver);
 }
 
 void ShowError(const QString& text) {
-    MyDialog::ShowError(text);
+    messages().error(text);
 }
 
 bool AskYesNo(const QString& question) {
-    return MyDialog::AskYesNo(question + u'?');
+    return messages().ask(question + u'?') == Answer::Yes;
+}
+
+std::optional<QString> AskText(const QString& prompt, const QString& text) {
+    return messages().inputText({}, prompt, text);
+}
+
+std::optional<double> AskReal(const QString& prompt, double value, double min, double max) {
+    const auto answer = AskText(prompt, Numbers::formatGeneral(value).replace(u'.', u','));
+    if (!answer)
+        return {};
+    if (const auto number = UbeUtils::StrToFloatRange(*answer, min, max))
+        return number;
+    Meny::ShowError(QStringLiteral("Felaktigt tal"));
+    return value;
+}
+
+std::optional<int> AskInteger(const QString& prompt, int value, int min, int max) {
+    const auto answer = AskReal(prompt, value, min - 0.1, max + 0.1);
+    return answer ? std::optional(Numbers::toInt32(*answer)) : std::nullopt;
+}
+
+bool IsCodeBlocked(ObjectType type, int code) {
+    if (!RivData::map().inputLocks.selected(type, code))
+        return false;
+    Meny::ShowError(QStringLiteral("Objektet \"%1. %2\" är spärrad för inmatning.")
+                        .arg(QString::number(code), LagraMan::GetDefinitionName(type, code)));
+    return true;
 }
 
 void SetAbortQuestion(const QString& question) {
-    MyDialog::SetAbortQuestion(question);
+    abortQuestion() = question;
 }
 
 bool AbortRequested() {
     bool& abort = RivData::map().abort;
-    if (abortChecking && !abort)
-        MyDialog::CheckAbort(abort);
+    if (abortChecking && !abort && LongRun::stopAsked()) {
+        abort = messages().ask(abortQuestion()) == Answer::Yes;
+        if (!abort)
+            LongRun::goOn();
+    }
     return abort;
 }
 
@@ -239,7 +285,7 @@ void SetKeyTable(QByteArrayView block) {
     constexpr int size = wordLength + 1;
     auto& tablet = state().tablet;
     for (int i = 0; i < int(tablet.size()) && (i + 1) * size <= block.size(); ++i)
-        tablet[std::size_t(i)] = Modula::ArrayToStr({block.data() + i * size, size});
+        tablet[std::size_t(i)] = Text::decodeField(block.sliced(i * size, size));
 }
 
 void SetMenuLines(const QStringList& lines) {

@@ -2,20 +2,34 @@
 // speaks: errors, questions, status, progress, and whether the user wants to stop. Words begin with "#".
 #pragma once
 
+#include "maplib/Codes.h"
+
 #include <QByteArrayView>
 #include <QString>
 #include <QStringList>
 #include <array>
 #include <functional>
+#include <optional>
 
 namespace Meny {
 
 // --- speaking ---
 void ShowStatus(const QString& text); // "" takes it away
+// A window that shows the status texts in place of the host; none at start.
+void setStatusReceiver(std::function<void(const QString&)> receiver);
 void ShowError(const QString& text);
 bool AskYesNo(const QString& question); // a "?" is added; unattended runs answer no
 
-// Asked when the user presses Escape in a long loop; text without "?".
+// What the user entered; nothing after "Avbryt". A number that is none or lies outside min..max is refused with a
+// message and gives `value` back.
+std::optional<QString> AskText(const QString& prompt, const QString& text);
+std::optional<double> AskReal(const QString& prompt, double value, double min, double max);
+std::optional<int> AskInteger(const QString& prompt, int value, int min, int max);
+
+// Says so when the current sheet is closed for new objects of the code (see DefFiler::ApplySheetLocks).
+bool IsCodeBlocked(ObjectType type, int code);
+
+// Asked when the user presses Escape in a long loop; "Avbryt" at start.
 void SetAbortQuestion(const QString& question);
 // Asks the question when Escape was pressed; true from when the user has said yes until ClearAbort(). Cheap.
 bool AbortRequested();

@@ -201,8 +201,7 @@ bool OutOfRange(PointD p) {
 }
 
 bool IsCodeSelected(int type, int code) {
-    return type >= 0 && type < Codes::types && Codes::valid(ObjectType(type), code) &&
-           map().selection.codes[type][code];
+    return type >= 0 && type < Codes::types && map().selection.selected(ObjectType(type), code);
 }
 
 void InvertSelection() {

@@ -99,7 +99,8 @@ struct MapState {
     TProjektion projection;
     bool oldIndex = false; // the sheet index has a foreign header: defaults are in use and it must not be written
 
-    TKodSelektering selection; // codes that are seen
+    TKodSelektering selection;  // codes that are seen
+    TKodSelektering inputLocks; // codes that the current sheet takes no new objects of
     StoredClip clip;
     ProgramSettings program;
     TDrawOptions draw;

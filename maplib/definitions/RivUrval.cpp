@@ -148,6 +148,12 @@ TDelbladUrval RivUrval::ParseSelection(const QString& text, bool* ok) {
         if (s.savedList.size() >= 2 && isDigit(s.savedList[0]) &&
             ProjUtil::ProjectLevelCount() == s.savedList[0].digitValue() + 1)
             s.savedList[0] = u'P';
+        try {
+            s.list = ReadListFile(s.savedList);
+        } catch (const FileError&) {
+            s.list.clear(); // no sheets rather than others
+            good = false;
+        }
     } else if (text.startsWith(u'*')) {
         s.kind = TDelbladUrval::Range;
         good = ParseSheetRange(text, s);

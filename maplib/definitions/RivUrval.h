@@ -22,7 +22,7 @@ struct TFindDelbladUrval {
 namespace RivUrval {
 
 // "*", "%ACTFILVAL%", "*1-2,9-10", "0101,0103", "*E P Norra" ...; ok is false when a block's four numbers are not
-// there.
+// there or a saved list cannot be read.
 TDelbladUrval ParseSelection(const QString& text, bool* ok = nullptr);
 // Four numbers 1 to 10 into rows and columns; false and nothing changed when there are not four.
 bool ParseSheetRange(const QString& text, TDelbladUrval& selection);

@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/RivData.h"
 #include "maplib/store/FIOUbe.h"
+#include "platform/base/Text.h"
 
 namespace {
 
@@ -38,6 +39,21 @@ bool fits(const TDelbladRec& sheet) {
         if (value != qint16(value))
             return false;
     return true;
+}
+
+// Random bytes make numbers that no drawing loop would come to an end with.
+bool isFinite(const MapState& map) {
+    const auto all = [](std::initializer_list<double> values) {
+        return std::all_of(values.begin(), values.end(), [](double value) { return std::isfinite(value); });
+    };
+    const TKartPara& k = map.para;
+    const TProjektion& p = map.projection;
+    return all({k.unitMm, k.scale, k.inputScale, k.origin.x, k.origin.y, map.unitGround}) &&
+           all({p.axis, p.inverseFlattening, p.scale, p.falseNorthing, p.falseEasting}) &&
+           std::all_of(map.symbolFactors.begin(), map.symbolFactors.end(), [](double f) { return std::isfinite(f); }) &&
+           std::all_of(map.sheets.begin(), map.sheets.end(), [&](const TDelbladRec& sheet) {
+               return all({sheet.corner1.x, sheet.corner1.y, sheet.corner2.x, sheet.corner2.y});
+           });
 }
 
 } // namespace
@@ -96,14 +112,14 @@ bool SheetIndex::read(QByteArrayView bytes, MapState& map) {
             p.ellipsoid = block.u8();
             p.axis = block.f64();
             p.inverseFlattening = block.f64();
-            const QByteArrayView text = block.bytes(meridianLength);
-            const qsizetype end = text.indexOf('\0');
-            p.meridian = QString::fromLatin1(end < 0 ? text : text.first(end));
+            p.meridian = Text::decodeField(block.bytes(meridianLength));
             for (double* value : {&p.scale, &p.falseNorthing, &p.falseEasting})
                 *value = block.f64();
         }
     }
     read.updateResolution();
+    if (!isFinite(read))
+        return false;
     map = read;
     return true;
 }

@@ -1,6 +1,6 @@
 #include "maplib/dialogs/MyWindows.h"
 
-#include "maplib/project/MyDialog.h"
+#include "maplib/definitions/Meny.h"
 #include "platform/base/Messages.h"
 
 #include <QLabel>
@@ -37,7 +37,7 @@ void ShowInfoText(const QString& text) {
         const QRect screen = infoWindow->screen()->availableGeometry();
         infoWindow->move(screen.left() + (screen.width() - infoWindow->width()) / 2,
                          screen.top() + (screen.height() - infoWindow->height()) / 5);
-        MyDialog::setStatusReceiver([](const QString& status) {
+        Meny::setStatusReceiver([](const QString& status) {
             if (!infoWindow)
                 return;
             infoWindow->LabelInfo->setText(status);
@@ -49,7 +49,7 @@ void ShowInfoText(const QString& text) {
 }
 
 void CloseInfoText() {
-    MyDialog::setStatusReceiver({});
+    Meny::setStatusReceiver({});
     delete infoWindow;
 }
 

@@ -26,9 +26,6 @@ void MoveListItem(QTreeWidget* view, int count);
 // Windows cascade over the main window when there is one, else they are centred.
 void SetMainWindow(QWidget* window);
 void PlaceForm(QWidget* form);
-inline void PlaceDialog(QWidget* form) {
-    PlaceForm(form);
-}
 void EndPlaceForm(); // when the placed window closes
 
 void ScaleGridToDpi(QTableView* grid); // rows and columns for screens above 96 dots an inch

@@ -7,6 +7,7 @@
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/TextLook.h"
+#include "maplib/store/FIOUbe.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
@@ -52,25 +53,13 @@ std::vector<Nodes> readChains(ByteReader& in) {
     return chains;
 }
 
-void skipAttributes(ByteReader& in) {
-    for (int length = in.i16(); length != 0 && !in.failed(); length = in.i16()) {
-        in.skip(std::max(length, 0));
-        if (length == 28)
-            return;
-        for (int x = in.i16(); x != endOfChain && !in.failed(); x = in.i16())
-            in.skip(2);
-    }
-}
-
 SymbolRecord readRecord(ByteReader& in, int length) {
     constexpr int known = 108;
     QByteArray bytes = in.bytes(length).toByteArray().left(known);
     bytes.resize(known, '\0');
     ByteReader record(bytes);
     SymbolRecord symbol;
-    const QByteArrayView name = record.bytes(12);
-    symbol.name = Text::decode(name.first(std::max<qsizetype>(name.indexOf('\0'), name.contains('\0') ? 0 : 12)),
-                               Text::CodePage::Oem850);
+    symbol.name = Text::decodeField(record.bytes(12), Text::CodePage::Oem850);
     for (SymbolPart& part : symbol.part) {
         record.skip(12);
         part.penWidth = record.f32();
@@ -304,7 +293,7 @@ bool LoadSymbolLibrary(bool createEmpty, const QString& fileName) {
         return false;
     ByteReader in(*bytes);
     in.skip(2);
-    skipAttributes(in);
+    FIOUbe::SkipAttributes(in, false);
     const int last = in.i16();
     std::vector<std::optional<SymbolRecord>> symbols;
     for (int number = 0; number <= last && !in.failed(); ++number) {

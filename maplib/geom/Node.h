@@ -25,6 +25,9 @@ struct Box {
     qint32 x0 = std::numeric_limits<qint32>::max(), y0 = std::numeric_limits<qint32>::max();
     qint32 x1 = std::numeric_limits<qint32>::min(), y1 = std::numeric_limits<qint32>::min();
 
+    static Box of(Node a, Node b) {
+        return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+    }
     bool empty() const { return x0 > x1; }
     void add(Node n) {
         x0 = std::min(x0, n.x);

@@ -18,7 +18,6 @@ struct TProjektion {
     double scale = 1;
     double falseNorthing = 0, falseEasting = 1500000; // metres
 };
-using TProjektionDef = TProjektion;
 
 namespace RivMath {
 

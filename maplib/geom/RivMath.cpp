@@ -45,9 +45,19 @@ double Distance(PointD a, PointD b) {
     return length(b - a);
 }
 
+quint32 AxisDistance(Node a, Node b) {
+    return quint32(std::max(std::abs(qint64(a.x) - b.x), std::abs(qint64(a.y) - b.y)));
+}
+
+Foot FootOn(PointD p, PointD a, PointD b) {
+    const PointD way = b - a;
+    const double square = dot(way, way), along = square > 0 ? std::clamp(dot(p - a, way) / square, 0.0, 1.0) : 0;
+    const PointD at = along == 1 ? b : a + along * way;
+    return {at, along, Distance(p, at)};
+}
+
 bool KeepIfNearer(Node a, Node b, quint32& best) {
-    const auto apart = [](qint32 p, qint32 q) { return quint32(std::abs(qint64(q) - p)); };
-    const quint32 d = std::max(apart(a.x, b.x), apart(a.y, b.y));
+    const quint32 d = AxisDistance(a, b);
     if (d >= best)
         return false;
     best = d;

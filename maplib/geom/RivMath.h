@@ -54,8 +54,17 @@ double Distance(PointD a, PointD b);
 inline double DistanceInt(Node a, Node b) {
     return Distance(a, b);
 }
-// Keeps the larger of the two axis differences in `best` when it is smaller.
+// The larger of the two axis differences, and keeping it in `best` when it is smaller.
+quint32 AxisDistance(Node a, Node b);
 bool KeepIfNearer(Node a, Node b, quint32& best);
+
+// The place of the segment from a to b that lies nearest to p.
+struct Foot {
+    PointD at;
+    double along = 0; // 0 at a, 1 at b
+    double distance = 0;
+};
+Foot FootOn(PointD p, PointD a, PointD b);
 
 // The direction from a to b, counter-clockwise from +x, 0 up to a whole turn. Equal points give a quarter turn.
 double Bearing(PointD a, PointD b); // radians

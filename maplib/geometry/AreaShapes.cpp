@@ -32,21 +32,6 @@ template <class Visit> void eachSegment(const Rings& rings, Visit visit) {
             visit(ring[i], ring[i + 1]);
 }
 
-struct Foot {
-    double along = 0; // 0 at a, 1 at b
-    double distance = 0;
-};
-
-Foot foot(PointD p, PointD a, PointD b) {
-    const PointD ab = b - a;
-    const double square = ab.x * ab.x + ab.y * ab.y;
-    Foot f;
-    if (square > 0)
-        f.along = std::clamp(((p.x - a.x) * ab.x + (p.y - a.y) * ab.y) / square, 0.0, 1.0);
-    f.distance = RivMath::Distance(p, a + f.along * ab);
-    return f;
-}
-
 // Where a segment passes a height. One that ends there counts as ending just above it.
 std::optional<double> passes(double y, Node a, Node b) {
     if ((a.y > y) == (b.y > y))
@@ -127,7 +112,7 @@ bool inside(const Area& area, Node at) {
 
 double distanceToBoundary(const Rings& rings, Node at) {
     double best = std::numeric_limits<double>::max();
-    eachSegment(rings, [&](Node a, Node b) { best = std::min(best, foot(at, a, b).distance); });
+    eachSegment(rings, [&](Node a, Node b) { best = std::min(best, RivMath::FootOn(at, a, b).distance); });
     return best;
 }
 
@@ -262,7 +247,7 @@ bool alongBoundary(const std::vector<Segment>& boundary, PointD p, PointD q) {
     for (const Segment& s : boundary) {
         const PointD ab = s.b - s.a;
         const double across = std::abs(way.x * ab.y - way.y * ab.x), along = std::abs(way.x * ab.x + way.y * ab.y);
-        if (across < 0.5 * along && foot(middle, s.a, s.b).distance <= nearBoundary)
+        if (across < 0.5 * along && RivMath::FootOn(middle, s.a, s.b).distance <= nearBoundary)
             return true;
     }
     return false;
@@ -313,18 +298,12 @@ ClippedLine clipLine(const Nodes& line, const Rings& rings) {
             up ^= line[size_t(m)].y == NodeList::gap;
         if (square == 0)
             continue;
-        Box box;
-        box.add(line[size_t(i)]);
-        box.add(line[size_t(next)]);
-        box = grown(box, nearBoundary + 1);
+        const Box box = grown(Box::of(line[size_t(i)], line[size_t(next)]), nearBoundary + 1);
         // The side can change where the segment crosses a boundary and where one begins or ends to run beside it.
         boundary.clear();
         breaks = {0, 1};
         eachSegment(rings, [&](Node c, Node d) {
-            Box other;
-            other.add(c);
-            other.add(d);
-            if (!other.meets(box))
+            if (!Box::of(c, d).meets(box))
                 return;
             boundary.push_back({c, d});
             const PointD cd = PointD(d) - PointD(c), ac = PointD(c) - a;
@@ -335,7 +314,8 @@ ClippedLine clipLine(const Nodes& line, const Rings& rings) {
                     breaks.push_back(t);
             }
             for (Node end : {c, d})
-                if (const Foot f = foot(end, a, b); f.distance <= nearBoundary && f.along > 0 && f.along < 1)
+                if (const RivMath::Foot f = RivMath::FootOn(end, a, b);
+                    f.distance <= nearBoundary && f.along > 0 && f.along < 1)
                     breaks.push_back(f.along);
         });
         std::sort(breaks.begin(), breaks.end());
@@ -435,10 +415,7 @@ Rings aligned(const Rings& rings, const Rings& to) {
     const Box near = grown(boxOf(to), nearBoundary), own = grown(boxOf(rings), nearBoundary);
     std::vector<std::pair<Node, Node>> edges;
     eachSegment(to, [&](Node a, Node b) {
-        Box box;
-        box.add(a);
-        box.add(b);
-        if (box.meets(own))
+        if (Box::of(a, b).meets(own))
             edges.emplace_back(a, b);
     });
     const auto snapped = [&](Node node) {
@@ -456,7 +433,7 @@ Rings aligned(const Rings& rings, const Rings& to) {
         for (const auto& [a, b] : edges) {
             if (node.x < std::min(a.x, b.x) - nearBoundary || node.x > std::max(a.x, b.x) + nearBoundary)
                 continue;
-            if (const Foot f = foot(node, a, b); f.distance <= nearest) {
+            if (const RivMath::Foot f = RivMath::FootOn(node, a, b); f.distance <= nearest) {
                 nearest = f.distance;
                 best = RivMath::RoundCoord(PointD(a) + f.along * (PointD(b) - PointD(a)));
             }
@@ -472,16 +449,14 @@ Rings aligned(const Rings& rings, const Rings& to) {
         for (size_t i = 0; i + 1 < moved.size(); ++i) {
             const Node a = moved[i], b = moved[i + 1];
             full.push_back(a);
-            Box box;
-            box.add(a);
-            box.add(b);
-            box = grown(box, nearBoundary);
+            const Box box = grown(Box::of(a, b), nearBoundary);
             // Corners of the other boundary that this edge passes by.
             std::vector<std::pair<double, Node>> passed;
             if (near.meets(box))
                 for (const auto& [corner, end] : edges)
                     if (box.contains(corner) && corner != a && corner != b)
-                        if (const Foot f = foot(corner, a, b); f.distance <= nearBoundary && f.along > 0 && f.along < 1)
+                        if (const RivMath::Foot f = RivMath::FootOn(corner, a, b);
+                            f.distance <= nearBoundary && f.along > 0 && f.along < 1)
                             passed.emplace_back(f.along, corner);
             std::sort(passed.begin(), passed.end(), [](const auto& p, const auto& q) { return p.first < q.first; });
             for (const auto& [along, corner] : passed)

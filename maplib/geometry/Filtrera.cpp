@@ -171,41 +171,19 @@ Nodes douglasPeucker(const Nodes& nodes, const TFilterPara& para) {
     return result;
 }
 
-TFilterPara& Para() {
-    return session().part<TFilterPara>();
-}
-
-void ResetFilter() {
-    Para() = {};
-    if (const LineRef line = Lagra::CurrentLineRef()) {
-        const size_t before = Lagra::CurrentLine()->nodes.size();
-        NodeList nodes = mapStore().edit(line);
-        filterPass(nodes, Para());
-        if (size_t(nodes.size()) != before)
-            Lagra::SetChanged(true);
-    }
-}
-
-Counts DouglasPeucker() {
-    const Line* line = Lagra::CurrentLine();
+Counts FilterCurrentLine(const TFilterPara& para) {
+    const LineRef line = Lagra::CurrentLineRef();
     if (!line)
         return {};
-    Counts counts{int(line->nodes.size()), 0};
-    Nodes filtered = douglasPeucker(line->nodes, Para());
-    counts.after = int(filtered.size());
-    if (counts.after != counts.before) {
-        mapStore().edit(Lagra::CurrentLineRef()).assign(std::move(filtered));
+    NodeList nodes = mapStore().edit(line);
+    Counts counts{nodes.size(), 0};
+    if (para.method != TFilterPara::Douglas)
+        filterPass(nodes, para);
+    else if (!line.area)
+        nodes.assign(douglasPeucker(nodes.nodes(), para));
+    counts.after = nodes.size();
+    if (counts.after != counts.before)
         Lagra::SetChanged(true);
-    }
-    return counts;
-}
-
-Counts FilterCurrentLine(double tolerance) {
-    const TFilterPara before = Para();
-    Para().method = TFilterPara::Douglas;
-    Para().tolerance1 = tolerance;
-    const Counts counts = DouglasPeucker();
-    Para() = before;
     return counts;
 }
 

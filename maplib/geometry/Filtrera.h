@@ -20,13 +20,11 @@ namespace Filtrera {
 void filterPass(NodeList& nodes, const TFilterPara& para);
 Nodes douglasPeucker(const Nodes& nodes, const TFilterPara& para);
 
-TFilterPara& Para(); // of the current session; checks and editing tools set it
-void ResetFilter();  // the defaults, and the current line filtered with them
+// The current line of the map, or ring of an area; the Douglas method leaves rings as they are. Free-hand lines are
+// filtered with {Douglas, 0.2 mm on the map, 0, 0, false}.
 struct Counts {
-    int before = 0, after = 0;
+    int before = 0, after = 0; // nodes
 };
-Counts DouglasPeucker(); // the current line
-// With the Douglas method and a tolerance of one's own, as the editing tools do after free-hand drawing.
-Counts FilterCurrentLine(double tolerance);
+Counts FilterCurrentLine(const TFilterPara& para = {});
 
 } // namespace Filtrera

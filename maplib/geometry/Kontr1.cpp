@@ -33,13 +33,7 @@ double NearestLineDistance(const std::vector<Line>& lines, Node at) {
         if (box.empty() || at.x < box.x0 - best || at.x > box.x1 + best || at.y < box.y0 - best || at.y > box.y1 + best)
             continue;
         for (int i = 0, next; (next = NodeEdit::nextReal(line.nodes, i)) >= 0; i = next) {
-            const Node a = line.nodes[size_t(i)], b = line.nodes[size_t(next)];
-            best = std::min({best, RivMath::DistanceInt(at, a), RivMath::DistanceInt(at, b)});
-            if (a != b) {
-                const Projection p = project(at, a, b);
-                if (p.along < 0 && p.along > -p.length)
-                    best = std::min(best, std::abs(p.across));
-            }
+            best = std::min(best, RivMath::FootOn(at, line.nodes[size_t(i)], line.nodes[size_t(next)]).distance);
             if (best == 0)
                 return 0;
         }

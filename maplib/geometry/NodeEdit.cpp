@@ -69,13 +69,6 @@ int afterMarkers(const Nodes& nodes, int i) {
     return i;
 }
 
-double distanceToSegment(Node p, Node a, Node b) {
-    const double dx = double(b.x) - a.x, dy = double(b.y) - a.y, length2 = dx * dx + dy * dy;
-    const double along =
-        length2 > 0 ? std::clamp(((double(p.x) - a.x) * dx + (double(p.y) - a.y) * dy) / length2, 0.0, 1.0) : 0;
-    return std::hypot(a.x + along * dx - p.x, a.y + along * dy - p.y);
-}
-
 } // namespace
 
 int gapMarkers(const Nodes& nodes, int before) {
@@ -151,7 +144,7 @@ void removeMarkers(NodeList& list, int from, qint32 kind, const std::vector<int>
         if (real > 0 && next > 0 && !list[real].isMarker() && !list[next].isMarker() &&
             std::find(kept.begin(), kept.end(), real) == kept.end()) {
             const int previous = list.previousReal(real);
-            if (distanceToSegment(list[real], list[previous], list[next]) <= 1) {
+            if (RivMath::FootOn(list[real], list[previous], list[next]).distance <= 1) {
                 erase(real);
                 --i;
             }

@@ -22,17 +22,8 @@ void DeleteSection(QStringList& lines, int heading);
 
 // The page of a heading in the editor of a run ('E', 'K', ...): its second letter but for two exceptions.
 char SectionLetter(char run, const QString& heading);
-inline char KindLetter(char run, const QString& heading) {
-    return SectionLetter(run, heading);
-}
 int MaxParameterNumber(const QStringList& lines); // the highest n of %n%; 0 without any
-inline int HighestParameterNumber(const QStringList& lines) {
-    return MaxParameterNumber(lines);
-}
 // Takes the section "#STYR..." out of the lines and returns its lines that are not empty.
 QStringList ExtractStyrSection(QStringList& lines);
-inline QStringList SplitPromptHeadings(QStringList& lines) {
-    return ExtractStyrSection(lines);
-}
 
 } // namespace CmdPUtil

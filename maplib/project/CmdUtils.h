@@ -9,13 +9,7 @@ namespace CmdUtils {
 int LevelOfSpec(const QString& spec);    // 0 the base folder .. the chain's length for the map
 QString QuoteValue(const QString& text); // 'text', or ? for two characters and fewer
 QString NameWithoutKind(const QString& kind, const QString& path); // "C:\x\K_SKOG.INS" -> "SKOG"
-inline QString NameFromSettingsFile(const QString& kind, const QString& path) {
-    return NameWithoutKind(kind, path);
-}
 // Nothing when the file has no name or lies in no folder of the chain.
 std::optional<QString> SpecOfSettingsFile(const QString& kind, const QString& path);
-inline std::optional<QString> LevelSpecOfFile(const QString& kind, const QString& path) {
-    return SpecOfSettingsFile(kind, path);
-}
 
 } // namespace CmdUtils

@@ -84,9 +84,6 @@ QString SheetNumberText(int row, int column);                  // "0110"
 
 // A name that may become part of a settings file's name. Names from files must pass before they become paths.
 bool IsValidFileName(const QString& name);
-inline bool IsValidSettingsName(const QString& name) {
-    return IsValidFileName(name);
-}
 
 inline const QString settingsFolder = QStringLiteral("RITVY.UBE"); // in each project's folder
 bool SameFolder(const QString& a, const QString& b);               // whatever their case, separators and last separator

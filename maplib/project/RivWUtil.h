@@ -43,8 +43,5 @@ inline constexpr std::array<QLatin1StringView, 9> kartIniKeys{
 void CompleteKartIni(QStringList& lines);
 // Into the current map's KART.INI. False after a message.
 bool WriteKartIniKey(const QString& key, const QString& value);
-inline bool SetKartIniKey(const QString& key, const QString& value) {
-    return WriteKartIniKey(key, value);
-}
 
 } // namespace RivWUtil

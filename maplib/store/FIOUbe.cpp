@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/Meny.h"
 #include "maplib/definitions/RivData.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
@@ -183,14 +184,13 @@ bool LockMapFile(bool ask) {
         return false;
     const QString path = Paths::resolve(mapLock().name);
     auto state = mapLock().lock.take(path);
-    if (state == Files::Lock::State::HeldByOther) {
-        // A program that has ended without leaving the map cannot come back for it.
-        const auto holder = Files::Lock::holder(path);
-        if (holder && holder->dead &&
-            Meny::AskYesNo(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den")) &&
-            Files::remove(path))
-            state = mapLock().lock.take(path);
-    }
+    // A program that has ended without leaving the map cannot come back for it: a run without a user takes it over.
+    if (const auto holder = Files::Lock::holder(path);
+        state == Files::Lock::State::HeldByOther && holder && holder->dead &&
+        messages().ask(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den?"),
+                       Answer::Yes) == Answer::Yes &&
+        Files::Lock::removeDead(path))
+        state = mapLock().lock.take(path);
     map.fileActive = state == Files::Lock::State::Taken;
     if (map.fileActive) {
         Meny::ShowKartCaption();

@@ -274,6 +274,7 @@ void AdoptScratchNodes() {
 
 Node FirstLine() {
     MapStore& store = mapStore();
+    cur().line = {};
     return standOnLine(store.lineSlots().first(store.lineList(cur().lineCode, store.activeSet())));
 }
 

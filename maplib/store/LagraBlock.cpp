@@ -46,10 +46,6 @@ void moveMark(int which, int node, Node at, bool always) {
     cur().markPoint[size_t(which)] = at;
 }
 
-qint64 axisDistance(Node a, Node b) {
-    return std::max(std::abs(qint64(a.x) - b.x), std::abs(qint64(a.y) - b.y));
-}
-
 struct Place {
     int node; // starts the segment
     Node at;
@@ -114,7 +110,8 @@ void SetBlockMark(Node at) {
     AddNode(at);
     const Node node = CurrentLine()->nodes[size_t(cur().node.index)];
     const int order = cur().mark[1].index - cur().mark[0].index;
-    cur().marksReversed = order < 0 || (order == 0 && axisDistance(at, node) < axisDistance(cur().markPoint[0], node));
+    cur().marksReversed =
+        order < 0 || (order == 0 && RivMath::AxisDistance(at, node) < RivMath::AxisDistance(cur().markPoint[0], node));
     if (cur().marksReversed)
         swapMarks();
 }
@@ -505,10 +502,7 @@ bool FindEndCrossing(bool& found) {
     Node crossing;
     const SearchScope scope(ObjectType::Line, cur().lineCode);
     const auto test = [&](Node a, Node b) {
-        Box segment;
-        segment.add(a);
-        segment.add(b);
-        if (!segment.meets(box))
+        if (!Box::of(a, b).meets(box))
             return;
         const PointD fa = frame.WorldToFrame(a), fb = frame.WorldToFrame(b);
         double along;

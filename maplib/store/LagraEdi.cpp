@@ -8,10 +8,6 @@ namespace LagraEdi {
 
 namespace {
 
-quint32 axisDistance(Node a, Node b) {
-    return quint32(std::max(std::abs(qint64(a.x) - b.x), std::abs(qint64(a.y) - b.y)));
-}
-
 // Distance from a place to a segment as picking measures it: across a long one, from step to step along a short one.
 quint32 segmentDistance(Node p, Node a, Node b, int step) {
     const double dx = double(b.x) - a.x, dy = double(b.y) - a.y, extent = std::max(std::abs(dx), std::abs(dy));
@@ -20,10 +16,10 @@ quint32 segmentDistance(Node p, Node a, Node b, int step) {
         const double along = (px * dx + py * dy) / length, across = std::abs(px * dy - py * dx) / length;
         return quint32(Numbers::roundHalfEven(std::max({across, -along, along - length})));
     }
-    quint32 best = axisDistance(p, a);
+    quint32 best = RivMath::AxisDistance(p, a);
     for (double passed = step; passed <= extent; passed += step) {
         const Node q{qint32(a.x + std::lround(dx * passed / extent)), qint32(a.y + std::lround(dy * passed / extent))};
-        const quint32 distance = axisDistance(p, q);
+        const quint32 distance = RivMath::AxisDistance(p, q);
         if (distance > best)
             break;
         best = distance;
@@ -51,7 +47,7 @@ bool nearerLine(const StoreEdits& edits, Node at, const Line& line, quint32& bes
         last = &node;
     }
     if (last && strictlyInside(at, last->x, last->y, last->x, last->y, margin))
-        best = std::min(best, axisDistance(at, *last));
+        best = std::min(best, RivMath::AxisDistance(at, *last));
     return best < before;
 }
 
@@ -112,17 +108,8 @@ bool SnapToLine(const LineRef& ref, Node& at) {
     double best = std::numeric_limits<double>::max();
     for (int i = nodes.empty() ? -1 : 0, next; i >= 0; i = next) {
         next = NodeEdit::nextReal(nodes, i);
-        Node foot = nodes[size_t(i)];
-        if (next >= 0) {
-            const double dx = double(nodes[size_t(next)].x) - foot.x, dy = double(nodes[size_t(next)].y) - foot.y;
-            const double square = dx * dx + dy * dy;
-            const double along =
-                square > 0 ? ((double(at.x) - foot.x) * dx + (double(at.y) - foot.y) * dy) / square : 0;
-            if (along >= 1)
-                foot = nodes[size_t(next)];
-            else if (along > 0)
-                foot = RivMath::RoundCoord(PointD(foot) + along * PointD(dx, dy));
-        }
+        const Node from = nodes[size_t(i)];
+        const Node foot = next < 0 ? from : RivMath::RoundCoord(RivMath::FootOn(at, from, nodes[size_t(next)]).at);
         const double distance = RivMath::DistanceInt(at, foot);
         if (distance < best) {
             best = distance;

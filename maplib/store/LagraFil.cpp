@@ -16,7 +16,16 @@ namespace {
 
 struct MapFile {
     QString name;
-    QString unread; // a file that is there but could not be read: it must not be replaced
+    QStringList unread; // files that are there but could not be read: they must not be replaced
+    // The file that was read or written last, as it was then.
+    QString known;
+    Files::Stamp stamp;
+
+    bool changedByOthers() const { return known == name && Files::Stamp::of(name) != stamp; }
+    void remember() {
+        known = name;
+        stamp = Files::Stamp::of(name);
+    }
     bool attributesHidden = false;
     // Lines of the transfer code on their way to another sheet, in the units of the map they come from.
     std::vector<Line> transfer;
@@ -130,9 +139,10 @@ bool AttributesHidden() {
 LoadResult LoadMap() {
     MapFile& map = mapFile();
     FIOUbe::SetLockFileName(map.name);
-    map.unread.clear();
+    map.unread.removeAll(map.name);
     map.attributesHidden = false;
     const QString path = Paths::resolve(map.name);
+    map.remember();
     if (!Paths::fileExists(path))
         return LoadResult::Missing;
     QString error;
@@ -145,7 +155,7 @@ LoadResult LoadMap() {
             return LoadResult::Loaded;
         }
     }
-    map.unread = map.name;
+    map.unread << map.name;
     Meny::ShowError(map.name + QStringLiteral(": ") + error);
     return LoadResult::Failed;
 }
@@ -153,16 +163,22 @@ LoadResult LoadMap() {
 bool SaveMap() {
     if (!Lagra::IsChanged())
         return true;
-    const MapFile& map = mapFile();
+    MapFile& map = mapFile();
     const QString path = Paths::resolve(map.name);
     const auto refuse = [&](const QString& text) {
         Meny::ShowError(text);
         return false;
     };
-    if (map.unread == map.name && Paths::fileExists(path))
+    if (map.unread.contains(map.name) && Paths::fileExists(path))
         return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
-    if (!RivData::map().fileActive && !FIOUbe::LockMapFile(false))
-        return refuse(QStringLiteral("Fel: Filen inaktiv och ändrad"));
+    if (!RivData::map().fileActive) {
+        const bool active = FIOUbe::LockMapFile(false);
+        // Whoever held the map until now may have saved it after it was read here.
+        if (active && map.changedByOthers())
+            FIOUbe::UnlockMapFile();
+        if (!active || map.changedByOthers())
+            return refuse(QStringLiteral("Fel: Filen inaktiv och ändrad"));
+    }
 
     mergeSets();
     ByteWriter file;
@@ -178,6 +194,7 @@ bool SaveMap() {
             return refuse(map.name + QStringLiteral(" gick EJ att lagra\n") + out.error());
         Meny::ShowStatus(map.name + QStringLiteral(" sparad."));
     }
+    map.remember();
     Lagra::SetChanged(false);
     return true;
 }

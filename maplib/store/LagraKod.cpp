@@ -221,8 +221,7 @@ QByteArrayView bytesAt(const QByteArray& data, int start, int length) {
 }
 
 QString textOf(QByteArrayView bytes) {
-    const qsizetype end = bytes.indexOf('\0');
-    return Text::decode(end < 0 ? bytes : bytes.first(end)).trimmed();
+    return Text::decodeField(bytes).trimmed();
 }
 
 FormatArg valueOf(char type, QByteArrayView bytes) {
@@ -552,12 +551,67 @@ void LagraKod::SetAreaAttributeStyle(const AttributeStyle& style, Node anchor) {
     }
 }
 
-QString LagraKod::AttributeText(ObjectType type, int code) {
-    int definition = DefinitionOfCode(type, code);
-    if (!HasAttributeDefs() || definition == noDefinition)
+static QString labelOf(ObjectType type, int code, int display) {
+    int definition = LagraKod::DefinitionOfCode(type, code);
+    if (!LagraKod::HasAttributeDefs() || definition == noDefinition)
         return {};
-    const QByteArray data = GetAttributeData(definition, type);
-    return data.isEmpty() || !find(definition) ? QString() : DisplayText(*find(definition), 1, data);
+    const QByteArray data = LagraKod::GetAttributeData(definition, type);
+    return data.isEmpty() || !find(definition) ? QString() : LagraKod::DisplayText(*find(definition), display, data);
+}
+
+QString LagraKod::AttributeText(ObjectType type, int code) {
+    return labelOf(type, code, 1);
+}
+
+QString LagraKod::AttributeShortText(ObjectType type, int code) {
+    return labelOf(type, code, 0);
+}
+
+AttributeStyle LagraKod::GetDefaultStyle(int definition) {
+    const AttributeDefinition* d = find(definition);
+    return d ? AttributeStyle{d->flags, d->height} : AttributeStyle{};
+}
+
+bool LagraKod::AttributeDataStartsWith(ObjectType type, int code, QByteArrayView text) {
+    const TAttriRec* record = recordOf(type);
+    const AttributeDefinition* d = find(DefinitionOfCode(type, code));
+    return record && d && text.size() >= d->keyLength &&
+           record->bytes().first(std::min(d->keyLength, dataLength)) == text.first(std::min(d->keyLength, dataLength));
+}
+
+QByteArray LagraKod::GetAttributeKey() {
+    const TAttriRec* record = RivData::map().program.attributes ? recordOf(ObjectType::Area) : nullptr;
+    return record && record->data[0] ? record->bytes().toByteArray() : QByteArray();
+}
+
+std::optional<int> LagraKod::FindAttributeKey(QByteArrayView key) {
+    const auto found = RivData::map().program.attributes ? Lagra::AreasWithKey(key) : std::vector<Lagra::KeyedArea>();
+    if (found.empty())
+        return {};
+    Lagra::SelectCode(Lagra::Areas, found.front().code);
+    Lagra::SetCurrentArea(found.front().area);
+    return found.front().code;
+}
+
+std::optional<int> LagraKod::FindNearestAnchor(Node at, bool anyStyle) {
+    std::optional<int> found;
+    Ref<Area> nearest;
+    quint32 best = std::numeric_limits<quint32>::max();
+    for (int code = 1; code < Codes::of(ObjectType::Area); ++code) {
+        const auto areas = mapStore().areas(code);
+        for (auto area = areas.begin(); area != areas.end(); ++area) {
+            const TAttriRec* record = area->attributes.empty() ? nullptr : &area->attributes.front();
+            if (record && record->data[0] && (anyStyle || record->style[0] == 2) &&
+                RivMath::KeepIfNearer(record->anchor, at, best)) {
+                found = code;
+                nearest = area.ref();
+            }
+        }
+    }
+    if (found)
+        Lagra::SelectCode(Lagra::Areas, *found);
+    Lagra::SetCurrentArea(nearest);
+    return found;
 }
 
 // ---- data ----

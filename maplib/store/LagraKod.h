@@ -72,7 +72,7 @@ void ReloadAttributeDefs(const QString& fileName);
 bool HasAttributeDefs(); // attributes are on and a file with lines is loaded
 // Builds the tables for a sheet ("0101", "*" for all); the letter says for which run (P, E, I, K, R or blank).
 void SetupAttributeCodes(char runLetter, const QString& sheet);
-bool AttributesOutdated(char runLetter); // the tables were built for another run
+bool AttributesOutdated(char runLetter);         // the tables were built for another run
 int DefinitionOfCode(ObjectType type, int code); // -1 none
 const AttributeDefinition* Definition(int index);
 int CountDefFields(int definition);
@@ -88,7 +88,18 @@ Node GetAttributePoint(ObjectType type);
 void SetAttributePoint(ObjectType type, Node point); // points and lines take it from the object itself
 void SetAreaAttributeData(const QByteArray& data);   // the 64 bytes of the current area; empty removes the record
 void SetAreaAttributeStyle(const AttributeStyle& style, Node anchor);
-QString AttributeText(ObjectType type, int code); // the label, empty when there is nothing to show
+QString AttributeText(ObjectType type, int code);      // the label, empty when there is nothing to show
+QString AttributeShortText(ObjectType type, int code); // by the first display format
+AttributeStyle GetDefaultStyle(int definition);        // of new records
+bool AttributeDataStartsWith(ObjectType type, int code, QByteArrayView text); // in its key's bytes
+
+// The forest map: an area's 64 bytes are its stand's key. Without attributes in the map there are no keys.
+QByteArray GetAttributeKey(); // of the current area, empty when it has none
+// The first area with the key becomes current; gives its code. Lagra::AreasWithKey gives them all.
+std::optional<int> FindAttributeKey(QByteArrayView key);
+// The area whose label's anchor lies nearest becomes current; gives its code. Code 0 and areas without data do not
+// count, nor do those whose label is not a plain shown one, unless `anyStyle`.
+std::optional<int> FindNearestAnchor(Node at, bool anyStyle);
 
 // Data outside the store
 QString FormatFieldValue(const TRivAttriEditFData& field, const QByteArray& data);

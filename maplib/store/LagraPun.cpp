@@ -115,7 +115,7 @@ Found FindPointAt(Node at, int fromCode, int toCode) {
     auto& hits = edits().pointHits;
     const int highest = Codes::of(ObjectType::Point) - 1;
     const SearchScope scope(ObjectType::Point, cur().pointCode);
-    qint64 best = std::numeric_limits<qint64>::max();
+    quint32 best = std::numeric_limits<quint32>::max();
     Found found;
     cur().point = {};
     if (scope.onlyCurrent())
@@ -124,14 +124,9 @@ Found FindPointAt(Node at, int fromCode, int toCode) {
         if (!scope.covers(code))
             continue;
         const auto points = mapStore().points(code);
-        for (auto point = points.begin(); point != points.end(); ++point) {
-            const qint64 distance =
-                std::max(std::abs(qint64(point->at.x) - at.x), std::abs(qint64(point->at.y) - at.y));
-            if (distance < best && !hits.skips(point.ref())) {
-                best = distance;
+        for (auto point = points.begin(); point != points.end(); ++point)
+            if (!hits.skips(point.ref()) && RivMath::KeepIfNearer(point->at, at, best))
                 found = {code, {point->at, point->towards}, point.ref()};
-            }
-        }
     }
     if (found.object) {
         SelectCode(found.code);

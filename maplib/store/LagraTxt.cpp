@@ -276,8 +276,10 @@ AttributeRecords* GroupAttributes(bool create) {
 }
 
 void FreeGroupAttributes() {
-    if (TextGroup* g = group())
+    if (TextGroup* g = group(); g && !g->attributes.empty()) {
         g->attributes.clear();
+        Lagra::SetChanged(true);
+    }
 }
 
 void DeletePlacement() {
@@ -334,6 +336,9 @@ void MoveGroupToCode(int code) {
 
 void MoveCodeChain(bool toSecond, int code, int target) {
     const bool symbols = Buffer().symbols;
+    const ObjectType type = symbols ? ObjectType::Symbol : ObjectType::Text;
+    if (!Codes::valid(type, code) || !Codes::valid(type, target))
+        return;
     const MapStore& store = mapStore();
     const quint32 map = store.groupList(symbols, code, MapStore::Map);
     if (toSecond)
@@ -400,7 +405,7 @@ void SetCycling(bool on) {
 bool FindTextAt(Node at) {
     const bool symbols = Buffer().symbols;
     const ObjectType type = symbols ? ObjectType::Symbol : ObjectType::Text;
-    qint64 best = std::numeric_limits<qint64>::max();
+    quint32 best = std::numeric_limits<quint32>::max();
     StoreEdits::PlacementRef hit;
     int hitCode = 0;
     Node place;
@@ -413,16 +418,12 @@ bool FindTextAt(Node at) {
                 const StoreEdits::PlacementRef ref{g.ref(), p.id};
                 if (edits().textHits.skips(ref))
                     continue;
-                for (const Node offered : {p.start, p.rotated ? p.start : p.end, p.anchor}) {
-                    const qint64 distance =
-                        std::max(std::abs(qint64(offered.x) - at.x), std::abs(qint64(offered.y) - at.y));
-                    if (distance < best) {
-                        best = distance;
+                for (const Node offered : {p.start, p.rotated ? p.start : p.end, p.anchor})
+                    if (RivMath::KeepIfNearer(offered, at, best)) {
                         hit = ref;
                         hitCode = code;
                         place = offered;
                     }
-                }
             }
     }
     if (hit.placement) {
@@ -521,9 +522,7 @@ bool LoadLetterWidths(const QString& folder, const QString& firstFolder) {
     for (auto& font : read.fonts) {
         file.skip(16);
         for (LetterStyleWidths& style : font) {
-            const QByteArrayView name = file.bytes(40);
-            style.faceName = Text::decode(
-                name.first(std::max<qsizetype>(0, name.indexOf('\0') < 0 ? name.size() : name.indexOf('\0'))));
+            style.faceName = Text::decodeField(file.bytes(40));
             file.skip(1);
             std::array<qint16, 256> stored;
             for (qint16& width : stored)

@@ -169,7 +169,7 @@ int HoleInsideOuter(bool removeOutside) {
 bool CheckHole() {
     if (!Lagra::CurrentLine())
         return false;
-    Filtrera::ResetFilter();
+    Filtrera::FilterCurrentLine();
     if (Lagra::CurrentLine()->nodes.size() < 4) {
         Lagra::DeleteRing();
         return false;

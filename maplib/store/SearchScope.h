@@ -9,8 +9,7 @@ public:
     SearchScope(ObjectType type, int current)
         : type_(type), current_(current), scope_(RivData::DrawOptions().searchScope), set_(LagraMan::Set()) {
         if (scope_ == SameClass)
-            if (const TManerDef* definition = LagraMan::GetDefinition(type, current))
-                class_ = definition->LayerClass;
+            class_ = LagraMan::GetDefinition(type, current)->LayerClass;
     }
 
     bool onlyCurrent() const { return scope_ == Current; }
@@ -19,8 +18,10 @@ public:
             return code == current_;
         if (!RivData::IsCodeSelected(type_, code))
             return false;
-        const TManerDef* definition = scope_ == SameClass && set_ ? set_->find(type_, code) : nullptr;
-        return !definition || definition->LayerClass == class_;
+        if (scope_ != SameClass)
+            return true;
+        const TManerDef* definition = set_->find(type_, code);
+        return (definition ? definition : LagraMan::DefaultDefinition(type_))->LayerClass == class_;
     }
 
 private:

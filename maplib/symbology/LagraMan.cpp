@@ -8,8 +8,6 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
-#include <QDateTime>
-#include <QFileInfo>
 #include <algorithm>
 
 namespace {
@@ -17,18 +15,9 @@ namespace {
 // A file of the loaded chain as it was when it was read.
 struct FileStamp {
     QString path;
-    QDateTime time;
-    qint64 size = -1;
+    Files::Stamp stamp = Files::Stamp::of(path);
 
-    explicit FileStamp(const QString& file) : path(file) {
-        const QFileInfo info(Paths::resolve(file));
-        time = info.lastModified();
-        size = info.size();
-    }
-    bool current() const {
-        const FileStamp now(path);
-        return now.time == time && now.size == size;
-    }
+    bool current() const { return Files::Stamp::of(path) == stamp; }
 };
 
 struct SymbologyState {
@@ -97,7 +86,7 @@ bool readChain(const QString& fileName, TManerListor& set, std::vector<FileStamp
             return false;
         }
         if (files)
-            files->emplace_back(next);
+            files->push_back({next});
         ManerFile::Content content;
         switch (ManerFile::read(*bytes, content)) {
         case ManerFile::Result::Newer:
@@ -283,7 +272,7 @@ std::optional<TTrueTypeSymbInfo> LagraMan::DecodeTrueTypeSymbol(const Nodes& gly
             name += char(pair & 0xff);
             name += char(pair >> 8 & 0xff);
         }
-    info.fontName = Text::decode(name.left(name.indexOf('\0'))); // all of it when there is no zero
+    info.fontName = Text::decodeField(name);
     if (info.fontName.isEmpty())
         return {};
     return info;

@@ -39,8 +39,5 @@ std::optional<TTrueTypeSymbInfo> DecodeTrueTypeSymbol(const Nodes& glyph);
 Nodes EncodeTrueTypeSymbol(const TTrueTypeSymbInfo& info);
 int FindTrueTypePointCode(int character, const QString& fontName); // lowest point code drawn with that letter, or -1
 int FindTrueTypeSymbolCode(const QString& fontName);               // lowest symbol code of that font, or -1
-inline int FindSymbolByName(const QString& name) {
-    return FindTrueTypeSymbolCode(name);
-}
 
 } // namespace LagraMan

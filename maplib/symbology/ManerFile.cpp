@@ -413,10 +413,8 @@ private:
         block(Pen, [&](auto& io) { penFields(io, pen); });
     }
     QString string(int capacity) {
-        QByteArrayView bytes = in_.bytes(in_.u8());
-        bytes = bytes.first(std::min<qsizetype>(bytes.size(), capacity));
-        const qsizetype end = bytes.indexOf('\0');
-        return Text::decode(end < 0 ? bytes : bytes.first(end));
+        const QByteArrayView bytes = in_.bytes(in_.u8());
+        return Text::decodeField(bytes.first(std::min<qsizetype>(bytes.size(), capacity)));
     }
     Nodes chain() {
         Nodes nodes;

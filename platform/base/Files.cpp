@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QLockFile>
 #include <QSysInfo>
 #include <filesystem>
 
@@ -170,6 +171,20 @@ std::optional<Lock::Holder> Lock::holder(const QString& path) {
                   kill(pid_t(holder.process), 0) != 0 && errno == ESRCH;
 #endif
     return holder;
+}
+
+bool Lock::removeDead(const QString& path) {
+    const QString place = Paths::resolve(path);
+    QLockFile turn(place + u'~');
+    if (!turn.tryLock(1000))
+        return false;
+    const auto found = holder(place);
+    return found && found->dead && QFile::remove(place);
+}
+
+Stamp Stamp::of(const QString& path) {
+    const QFileInfo info(Paths::resolve(path));
+    return info.exists() ? Stamp{info.lastModified(), info.size()} : Stamp{};
 }
 
 std::optional<QByteArray> readAll(const QString& path, QString* error) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QString>
 #include <bit>
 #include <cstring>
@@ -53,9 +54,19 @@ public:
         bool dead = false;
     };
     static std::optional<Holder> holder(const QString& path);
+    // Removes the file when its holder is dead; of several programs that try, one does it.
+    static bool removeDead(const QString& path);
 
 private:
     QString path_;
+};
+
+// A file at one moment, to see later whether it has been changed since.
+struct Stamp {
+    QDateTime time;
+    qint64 size = -1; // no file
+    static Stamp of(const QString& path);
+    friend bool operator==(const Stamp&, const Stamp&) = default;
 };
 
 std::optional<QByteArray> readAll(const QString& path, QString* error = nullptr);

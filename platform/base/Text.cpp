@@ -168,6 +168,11 @@ QString decode(QByteArrayView bytes, CodePage which) {
     return text;
 }
 
+QString decodeField(QByteArrayView field, CodePage page) {
+    const qsizetype end = field.indexOf('\0');
+    return decode(end < 0 ? field : field.first(end), page);
+}
+
 QByteArray encode(QStringView text, CodePage which, char replacement) {
     const Page& to = page(which);
     QByteArray bytes;

@@ -12,6 +12,8 @@ enum class CodePage { Ansi1252, Oem850 };
 
 // All 256 bytes have a character: the five bytes that 1252 leaves open become U+0081, U+008D, ... and come back.
 QString decode(QByteArrayView bytes, CodePage page = CodePage::Ansi1252);
+// The text of a fixed field: it ends at the first zero, or fills the field.
+QString decodeField(QByteArrayView field, CodePage page = CodePage::Ansi1252);
 // What the page lacks becomes its best likeness (curly quotes in 850 become straight ones), else `replacement`.
 QByteArray encode(QStringView text, CodePage page = CodePage::Ansi1252, char replacement = '?');
 // One byte of one page to the other with the system's best-fit choices.

@@ -176,17 +176,8 @@ void CheckFunctions::filterLines(CheckSheet& sheet) {
         sheet.error = QStringLiteral("Efterutjämning finns inte i det här programmet ännu");
         return;
     }
-    const TFilterPara& para = sheet.para.filter.filter;
-    const auto filter = [&](CodeCount& count, bool ring) {
-        const int before = int(Lagra::CurrentLine()->nodes.size());
-        NodeList nodes = mapStore().edit(Lagra::CurrentLineRef());
-        if (para.method != TFilterPara::Douglas)
-            Filtrera::filterPass(nodes, para);
-        else if (!ring)
-            nodes.assign(Filtrera::douglasPeucker(nodes.nodes(), para));
-        const int after = nodes.size();
-        if (after != before)
-            Lagra::SetChanged(true);
+    const auto filter = [&](CodeCount& count) {
+        const auto [before, after] = Filtrera::FilterCurrentLine(sheet.para.filter.filter);
         count.count += before;
         return after;
     };
@@ -194,7 +185,7 @@ void CheckFunctions::filterLines(CheckSheet& sheet) {
         CodeCount& count = sheet.count(ObjectType::Line, code);
         Lagra::SelectCode(Lagra::Lines, code);
         for (Node at = Lagra::FirstLine(); at; at = Lagra::NextLine())
-            count.second += filter(count, false);
+            count.second += filter(count);
     });
     constexpr int fewest = 4; // a triangle, closed
     forCodes(ObjectType::Area, true, [&](int code) {
@@ -204,7 +195,7 @@ void CheckFunctions::filterLines(CheckSheet& sheet) {
             bool gone = false;
             std::vector<LineRef> holes; // deleting one would disturb the walk over them
             for (Node ring = Lagra::FirstRing(); ring && !gone; ring = gone ? Node{} : Lagra::NextLine()) {
-                const int after = filter(count, true);
+                const int after = filter(count);
                 if (after >= fewest)
                     count.second += after;
                 else if (Lagra::IsOuterRing())

@@ -1,5 +1,6 @@
 #include "maplib/MapSession.h"
 #include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/Meny.h"
 #include "maplib/definitions/RivData.h"
 #include "maplib/definitions/RivDef.h"
 #include "maplib/definitions/SheetIndex.h"
@@ -171,4 +172,26 @@ TEST_F(Definitions, LockLinesFollowTheKeysOfKartIni) {
     kartIni(keys + QStringList{QStringLiteral("Attribut=R BEST")} + locks);
     EXPECT_EQ(DefFiler::ReadKartIni().locks, expected);
     EXPECT_EQ(DefFiler::KartIni().values[8], QStringLiteral("R BEST"));
+}
+
+TEST_F(Definitions, ASheetIsClosedForTheCodesOfTheFirstLockLineThatFits) {
+    kartIni(QStringList(8, QStringLiteral("x")) +
+            QStringList{QStringLiteral("Sparr01=0101 L5"), QStringLiteral("Sparr02=?? 5 Y"),
+                        QStringLiteral("Sparr03=0101 P1"), QStringLiteral("Sparr04=1?09 T2")});
+    DefFiler::ReadKartIni();
+    const struct {
+        int row, column;
+        ObjectType type;
+        int code;
+        bool blocked;
+    } cases[]{{1, 1, ObjectType::Line, 5, true},  {1, 1, ObjectType::Point, 1, false},
+              {10, 5, ObjectType::Area, 7, true}, {3, 5, ObjectType::Area, 0, true},
+              {10, 9, ObjectType::Text, 2, true}, {1, 9, ObjectType::Text, 2, true},
+              {1, 10, ObjectType::Text, 2, false}};
+    ScriptedMessages said;
+    for (const auto& c : cases) {
+        DefFiler::ApplySheetLocks(c.row, c.column);
+        EXPECT_EQ(Meny::IsCodeBlocked(c.type, c.code), c.blocked) << c.row << ' ' << c.column;
+    }
+    EXPECT_EQ(said.said().first(), QStringLiteral("Error: Objektet \"5. \" är spärrad för inmatning."));
 }

@@ -84,6 +84,30 @@ TEST_F(Attributes, FieldsLieWhereTheirDefinitionSays) {
     EXPECT_FALSE(LagraKod::HasAttributeDefs());
 }
 
+TEST_F(Attributes, AnAreaIsFoundByItsKeyAndByItsLabel) {
+    load(stands());
+    area(5, 1, "1");
+    area(6, 1, "2");
+    LagraKod::SetAttributePoint(ObjectType::Area, {500, 500});
+    area(6, 1, "3", 34); // its label is not shown
+    LagraKod::SetAttributePoint(ObjectType::Area, {100, 100});
+    const QByteArray key = LagraKod::GetAttributeKey();
+    ASSERT_EQ(key.size(), 64);
+    Lagra::SelectCode(Lagra::Areas, 5);
+    Lagra::FirstArea();
+    EXPECT_TRUE(LagraKod::AttributeDataStartsWith(ObjectType::Area, 5, "   11     "));
+    EXPECT_EQ(LagraKod::AttributeShortText(ObjectType::Area, 5), QStringLiteral("1/1"));
+    EXPECT_EQ(LagraKod::FindAttributeKey(key), 6);
+    EXPECT_EQ(LagraKod::GetAttributeKey(), key);
+    EXPECT_FALSE(LagraKod::FindAttributeKey(QByteArray(key).replace(63, 1, "x")));
+    EXPECT_EQ(LagraKod::FindNearestAnchor({110, 110}, true), 6);
+    EXPECT_EQ(LagraKod::GetAttributeKey(), key);
+    EXPECT_EQ(LagraKod::FindNearestAnchor({110, 110}, false), 5);
+    RivData::map().program.attributes = false;
+    EXPECT_TRUE(LagraKod::GetAttributeKey().isEmpty());
+    EXPECT_FALSE(LagraKod::FindAttributeKey(key));
+}
+
 TEST_F(Attributes, ValuesKeepToTheirBytes) {
     const struct {
         const char* format;

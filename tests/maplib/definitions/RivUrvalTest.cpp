@@ -4,6 +4,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/KarFile.h"
 #include "platform/base/Files.h"
+#include "platform/base/Paths.h"
 #include "tests/support/Print.h"
 
 #include <QTemporaryDir>
@@ -50,6 +51,9 @@ QByteArray emptyMap() {
 } // namespace
 
 TEST_F(Sheets, SelectionsWalkTheirSheetsInOrder) {
+    const QString saved = ProjUtil::SettingsFilePath(QStringLiteral("Dd"), QStringLiteral("P Norra"));
+    Files::makeFolder(Paths::folderOf(saved));
+    ASSERT_TRUE(Files::writeAll(saved, QByteArray("0303,0110\r\n")));
     const struct {
         const char *text, *sheets, *written;
     } cases[]{
@@ -63,7 +67,8 @@ TEST_F(Sheets, SelectionsWalkTheirSheetsInOrder) {
         {"0101,(1-2,9-10),0303", "0101 0109 0110 0210 0303", "'0101,(1-2,9-10),0303'"},
         {"0101-0201", "0101 0201", "'0101-0201'"},
         {"0101,99,0201", "0101", "'0101,99,0201'"}, // what is no sheet number ends the walk
-        {"*E1 Norra", "0101", "'*E1 Norra'"},       // the list stays the default until its file is read
+        {"*E1 Norra", "0303 0110", "'*E1 Norra'"},
+        {"*E1 Saknas", "", "'*E1 Saknas'"},
         {"", "", "?"},
     };
     for (const auto& c : cases) {
@@ -74,6 +79,8 @@ TEST_F(Sheets, SelectionsWalkTheirSheetsInOrder) {
     }
     bool ok = true;
     EXPECT_EQ(RivUrval::ParseSelection(QStringLiteral("*1-2,9"), &ok).toRow, 1);
+    EXPECT_FALSE(ok);
+    RivUrval::ParseSelection(QStringLiteral("*E1 Saknas"), &ok);
     EXPECT_FALSE(ok);
     EXPECT_EQ(RivUrval::FirstSheetNumber(QStringLiteral("*M")), QStringLiteral("0110"));
 }

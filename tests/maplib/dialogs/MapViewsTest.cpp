@@ -1,7 +1,7 @@
+#include "maplib/definitions/Meny.h"
 #include "maplib/dialogs/MapListViews.h"
 #include "maplib/dialogs/MyWindows.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
-#include "maplib/project/MyDialog.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -102,7 +102,7 @@ TEST_F(MapViews, WindowsCascadeOverTheMainWindow) {
 TEST_F(MapViews, StatusTextsGoToTheInformationWindowWhileItIsUp) {
     TFormInfoText* window = nullptr;
     MyInfTxt::ShowInfoText(QStringLiteral("Skapar SKOG"));
-    MyDialog::ShowStatus(QStringLiteral("SKOG0101.KAR inläst."));
+    Meny::ShowStatus(QStringLiteral("SKOG0101.KAR inläst."));
     for (QWidget* widget : QApplication::topLevelWidgets())
         if (auto* found = qobject_cast<TFormInfoText*>(widget))
             window = found;
@@ -110,7 +110,7 @@ TEST_F(MapViews, StatusTextsGoToTheInformationWindowWhileItIsUp) {
     EXPECT_EQ(window->windowTitle(), QStringLiteral("Skapar SKOG"));
     EXPECT_EQ(window->LabelInfo->text(), QStringLiteral("SKOG0101.KAR inläst."));
     MyInfTxt::CloseInfoText();
-    MyDialog::ShowStatus(QStringLiteral("klar"));
+    Meny::ShowStatus(QStringLiteral("klar"));
     EXPECT_EQ(said.status(), QStringLiteral("klar"));
 }
 

@@ -150,4 +150,9 @@ TEST_F(ExtentTest, ExtractsOfOlderFilesMoveIntoTheList) {
     EXPECT_EQ(FrmUtsni::FindUtsnitt(QStringLiteral("$1")), (Box{1, 1, 4, 10}));
     EXPECT_FALSE(FrmUtsni::FindUtsnitt(QStringLiteral("kort")));
     EXPECT_EQ(Paths::find(folder, QStringLiteral("*")).size(), 1);
+
+    FrmUtsni::SaveList({});
+    Files::writeAll(file("SKOG.bla"), records.data().first(308)); // cut: what is whole is read, the file stays
+    EXPECT_TRUE(FrmUtsni::LoadList().empty());
+    EXPECT_TRUE(Paths::fileExists(file("SKOG.bla")));
 }

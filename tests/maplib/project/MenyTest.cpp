@@ -105,6 +105,20 @@ TEST_F(MenyTest, EscapeAsksOnceAndTheAnswerHolds) {
     Meny::SetAbortChecking(true);
 }
 
+TEST_F(MenyTest, NumbersAreAskedForWithinTheirRange) {
+    const struct {
+        const char* entered;
+        int result;
+    } cases[]{{"0,95", 1}, {"10.05", 10}, {"0,8", 7}, {"10,2", 7}, {"tio", 7}};
+    for (const auto& c : cases) {
+        said.clear();
+        said.input(QLatin1String(c.entered));
+        EXPECT_EQ(Meny::AskInteger(QStringLiteral("Antal"), 7, 1, 10), c.result) << c.entered;
+        EXPECT_EQ(said.last() == QStringLiteral("Error: Felaktigt tal"), c.result == 7) << c.entered;
+    }
+    EXPECT_FALSE(Meny::AskReal(QStringLiteral("Längd"), 1.5, 0, 2)); // cancelled
+}
+
 TEST_F(MenyTest, QuestionsEndWithAQuestionMarkAndAreSafeUnanswered) {
     EXPECT_FALSE(Meny::AskYesNo(QStringLiteral("Ska kartan tas bort")));
     EXPECT_EQ(said.last(), QStringLiteral("Ask: Ska kartan tas bort?"));

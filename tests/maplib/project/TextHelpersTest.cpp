@@ -1,5 +1,4 @@
 #include "maplib/project/CmdPUtil.h"
-#include "maplib/project/Modula.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Files.h"
@@ -52,32 +51,6 @@ TEST(UbeUtils, OldListFilesAreConvertedOnceAndQuotationMarksStay) {
         EXPECT_EQ(UbeUtils::LoadListFile(path), QStringList{Text::decode(text)});
         EXPECT_EQ(Files::readAll(path), text + "\r\n");
     }
-}
-
-TEST(Modula, TextsInFixedFields) {
-    std::array<char, 3> three{};
-    EXPECT_EQ(Modula::AssignStr(three, QStringLiteral("abcde")), 5);
-    EXPECT_EQ(Modula::ArrayToStr(three), QStringLiteral("abc"));
-    std::array<char, 8> field{};
-    Modula::AssignStr(field, QStringLiteral("Åkerö"));
-    Modula::Append(field, three);
-    EXPECT_EQ(Modula::ArrayToStr(field), QStringLiteral("Åkeröabc"));
-    Modula::Delete(field, 1, 4);
-    EXPECT_EQ(Modula::ArrayToStr(field), QStringLiteral("Åabc"));
-    Modula::Insert(three, field, 99);
-    EXPECT_EQ(Modula::ArrayToStr(field), QStringLiteral("Åabcabc"));
-    EXPECT_EQ(Modula::Extract(field, 5, 9, three), 2);
-    EXPECT_EQ(Modula::ArrayToStr(three), QStringLiteral("bc"));
-    EXPECT_EQ(Modula::FindChar(field, 'c'), 3);
-    Modula::Delete(field, 2, 100);
-    EXPECT_EQ(Modula::Length(field), 2);
-
-    const std::array<char, 4> empty{};
-    EXPECT_FALSE(Modula::Equal(empty, empty));
-    EXPECT_TRUE(Modula::Equal(field, field));
-    Modula::AssignStr(field, QStringLiteral("-17"));
-    EXPECT_EQ(Modula::ArrayToInt(field), -17);
-    EXPECT_FALSE(Modula::ArrayToInt(empty));
 }
 
 TEST(CmdPUtil, LinesAreReadWordByWord) {

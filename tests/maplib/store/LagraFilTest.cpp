@@ -7,6 +7,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <random>
 
@@ -163,6 +164,39 @@ TEST_F(MapFileTest, AMapThatAnotherHoldsIsNotOverwritten) {
     EXPECT_TRUE(lock.exists());
     FIOUbe::UnlockMapFile();
     EXPECT_FALSE(lock.exists());
+}
+
+TEST_F(MapFileTest, AMapSavedByItsFormerHolderIsNotOverwritten) {
+    put(sample);
+    RivData::map().program.fileLocking = true;
+    RivData::map().fileActive = false;
+    LagraFil::LoadMap();
+    const QByteArray theirs = sample + QByteArray(2, '\0');
+    put(theirs); // saved and left by the other program
+    Lagra::PutLine(1, Line({{1, 1}, {2, 2}}));
+    for (int attempt = 0; attempt < 2; ++attempt)
+        EXPECT_FALSE(LagraFil::SaveMap());
+    EXPECT_EQ(onDisk(), theirs);
+    EXPECT_FALSE(RivData::map().fileActive);
+}
+
+TEST_F(MapFileTest, TheLockOfAProgramThatHasEndedIsTakenOver) {
+    RivData::map().program.fileLocking = true;
+    const QString lock = folder.filePath("ABCD0101.$AR");
+    FIOUbe::SetLockFileName(name);
+    QProcess ended;
+    ended.start("true", {});
+    const qint64 process = ended.processId();
+    ended.waitForFinished();
+    const QByteArray holder = "eva\r\n" + QSysInfo::machineHostName().toLatin1() + "\r\n" + QByteArray::number(process);
+    for (const bool allowed : {false, true}) {
+        RivData::map().fileActive = false;
+        ASSERT_TRUE(Files::writeAll(lock, holder));
+        if (!allowed)
+            messages.answer(Answer::No); // without a user the answer is yes
+        EXPECT_EQ(FIOUbe::LockMapFile(false), allowed);
+        EXPECT_EQ(Files::readAll(lock) == holder, !allowed);
+    }
 }
 
 TEST_F(MapFileTest, DamagedFilesAreRefusedWithTheirNameAndChangeNothing) {

@@ -1,6 +1,5 @@
 #include "StoreFixture.h"
 
-#include "maplib/store/LagraBas.h"
 #include "maplib/store/LagraEdi.h"
 #include "maplib/store/LagraYt.h"
 
@@ -13,6 +12,16 @@ QString walk() {
     for (Node p = Lagra::FirstLine(); p; p = Lagra::NextLine())
         text += QStringLiteral("%1,%2 ").arg(p.x).arg(p.y);
     return text;
+}
+
+TEST_F(MapTest, ACodeWithoutLinesLeavesNoneCurrent) {
+    load("linje 3 1,1 2,2\n");
+    Lagra::SelectCode(Lagra::Lines, 3);
+    ASSERT_TRUE(Lagra::FirstLine());
+    Lagra::SelectCode(Lagra::Lines, 4);
+    EXPECT_FALSE(Lagra::FirstLine());
+    Lagra::DeleteLine();
+    EXPECT_EQ(text(), "linje 3 1,1 2,2\n");
 }
 
 TEST_F(MapTest, NewestLineComesFirstAndTheEndKeepsTheLastCurrent) {
@@ -343,17 +352,6 @@ TEST_F(MapTest, LetterWidthsOfAnOlderFileAreReorderedAndADamagedOneChangesNothin
     ASSERT_TRUE(Files::writeAll(folder.filePath("BOKSTBR2.TAB"), QByteArrayView(file.data()).first(9000)));
     EXPECT_FALSE(LagraTxt::LoadLetterWidths(folder.path(), {}));
     EXPECT_EQ(LagraTxt::Widths().fonts[2][0].widths['A'], 2065);
-}
-
-TEST(LagraBas, AZoneIsEmptiedAtOnceAndItsBlocksAreUsedAgain) {
-    void* const first = LagraBas::AllocInZone(4, LagraBas::blockSize);
-    void* const second = LagraBas::AllocInZone(4, 8);
-    memset(first, 1, LagraBas::blockSize);
-    memset(second, 2, 8);
-    LagraBas::ResetZone(4);
-    EXPECT_EQ(LagraBas::AllocInZone(4, 60000), first);
-    EXPECT_EQ(LagraBas::AllocInZone(4, 6000), second);
-    LagraBas::FreeZones();
 }
 
 } // namespace

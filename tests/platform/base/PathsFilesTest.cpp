@@ -139,6 +139,9 @@ TEST_F(FilesTest, ALockHasOneOwner) {
     Files::writeAll(at("dead.lck"),
                     "eva\r\n" + QSysInfo::machineHostName().toLatin1() + "\r\n" + QByteArray::number(child) + "\r\n");
     EXPECT_TRUE(Files::Lock::holder(at("dead.lck"))->dead);
+    EXPECT_TRUE(Files::Lock::removeDead(at("dead.lck")));
+    EXPECT_EQ(first.take(at("dead.lck")), Files::Lock::State::Taken);
+    EXPECT_FALSE(Files::Lock::removeDead(at("dead.lck")));
 }
 
 TEST_F(FilesTest, FoldersAreCopiedAndEmptied) {
