@@ -563,9 +563,9 @@ void TFormFilter::visaTaBort() {
     visa();
     deleting_ = true;
     setWindowTitle(QStringLiteral("Ta bort flera bestånd"));
-    ui->ButtonVerkstall->setText(QStringLiteral("&Ta bort..."));
-    ui->MenuVerkstall->setText(QStringLiteral("&Ta bort..."));
-    ui->ButtonStang->setText(QStringLiteral("&Avbryt"));
+    ui->ButtonVerkstall->setText(QStringLiteral("Ta &bort..."));
+    ui->MenuVerkstall->setText(QStringLiteral("Ta bort..."));
+    ui->ButtonStang->setText(QStringLiteral("A&vbryt"));
     ui->PageControl1->setTabVisible(ui->PageControl1->indexOf(budget_), false);
     ui->ButtonSparaSom->hide();
     UppdateraKnappar();
@@ -576,7 +576,7 @@ void TFormFilter::endDeleteMode() {
         return;
     setFile(file_);
     ui->ButtonVerkstall->setText(QStringLiteral("&Verkställ"));
-    ui->MenuVerkstall->setText(QStringLiteral("&Verkställ"));
+    ui->MenuVerkstall->setText(QStringLiteral("Verkställ"));
     ui->ButtonStang->setText(QStringLiteral("Stän&g"));
     ui->PageControl1->setTabVisible(ui->PageControl1->indexOf(budget_), true);
     ui->ButtonSparaSom->show();

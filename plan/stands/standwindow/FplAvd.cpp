@@ -274,10 +274,9 @@ bool TFormMdiFplAvd::isInFront(StandPage page) const {
 
 void TFormMdiFplAvd::markPage(StandPage page, bool holdsData) {
     const QString caption = ui->PageControl1->tabText(int(page));
-    if (caption.startsWith(u'*') == holdsData)
-        return;
-    ui->PageControl1->setTabText(int(page), holdsData ? u'*' + caption.trimmed() + QStringLiteral("   ")
-                                                      : caption.mid(1).trimmed() + QStringLiteral("   "));
+    const QString bare = caption.mid(caption.startsWith(u'*')).trimmed() + QStringLiteral("   ");
+    if (const QString marked = holdsData ? u'*' + bare : bare; marked != caption)
+        ui->PageControl1->setTabText(int(page), marked);
 }
 
 void TFormMdiFplAvd::setFault(Fault fault, bool on) {
