@@ -23,7 +23,7 @@ constexpr double unitMm = 0.05; // of the drawings at size 1
 struct Step {
     int command;
     double x, y; // drawing units
-    explicit Step(Node n) : command(std::abs(n.x) / 1000), x(n.x % 1000), y(n.y) {}
+    explicit Step(Node n) : command(std::abs(n.x / 1000)), x(n.x % 1000), y(n.y) {}
 };
 
 PointD place(const Step& step, PointD at) {

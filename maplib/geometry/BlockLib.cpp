@@ -27,14 +27,16 @@ void addTexts(Box& box, bool symbols) {
     const StateScope<LagraTxt::Buffer> keep;
     TextBuffer& text = LagraTxt::Buffer();
     text.symbols = symbols;
+    Box texts;
     for (int code = 0; code < Codes::of(symbols ? ObjectType::Symbol : ObjectType::Text); ++code) {
         text.code = code;
         for (const TextGroup& group : symbols ? mapStore().symbols(code) : mapStore().texts(code))
             for (const TextPlacement& placement : group.placements) {
                 text.placement = placement;
-                RitaText::MeasureText(box);
+                RitaText::MeasureText(texts);
             }
     }
+    addWidened(box, texts, 1); // rounded; a plot leaves out a text that reaches beyond its edge
 }
 
 } // namespace

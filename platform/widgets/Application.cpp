@@ -11,10 +11,24 @@
 #include <QLocalSocket>
 #include <QLocale>
 #include <QLockFile>
+#include <QProxyStyle>
 #include <QThread>
 #include <QWidget>
 #include <algorithm>
 #include <cstdio>
+
+namespace {
+
+// Buttons whose text is longer than usual get the same air around it as the others.
+class RoomyButtons : public QProxyStyle {
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                           const QWidget* widget) const override {
+        const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        return type == CT_PushButton ? size.expandedTo(QSize(contents.width() + 20, 0)) : size;
+    }
+};
+
+} // namespace
 
 // What must be said before Qt begins: it would end the program with a core dump where there is no display.
 static int& prepared(int& argc, char** argv) {
@@ -35,6 +49,7 @@ Application::Application(int& argc, char** argv, const QString& name) : QApplica
     setApplicationDisplayName(name);
     useSwedishTexts();
     useShippedTypeface();
+    setStyle(new RoomyButtons);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {

@@ -16,8 +16,11 @@ namespace FormCmd {
 
 namespace {
 
-const QString startFile = QStringLiteral("RIVYSTAR.INI"), definitions = QStringLiteral("RIVDEF.DAT"),
-              ownLog = QStringLiteral("RivyCmd.log");
+const QString startFile = QStringLiteral("RIVYSTAR.INI"), definitions = QStringLiteral("RIVDEF.DAT");
+
+QString ownLog() {
+    return Paths::join(Paths::programFolder(), QStringLiteral("RivyCmd.log"));
+}
 
 bool findProject() {
     const QString path = Paths::join(Paths::startFolder(), startFile);
@@ -63,9 +66,8 @@ void runFile(const QString& path, const QStringList& arguments) {
 int RunJob(const QStringList& arguments, const Refused& refused) {
     RunState& run = runState();
     run.para.interactive = false;
-    const QString log = Paths::join(Paths::programFolder(), ownLog);
     const auto refuse = [&](const QString& problem, const QString& state) {
-        KommTolk::AppendLog(nullptr, log, problem);
+        KommTolk::AppendLog(nullptr, ownLog(), problem);
         refused ? refused(problem, state) : messages().error(problem);
     };
 
@@ -77,7 +79,7 @@ int RunJob(const QStringList& arguments, const Refused& refused) {
     } else {
         runFile(settingsFile(arguments.first()), arguments.sliced(1));
         if (!run.errorText.isEmpty())
-            KommTolk::AppendLog(nullptr, log, run.errorText);
+            KommTolk::AppendLog(nullptr, ownLog(), run.errorText);
     }
     Files::remove(Paths::join(ProjUtil::ActiveProject().startFolder, QStringLiteral("RivyCmd.run")));
     return !run.errorText.isEmpty() ? Error : !run.warningText.isEmpty() ? Warning : Fine;
@@ -113,6 +115,13 @@ bool CmdStart::RunSettingsFile(const QString& path, const QStringList& arguments
     const auto spec = CmdUtils::SpecOfSettingsFile(name.left(1).toUpper() + u'_', path);
     if (!run || !spec)
         return false;
+    const QString own = ProjUtil::SettingsFilePath(name.left(1).toUpper() + u'_', *spec);
+    if (!Paths::samePath(path, own)) { // a file elsewhere only names one of the map's own
+        const QString both = QStringLiteral("I stället för %1 körs %2").arg(path, own);
+        KommTolk::AppendLog(nullptr, FormCmd::ownLog(), both);
+        if (runState().output)
+            runState().output(both);
+    }
     run->run(*spec, arguments);
     return true;
 }

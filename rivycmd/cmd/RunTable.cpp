@@ -30,7 +30,7 @@ const RunEntry* ofLetter(QChar letter) {
 }
 
 const RunEntry* ofCommand(const QString& command) {
-    return find([&](const RunEntry& entry) { return entry.command == command; });
+    return find([&](const RunEntry& entry) { return !command.isEmpty() && entry.command == command; });
 }
 
 } // namespace Runs

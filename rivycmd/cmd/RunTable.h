@@ -7,7 +7,7 @@
 
 struct RunEntry {
     char letter;     // K for K_RAKNA.INS
-    QString command; // what a batch calls it: "KONTROLL"
+    QString command; // what a batch calls it: "KONTROLL"; empty: a batch cannot start it
     // `spec` names the settings file ("P RAKNA"); the run reports through KommTolk.
     void (*run)(const QString& spec, const QStringList& arguments);
 };

@@ -2,5 +2,5 @@
 #include "rivycmd/cmd/RunTable.h"
 
 void add_cmd_runs() {
-    Runs::add({'B', QStringLiteral("BATCH"), BatchFrm::RunBatch});
+    Runs::add({'B', {}, BatchFrm::RunBatch}); // a batch starts no other, which might be itself
 }

@@ -215,6 +215,9 @@ void PlotRun::work() {
     const MapRect window = plotWindow();
     if (!(window.x0 + 2 < window.x1 && window.y0 < window.y1))
         throw PlotError(QStringLiteral(" utbredning"));
+    const Box map = BlockLib::MapExtent(true);
+    if (window.x0 > map.x1 || window.x1 < map.x0 || window.y0 > map.y1 || window.y1 < map.y0)
+        report().add(QStringLiteral("OBS!! Kartan har inget att rita i utbredningen."));
 
     Plotface::state().para = para_;
     const auto pages = PlotHant::PreparePages(window);

@@ -41,6 +41,7 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
         {"K_TOM", "#NOTERING\nKarta: x", "", 0},
         {"B_FEL", "#COMMANDS\nSAVEMAP:\nSTARTDIREKT:", "FEL: Minnet tomt", 1},
         {"B_ORD", "#COMMANDS\nNÅGOT ANNAT\nSTARTDIREKT:", "FEL: NÅGOT ANNAT", 1},
+        {"B_SJALV", "#COMMANDS\nBATCH: 'P SJALV'\nSTARTDIREKT:", "FEL: BATCH: 'P SJALV'", 1},
         {"B_RIT", "#COMMANDS\nRIT_FRAN_FIL: a\nSTARTDIREKT:", "FEL: RIT_FRAN_FIL finns inte", 1},
         {"B_VARN", "#COMMANDS\nKONTROLL: 'P BLAD'\nSTARTDIREKT:", "OBS!! Inga delblad hittades.", 2},
     };
@@ -161,6 +162,13 @@ TEST_F(Program, NeedsAProjectAndAJob) {
     EXPECT_EQ(start({QStringLiteral("K_RAKNA")}).code, 1);
     EXPECT_TRUE(bytes(QStringLiteral("RivyCmd.log")).contains("Fel i filerna RIVYSTAR.INI / RIVDEF.DAT"));
     EXPECT_FALSE(QFile::exists(path(QStringLiteral("RivyCmd.run"))));
+}
+
+TEST_F(Program, AFileElsewhereStandsForTheMapsOwn) {
+    const QString named = path(QStringLiteral("K_UT.ins")), own = path(QStringLiteral("Ekbacken/K_UT.INS"));
+    ASSERT_TRUE(Files::writeAll(named, "OKÄND: 1") && Files::writeAll(own, "KOLLAOBJEKT: Nej STARTDIREKT:"));
+    EXPECT_EQ(start({named}).code, 0);
+    EXPECT_TRUE(bytes(QStringLiteral("RivyCmd.log")).contains((named + QStringLiteral(" körs ") + own).toLatin1()));
 }
 
 TEST_F(Program, WithoutAStartFileTheProgramFolderIsTheProject) {

@@ -42,8 +42,11 @@ void PlotRast::BeginPlot(const QString& name, const PlotSheet& sheet) {
     height_ = pixels(usable(sheet.height - sheet.offsetY, p.maxHeight));
     if (width_ <= 1 || height_ <= 1)
         throw PlotError(QStringLiteral("För liten bild"));
-    constexpr int most = 1'000'000;
-    if (width_ > most || height_ > most)
+    times_ = p.smoothing + 1;
+    // One object far from the others makes a map of kilometres: more than any paper needs would only fill the disk.
+    constexpr double most = 1e9, mostDrawn = 2e10;
+    const double size = double(width_) * height_;
+    if (size > most || size * times_ * times_ > mostDrawn)
         throw PlotError(QStringLiteral("För stor bild."));
     if (!Paths::isPlainName(name))
         throw PlotError::storing(name);
@@ -51,7 +54,6 @@ void PlotRast::BeginPlot(const QString& name, const PlotSheet& sheet) {
     // Objects that begin in the margin reach into the picture.
     const Plotface::State& s = Plotface::state();
     margin_ = pixels(p.margin * s.scaleFactor);
-    times_ = p.smoothing + 1;
     unitsPerPixel_ = p.pixelMm / s.mmPerUnit / times_;
 
     path_ = Paths::join(p.folder, name);

@@ -1,4 +1,5 @@
 // Files, pages and print jobs of plot runs, and what is said when there can be none.
+#include "maplib/store/KarText.h"
 #include "platform/base/Messages.h"
 #include "rivycmd/plot/Plotface.h"
 #include "rivycmd/plot/drivers/PlotPost.h"
@@ -23,6 +24,7 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         {"UTFORMAT: PostScript", "Skala: 0", "FEL: KOMMANDOFIL FEL.", 1},
         {"UTFORMAT: RASTER_BMP", "Skala: 999999999", "FEL: För liten bild", 1},
         {"UTFORMAT: RASTER_BMP", "Skala: 1", "FEL: För stor bild.", 1},
+        {"UTFORMAT: RASTER_BMP RasterFil_Upplos: 0.01 RasterFil_KantUtjamn: 32", "", "FEL: För stor bild.", 1},
         {"UTFORMAT: RASTER_BMP", "TillFil: N 'Kontor'", "FEL: Parametrar", 1},
         {"UTFORMAT: PostScript", "KapRekt: K 0 0.0001 0 0.0001", "FEL:  utbredning", 1},
         {"UTFORMAT: PostScript", "KapRekt: E 'Borta'", "FEL: ", 1},
@@ -42,6 +44,29 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         EXPECT_EQ(files(), QStringList()) << rest;
     }
     EXPECT_FALSE(QFile::exists(home->filePath("ut.EPS")) || QFile::exists(home->filePath("ut.eps")));
+}
+
+TEST_F(PlotOutputFiles, AnEmptySheetOfPaperIsWarnedOf) {
+    const Result result = plot(eps, QStringLiteral("KapRekt: K 9000 9001 9000 9001"));
+    EXPECT_EQ(result.code, 2) << result.page.toStdString();
+}
+
+TEST_F(PlotOutputFiles, TextsAtTheMapsEdgeArePlotted) {
+    QString text = QStringLiteral("karta attribut bred\n"), error;
+    const std::pair<int, int> ends[]{{900, 0}, {0, 900}, {-900, 7}, {5, -900}};
+    for (const auto& [x, y] : ends)
+        text += QStringLiteral("text 1 \"Kant\" plats \"Kant\" %1,%2 %3,%4 %1,%2 läge=7 vriden\n")
+                    .arg(9000 + x)
+                    .arg(9000 + y)
+                    .arg(9000 + 3 * x)
+                    .arg(9000 + 3 * y);
+    MapContents map;
+    ASSERT_TRUE(KarText::toMap(text, map, error)) << error.toStdString();
+    ByteWriter kar;
+    KarFile::write(kar, map);
+    ASSERT_TRUE(Files::writeAll(home->filePath("Ekbacken/Ekba0101.KAR"), kar.data()));
+    ASSERT_EQ(plot(eps).code, 0);
+    EXPECT_EQ(bytes("Ekbacken.EPS").count("(Kant) show"), 4);
 }
 
 TEST_F(PlotOutputFiles, ALockedMapIsPlottedAsItWasSaved) {
