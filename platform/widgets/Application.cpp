@@ -11,13 +11,24 @@
 #include <QLocalSocket>
 #include <QLocale>
 #include <QLockFile>
+#include <QProxyStyle>
 #include <QThread>
 #include <QWidget>
 #include <algorithm>
 #include <cstdio>
 
+namespace {
+
+// Buttons of all dialogs look alike: words, no pictures.
+class Style : public QProxyStyle {
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override {
+        return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
+    }
+};
+
 // What must be said before Qt begins: it would end the program with a core dump where there is no display.
-static int& prepared(int& argc, char** argv) {
+int& prepared(int& argc, char** argv) {
     Paths::nameRuntimeFolder();
 #if defined(Q_OS_UNIX) && !defined(Q_OS_MACOS)
     const char* const places[]{"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"};
@@ -30,9 +41,12 @@ static int& prepared(int& argc, char** argv) {
     return argc;
 }
 
+} // namespace
+
 Application::Application(int& argc, char** argv, const QString& name) : QApplication(prepared(argc, argv), argv) {
     setApplicationName(name);
     setApplicationDisplayName(name);
+    setStyle(new Style);
     useSwedishTexts();
     useShippedTypeface();
 }
