@@ -19,11 +19,16 @@
 
 namespace {
 
-// Buttons of all dialogs look alike: words, no pictures.
+// Buttons of all dialogs look alike: words without pictures, and as much air around a long text as around a short one.
 class Style : public QProxyStyle {
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override {
         return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
+    }
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                           const QWidget* widget) const override {
+        const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        return type == CT_PushButton ? size.expandedTo(QSize(contents.width() + 20, 0)) : size;
     }
 };
 
