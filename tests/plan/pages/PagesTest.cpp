@@ -358,7 +358,7 @@ TEST_F(PagesTest, AVolumeDoesNotGoBelowNothing) {
 
 TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     show(StandPage::BeskNot);
-    const auto note = [this] { return Rtf::toPlainText(LasFritext(0)).trimmed(); };
+    const auto note = [] { return Rtf::toPlainText(LasFritext(0)).trimmed(); };
     const auto write = [this](const char* text, const char* button) {
         inDialog(
             "TFormRichEdit", [&] { click("Button2"); },
