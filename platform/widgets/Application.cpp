@@ -19,9 +19,13 @@
 
 namespace {
 
-// Buttons whose text is longer than usual get the same air around it as the others; tabs take a little less, so that
-// the many pages of a form stand side by side on a small screen.
-class HouseStyle : public QProxyStyle {
+// Buttons of all dialogs look alike: words without pictures, and as much air around a long text as around a short one.
+// Tabs take a little less, so that the many pages of a form stand side by side on a small screen.
+class Style : public QProxyStyle {
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override {
+        return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
+    }
     QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                            const QWidget* widget) const override {
         const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
@@ -33,10 +37,8 @@ class HouseStyle : public QProxyStyle {
     }
 };
 
-} // namespace
-
 // What must be said before Qt begins: it would end the program with a core dump where there is no display.
-static int& prepared(int& argc, char** argv) {
+int& prepared(int& argc, char** argv) {
     Paths::nameRuntimeFolder();
 #if defined(Q_OS_UNIX) && !defined(Q_OS_MACOS)
     const char* const places[]{"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"};
@@ -49,12 +51,14 @@ static int& prepared(int& argc, char** argv) {
     return argc;
 }
 
+} // namespace
+
 Application::Application(int& argc, char** argv, const QString& name) : QApplication(prepared(argc, argv), argv) {
     setApplicationName(name);
     setApplicationDisplayName(name);
+    setStyle(new Style);
     useSwedishTexts();
     useShippedTypeface();
-    setStyle(new HouseStyle);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {
