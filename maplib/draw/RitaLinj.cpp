@@ -767,22 +767,9 @@ void TraceCurrentLine() {
         TraceLine(*line);
 }
 
-double LineLength(const Line& line) {
-    double length = 0;
-    const Node* before = nullptr;
-    for (const Node& node : line.nodes) {
-        if (node.isMarker())
-            continue;
-        if (before)
-            length += RivMath::DistanceInt(*before, node);
-        before = &node;
-    }
-    return length;
-}
-
 double CurrentLineLength() {
     const Line* line = Lagra::CurrentLine();
-    return line ? LineLength(*line) : 0;
+    return line ? RivMath::Length(line->nodes) : 0;
 }
 
 Kind DashKind() {

@@ -90,7 +90,6 @@ void DrawLinesWithStyle(const TManerDef& definition, int code, int part);
 void TraceLine(const Line& line);
 void TraceCurrentLine();
 
-double LineLength(const Line& line); // markers stepped over
 double CurrentLineLength();
 
 struct Kind {
