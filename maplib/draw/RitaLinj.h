@@ -30,6 +30,7 @@ struct Style {
     bool alternate = false;
     double offset1 = 0, offset2 = 0;
     bool centre = false;
+    double reach = 0;         // how far from the line all this goes
     bool secondFirst = false; // the second part is the wider one and goes beneath
 
     bool dashed() const { return kind == 1 || kind == 2 || (kind >= 3 && (first == 1 || first == 2)); }
