@@ -98,6 +98,27 @@ function(gransyn_program name)
   target_link_libraries(${name} PRIVATE gransyn_rules ${R_LIBS})
 endfunction()
 
+# gransyn_program_of_rooms(NAME ADDS Commands ROOMS a b LIBS x y): a program from main.cpp and the rooms that are there. A
+# room with a Commands.cpp has a function add_ROOM_commands(); main calls them all with addRoomCommands().
+function(gransyn_program_of_rooms name)
+  cmake_parse_arguments(R "" "ADDS" "ROOMS;LIBS" ${ARGN})
+  string(TOLOWER ${R_ADDS} adds)
+  foreach(room ${R_ROOMS})
+    if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${room}/CMakeLists.txt)
+      add_subdirectory(${room})
+      list(APPEND R_LIBS ${name}_${room})
+      if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/${room}/${R_ADDS}.cpp)
+        string(APPEND declarations "void add_${room}_${adds}();\n")
+        string(APPEND calls "    add_${room}_${adds}();\n")
+      endif()
+    endif()
+  endforeach()
+  file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/Room${R_ADDS}.cpp
+       CONTENT "${declarations}\nvoid addRoom${R_ADDS}() {\n${calls}}\n" @ONLY)
+  gransyn_program(${name} MAIN main.cpp LIBS ${R_LIBS})
+  target_sources(${name} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/Room${R_ADDS}.cpp)
+endfunction()
+
 # gransyn_tests(NAME LIBS x y): every .cpp of the folder in one GoogleTest program; each TEST is known to CTest as
 # NAME.Suite.Case, so that "./test NAME" runs one room.
 function(gransyn_tests name)

@@ -16,7 +16,6 @@ constexpr int of(ObjectType type) {
 constexpr bool valid(ObjectType type, int code) {
     return code >= 0 && code < of(type);
 }
-constexpr int workLine = 400; // the code that lines under work are kept in; never saved
 } // namespace Codes
 
 struct TKodSelektering {

@@ -65,7 +65,8 @@ constexpr Limits limits[6][3][2][4] = {
     },
 };
 
-// c1 to c9, same keys
+// c1 to c9, same keys. Unthinned spruce in the middle, group 3, is printed with a positive intercept (2.85518), which
+// would let it grow three hundred times as fast as its neighbours.
 constexpr double speciesGrowth[6][3][2][4][9] = {
     {
         // Tall

@@ -84,6 +84,11 @@
     F(FixedText<10>, KOD, "Kod")                                                                                       \
     F(FixedText<40>, TEXT, "Biotop")
 
+// Measure classes that take trees out as timber.
+constexpr bool isFellingClass(int measureClass) {
+    return (measureClass >= 1 && measureClass <= 4) || measureClass == 21 || measureClass == 22;
+}
+
 #pragma pack(push, 1)
 RECORD_STRUCT(Bonitet, BONITET_RECORD)
 RECORD_STRUCT(Kvcut, KVCUT_RECORD)

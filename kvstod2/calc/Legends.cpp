@@ -99,8 +99,8 @@ bool writeMeasures(const QString& folder, double scale, const std::set<int>& col
 
 bool writeBudget(const QString& folder, double scale, const std::set<int>& colours, bool byYear, QString* error) {
     std::vector<Entry> entries;
-    if (!colours.empty())
-        entries.push_back({byYear ? QStringLiteral("År 1-3, 4-7, 8-") : QStringLiteral("Omgående"), {}});
+    if (byYear && !colours.empty())
+        entries.push_back({QStringLiteral("År 1-3, 4-7, 8-"), {}});
     for (int colour : colours) {
         if (byYear)
             entries.push_back({measureName(colour), {colour + 1, colour, colour - 1}});

@@ -179,7 +179,8 @@ double standing(double age, double rotation, double idealYield) {
     if (rotation <= 0)
         return 0;
     const double thinned = std::clamp((age / rotation - 0.35) / 0.45, 0.0, 1.0);
-    return production(age, rotation, idealYield) * (0.80 - 0.27 * thinned);
+    const double thinnings = std::clamp(idealYield / 5, 0.4, 1.0); // one on the poorest ground, three on good ground
+    return production(age, rotation, idealYield) * (0.80 - 0.27 * thinned * thinnings);
 }
 
 double meanHeight(Site site, double age, bool north) {

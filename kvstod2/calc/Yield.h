@@ -32,7 +32,7 @@ int lowestFellingAge(Site site, Group group, bool north);
 // T the rotation and B the ideal yield (m3sk per hectare and year). The mean increment V/t peaks at T with exactly B.
 double production(double age, double rotation, double idealYield);
 // The part of it that stands: 80 percent stocking, from which thinnings take away between a third and four fifths of
-// the rotation.
+// the rotation; less on poor ground, where there are fewer of them.
 double standing(double age, double rotation, double idealYield);
 
 // Basal-area weighted mean height: 92 percent of the dominant height, a straight line up to breast height.

@@ -2,6 +2,7 @@
 // cannot be read stays empty; whoever looks up a code in it gets nothing and goes on with the number.
 #pragma once
 
+#include "common/records/CodeRecords.h"
 #include <QString>
 #include <QStringList>
 #include <array>
@@ -31,9 +32,7 @@ struct Measure {
     int unit = 0;               // ATGSORT: 1 volume, 2 area, 3 metres, 4 pieces, 5 stems
     double costPerHectare = 0;
     std::array<int, 3> parts{}; // ATGKOD of a combined measure's parts
-    bool isFelling() const {
-        return (measureClass >= 1 && measureClass <= 4) || measureClass == 21 || measureClass == 22;
-    }
+    bool isFelling() const { return isFellingClass(measureClass); }
 };
 
 struct Species {

@@ -165,15 +165,11 @@ MapLock& mapLock() {
 } // namespace
 
 void SetLockFileName(const QString& mapFile) {
-    if (!RivData::map().program.fileLocking || mapFile.size() < 3)
+    if (mapFile.size() < 3)
         return;
     QString name = mapFile;
     name[name.size() - 3] = u'$';
     mapLock().name = name;
-}
-
-QString LockFileName() {
-    return mapLock().name;
 }
 
 bool LockMapFile(bool ask) {

@@ -38,7 +38,6 @@ void SkipAttributes(ByteReader& file, bool wide);
 
 // ---- the lock of the map file; its name has "$" as the third character from the end ----
 void SetLockFileName(const QString& mapFile);
-QString LockFileName();
 // True when the lock is ours or locking is switched off. `ask`: the user is asked first and told of another holder.
 bool LockMapFile(bool ask);
 void UnlockMapFile();

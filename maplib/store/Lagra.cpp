@@ -449,7 +449,7 @@ std::vector<KeyedArea> AreasWithKey(QByteArrayView key) {
 
 // ---- deleting and undo ----
 
-void DeleteLineEx(bool keep) {
+static void deleteLine(bool keep) {
     auto& lines = mapStore().lineSlots();
     const Ref<Line> ref = cur().line.line;
     if (!lines.find(ref))
@@ -473,11 +473,11 @@ void DeleteLineEx(bool keep) {
 }
 
 void DeleteLine() {
-    DeleteLineEx(true);
+    deleteLine(true);
 }
 
 void DeleteLineNoUndo() {
-    DeleteLineEx(false);
+    deleteLine(false);
 }
 
 void ClearUndoLine() {

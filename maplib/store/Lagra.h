@@ -85,7 +85,6 @@ std::vector<KeyedArea> AreasWithKey(QByteArrayView key);
 // ---- deleting and undo: the store keeps one line and one area ----
 void DeleteLine();
 void DeleteLineNoUndo();
-void DeleteLineEx(bool keep);
 void ClearUndoLine();
 void CopyLineToUndo();
 bool RestoreUndoLine(int code);

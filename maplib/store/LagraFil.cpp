@@ -84,7 +84,7 @@ bool read(ByteReader& file, bool whole, QString& error) {
     const int transfer = transferCode();
     if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
         Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
-    mapFile().attributesHidden = contents.attributes && !RivData::map().program.attributes;
+    mapFile().attributesHidden |= contents.attributes && !RivData::map().program.attributes;
     if (contents.textMode)
         LagraTxt::Modes().attributeMode = contents.textMode;
     store(std::move(contents));
@@ -113,6 +113,7 @@ void mergeSets() {
 
 void SetMapFileName(const QString& name) {
     mapFile().name = name;
+    FIOUbe::SetLockFileName(name);
 }
 
 QString MapFileName() {
@@ -138,7 +139,6 @@ bool AttributesHidden() {
 
 LoadResult LoadMap() {
     MapFile& map = mapFile();
-    FIOUbe::SetLockFileName(map.name);
     map.unread.removeAll(map.name);
     map.attributesHidden = false;
     const QString path = Paths::resolve(map.name);

@@ -7,27 +7,19 @@
 class SearchScope {
 public:
     SearchScope(ObjectType type, int current)
-        : type_(type), current_(current), scope_(RivData::DrawOptions().searchScope), set_(LagraMan::Set()) {
-        if (scope_ == SameClass)
-            class_ = LagraMan::GetDefinition(type, current)->LayerClass;
-    }
+        : type_(type), current_(current), scope_(RivData::DrawOptions().searchScope),
+          class_(LagraMan::GetDefinition(type, current)->LayerClass) {}
 
     bool onlyCurrent() const { return scope_ == Current; }
     bool covers(int code) const {
         if (scope_ == Current)
             return code == current_;
-        if (!RivData::IsCodeSelected(type_, code))
-            return false;
-        if (scope_ != SameClass)
-            return true;
-        const TManerDef* definition = set_->find(type_, code);
-        return (definition ? definition : LagraMan::DefaultDefinition(type_))->LayerClass == class_;
+        return RivData::IsCodeSelected(type_, code) &&
+               (scope_ != SameClass || LagraMan::GetDefinition(type_, code)->LayerClass == class_);
     }
 
 private:
     enum Scope { All = 0, SameClass = 1, Current = 2 };
     ObjectType type_;
-    int current_, scope_;
-    int class_ = 0;
-    std::shared_ptr<TManerListor> set_;
+    int current_, scope_, class_;
 };

@@ -51,7 +51,7 @@ void add_data_commands() {
          .enabled = propertyIsOpen});
     add({.name = "MenuAnalys",
          .menu = file,
-         .text = "&Analys...",
+         .text = "Ana&lys...",
          .hint = "Diagram och tabeller över beräkningen",
          .icon = "chart",
          .toolbar = true,

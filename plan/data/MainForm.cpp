@@ -134,14 +134,18 @@ void TMainForm::openAtStart() {
 // --- menus and toolbar -----------------------------------------------------------------------------------------------
 
 void TMainForm::buildMenus() {
-    // Menus stand in this order, whichever room fills them first; others come before "&Fönster".
-    static const char* const order[] = {"&Arkiv",     "&Bestånd",  "&Fastighet", "&Urval",   "&Karta",
-                                        "&Värdering", "&Register", "&Verktyg",   "&Fönster", "&Hjälp"};
-    const auto rank = [](const QString& title) {
-        for (size_t i = 0; i < std::size(order); ++i)
-            if (plain(QString::fromUtf8(order[i])) == plain(title))
-                return int(i) * 2;
-        return 15;
+    // Menus stand in this order, whichever room fills them first; others come before "Fönster". Their letters are none
+    // of those that the pages of the stand window have, so that Alt and a letter always does the same.
+    static const char* const order[] = {"Ark&iv",     "&Bestånd", "Fasti&ghet", "&Urval",   "Ka&rta",
+                                        "V&ärdering", "Register", "Verkt&yg",   "F&önster", "H&jälp"};
+    const auto placeOf = [](const QString& title) {
+        return int(std::find_if(std::begin(order), std::end(order),
+                                [&](const char* known) { return plain(QString::fromUtf8(known)) == plain(title); }) -
+                   std::begin(order));
+    };
+    const auto rank = [&](const QString& title) {
+        const int known = placeOf(title);
+        return known < int(std::size(order)) ? known * 2 : 15;
     };
     std::vector<const MainCommand*> commands;
     for (const MainCommand& command : MainCommands::all())
@@ -156,7 +160,7 @@ void TMainForm::buildMenus() {
     bar->setMovable(false);
     bar->setIconSize(QSize(20, 20));
     bar->setContextMenuPolicy(Qt::PreventContextMenu);
-    const auto menuOf = [this](const QString& path) {
+    const auto menuOf = [&](const QString& path) {
         QWidget* owner = menuBar();
         QMenu* menu = nullptr;
         for (const QString& title : path.split(u'/')) {
@@ -165,7 +169,10 @@ void TMainForm::buildMenus() {
                 if (action->menu() && plain(action->menu()->title()) == plain(title))
                     next = action->menu();
             if (!next) {
-                next = menu ? menu->addMenu(title) : menuBar()->addMenu(title);
+                const int known = placeOf(title);
+                next =
+                    menu ? menu->addMenu(title)
+                         : menuBar()->addMenu(known < int(std::size(order)) ? QString::fromUtf8(order[known]) : title);
                 next->setObjectName(QStringLiteral("menu") + plain(title));
                 next->setToolTipsVisible(true);
                 connect(next, &QMenu::aboutToShow, this, &TMainForm::refreshCommands);

@@ -28,7 +28,7 @@ void addPropertyCommands() {
                      {CodeRegister::COUNTY, "MenuLan", "&Län..."},
                      {CodeRegister::SORTIM, "MenuSortiment", "&Sortiment..."},
                      {CodeRegister::RESURS, "MenuResurser", "&Resurser..."},
-                     {CodeRegister::BIOTOP, "MenuBiotoper", "Bi&otoper..."}};
+                     {CodeRegister::BIOTOP, "MenuBiotoper", "Bioto&per..."}};
     int order = 10;
     for (const auto& [number, name, text] : registers)
         MainCommands::add(

@@ -226,6 +226,9 @@ void Table::setState(State state) {
 
 // Before anything that leaves the current record.
 void Table::settle() {
+    // Its details first: when one of their rows cannot be stored, the master does not move away from it.
+    for (Table* detail : details_)
+        detail->settle();
     if (!isEditing())
         return;
     Q_EMIT flushEdits();
@@ -469,7 +472,11 @@ void Table::cancel() {
     modified_ = false;
     setState(State::Browse);
     if (!inserting) {
-        arrived();
+        // As it is stored now: another may have changed it meanwhile.
+        if (register_.reread() == RegisterStatus::Ok)
+            arrived();
+        else
+            refresh();
     } else {
         position_ = std::exchange(returnTo_, 0);
         if (!position_ || register_.goTo(position_, index_) != RegisterStatus::Ok)

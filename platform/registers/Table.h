@@ -1,8 +1,8 @@
 // A register as windows and programs use it: a current record, states, fields with labels and texts, a filter, a
 // master. Data-aware controls listen to the signals; the one owner of a table decides through the on... functions.
 //
-// Every move, refresh and close first posts a pending edit. Code that only looks at records must not do that to its
-// user: it reads through a RegisterWalk (RegisterWalk.h), which leaves the table alone.
+// Every move, refresh and close first posts a pending edit, also one of a detail table's. Code that only looks at
+// records must not do that to its user: it reads through a RegisterWalk (RegisterWalk.h), which leaves the table alone.
 //
 // Operations that the register refuses throw RegisterError; the table then is where it was, a pending edit still
 // pending.

@@ -11,13 +11,29 @@
 #include <QLocalSocket>
 #include <QLocale>
 #include <QLockFile>
+#include <QProxyStyle>
 #include <QThread>
 #include <QWidget>
 #include <algorithm>
 #include <cstdio>
 
+namespace {
+
+// Buttons of all dialogs look alike: words without pictures, and as much air around a long text as around a short one.
+class Style : public QProxyStyle {
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* result) const override {
+        return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
+    }
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                           const QWidget* widget) const override {
+        const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        return type == CT_PushButton ? size.expandedTo(QSize(contents.width() + 20, 0)) : size;
+    }
+};
+
 // What must be said before Qt begins: it would end the program with a core dump where there is no display.
-static int& prepared(int& argc, char** argv) {
+int& prepared(int& argc, char** argv) {
     Paths::nameRuntimeFolder();
 #if defined(Q_OS_UNIX) && !defined(Q_OS_MACOS)
     const char* const places[]{"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"};
@@ -30,9 +46,12 @@ static int& prepared(int& argc, char** argv) {
     return argc;
 }
 
+} // namespace
+
 Application::Application(int& argc, char** argv, const QString& name) : QApplication(prepared(argc, argv), argv) {
     setApplicationName(name);
     setApplicationDisplayName(name);
+    setStyle(new Style);
     useSwedishTexts();
     useShippedTypeface();
 }

@@ -180,8 +180,11 @@ void FocusWatch::commit() {
 void FocusWatch::restart() {
     if (!current_)
         return;
-    if (QLineEdit* line = lineOf(current_))
+    if (QLineEdit* line = lineOf(current_)) {
         line->setModified(false);
+        if (line->hasFocus())
+            line->selectAll(); // as when the field is entered: what is typed next takes its place
+    }
     entryText_ = stateOf(current_);
 }
 

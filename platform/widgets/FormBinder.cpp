@@ -329,7 +329,10 @@ void FormBinder::show(Binding& binding, bool force) {
             text = line->hasFocus() && !line->isReadOnly() ? field->editText() : field->displayText();
         if (line->text() != text) {
             line->setText(text);
-            line->setCursorPosition(0);
+            if (line->hasFocus())
+                line->selectAll(); // as when the field is entered: what is typed next takes its place
+            else
+                line->setCursorPosition(0);
         }
         break;
     }

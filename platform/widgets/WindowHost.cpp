@@ -39,8 +39,17 @@ QWidget* owner() {
     return window ? window : QApplication::activeWindow();
 }
 
+// Texts are shown as they stand: names of files and properties in them may look like markup.
+class Box : public QMessageBox {
+public:
+    Box(Icon icon, const QString& text, const QString& caption) : QMessageBox(icon, caption, {}, NoButton, owner()) {
+        setTextFormat(Qt::PlainText);
+        setText(text);
+    }
+};
+
 void say(QMessageBox::Icon icon, const QString& text, const QString& caption) {
-    QMessageBox box(icon, caption, text, QMessageBox::NoButton, owner());
+    Box box(icon, text, caption);
     box.addButton(QStringLiteral("OK"), QMessageBox::AcceptRole);
     box.exec();
 }
@@ -51,6 +60,7 @@ bool askIn(const QString& caption, const QString& prompt, QWidget* control) {
     dialog.setWindowTitle(caption);
     auto* column = new QVBoxLayout(&dialog);
     auto* label = new QLabel(prompt);
+    label->setTextFormat(Qt::PlainText);
     label->setWordWrap(prompt.size() > 80);
     label->setBuddy(control);
     column->addWidget(label);
@@ -110,8 +120,7 @@ public:
         say(QMessageBox::Information, text, caption.isEmpty() ? QStringLiteral("Information") : caption);
     }
     Answer ask(const QString& text, Answer safe, bool withCancel, const QString& caption) override {
-        QMessageBox box(QMessageBox::Question, caption.isEmpty() ? QStringLiteral("Bekräfta") : caption, text,
-                        QMessageBox::NoButton, owner());
+        Box box(QMessageBox::Question, text, caption.isEmpty() ? QStringLiteral("Bekräfta") : caption);
         QPushButton* yes = box.addButton(QStringLiteral("&Ja"), QMessageBox::YesRole);
         QPushButton* no = box.addButton(QStringLiteral("&Nej"), QMessageBox::NoRole);
         QPushButton* cancel = withCancel ? box.addButton(QStringLiteral("Avbryt"), QMessageBox::RejectRole) : nullptr;
@@ -123,8 +132,7 @@ public:
                                                          : Answer::No;
     }
     bool confirm(const QString& text, const QString& caption) override {
-        QMessageBox box(QMessageBox::Question, caption.isEmpty() ? QStringLiteral("Bekräfta") : caption, text,
-                        QMessageBox::NoButton, owner());
+        Box box(QMessageBox::Question, text, caption.isEmpty() ? QStringLiteral("Bekräfta") : caption);
         QPushButton* ok = box.addButton(QStringLiteral("OK"), QMessageBox::AcceptRole);
         box.setEscapeButton(box.addButton(QStringLiteral("Avbryt"), QMessageBox::RejectRole));
         box.setDefaultButton(ok);
@@ -249,6 +257,7 @@ TfrmProgress::TfrmProgress(QWidget* owner, const QString& caption)
       lbl(new QLabel), bar(new QProgressBar), btnAvbryt(new QPushButton(QStringLiteral("Avbryt"))) {
     setObjectName(QStringLiteral("frmProgress"));
     lbl->setObjectName(QStringLiteral("lbl"));
+    lbl->setTextFormat(Qt::PlainText);
     bar->setObjectName(QStringLiteral("bar"));
     btnAvbryt->setObjectName(QStringLiteral("btnAvbryt"));
     setWindowTitle(caption.isEmpty() ? QApplication::applicationDisplayName() : caption);

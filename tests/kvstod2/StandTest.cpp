@@ -43,7 +43,7 @@ double sum(const qint32 (&values)[3][5]) {
 TEST(Yield, MeanIncrementPeaksAtTheRotationWithTheIdealYield) {
     for (const auto& [letter, metres, ideal] : {std::tuple{'T', 24, 5.9}, {'G', 32, 11.3}, {'B', 20, 4.2}}) {
         const double rotation = Yield::rotation({letter, metres});
-        const auto mean = [&](double age) { return Yield::production(age, rotation, ideal) / age; };
+        const auto mean = [&, ideal = ideal](double age) { return Yield::production(age, rotation, ideal) / age; };
         EXPECT_NEAR(mean(rotation), ideal, 0.001);
         EXPECT_GT(mean(rotation), mean(rotation - 10));
         EXPECT_GT(mean(rotation), mean(rotation + 10));

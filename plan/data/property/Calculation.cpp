@@ -3,10 +3,10 @@
 #include "common/StandAreas.h"
 #include "common/records/Fast.h"
 #include "kvstod2/kvstod2.h"
-#include "plan/data/property/PropertyFiles.h"
-#include "plan/data/property/Stands.h"
 #include "plan/data/property/FileSwap.h"
+#include "plan/data/property/PropertyFiles.h"
 #include "plan/data/property/RunScope.h"
+#include "plan/data/property/Stands.h"
 #include "platform/base/Files.h"
 #include "platform/base/Log.h"
 #include "platform/base/LongRun.h"
@@ -153,10 +153,41 @@ bool calculateStands(const TDataModule1& plan, bool selection, LongRun& run, Reg
     return true;
 }
 
+// What a calculation makes anew; the former ones wait beside them until it is over.
+constexpr const char* resultFiles[] = {"RESULTAT.btr", "FELLOG.btr"};
+QString aside(const QString& path) {
+    return Paths::withExtension(path, QStringLiteral(".OLD"));
+}
+
 } // namespace
+
+void AterstallResultat(TDataModule1& plan) {
+    std::vector<QString> interrupted;
+    for (const char* name : resultFiles)
+        if (const QString path = FastighetsFil(QString::fromLatin1(name), plan.project());
+            Paths::fileExists(aside(path)))
+            interrupted.push_back(Paths::resolve(path));
+    if (interrupted.empty())
+        return;
+    Register stands;
+    CheckRegister(stands, stands.open(plan.TableAVD.path(), plan.TableAVD.definition()));
+    const RegisterTransaction alone(stands); // whoever calculates has one
+    if (alone.status() != RegisterStatus::Ok)
+        return;
+    Log(QStringLiteral("Den senaste beräkningen avbröts. Resultaten före den läggs tillbaka."));
+    for (const QString& path : interrupted) {
+        Files::remove(path + QStringLiteral("-journal")); // of the results that go
+        if (!Files::rename(Paths::resolve(aside(path)), path))
+            throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1 kan inte läggas tillbaka.").arg(path));
+    }
+    Fast property = plan.TableFAST.row<Fast>();
+    property.CALCOK = false;
+    storeProperty(plan.TableFAST, property);
+}
 
 CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun& run) {
     Log(QStringLiteral("Beräkning börjar"));
+    AterstallResultat(plan);
     const RunScope scope(plan);
     const auto file = [&](const char* name) { return FastighetsFil(QString::fromLatin1(name), plan.project()); };
     if (!Paths::fileExists(file("TEMA.LEG")))
@@ -169,8 +200,8 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
 
     // Declared in this order, so that after a failure the stands go back first, then the old results.
     FileSwap oldResults;
-    for (const char* name : {"RESULTAT.btr", "FELLOG.btr"})
-        oldResults.replace(file(name), {}, Paths::withExtension(file(name), QStringLiteral(".OLD")));
+    for (const char* name : resultFiles)
+        oldResults.replace(file(name), {}, aside(file(name)));
     RegisterTransaction transaction(stands);
     CheckRegister(stands, transaction.status());
 

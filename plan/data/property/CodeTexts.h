@@ -2,6 +2,7 @@
 // at each call from what the register holds; a combo that follows them listens to TDataModule1::choicesChanged.
 #pragma once
 
+#include "common/records/CodeRecords.h"
 #include "plan/data/property/PlanSession.h"
 
 #include <map>
@@ -26,9 +27,7 @@ struct MeasureInfo {
     int measureClass = 0;   // ATGKLASS, place in CodeLists::CuttingClasses()
     int unit = 0;           // ATGSORT: 1 m3sk, 2 ha, 3 m, 4 pieces, 5 stems
     int costPerHectare = 0; // kronor
-    bool isFelling() const {
-        return (measureClass >= 1 && measureClass <= 4) || measureClass == 21 || measureClass == 22;
-    }
+    bool isFelling() const { return isFellingClass(measureClass); }
 };
 std::vector<MeasureInfo> measures(TDataModule1& plan = DataModule1()); // in register order
 MeasureInfo measureOf(int code, TDataModule1& plan = DataModule1());   // an empty name when there is none

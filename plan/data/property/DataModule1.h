@@ -10,6 +10,7 @@
 #include "plan/data/property/CodeList.h"
 #include "platform/registers/Table.h"
 
+#include <QHash>
 #include <array>
 #include <functional>
 #include <memory>
@@ -71,6 +72,8 @@ Q_SIGNALS:
     void opened();
     void closed();
     void choicesChanged(); // pick lists were rebuilt
+    // Stands have other keys now, found by their old ones: whoever keeps keys outside the registers follows.
+    void keysChanged(const QHash<StandKey, StandKey>& newKeys);
 
 private:
     void defineFields();

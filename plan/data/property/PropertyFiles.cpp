@@ -10,9 +10,8 @@
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
+#include "platform/base/Xml.h"
 
-#include <QFile>
-#include <QXmlStreamReader>
 
 namespace {
 
@@ -142,23 +141,15 @@ void SetVegetationZone(const QString& zone) {
 QStringList LasNaturvarden() {
     QStringList zones;
     const QString path = Paths::join(Paths::programFolder(), QStringLiteral("naturevalues.xml"));
-    QFile file(Paths::resolve(path));
-    QString error;
-    if (file.open(QIODevice::ReadOnly)) {
-        QXmlStreamReader xml(&file);
-        while (!xml.atEnd())
-            if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == u"table" &&
-                xml.attributes().value(QStringLiteral("name")) == u"nature_values")
-                if (const QString zone = xml.attributes().value(QStringLiteral("vegetational_zone")).toString();
-                    !zone.isEmpty() && !zones.contains(zone))
-                    zones << zone;
-        if (xml.hasError())
-            error = QStringLiteral("%1, rad %2: %3").arg(path).arg(xml.lineNumber()).arg(xml.errorString());
-    } else if (file.exists()) {
-        error = path + QStringLiteral(": ") + file.errorString();
+    QString problem;
+    if (const auto document = Xml::load(path, &problem)) {
+        for (const auto& table : Xml::select(*document, "//table[@name='nature_values']"))
+            if (const QString zone = Xml::attribute(table, "vegetational_zone").value_or(QString());
+                !zone.isEmpty() && !zones.contains(zone))
+                zones << zone;
+    } else if (Paths::fileExists(path)) {
+        ShowError(QStringLiteral("Något gick fel vid inläsning av naturvärden\r\n%1, %2").arg(path, problem));
     }
-    if (!error.isEmpty())
-        ShowError(QStringLiteral("Något gick fel vid inläsning av naturvärden\r\n") + error);
     std::sort(zones.begin(), zones.end(), [](const QString& a, const QString& b) { return Text::compare(a, b) < 0; });
     return QStringList{QString()} + zones;
 }

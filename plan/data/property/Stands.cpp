@@ -7,6 +7,7 @@
 #include "kvstod2/Host.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/RunScope.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/registers/RegisterWalk.h"
@@ -32,20 +33,14 @@ StandKey currentKey(const TDataModule1& plan) {
     return hasStand(plan) ? StandKey::of(plan.TableAVD.row<Avd>()) : plan.defaultKey();
 }
 
-void posted(TDataModule1& plan) {
-    for (Table* table : {&plan.TableAVD, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG})
-        if (table->isEditing())
-            table->post();
-}
-
 // The three registers with rows of stands, written as one.
 class StandRows {
 public:
-    explicit StandRows(TDataModule1& plan) : plan_(plan) {
+    explicit StandRows(TDataModule1& plan) {
         const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
         for (size_t i = 0; i < 3; ++i) {
-            check(registers[i], registers[i].open(tables[i]->path(), tables[i]->definition()));
-            check(registers[i], transactions_[i].emplace(registers[i]).status());
+            CheckRegister(registers[i], registers[i].open(tables[i]->path(), tables[i]->definition()));
+            CheckRegister(registers[i], transactions_[i].emplace(registers[i]).status());
         }
     }
     // Calls `work` for every row of a stand in one of the registers; texts of parcels and the property are none.
@@ -57,49 +52,33 @@ public:
             if (number != 2 || !IsFastFritextTyp(reg.row<Tillreg>().TYP))
                 rows.push_back(reg.position());
         for (qint64 row : rows) {
-            check(reg, reg.goTo(row));
+            CheckRegister(reg, reg.goTo(row));
             work(reg);
         }
     }
     void rename(Register& reg, const StandKey& to) {
         QByteArray record = reg.record();
         to.store(record.data());
-        check(reg, reg.update(record));
-    }
-    void check(Register& reg, RegisterStatus status) {
-        if (status != RegisterStatus::Ok)
-            throw RegisterError(status, reg.errorText());
+        CheckRegister(reg, reg.update(record));
     }
     // Each register is a file of its own: when a later one cannot be written, `undo` takes the earlier ones back.
-    void commit(const std::function<void(size_t number)>& undo = {}) {
+    void commit(const std::function<void(size_t number)>& undo) {
         for (size_t i = 0; i < 3; ++i) {
             const RegisterStatus status = transactions_[i]->commit();
             if (status == RegisterStatus::Ok)
                 continue;
             const QString text = registers[i].errorText();
-            for (size_t written = 0; undo && written < i; ++written) {
+            for (size_t written = 0; written < i; ++written) {
                 RegisterTransaction back(registers[written]);
                 undo(written);
-                check(registers[written], back.commit());
+                CheckRegister(registers[written], back.commit());
             }
             throw RegisterError(status, text);
-        }
-    }
-    ~StandRows() {
-        for (auto& transaction : transactions_)
-            transaction.reset();
-        for (Table* table : {&plan_.TableAVD, &plan_.TableHIS, &plan_.TableHIS2, &plan_.TableTLG}) {
-            try {
-                table->refresh();
-            } catch (const RegisterError&) {
-                // the next use of the table tells of it
-            }
         }
     }
     Register registers[3];
 
 private:
-    TDataModule1& plan_;
     std::optional<RegisterTransaction> transactions_[3];
 };
 
@@ -157,9 +136,12 @@ bool SammaPost(const Table& table, TDataModule1& plan) {
 // ---- adding and deleting -------------------------------------------------------------------------------------------
 
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {
+    return InfogaHelaNyckel(keyOf(stand, plan), plan);
+}
+
+bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
-    const StandKey key = keyOf(stand, plan);
     Table& table = plan.TableAVD;
     try {
         table.insert();
@@ -180,12 +162,19 @@ bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     try {
-        posted(plan);
+        const RunScope scope(plan);
         StandRows rows(plan);
+        std::vector<QByteArray> removed[3];
         for (const QString& key : keys)
             for (size_t i = 0; i < 3; ++i)
-                rows.each(i, StandKey(key), [&](Register& reg) { rows.check(reg, reg.remove()); });
-        rows.commit();
+                rows.each(i, StandKey(key), [&](Register& reg) {
+                    removed[i].push_back(reg.record());
+                    CheckRegister(reg, reg.remove());
+                });
+        rows.commit([&](size_t written) {
+            for (const QByteArray& record : removed[written])
+                CheckRegister(rows.registers[written], rows.registers[written].insert(record));
+        });
         return true;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Inget bestånd togs bort.\n") + error.text());
@@ -272,7 +261,7 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     try {
-        posted(plan);
+        const RunScope scope(plan);
         StandRows rows(plan);
         Register& stands = rows.registers[0];
         for (const KeyChange& change : changes) {
@@ -297,7 +286,7 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
         const auto move = [&](size_t number, bool back) {
             const auto rename = [&](const Move& each, const StandKey& key) {
                 if (each.number == number) {
-                    rows.check(rows.registers[number], rows.registers[number].goTo(each.row));
+                    CheckRegister(rows.registers[number], rows.registers[number].goTo(each.row));
                     rows.rename(rows.registers[number], key);
                 }
             };
@@ -322,11 +311,21 @@ bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
                 renameMapAreas(changes);
             throw;
         }
+        tellKeysChanged(changes, plan); // a selection among them, before the tables are read again
         return true;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Bestånden har kvar sina nummer.\n") + error.text());
         return false;
     }
+}
+
+void tellKeysChanged(const std::vector<KeyChange>& changes, TDataModule1& plan) {
+    QHash<StandKey, StandKey> newKeys;
+    for (const KeyChange& change : changes)
+        if (change.from != change.to)
+            newKeys.insert(change.from, change.to);
+    if (!newKeys.isEmpty())
+        Q_EMIT plan.keysChanged(newKeys);
 }
 
 // ---- the current stand's figures -----------------------------------------------------------------------------------

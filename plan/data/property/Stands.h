@@ -33,6 +33,7 @@ std::vector<StandKey> withLayers(const StandKey& stand, TDataModule1& plan = Dat
 // ---- adding and deleting ----
 // Stores a new stand and makes it current. False after a message when it cannot be, as when it is already there.
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan = DataModule1());
+bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan = DataModule1());
 inline bool FindAvd(const StandNumber& stand) { // as the handheld import calls it
     return InfogaAvd(stand);
 }
@@ -50,6 +51,7 @@ struct KeyChange {
     StandKey from, to;
 };
 bool BytNycklar(const std::vector<KeyChange>& changes, TDataModule1& plan = DataModule1());
+void tellKeysChanged(const std::vector<KeyChange>& changes, TDataModule1& plan); // all who listen to keysChanged()
 // The map window renames the areas of an open property; it answers false after a message when it could not.
 extern std::function<bool(const std::vector<KeyChange>& changes)> renameMapAreas;
 

@@ -75,7 +75,7 @@ void BudgetPage::UppdateraBudgetKontroller() {
     Q_EMIT changed();
 }
 
-bool BudgetPage::SkrivBudget(std::vector<KeyChange>& renamed) {
+bool BudgetPage::SkrivBudget() {
     entered();
     Budget budget;
     if (ui_->EditUttag->isEnabled()) {
@@ -94,17 +94,14 @@ bool BudgetPage::SkrivBudget(std::vector<KeyChange>& renamed) {
 
     ui_->ListBoxFel->clear();
     QStringList faults;
-    const bool written = changeStands(
-        QStringLiteral("Skriver budget"),
-        [&](QByteArray& record) {
-            Avd& stand = *reinterpret_cast<Avd*>(record.data());
-            if (const QString fault = budget.SattBudgetAtgard(stand); !fault.isEmpty())
-                faults << QStringLiteral("%1.%2: \"%3\"")
-                              .arg(stand.AVDNR.text().trimmed(), stand.AVDDEL.text().trimmed(), fault);
-            if (!trakt.isEmpty())
-                stand.TRAKT.set(TraktText(trakt));
-        },
-        DataModule1(), &renamed);
+    const bool written = changeStands(QStringLiteral("Skriver budget"), [&](QByteArray& record) {
+        Avd& stand = *reinterpret_cast<Avd*>(record.data());
+        if (const QString fault = budget.SattBudgetAtgard(stand); !fault.isEmpty())
+            faults << QStringLiteral("%1.%2: \"%3\"")
+                          .arg(stand.AVDNR.text().trimmed(), stand.AVDDEL.text().trimmed(), fault);
+        if (!trakt.isEmpty())
+            stand.TRAKT.set(TraktText(trakt));
+    });
     if (!written)
         return false;
     ui_->ListBoxFel->addItems(faults);

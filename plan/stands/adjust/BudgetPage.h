@@ -21,9 +21,8 @@ public:
     void entered(); // lists are read when the page is first looked at
     void propertyChanged();
 
-    // Writes to all stands that the register shows. False after a message, with nothing written. `renamed` gets the
-    // keys that a new felling-area number has changed.
-    bool SkrivBudget(std::vector<KeyChange>& renamed);
+    // Writes to all stands that the register shows. False after a message, with nothing written.
+    bool SkrivBudget();
 
 Q_SIGNALS:
     void changed();

@@ -1,34 +1,12 @@
 #include "plan/stands/adjust/ChangeStands.h"
 #include "common/records/Avd.h"
+#include "plan/data/property/RunScope.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 
 #include <QSet>
 
 namespace {
-
-void check(const Register& reg, RegisterStatus status) {
-    if (status != RegisterStatus::Ok)
-        throw RegisterError(status, reg.errorText());
-}
-
-// Shows what the registers hold when a run is over, also when it was taken back.
-class Refresh {
-public:
-    explicit Refresh(TDataModule1& plan) : plan_(plan) {}
-    ~Refresh() {
-        for (Table* table : {&plan_.TableAVD, &plan_.TableHIS, &plan_.TableHIS2, &plan_.TableTLG}) {
-            try {
-                table->refresh();
-            } catch (const RegisterError&) {
-                // the next use of the table tells of it
-            }
-        }
-    }
-
-private:
-    TDataModule1& plan_;
-};
 
 // A stand that moves takes along those of its layers that were not chosen themselves.
 void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TDataModule1& plan) {
@@ -49,21 +27,18 @@ void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TD
 
 } // namespace
 
-bool changeStands(const QString& caption, const std::function<void(QByteArray&)>& change, TDataModule1& plan,
-                  std::vector<KeyChange>* renamed) {
+bool changeStands(const QString& caption, const std::function<void(QByteArray&)>& change, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     Table& stands = plan.TableAVD;
     QString current;
     try {
-        if (stands.isEditing())
-            stands.post();
-        const Refresh afterwards(plan);
+        const RunScope scope(plan);
         const std::vector<qint64> rows = stands.positions();
         Register reg;
-        check(reg, reg.open(stands.path(), stands.definition()));
+        CheckRegister(reg, reg.open(stands.path(), stands.definition()));
         RegisterTransaction all(reg);
-        check(reg, all.status());
+        CheckRegister(reg, all.status());
         std::vector<KeyChange> keys;
         QSet<StandKey> chosen;
         std::vector<std::pair<qint64, QByteArray>> written; // with what was there before
@@ -73,7 +48,7 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
                 messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
                 return false;
             }
-            check(reg, reg.goTo(row));
+            CheckRegister(reg, reg.goTo(row));
             const StandKey before = StandKey::ofRecord(reg.record());
             current = standName(before);
             QByteArray record = reg.record();
@@ -89,22 +64,20 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
             RecalculateAvd(stand);
             stand.SENASTDATUM.set(QDate::currentDate());
             written.push_back({row, reg.record()});
-            check(reg, reg.update(record));
+            CheckRegister(reg, reg.update(record));
         }
         current.clear();
-        check(reg, all.commit());
+        CheckRegister(reg, all.commit());
         addLayers(keys, chosen, plan);
         if (!BytNycklar(keys, plan)) { // it has said why, and keys are as they were
             RegisterTransaction back(reg);
             for (const auto& [row, record] : written) {
-                check(reg, reg.goTo(row));
-                check(reg, reg.update(record));
+                CheckRegister(reg, reg.goTo(row));
+                CheckRegister(reg, reg.update(record));
             }
-            check(reg, back.commit());
+            CheckRegister(reg, back.commit());
             return false;
         }
-        if (renamed)
-            *renamed = keys;
         return true;
     } catch (const std::exception& error) {
         const QString text = QString::fromUtf8(error.what());

@@ -6,6 +6,5 @@
 // Gives the record of each stand that the register shows (the selected ones while it is filtered) to `change` and
 // stores what that makes of it. Keys may change too: a stand then takes its history, free texts, map areas and layers
 // along. False after a message, or when the user has stopped it: everything is as it was.
-// `renamed` gets the keys that have changed.
 bool changeStands(const QString& caption, const std::function<void(QByteArray& record)>& change,
-                  TDataModule1& plan = DataModule1(), std::vector<KeyChange>* renamed = nullptr);
+                  TDataModule1& plan = DataModule1());

@@ -98,6 +98,9 @@ void TfrmJusteraVarden::targetChosen() {
          std::initializer_list<QWidget*>{ui_->edValue, ui_->LabelValue, ui_->lbSetFields, ui_->LabellbSetFields,
                                          ui_->ButtonKontrollera, ui_->ButtonVerkstall})
         widget->setEnabled(chosen);
+    for (int i = 0; i < ui_->keys->count(); ++i)
+        if (QWidget* key = ui_->keys->itemAt(i)->widget())
+            key->setEnabled(chosen);
     VisaVarden(ui_->cbSetTarget->currentText());
 }
 

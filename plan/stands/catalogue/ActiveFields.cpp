@@ -4,7 +4,6 @@
 #include "plan/stands/catalogue/FieldCatalogue.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
-#include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/FormBinder.h"
@@ -174,16 +173,16 @@ std::vector<CatalogueField> presentState(const Table& stands) {
 
 void VisaAktivaFalt(TFormMdiFplAvd& window) {
     const QString path = AktivaFaltFil(window.session().project);
-    const auto catalogue = readFieldCatalogue(path);
-    if (!catalogue && Paths::fileExists(path)) {
-        ShowError(QStringLiteral("%1 kan inte läsas.").arg(path));
+    QString error;
+    const auto catalogue = readFieldCatalogue(path, &error);
+    if (!error.isEmpty()) {
+        ShowError(error);
         return;
     }
     TFormAktivaFalt form(catalogue ? *catalogue : presentState(window.stands()));
     if (form.exec() != QDialog::Accepted)
         return;
     const WaitCursor hourglass;
-    QString error;
     if (!writeFieldCatalogue(path, form.fields(), &error)) {
         ShowError(error);
         return;

@@ -1,5 +1,6 @@
 #include "plan/stands/catalogue/FieldCatalogue.h"
 #include "platform/base/Files.h"
+#include "platform/base/Log.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
@@ -9,12 +10,17 @@ QString AktivaFaltFil(const TActProjPara& project) {
     return Paths::join(project.projectFolder, QStringLiteral("PLAN"), QStringLiteral("AktivaFa.Lst"));
 }
 
-std::optional<std::vector<CatalogueField>> readFieldCatalogue(const QString& path) {
+std::optional<std::vector<CatalogueField>> readFieldCatalogue(const QString& path, QString* error) {
     if (!Paths::fileExists(path))
         return {};
     const Text::Lines file = Text::readLines(path);
-    if (!file.ok)
+    if (!file.ok) {
+        const QString text = QStringLiteral("%1 kan inte läsas.\n%2").arg(path, file.error);
+        Log(text);
+        if (error)
+            *error = text;
         return {};
+    }
     std::vector<CatalogueField> fields;
     for (const QString& line : file.lines) {
         const QString field = line.section(u';', 0, 0).trimmed(), flags = line.section(u';', 2).trimmed();

@@ -15,8 +15,9 @@ struct CatalogueField {
 
 QString AktivaFaltFil(const TActProjPara& project = activeProject());
 
-// Nothing when there is no catalogue (or it cannot be read): then every field is used as the register defines it.
-std::optional<std::vector<CatalogueField>> readFieldCatalogue(const QString& path);
+// Nothing when there is no catalogue, or when there is an `error`: then every field is used as the register defines it.
+// One that cannot be read must not be written over.
+std::optional<std::vector<CatalogueField>> readFieldCatalogue(const QString& path, QString* error = nullptr);
 bool writeFieldCatalogue(const QString& path, const std::vector<CatalogueField>& fields, QString* error = nullptr);
 
 // A name as conditions and formulas write it: its letters and digits only.

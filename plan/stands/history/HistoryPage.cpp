@@ -17,12 +17,9 @@
 #include <QHeaderView>
 #include <QTimer>
 
-static const QStringList& keyFields() {
-    static const QStringList names{QStringLiteral("IDTYP"),   QStringLiteral("REGION"),   QStringLiteral("FASTID"),
-                                   QStringLiteral("UPPDRAG"), QStringLiteral("SKIFTE"),   QStringLiteral("AVDNR"),
-                                   QStringLiteral("AVDDEL"),  QStringLiteral("AVDSKIKT"), QStringLiteral("TRAKT"),
-                                   QStringLiteral("KOD")};
-    return names;
+static QString withoutCode() {
+    return QStringLiteral("Du har skapat ett historikvärde utan att ange någon kod\r\n"
+                          "Ta bort historiken eller lägg in en åtgärd, tack");
 }
 
 HistoryPage::HistoryPage(TFormMdiFplAvd& window) : StandPart(window), ui_(std::make_unique<Ui::HistoryPage>()) {
@@ -35,6 +32,11 @@ HistoryPage::HistoryPage(TFormMdiFplAvd& window) : StandPart(window), ui_(std::m
     connect(ui_->ButtonHisSave, &QPushButton::clicked, this, [this] { ButtonHisSaveClick(); });
     connect(ui_->ButtonHisTabort, &QPushButton::clicked, this, [this] { ButtonHisTabortClick(); });
     ui_->DBGridHistorik->horizontalHeader()->setStretchLastSection(true);
+    // Whoever moves to another stand stores the row. One that does not say what was done keeps the user here.
+    history.onBeforePost = [&history] {
+        if (history.row<Historik>().HISKOD < 1)
+            throw RegisterError(RegisterStatus::InvalidKey, withoutCode());
+    };
     connect(&history, &Table::recordChanged, this, [this] { refresh(); });
     connect(&history, &Table::stateChanged, this, [this] { refresh(); });
     FocusWatch& focus = window.focus();
@@ -47,6 +49,7 @@ HistoryPage::HistoryPage(TFormMdiFplAvd& window) : StandPart(window), ui_(std::m
 
 HistoryPage::~HistoryPage() {
     window().plan().TableHIS.disconnect(this);
+    window().plan().TableHIS.onBeforePost = nullptr;
     window().plan().TableHIS.setMaster(nullptr);
 }
 
@@ -69,8 +72,7 @@ void HistoryPage::hisVisaClick() {
     const bool ofStand = ui_->hisVisaBestand->isChecked();
     Table& history = window().plan().TableHIS;
     if ((history.master() != nullptr) != ofStand)
-        history.setMaster(ofStand ? &window().stands() : nullptr, ofStand ? keyFields() : QStringList(),
-                          ofStand ? keyFields() : QStringList());
+        history.setMaster(ofStand ? &window().stands() : nullptr);
     QStringList columns{QStringLiteral("HISDATE"), QStringLiteral("HISKOD"), QStringLiteral("AREAL"),
                         QStringLiteral("VOLYM"),   QStringLiteral("ENHET"),  QStringLiteral("NOTERING")};
     if (!ofStand)
@@ -204,7 +206,6 @@ void HistoryPage::TabSheetHistorikExit() {
             return;
         window().ui->PageControl1->setCurrentWidget(window().page(StandPage::Historik));
         ui_->ButtonHisTabort->setFocus();
-        ShowError(QStringLiteral("Du har skapat ett historikvärde utan att ange någon kod\r\n"
-                                 "Ta bort historiken eller lägg in en åtgärd, tack"));
+        ShowError(withoutCode());
     });
 }

@@ -99,7 +99,7 @@ public:
         Editor = new NoteEdit;
         Editor->setObjectName(QStringLiteral("Editor"));
         Editor->setAcceptRichText(true);
-        Editor->onFileDropped = [this](const QString& path) { open(path); };
+        Editor->onFileDropped = [this](const QString& path) { openFile(path); };
         Editor->document()->setDocumentMargin(6);
 
         auto* menus = new QMenuBar;
@@ -189,7 +189,7 @@ private:
             if (mayLose())
                 clear();
         });
-        toolbar_->addAction(add(menu, "MenuOppna", "&Öppna...", "open", QKeySequence::Open, [this] { open({}); }));
+        toolbar_->addAction(add(menu, "MenuOppna", "&Öppna...", "open", QKeySequence::Open, [this] { openFile({}); }));
         toolbar_->addAction(add(menu, "MenuSpara", "&Spara", "save", QKeySequence::Save, [this] { save(); }));
         add(menu, "MenuSparaSom", "Spara som...", "", QKeySequence::SaveAs, [this] { saveAs(); });
         menu.addSeparator();
@@ -382,7 +382,7 @@ private:
         return answer == Answer::No || (answer == Answer::Yes && save());
     }
 
-    void open(QString path) {
+    void openFile(QString path) {
         if (!mayLose())
             return;
         if (path.isEmpty())

@@ -1,6 +1,7 @@
 // The main window's commands for a property as a whole.
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
+#include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
 #include "plan/stands/property/FastigOppna.h"
@@ -48,11 +49,17 @@ static void createFromMap() {
             QStringLiteral("%1 bestånd i kartan saknas i beståndsregistret.\n\nVill du skapa dem?").arg(keys.size())) !=
         Answer::Yes)
         return;
-    for (const QString& text : keys) {
-        const StandKey key(text);
-        if (!InfogaAvd({key.part(StandKey::SKIFTE), key.part(StandKey::AVDNR), key.part(StandKey::AVDDEL)}))
-            break;
+    {
+        Table& stands = DataModule1().TableAVD;
+        if (stands.isEditing())
+            stands.post();
+        const ControlsGuard still(stands);
+        RegisterTransaction all(stands.cursor());
+        // With the map's own keys, or the areas would still be without a stand.
+        if (std::all_of(keys.begin(), keys.end(), [](const QString& key) { return InfogaHelaNyckel(StandKey(key)); }))
+            CheckRegister(stands.cursor(), all.commit());
     }
+    DataModule1().TableAVD.refresh(); // also when they were taken back
     UppdateraAktivtAvdFonster();
 }
 

@@ -104,7 +104,7 @@ static QString repeated(const std::vector<KeyChange>& changes) {
     return {};
 }
 
-bool Omnumrera(TDataModule1& plan, int avtTyp, bool changeMap) {
+static bool renumber(TDataModule1& plan, std::vector<KeyChange>& changes, int avtTyp, bool changeMap) {
     const auto file = [&](const char* name) { return FastighetsFil(QString::fromLatin1(name), plan.project()); };
     const auto cleared = qScopeGuard([&] {
         for (const char* name : {"AVD.TMP", "HIS.TMP", "TLG.TMP"})
@@ -113,7 +113,7 @@ bool Omnumrera(TDataModule1& plan, int avtTyp, bool changeMap) {
     try {
         const RunScope scope(plan);
         plan.tellSupportLibrary();
-        std::vector<KeyChange> changes = changesIn(NummerFil(plan));
+        changes = changesIn(NummerFil(plan));
         create(file("AVD.TMP"), Avd::definition());
         create(file("HIS.TMP"), Historik::definition());
         create(file("TLG.TMP"), Tillreg::definition());
@@ -176,6 +176,15 @@ bool Omnumrera(TDataModule1& plan, int avtTyp, bool changeMap) {
         ShowError(QStringLiteral("Omnumreringen misslyckades.\n") + error.text());
         return false;
     }
+}
+
+bool Omnumrera(TDataModule1& plan, int avtTyp, bool changeMap) {
+    std::vector<KeyChange> changes;
+    if (!renumber(plan, changes, avtTyp, changeMap))
+        return false;
+    tellKeysChanged(changes, plan); // now that all registers are open again
+    plan.TableAVD.refresh();        // a selection shows its stands by their new keys
+    return true;
 }
 
 // ---- the map against the stand register ----------------------------------------------------------------------------

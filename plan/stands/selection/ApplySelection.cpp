@@ -46,12 +46,20 @@ SelectedStands applySelection(const std::shared_ptr<const Selection>& selection,
 }
 
 void selectStands(const std::vector<StandKey>& stands, TDataModule1& plan) {
-    std::function<bool(QByteArrayView)> accepts;
-    if (!stands.empty())
-        accepts = [keys = QSet<StandKey>(stands.begin(), stands.end())](QByteArrayView record) {
-            return keys.contains(StandKey::ofRecord(record));
-        };
-    filterBy(std::move(accepts), qint64(stands.size()), plan);
+    if (stands.empty()) {
+        filterBy({}, 0, plan);
+        return;
+    }
+    struct Fixed {
+        QSet<StandKey> keys;
+        QObject connected;
+    };
+    const auto fixed = std::make_shared<Fixed>();
+    fixed->keys = QSet<StandKey>(stands.begin(), stands.end());
+    QObject::connect(&plan, &TDataModule1::keysChanged, &fixed->connected,
+                     [keys = &fixed->keys](const auto& newKeys) { followKeys(*keys, newKeys); });
+    filterBy([fixed](QByteArrayView record) { return fixed->keys.contains(StandKey::ofRecord(record)); },
+             qint64(stands.size()), plan);
 }
 
 bool hasSelection(TDataModule1& plan) {

@@ -16,7 +16,7 @@ struct SelectedStands {
 SelectedStands applySelection(const std::shared_ptr<const Selection>& selection, bool fixed,
                               TDataModule1& plan = DataModule1());
 
-// Exactly these stands, however they change.
+// Exactly these stands, however they change, their keys included.
 void selectStands(const std::vector<StandKey>& stands, TDataModule1& plan = DataModule1());
 
 // The selection applied last, off and on again. False: there is none (any more), and all stands are shown.

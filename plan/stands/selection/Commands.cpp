@@ -51,7 +51,7 @@ void addSelectionCommands() {
          .enabled = propertyIsOpen});
     add({.name = "mnuTaBortFlera",
          .menu = QStringLiteral("&Bestånd"),
-         .text = "Ta bort &flera bestånd...",
+         .text = "Ta bort fle&ra bestånd...",
          .order = 22,
          .run = [] { FormFilter().visaTaBort(); },
          .enabled = propertyIsOpen});

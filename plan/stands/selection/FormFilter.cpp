@@ -164,14 +164,26 @@ void TFormFilter::propertyChanged() {
     ui->lbValues->clear();
     Table& stands = DataModule1().TableAVD;
     ui->DBNavigator->setTable(&stands);
-    disconnect(following_);
-    following_ = connect(&stands, &Table::rowsChanged, this,
-                         [this, &stands] { ui->ButtonFilterAv->setChecked(stands.isFiltered()); });
+    for (const QMetaObject::Connection& connection : following_)
+        disconnect(connection);
+    following_ = {connect(&stands, &Table::rowsChanged, this,
+                          [this, &stands] { ui->ButtonFilterAv->setChecked(stands.isFiltered()); }),
+                  connect(&DataModule1(), &TDataModule1::keysChanged, this, &TFormFilter::keysChanged)};
     listStored();
     fillColours();
     budget_->propertyChanged();
+    keysChanged({});               // the same numbers may be other stands
     const bool changed = changed_; // only what the names in it mean may be another
     EditVillkorChange();
+    setChanged(changed);
+}
+
+void TFormFilter::keysChanged(const QHash<StandKey, StandKey>& newKeys) {
+    QStringList marked;
+    for (const QString& key : ui->StringGridMark->keys())
+        marked << newKeys.value(StandKey(key), StandKey(key)).text();
+    const bool changed = changed_; // the file follows too
+    ui->StringGridMark->setStands(marked);
     setChanged(changed);
 }
 
@@ -515,18 +527,19 @@ void TFormFilter::apply() {
     const QString found = countText(qint64(chosen.keys.size()), chosen.area);
     ui->LabelKompOk->setText(found);
     const qint64 printed = ByggPrFilter(chosen.keys);
+    if (!chosen.stopped)
+        colour(chosen);
     if (chosen.keys.empty()) {
         if (!chosen.stopped)
             ShowInfo(QStringLiteral("Hittade inga poster som uppfyller villkoren."));
         return;
     }
-    colour(chosen);
     if (printed == 0)
         return; // it has said why
     if (deleting_)
         RaderaUrval(chosen.keys);
-    else if (budget_->isActive())
-        writeBudget(chosen.keys);
+    else if (budget_->isActive() && budget_->SkrivBudget()) // the stands may have other keys now
+        ByggPrFilter(switchSelection(true) ? shownStands() : std::vector<StandKey>());
 }
 
 void TFormFilter::colour(const SelectedStands& chosen) {
@@ -544,40 +557,15 @@ void TFormFilter::colour(const SelectedStands& chosen) {
     standMap().showFilledAreas();
 }
 
-void TFormFilter::writeBudget(const std::vector<StandKey>& chosen) {
-    std::vector<KeyChange> renamed;
-    if (!budget_->SkrivBudget(renamed) || renamed.empty())
-        return;
-    // The stands have other keys now; they stay marked and selected.
-    QHash<StandKey, StandKey> newKeys;
-    for (const KeyChange& change : renamed)
-        newKeys.insert(change.from, change.to);
-    QStringList marked;
-    for (const QString& key : ui->StringGridMark->keys())
-        marked << newKeys.value(StandKey(key), StandKey(key)).text();
-    const bool changed = changed_;
-    ui->StringGridMark->setStands(marked);
-    setChanged(changed);
-    if (ui->CheckBoxSnabb->isChecked()) {
-        std::vector<StandKey> stands;
-        for (const StandKey& key : chosen)
-            stands.push_back(newKeys.value(key, key));
-        selectStands(stands);
-    } else if (const auto selection = Selection::TolkaUrval(condition(), marked)) {
-        applySelection(selection, false);
-    }
-    ByggPrFilter(shownStands());
-}
-
 // ---- deleting ------------------------------------------------------------------------------------------------------
 
 void TFormFilter::visaTaBort() {
     visa();
     deleting_ = true;
     setWindowTitle(QStringLiteral("Ta bort flera bestånd"));
-    ui->ButtonVerkstall->setText(QStringLiteral("&Ta bort..."));
-    ui->MenuVerkstall->setText(QStringLiteral("&Ta bort..."));
-    ui->ButtonStang->setText(QStringLiteral("&Avbryt"));
+    ui->ButtonVerkstall->setText(QStringLiteral("Ta &bort..."));
+    ui->MenuVerkstall->setText(QStringLiteral("Ta bort..."));
+    ui->ButtonStang->setText(QStringLiteral("A&vbryt"));
     ui->PageControl1->setTabVisible(ui->PageControl1->indexOf(budget_), false);
     ui->ButtonSparaSom->hide();
     UppdateraKnappar();
@@ -588,7 +576,7 @@ void TFormFilter::endDeleteMode() {
         return;
     setFile(file_);
     ui->ButtonVerkstall->setText(QStringLiteral("&Verkställ"));
-    ui->MenuVerkstall->setText(QStringLiteral("&Verkställ"));
+    ui->MenuVerkstall->setText(QStringLiteral("Verkställ"));
     ui->ButtonStang->setText(QStringLiteral("Stän&g"));
     ui->PageControl1->setTabVisible(ui->PageControl1->indexOf(budget_), true);
     ui->ButtonSparaSom->show();

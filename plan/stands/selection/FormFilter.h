@@ -6,6 +6,7 @@
 #include "plan/stands/selection/ApplySelection.h"
 
 #include <QMainWindow>
+#include <array>
 #include <memory>
 
 class BudgetPage;
@@ -42,6 +43,7 @@ private:
     void markFault(const SelectionFault& fault);
 
     void propertyChanged();
+    void keysChanged(const QHash<StandKey, StandKey>& newKeys);
     void listStored();
     void fillColours();
     void marksChanged();
@@ -59,7 +61,6 @@ private:
     void apply();
     void colour(const SelectedStands& chosen);
     void RaderaUrval(const std::vector<StandKey>& chosen);
-    void writeBudget(const std::vector<StandKey>& chosen);
     void endDeleteMode();
     void showCurrentStand();
 
@@ -69,7 +70,7 @@ private:
 
     BudgetPage* budget_;
     std::vector<SelectionField> fields_;
-    QMetaObject::Connection following_; // the register that the filter button speaks of
+    std::array<QMetaObject::Connection, 2> following_; // the property that the window speaks of
     QString file_;
     bool changed_ = false, valid_ = false, deleting_ = false, busy_ = false;
 };

@@ -299,6 +299,21 @@ TUrval KompileraUrval(const QString& text, const std::vector<SelectionField>& fi
     return Compiler(text, fields, stored, plan).compile();
 }
 
+void followKeys(QSet<StandKey>& stands, const QHash<StandKey, StandKey>& newKeys) {
+    QSet<StandKey> renamed;
+    for (const StandKey& key : std::as_const(stands))
+        renamed.insert(newKeys.value(key, key));
+    stands = renamed;
+}
+
+Selection::Selection(TDataModule1& plan) : plan_(plan) {
+    QObject::connect(&plan, &TDataModule1::keysChanged, &connected_, [this](const QHash<StandKey, StandKey>& newKeys) {
+        for (TUrval& part : parts_)
+            followKeys(part.marked, newKeys);
+        history_.reset(); // another file may lie there now
+    });
+}
+
 std::shared_ptr<const Selection> Selection::TolkaUrval(const QString& text, const QStringList& marked,
                                                        SelectionFault* fault, TDataModule1& plan) {
     const std::shared_ptr<Selection> made(new Selection(plan));

@@ -12,6 +12,7 @@
 #include "plan/data/property/PlanSession.h"
 #include "platform/registers/RegisterWalk.h"
 
+#include <QHash>
 #include <QSet>
 #include <memory>
 #include <vector>
@@ -55,8 +56,10 @@ bool isCodeField(const Field& field, TDataModule1& plan = DataModule1());
 TUrval KompileraUrval(const QString& text, const std::vector<SelectionField>& fields, QStringList* stored,
                       TDataModule1& plan = DataModule1());
 
+void followKeys(QSet<StandKey>& stands, const QHash<StandKey, StandKey>& newKeys); // TDataModule1::keysChanged()
+
 // A condition with the stored selections that it names. It never changes: a window edits a text and compiles it anew,
-// and the selection that is in use stays what it was.
+// and the selection that is in use stays what it was. Marked stands stay marked when they get other keys.
 class Selection {
 public:
     // Null when there is a fault.
@@ -71,10 +74,11 @@ public:
     bool ExekveraUrval(QByteArrayView stand) const { return accepts(0, stand); }
 
 private:
-    explicit Selection(TDataModule1& plan) : plan_(plan) {}
+    explicit Selection(TDataModule1& plan);
     bool accepts(size_t number, QByteArrayView stand) const;
     bool GetVillkor(const TVillkor& condition, QByteArrayView stand) const;
     TDataModule1& plan_;
     std::vector<TUrval> parts_; // the condition itself, then the stored ones
     mutable std::unique_ptr<RegisterWalk> history_;
+    QObject connected_;
 };

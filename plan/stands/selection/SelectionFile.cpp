@@ -1,4 +1,5 @@
 #include "plan/stands/selection/SelectionFile.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -44,6 +45,20 @@ std::optional<Urvalsfil> LasUrvalsfil(const QString& path, QString* error) {
     }
     selection.markerade.removeAll(QString());
     return selection;
+}
+
+void followKeysInFiles(const QHash<StandKey, StandKey>& newKeys, TDataModule1& plan) {
+    for (const QString& name : lagradeUrval(plan)) {
+        const QString path = urvalsSokvag(name, plan);
+        std::optional<Urvalsfil> selection = LasUrvalsfil(path);
+        if (!selection)
+            continue;
+        const QStringList before = selection->markerade;
+        for (QString& key : selection->markerade)
+            key = newKeys.value(StandKey(key), StandKey(key)).text();
+        if (QString error; selection->markerade != before && !SparaUrvalsfil(path, *selection, &error))
+            ShowError(QStringLiteral("Urvalet \"%1\" har kvar beståndens gamla nummer.\n%2").arg(name, error));
+    }
 }
 
 bool SparaUrvalsfil(const QString& path, const Urvalsfil& selection, QString* error) {

@@ -17,4 +17,6 @@ QStringList lagradeUrval(TDataModule1& plan = DataModule1()); // their names, so
 QString urvalsSokvag(const QString& name, TDataModule1& plan = DataModule1());
 
 std::optional<Urvalsfil> LasUrvalsfil(const QString& path, QString* error = nullptr);
+// The marked stands of all stored selections stay marked when they get other keys.
+void followKeysInFiles(const QHash<StandKey, StandKey>& newKeys, TDataModule1& plan);
 bool SparaUrvalsfil(const QString& path, const Urvalsfil& selection, QString* error = nullptr);

@@ -11,6 +11,7 @@
 #include "plan/stands/StandMap.h"
 #include "plan/stands/key/StandNumberText.h"
 #include "plan/stands/pages/Pages.h"
+#include "plan/stands/selection/SelectionFile.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/DeductionsPage.h"
 #include "plan/stands/standwindow/DgsBox.h"
@@ -30,7 +31,6 @@
 #include "ui_FplAvd.h"
 
 #include <QCloseEvent>
-#include <QCollator>
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QPointer>
@@ -173,6 +173,8 @@ void TFormMdiFplAvd::FormCreate() {
             MainForm()->SpeedButtonAngra->setEnabled(stands().isEditing());
     });
     connect(&plan(), &TDataModule1::choicesChanged, this, &TFormMdiFplAvd::propertyChanged);
+    connect(&plan(), &TDataModule1::keysChanged, this,
+            [this](const QHash<StandKey, StandKey>& newKeys) { followKeysInFiles(newKeys, plan()); });
     connect(ui->PageControl1, &QTabWidget::currentChanged, this, [this](int page) {
         // Deductions greater than the area are mended before anything else.
         if (lastPage_ == int(StandPage::ArealAvdrag) && page != lastPage_ && hasFault(ForStortAvdrag)) {
@@ -210,6 +212,7 @@ void TFormMdiFplAvd::FormActivate() {
     const bool other = std::exchange(currentWindow, this) != this || &PlanApp::current() != &session_;
     if (other) {
         PlanApp::activate(session_);
+        readAgain();
         if (TMainForm* main = MainForm())
             main->DBNavigator->setTable(&stands());
         propertyChanged();
@@ -224,10 +227,19 @@ void TFormMdiFplAvd::FormActivate() {
     showNavigator();
 }
 
+// Another window may show the same property and have changed it.
+void TFormMdiFplAvd::readAgain() {
+    const QScopedValueRollback busy(busy_, true);
+    for (Table* table : {&plan().TableFAST, &stands(), &plan().TableHIS})
+        if (table->isOpen() && !table->isEditing())
+            table->refresh();
+}
+
 void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
-    if (stands().isEditing()) {
+    for (Table* table : {&stands(), &plan().TableHIS}) {
         try {
-            stands().post();
+            if (table->isEditing())
+                table->post();
         } catch (const std::exception& error) {
             const QString text = QString::fromUtf8(error.what()) +
                                  QStringLiteral("\n\nVill du stänga fönstret och förlora den senaste ändringen?");
@@ -235,7 +247,7 @@ void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
                 event->ignore();
                 return;
             }
-            stands().cancel();
+            table->cancel();
         }
     }
     standMap().close();
@@ -262,10 +274,9 @@ bool TFormMdiFplAvd::isInFront(StandPage page) const {
 
 void TFormMdiFplAvd::markPage(StandPage page, bool holdsData) {
     const QString caption = ui->PageControl1->tabText(int(page));
-    if (caption.startsWith(u'*') == holdsData)
-        return;
-    ui->PageControl1->setTabText(int(page), holdsData ? u'*' + caption.trimmed() + QStringLiteral("   ")
-                                                      : caption.mid(1).trimmed() + QStringLiteral("   "));
+    const QString bare = caption.mid(caption.startsWith(u'*')).trimmed() + QStringLiteral("   ");
+    if (const QString marked = holdsData ? u'*' + bare : bare; marked != caption)
+        ui->PageControl1->setTabText(int(page), marked);
 }
 
 void TFormMdiFplAvd::setFault(Fault fault, bool on) {
@@ -453,11 +464,9 @@ void TFormMdiFplAvd::beginNewStand() {
 }
 
 void TFormMdiFplAvd::rowsChanged() {
-    if (counted_ == plan().AvdAntal())
-        return;
-    stepTexts_.clear();
-    stepKeys_.clear();
-    VisaStatusrad();
+    steps_.forget(); // others may be shown, or have other numbers
+    if (counted_ != plan().AvdAntal())
+        VisaStatusrad();
 }
 
 // Only looks: the stand being edited stays so.
@@ -486,39 +495,14 @@ void TFormMdiFplAvd::VisaStatusrad() {
 }
 
 bool TFormMdiFplAvd::ByggAvdNrLista() {
-    if (!standSettings().stegaViaBestandsnummer) {
-        stepTexts_.clear();
-        stepKeys_.clear();
-        return false;
-    }
-    if (!stepTexts_.isEmpty() || !stands().isOpen())
-        return !stepTexts_.isEmpty();
-    const int mode = FastAvtTyp(plan());
-    QHash<QString, QString> firstOf;
-    for (RegisterWalk walk(stands(), RegisterWalk::Shown); walk.next();) {
-        const StandKey key = StandKey::of(walk.row<Avd>());
-        const QString text = mode == 0 ? key.part(StandKey::AVDNR) : AvdNrText(key, mode);
-        if (!firstOf.contains(text))
-            firstOf.insert(text, key.text());
-    }
-    stepTexts_ = firstOf.keys();
-    QCollator order;
-    order.setNumericMode(true);
-    std::sort(stepTexts_.begin(), stepTexts_.end(), order);
-    for (const QString& text : std::as_const(stepTexts_))
-        stepKeys_ << firstOf.value(text);
-    return true;
+    return steps_.build(plan());
 }
 
 bool TFormMdiFplAvd::stepByNumber(int direction) {
     if (!hasStand() || !ByggAvdNrLista())
         return false;
-    const StandKey key = StandKey::of(stand());
-    const int mode = FastAvtTyp(plan());
-    const qsizetype at = stepTexts_.indexOf(mode == 0 ? key.part(StandKey::AVDNR) : AvdNrText(key, mode));
-    const qsizetype to = at + direction;
-    if (at >= 0 && to >= 0 && to < stepKeys_.size())
-        FindHelaNyckel(stepKeys_[to], plan());
+    if (const QString key = steps_.next(StandKey::of(stand()), direction, plan()); !key.isEmpty())
+        FindHelaNyckel(key, plan());
     return true;
 }
 

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "plan/data/property/PlanSession.h"
+#include "plan/stands/standwindow/NumberSteps.h"
 #include "plan/stands/standwindow/StandPart.h"
 
 #include <QWidget>
@@ -79,6 +80,7 @@ private:
     void showPopup(QWidget* field, const QPoint& at);
     void fillPickLists();
     void showNavigator();
+    void readAgain();
     void calculate(); // into the record, without storing it
     void beforePost();
     void rowsChanged();
@@ -95,7 +97,7 @@ private:
     qint64 counted_ = -1; // stands in the register when the status bar was written
     bool busy_ = false;   // the window itself stores or shows
     bool calculationDue_ = false, several_ = false;
-    QStringList stepTexts_, stepKeys_; // stand numbers sorted, each with the key of its first stand
+    NumberSteps steps_;
     struct Resize;
     std::unique_ptr<Resize> resize_;
 };

@@ -117,8 +117,14 @@ std::optional<StandNumber> KeyPanel::LasNycklar() const {
     const TypedNumber typed = splitNumber(LasAvdNr());
     if (!isNumber(parcel) || typed.number.isEmpty())
         return {};
-    return StandNumber{parcel, typed.number, typed.part,
-                       QString::number(std::max(0, window().ui->ComboBoxAvdSkikt->currentIndex()))};
+    return StandNumber{parcel, typed.number, typed.part, QString::number(layer())};
+}
+
+// The list may lack the layer of a stand that comes from another program.
+int KeyPanel::layer() const {
+    const int chosen = window().ui->ComboBoxAvdSkikt->currentIndex();
+    return chosen >= 0 || newStand_ || !window().hasStand() ? std::max(0, chosen)
+                                                            : StandKey::of(window().stand()).layer();
 }
 
 void KeyPanel::focusNumber() {
@@ -173,7 +179,7 @@ void KeyPanel::leavePanel() {
     const StandKey current = StandKey::of(window().stand());
     const bool sameNumber =
         mode() == 0 ? LasAvdNr() == AvdNrText(current, 0) : mode() > 2 || LasAvdNr() == current.part(StandKey::AVDNR);
-    if (parcelIsCurrent() && sameNumber && ui.ComboBoxAvdSkikt->currentIndex() == current.layer())
+    if (parcelIsCurrent() && sameNumber && layer() == current.layer())
         return;
     const bool found = !typed || LocateAvd(*typed, window().plan());
     window().SetNyAvd();

@@ -27,6 +27,7 @@ public:
 
 private:
     int mode() const;
+    int layer() const;
     void leaveParcel();
     void leavePanel();
     void showParcelName();

@@ -104,15 +104,8 @@ void SpeciesPanel::propertyChanged() {
     SetTSLNamn();
     // The site-index list shows the yields of the county's group.
     TDataModule1& plan = window().plan();
-    int group = 1;
-    if (plan.TableCOUNTY.isOpen() && !plan.TableFAST.record().isEmpty())
-        group =
-            plan.TableCOUNTY
-                .lookup(QStringLiteral("COUNTYKOD"), plan.TableFAST.row<Fast>().LANKOD, QStringLiteral("GRPBONITET"))
-                .toInt();
     window().binder().setLookup(window().ui->DBLookupComboBoxH100, &plan.TableBONITET, QStringLiteral("H100"),
-                                QStringLiteral("H100"),
-                                QStringLiteral("BONITET%1").arg(group >= 1 && group <= 3 ? group : 1));
+                                QStringLiteral("H100"), QStringLiteral("BONITET%1").arg(yieldGroup(plan)));
 }
 
 void SpeciesPanel::standChanged() {

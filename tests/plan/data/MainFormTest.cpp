@@ -163,7 +163,7 @@ TEST_F(Main, RoomsAddTheirCommandsToTheMenus) {
     QStringList menus;
     for (const QAction* action : form.menuBar()->actions())
         menus += action->text();
-    EXPECT_EQ(menus.join(u' '), QStringLiteral("&Arkiv &Bestånd &Register &Egen meny &Fönster &Hjälp"));
+    EXPECT_EQ(menus.join(u' '), QStringLiteral("Ark&iv &Bestånd Register &Egen meny F&önster H&jälp"));
     auto* action = form.findChild<QAction*>(QStringLiteral("mnuExportText"));
     ASSERT_TRUE(action);
     EXPECT_FALSE(action->isEnabled());

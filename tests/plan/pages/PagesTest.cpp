@@ -12,6 +12,7 @@
 #include "platform/registers/RegisterWalk.h"
 #include "platform/rtf/Rtf.h"
 #include "platform/widgets/TableGrid.h"
+#include "platform/widgets/TableNavigator.h"
 #include "tests/plan/stands/StandFixture.h"
 
 #include <QAction>
@@ -24,6 +25,7 @@
 #include <QTabWidget>
 #include <QTableWidget>
 #include <QTimer>
+#include <QToolButton>
 
 namespace {
 
@@ -296,6 +298,12 @@ TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
     QCoreApplication::processEvents();
     EXPECT_TRUE(says.last().startsWith("Error: Du har skapat ett historikvärde utan att ange någon kod\r\n"));
     EXPECT_TRUE(window->isInFront(StandPage::Historik));
+    const StandKey here = StandKey::of(stand());
+    says.clear();
+    main->DBNavigator->findChild<QToolButton*>("btnNasta")->click(); // the toolbar takes no focus
+    EXPECT_TRUE(says.last().contains("Du har skapat ett historikvärde utan att ange någon kod"));
+    EXPECT_EQ(StandKey::of(stand()), here);
+    EXPECT_TRUE(history.isEditing());
 
     type("cbHiskod", "777");
     enter();
@@ -350,7 +358,7 @@ TEST_F(PagesTest, AVolumeDoesNotGoBelowNothing) {
 
 TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     show(StandPage::BeskNot);
-    const auto note = [this] { return Rtf::toPlainText(LasFritext(0)).trimmed(); };
+    const auto note = [] { return Rtf::toPlainText(LasFritext(0)).trimmed(); };
     const auto write = [this](const char* text, const char* button) {
         inDialog(
             "TFormRichEdit", [&] { click("Button2"); },

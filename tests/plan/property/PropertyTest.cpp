@@ -279,7 +279,7 @@ TEST_F(KeyTest, KeysStayWhenOneIsTakenOrTheMapRefuses) {
 
 #ifdef Q_OS_LINUX
 // The stands are written, then the history, a longer file, finds no room.
-TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllKeysAsTheyWere) {
+TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllStandsAndKeysAsTheyWere) {
     Table& history = plan().TableHIS;
     {
         RegisterTransaction all(history.cursor());
@@ -301,6 +301,7 @@ TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllKeysAsTheyWere) {
     {
         const FullDisk full(limit);
         EXPECT_FALSE(BytNycklar({{key("5", "3"), key("5", "4")}, {key("5", "1"), key("5", "3")}}));
+        EXPECT_FALSE(RaderaBestand({key("5", "3").text()}));
     }
     EXPECT_EQ(belongings("5", "1"), "text 1, gjort 1");
     EXPECT_EQ(belongings("5", "3"), "text 3, gjort 3");

@@ -104,6 +104,20 @@ TEST_F(CalculationTest, AFailureLeavesEverythingAsItWas) {
     EXPECT_TRUE(property().CALCOK);
 }
 
+TEST_F(CalculationTest, AfterACalculationThatNeverEndedTheResultsBeforeItComeBack) {
+    calculate();
+    const QByteArray results = bytes("RESULTAT.btr");
+    ASSERT_TRUE(QFile::rename(file("RESULTAT.btr"), file("RESULTAT.OLD")));
+    ASSERT_TRUE(Files::writeAll(file("RESULTAT.btr"), "half of it"));
+    ASSERT_TRUE(Files::writeAll(file("RESULTAT.btr-journal"), "and how to undo that"));
+    AterstallResultat(plan());
+    EXPECT_TRUE(bytes("RESULTAT.btr") == results);
+    EXPECT_FALSE(QFile::exists(file("RESULTAT.OLD")) || QFile::exists(file("RESULTAT.btr-journal")));
+    EXPECT_FALSE(property().CALCOK);
+    EXPECT_TRUE(calculate().complete);
+    EXPECT_TRUE(property().CALCOK);
+}
+
 TEST_F(CalculationTest, ASelectionIsCalculatedWithoutTouchingAreasOrKeys) {
     stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).SKIFTE.number() == 2; });
     stands().setFiltered(true);

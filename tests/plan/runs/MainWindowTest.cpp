@@ -1,4 +1,5 @@
 #include "platform/widgets/MdiWindows.h"
+#include "tests/plan/runs/SmallMap.h"
 #include "tests/plan/stands/StandFixture.h"
 #include "tests/support/InWindow.h"
 
@@ -49,4 +50,18 @@ TEST_F(PropertyCommandsTest, RenumberedStandsAreShownAtOnce) {
     stands().setFiltered(true);
     command("MenuOmnumrering");
     EXPECT_EQ(says.last(), "Error: Omnummrering är inte tillåten så länge urval är aktivt!");
+}
+
+TEST_F(PropertyCommandsTest, StandsMadeFromTheMapHaveTheMapsKeys) {
+    auto map = std::make_unique<SmallMap>();
+    const StandKey missing = StandKey::of(stand()).with(StandKey::AVDNR, u"40").with(StandKey::TRAKT, u"7");
+    map->areas = {{missing.text(), 1, 1, 106}};
+    installStandMap(std::move(map));
+    main->UppdateraFilterKnapp(); // and all other commands
+    says.answer(Answer::Yes);
+    command("MenuSkapaFranKarta");
+    EXPECT_EQ(plan().AvdAntal(), 5);
+    command("MenuSkapaFranKarta"); // the area has its stand now
+    EXPECT_EQ(says.last(), "Info: Alla bestånd i kartan finns i beståndsregistret.");
+    installStandMap(nullptr);
 }

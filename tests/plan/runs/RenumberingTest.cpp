@@ -4,9 +4,9 @@
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
 #include "plan/data/property/Stands.h"
-#include "plan/stands/StandMap.h"
 #include "platform/base/Files.h"
 #include "tests/plan/runs/Ekbacken.h"
+#include "tests/plan/runs/SmallMap.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -134,16 +134,6 @@ TEST_F(RenumberingTest, NothingChangesWhenTwoStandsWouldShareANumberOrTheMapCann
     EXPECT_TRUE(stands().isOpen());
     EXPECT_FALSE(QFile::exists(file("AVD.DEL")));
 }
-
-// A map with one stand of the register and one that it lacks.
-struct SmallMap : StandMap {
-    std::vector<Area> areas;
-    bool hasMap() const override { return true; }
-    bool standAreas(std::vector<Area>& found) override {
-        found = areas;
-        return true;
-    }
-};
 
 TEST_F(RenumberingTest, TheWindowChecksTheMapFirst) {
     inWindow([](QDialog& window) { // without a map

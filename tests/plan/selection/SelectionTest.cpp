@@ -139,6 +139,16 @@ TEST_F(SelectionTest, FiltersTheRegisterAndFollowsChangesUnlessFixed) {
     EXPECT_EQ(AntalBestand(), 4);
 }
 
+TEST_F(SelectionTest, StandsStaySelectedWhenTheyGetOtherKeys) {
+    const StandKey third = keyOf({"1", "3"}), moved = keyOf({"5", "30"}), last = keyOf({"5", "31"});
+    applySelection(Selection::TolkaUrval("(MARK)", {third.text()}), false);
+    ASSERT_TRUE(BytNycklar({{third, moved}}));
+    EXPECT_EQ(shown(), "30");
+    applySelection(Selection::TolkaUrval("(MARK)", {moved.text()}), true);
+    ASSERT_TRUE(BytNycklar({{moved, last}}));
+    EXPECT_EQ(shown(), "31");
+}
+
 TEST_F(SelectionTest, WritesThePrintFilter) {
     applySelection(Selection::TolkaUrval("(ÅLDER > 40)", {}), false);
     EXPECT_EQ(ByggPrFilter(shownStands()), 2);

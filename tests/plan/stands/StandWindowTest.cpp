@@ -3,6 +3,7 @@
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
 #include "plan/stands/key/StandNumberText.h"
+#include "plan/stands/selection/SelectionFile.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/DgsBox.h"
 #include "platform/base/Settings.h"
@@ -186,6 +187,14 @@ TEST_F(StandWindowTest, TheKeyPanelGoesToTheStandThatIsWritten) {
     EXPECT_EQ(place(), "2/1");
     EXPECT_EQ(text("EditAvdNr"), "1");
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "EditAvdNr");
+
+    // A layer that the list does not know, from another program.
+    ASSERT_TRUE(InfogaAvd({"2", "1", "0", "7"}));
+    window->SetNyAvd();
+    control("EditAvdNr")->setFocus();
+    control("edAreal")->setFocus();
+    EXPECT_EQ(StandKey::of(stand()).layer(), 7);
+    ASSERT_TRUE(LocateAvd({"2", "1"}));
 
     type("EditSkifte", "x");
     control("edAreal")->setFocus();
@@ -413,6 +422,29 @@ TEST_F(StandWindowTest, EachWindowKeepsItsOwnProperty) {
     EXPECT_EQ(stand().DIAMTSL[0], 330);
 }
 
+TEST_F(StandWindowTest, TwoWindowsOnOnePropertyShowEachOthersChanges) {
+    TActProjPara same = window->session().project;
+    main->openProperty(same);
+    TFormMdiFplAvd* second = AktuelltAvdFonster();
+    ASSERT_NE(second, window);
+    second->stands().edit();
+    second->stands().field(u"ALDER").setInteger(77);
+    second->stands().post();
+    main->windows().activate(window);
+    EXPECT_EQ(text("EditALDER"), "77");
+    type("EditALDER", "78");
+    EXPECT_TRUE(window->MenuSparaClick()) << says.last().toStdString();
+    EXPECT_EQ(stand().ALDER, 78);
+}
+
+TEST_F(StandWindowTest, StoredSelectionsFollowRenumberedStands) {
+    const StandKey before = keyOf({"1", "2"}), after = keyOf({"1", "50"}), other = keyOf({"2", "1"});
+    const QString path = urvalsSokvag("Gallras");
+    ASSERT_TRUE(SparaUrvalsfil(path, {"Gallras", 91, "(MARK)", {before.text(), other.text()}}));
+    ASSERT_TRUE(BytNycklar({{before, after}}));
+    EXPECT_EQ(LasUrvalsfil(path)->markerade, (QStringList{after.text(), other.text()}));
+}
+
 TEST_F(StandWindowTest, SteppingByNumberVisitsEachNumberOnce) {
     standSettings().stegaViaBestandsnummer = true;
     QStringList way{place()};
@@ -420,9 +452,14 @@ TEST_F(StandWindowTest, SteppingByNumberVisitsEachNumberOnce) {
         main->step(1);
         way << place();
     }
-    standSettings().stegaViaBestandsnummer = false;
-    way.removeIf([](const QString& field) { return field.endsWith("Alt"); }); // shown when the user wants them
     EXPECT_EQ(way.join(u' '), "1/1 1/2 1/12 1/12 1/12");
+    // Past stands that a selection hides.
+    ASSERT_TRUE(LocateAvd({"1", "1"}));
+    stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).AVDNR.number() != 2; });
+    stands().setFiltered(true);
+    main->step(1);
+    EXPECT_EQ(place(), "1/12");
+    standSettings().stegaViaBestandsnummer = false;
     EXPECT_FALSE(ByggAvdNrListaAktivt());
 }
 

@@ -76,7 +76,6 @@ TEST_F(TableOfTrees, ARefusedPostKeepsTheEdit) {
     ASSERT_EQ(reg.update(tree("1", 6)), RegisterStatus::Ok);
     EXPECT_THROW(table.post(), RegisterError);
     table.cancel();
-    table.refresh();
     EXPECT_EQ(table.field(u"KOD").asInteger(), 6);
 }
 
@@ -184,6 +183,15 @@ TEST_F(TableOfTrees, DetailsFollowTheirMaster) {
     table.next();
     EXPECT_EQ(rows(), "26");
     EXPECT_EQ(detail.positions().size(), 2u);
+
+    // A row that cannot be stored keeps the master where it is.
+    detail.onBeforePost = [] { throw RegisterError(RegisterStatus::InvalidKey, "no"); };
+    detail.edit();
+    detail.field(u"NR").setText(u"7");
+    EXPECT_THROW(table.first(), RegisterError);
+    EXPECT_EQ(table.field(u"KOD").asInteger(), 2);
+    EXPECT_TRUE(detail.isEditing());
+    detail.cancel();
 }
 
 TEST_F(TableOfTrees, FieldsSpeakWithPeopleInTheirWay) {

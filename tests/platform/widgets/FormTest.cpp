@@ -49,7 +49,7 @@ struct Form : QWidget {
                                                           {"third", third}, {"date", date},   {"memo", memo}};
         for (const auto& [name, widget] : named) {
             widget->setObjectName(QString::fromLatin1(name));
-            FocusWatch::of(this)->onEnter(widget, [this, widget] { events += u'+' + widget->objectName(); });
+            FocusWatch::of(this)->onEnter(widget, [this, widget = widget] { events += u'+' + widget->objectName(); });
             FocusWatch::of(this)->onExit(widget, [this](const FieldExit& exit) {
                 events += u'-' + exit.field->objectName() + (exit.changed ? QStringLiteral("*") : QString()) +
                           (exit.withEnter ? QStringLiteral("!") : QString()) + u'>' + exit.next->objectName();

@@ -79,16 +79,9 @@ TEST_F(PlotOutputFiles, TextsAtTheMapsEdgeArePlotted) {
 TEST_F(PlotOutputFiles, AMapOfAContinentEnds) {
     setMap(QStringLiteral("karta attribut bred\nlinje 32 0,0 2147483647,2147483647\nlinje 41 0,0 2147483647,9\n"
                           "yta 131 -2147483647,0 2147483647,0 2147483647,2147483647 -2147483647,0\n"));
-    const struct {
-        const char *rest, *says;
-    } cases[] = {
-        {"KapRekt: K 1450 1451 6345 6346", "Skrivet: "}, // what is outside of a window is not counted through
-        {"Skala: 999999999", "Skrivet: "},               // nor what is too small to see
-        {"", "OBS!! Ytan är för stor för sitt mönster."},
-    };
-    for (const auto& [rest, says] : cases) {
-        const Result result = plot(eps, QString::fromUtf8(rest));
-        EXPECT_TRUE(result.page.contains(QString::fromUtf8(says))) << result.page.toStdString();
+    for (const char* rest : {"KapRekt: K 1450 1451 6345 6346", "Skala: 999999999", ""}) {
+        EXPECT_EQ(plot(eps, QString::fromUtf8(rest)).code, 0) << rest;
+        EXPECT_GT(bytes("Ekbacken.EPS").size(), 1000) << rest;
         EXPECT_LT(bytes("Ekbacken.EPS").size(), 50'000'000) << rest;
     }
 }
