@@ -1,4 +1,5 @@
-# What every room of the house is built with: warnings, ccache, a fast linker, precompiled headers.
+# What every room of the house is built with: warnings, ccache, a fast linker. No precompiled headers: one takes as long
+# to make as it saves in a dozen files, and work trees could not share what ccache keeps.
 
 find_program(CCACHE ccache)
 if(CCACHE)
@@ -67,17 +68,6 @@ function(gransyn_forms sources)
   endif()
 endfunction()
 
-function(gransyn_precompile target)
-  if(GRANSYN_PCH)
-    get_target_property(libs ${target} LINK_LIBRARIES)
-    if("Qt6::Widgets" IN_LIST libs OR "platform_widgets" IN_LIST libs)
-      target_precompile_headers(${target} PRIVATE <QtWidgets> <vector> <memory> <functional>)
-    elseif(NOT "${libs}" MATCHES "noqt")
-      target_precompile_headers(${target} PRIVATE <QtCore> <vector> <memory> <functional>)
-    endif()
-  endif()
-endfunction()
-
 # gransyn_room(NAME [FOLDERS a b] LIBS x y): a room's static library from the files in its folder.
 function(gransyn_room name)
   cmake_parse_arguments(R "" "" "FOLDERS;LIBS" ${ARGN})
@@ -88,7 +78,6 @@ function(gransyn_room name)
   target_include_directories(${name} PRIVATE ${CMAKE_CURRENT_BINARY_DIR})
   set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
   target_link_libraries(${name} PUBLIC gransyn_rules ${R_LIBS})
-  gransyn_precompile(${name})
 endfunction()
 
 # gransyn_program(NAME MAIN file.cpp LIBS x y): a program in the runnable folder.
@@ -96,6 +85,7 @@ function(gransyn_program name)
   cmake_parse_arguments(R "" "MAIN" "LIBS" ${ARGN})
   add_executable(${name} ${R_MAIN})
   target_link_libraries(${name} PRIVATE gransyn_rules ${R_LIBS})
+  set_property(GLOBAL APPEND PROPERTY GRANSYN_PROGRAMS ${name})
 endfunction()
 
 # gransyn_program_of_rooms(NAME ADDS Commands ROOMS a b LIBS x y): a program from main.cpp and the rooms that are there. A
@@ -129,7 +119,6 @@ function(gransyn_tests name)
   set_target_properties(test_${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
   target_link_libraries(test_${name} PRIVATE gransyn_rules ${R_LIBS} test_support GTest::gtest GTest::gmock)
   target_compile_options(test_${name} PRIVATE "SHELL:-include ${CMAKE_SOURCE_DIR}/tests/support/Print.h")
-  gransyn_precompile(test_${name})
   gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
     PROPERTIES TIMEOUT 120 LABELS ${name}
     ENVIRONMENT "QT_QPA_PLATFORM=offscreen;LC_ALL=C.UTF-8")
