@@ -44,16 +44,15 @@ QWidget* fieldOf(QWidget* widget) {
     return widget;
 }
 
-// The field that Tab would reach, also from a date, whose own Tab goes from year to month to day.
-QWidget* nextField(const QWidget* form, QWidget* field) {
+} // namespace
+
+QWidget* nextField(const QWidget* page, QWidget* field) {
     for (QWidget* next = field->nextInFocusChain(); next && next != field; next = next->nextInFocusChain())
-        if ((next->focusPolicy() & Qt::TabFocus) && next->isVisibleTo(form) && next->isEnabled() && next != form &&
-            form->isAncestorOf(next) && !holds(field, next) && !next->focusProxy())
+        if ((next->focusPolicy() & Qt::TabFocus) && next->isVisibleTo(page) && next->isEnabled() && next != page &&
+            page->isAncestorOf(next) && (field == page || !holds(field, next)) && !next->focusProxy())
             return next;
     return nullptr;
 }
-
-} // namespace
 
 FocusWatch* FocusWatch::of(QWidget* form) {
     if (auto* known = form->findChild<FocusWatch*>(QString(), Qt::FindDirectChildrenOnly))

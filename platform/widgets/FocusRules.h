@@ -57,6 +57,10 @@ private:
     bool following_ = false, withEnter_ = false;
 };
 
+// The field that Tab would reach within a form or page, also from a date, whose own Tab goes from year to month to day.
+// From the page itself: its first field. Null when there is none.
+QWidget* nextField(const QWidget* page, QWidget* field);
+
 // Lets Enter move to the next field of its form. Buttons, multi-line texts and open lists keep their Enter.
 class TMinEnter : public QObject {
     Q_OBJECT

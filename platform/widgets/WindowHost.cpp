@@ -4,6 +4,7 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
+#include "platform/widgets/Icons.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -45,6 +46,11 @@ public:
     Box(Icon icon, const QString& text, const QString& caption) : QMessageBox(icon, caption, {}, NoButton, owner()) {
         setTextFormat(Qt::PlainText);
         setText(text);
+        setIconPixmap(::icon(QString::fromLatin1(icon == Critical   ? "error"
+                                                 : icon == Warning  ? "warning"
+                                                 : icon == Question ? "help"
+                                                                    : "information"))
+                          .pixmap(32, 32));
     }
 };
 

@@ -7,7 +7,9 @@
 #include <QSet>
 
 QString AktivaFaltFil(const TActProjPara& project) {
-    return Paths::join(project.projectFolder, QStringLiteral("PLAN"), QStringLiteral("AktivaFa.Lst"));
+    const QString brought = Paths::join(project.projectFolder, QStringLiteral("PLAN")); // with a project from elsewhere
+    return Paths::join(Paths::folderExists(brought) ? brought : PlanDir(project.projectFolder),
+                       QStringLiteral("AktivaFa.Lst"));
 }
 
 std::optional<std::vector<CatalogueField>> readFieldCatalogue(const QString& path, QString* error) {

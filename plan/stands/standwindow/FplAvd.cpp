@@ -36,6 +36,7 @@
 #include <QPointer>
 #include <QScopedValueRollback>
 #include <QTabBar>
+#include <QTimer>
 #include <QToolButton>
 #include <cmath>
 
@@ -531,6 +532,13 @@ bool TFormMdiFplAvd::eventFilter(QObject* object, QEvent* event) {
         SetNyAvd();
         return true;
     }
+    // A page chosen with its letter is where the user wants to write.
+    if (event->type() == QEvent::Shortcut && object == ui->PageControl1->tabBar())
+        QTimer::singleShot(0, this, [this] {
+            QWidget* page = ui->PageControl1->currentWidget();
+            if (QWidget* first = nextField(page, page))
+                first->setFocus(Qt::TabFocusReason);
+        });
     if (event->type() != QEvent::ContextMenu)
         return false;
     auto* field = qobject_cast<QWidget*>(object);

@@ -1,4 +1,5 @@
 #include "plan/stands/catalogue/FieldCatalogue.h"
+#include "platform/base/Paths.h"
 #include "tests/plan/property/PropertyFixture.h"
 
 class CatalogueTest : public PropertyTest {};
@@ -11,8 +12,9 @@ TEST_F(CatalogueTest, NamesFieldsForConditionsWithAndWithoutAFile) {
     EXPECT_EQ(names[fields.indexOf("UTGV1")], "Uttag1_UTGV1") << "two fields of one name stay apart";
     EXPECT_EQ(names.size(), QSet<QString>(names.begin(), names.end()).size());
 
+    ASSERT_TRUE(Files::writeAll(home->filePath("plan"), "the program")); // its name is taken in the program folder
     const QString path = AktivaFaltFil(plan().project());
-    ASSERT_TRUE(Files::makeFolder(home->filePath("PLAN")));
+    ASSERT_TRUE(Files::makeFolder(Paths::folderOf(path)));
     ASSERT_TRUE(Files::writeAll(path, "AREAL ; Areal (ha) ; 10100\r\nALDER;\xc5lder;1\r\nBORTA ; Borta ; 11111\r\n"));
     LasFilterFalt(names, fields, plan());
     EXPECT_EQ(names, QStringList{"Arealha"});

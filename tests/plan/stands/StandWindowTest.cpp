@@ -240,6 +240,13 @@ TEST_F(StandWindowTest, WhatIsTypedIsUnderstoodOrRefused) {
     }
 }
 
+TEST_F(StandWindowTest, APageChosenWithItsLetterIsWrittenInAtOnce) {
+    ASSERT_TRUE(QTest::qWaitForWindowActive(main.get()));
+    QTest::keyClick(control("edAreal"), Qt::Key_T, Qt::AltModifier);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(QApplication::focusWidget()->objectName(), "DBLookupComboBoxTsl1Namn");
+}
+
 TEST_F(StandWindowTest, TypingInTheNextStandReplacesItsValue) {
     type("EditALDER", "61");
     main->step(1);
