@@ -23,11 +23,16 @@ void StandMap::paintAreaCode(QPainter& painter, int, const QRect& place) const {
 
 void showAreaCodes(QComboBox& box, int chosen) {
     std::vector<int> codes = standMap().areaCodes();
+    const bool drawn = !codes.empty();
     if (std::find(codes.begin(), codes.end(), chosen) == codes.end())
         codes.push_back(chosen);
     box.clear();
     box.setIconSize({36, 14});
     for (const int code : codes) {
+        if (!drawn) {
+            box.addItem(QString::number(code), code);
+            continue;
+        }
         QPixmap sample(box.iconSize());
         QPainter painter(&sample);
         standMap().paintAreaCode(painter, code, sample.rect());

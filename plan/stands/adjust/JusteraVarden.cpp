@@ -180,6 +180,8 @@ void TfrmJusteraVarden::Justera() {
         ui_->edValue->setFocus();
         ui_->edValue->setSelection(std::min(faultPlace, int(formula.size()) - 1), 1);
     } else if (done) {
+        ui_->lblOmfattning->setText(
+            QStringLiteral("%1 är satt i %2 bestånd").arg(ui_->cbSetTarget->currentText()).arg(AntalBestand()));
         ui_->ButtonVerkstall->setFocus();
         justRun_ = true;
     }

@@ -30,8 +30,10 @@ void ControlPage::pageShown() {
                                                    {"ImageRaster", stand.MAPRASTERKOD},
                                                    {"ImageRasterAdellov", stand.Adellovskogsraster},
                                                    {"ImageRasterLovDominans", stand.LovDominansRaster}};
+    const bool drawn = !standMap().areaCodes().empty();
     for (const auto& [name, code] : samples) {
         auto* label = window().control<QLabel>(QString::fromLatin1(name));
+        label->setVisible(drawn);
         QPixmap sample(label->contentsRect().size());
         QPainter painter(&sample);
         standMap().paintAreaCode(painter, code, sample.rect());
