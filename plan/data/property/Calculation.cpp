@@ -198,12 +198,11 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
     Register stands;
     CheckRegister(stands, stands.open(plan.TableAVD.path(), plan.TableAVD.definition()));
 
-    // Declared in this order, so that after a failure the stands go back first, then the old results.
+    RegisterTransaction transaction(stands); // before the results are touched: nobody else is calculating
+    CheckRegister(stands, transaction.status());
     FileSwap oldResults;
     for (const char* name : resultFiles)
         oldResults.replace(file(name), {}, aside(file(name)));
-    RegisterTransaction transaction(stands);
-    CheckRegister(stands, transaction.status());
 
     Fast property = plan.TableFAST.row<Fast>();
     property.CALCOK = false;
