@@ -34,7 +34,7 @@ public:
     PlanSession& session() const { return session_; }
     TDataModule1& plan() const { return session_.data; }
     Table& stands() const { return plan().TableAVD; }
-    bool hasStand() const; // the register has a current record
+    bool hasStand() const; // the register has a current record; not one that has no number yet
     const Avd& stand() const;
     FormBinder& binder() const { return *binder_; }
     FocusWatch& focus() const { return *focus_; }
@@ -80,6 +80,7 @@ private:
     void showPopup(QWidget* field, const QPoint& at);
     void fillPickLists();
     void showNavigator();
+    void fitText(); // the text's size to the window's, when the user wants it
     void readAgain();
     void calculate(); // into the record, without storing it
     void beforePost();
