@@ -238,6 +238,16 @@ bool DriverMode() {
     return state().driver || state().window;
 }
 
+Visible Shows() {
+    const State& s = state();
+    if (!DriverMode())
+        return {s.view.clip ? std::optional(s.view.rect) : std::nullopt, s.view.realScale / 2};
+    constexpr double finestMm = 0.01;
+    Visible shows = Driver().Shows();
+    shows.finest = std::max(shows.finest, finestMm / RivData::UnitMm());
+    return shows;
+}
+
 void SetWindowOutput(WindowOutput* window) {
     GrafBuff::FlushJoin();
     state().window = window;

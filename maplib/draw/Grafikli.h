@@ -97,6 +97,7 @@ void SetDriver(OutputDriver* driver);       // not owned; nullptr ends driver mo
 void InitDriverHooks();                     // driver mode with operations that do nothing
 OutputDriver& Driver();                     // the one in force, or one that does nothing
 bool DriverMode();                          // drawing goes to a driver or to the window
+Visible Shows();                            // what the target shows
 void SetWindowOutput(WindowOutput* window); // screen mode
 void ClearBitmap();
 // Smooth lines and letters for pictures that people look at. Exact drawing is the default.

@@ -5,9 +5,12 @@
 // on the map, colours are percentages as the symbology has them (a negative value: not set, counts as 0).
 #pragma once
 
+#include "maplib/geom/Node.h"
+
 #include <QPointF>
 #include <QString>
 #include <array>
+#include <optional>
 
 using Cmyk = std::array<qint8, 4>; // cyan, magenta, yellow, black
 
@@ -38,9 +41,17 @@ struct GlyphRun {
     double height = 0; // map units
 };
 
+// What can be seen where something is drawn, in map units: patterns stop there.
+struct Visible {
+    std::optional<Box> window = {}; // none: everything
+    double finest = 0;              // what is smaller is not seen
+};
+
 class OutputDriver {
 public:
     virtual ~OutputDriver() = default;
+
+    virtual Visible Shows() const { return {}; } // of what it gets
 
     virtual void MoveTo(double /*x*/, double /*y*/) {}
     virtual void LineTo(double /*x*/, double /*y*/) {}

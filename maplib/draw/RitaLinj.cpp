@@ -279,14 +279,12 @@ void dashToEnd(const Leg& leg, double from, bool runningOn) {
     p.restart = restart;
 }
 
-bool outsideView(const Leg& leg) {
-    const Grafikli::View& view = Grafikli::state().view;
-    if (Grafikli::DriverMode() || !view.clip)
-        return false;
-    const double margin = std::max({state().style.width, state().style.length, std::abs(state().style.side)}) +
-                          view.realScale * (state().style.pixels[0] + 1);
-    return std::max(leg.a.x, leg.b.x) + margin < view.rect.x0 || std::min(leg.a.x, leg.b.x) - margin > view.rect.x1 ||
-           std::max(leg.a.y, leg.b.y) + margin < view.rect.y0 || std::min(leg.a.y, leg.b.y) - margin > view.rect.y1;
+// Whether anything of a line between two places can be seen.
+bool shows(PointD a, PointD b) {
+    const auto window = Grafikli::Shows().window;
+    const double reach = state().style.reach;
+    return !window || (std::max(a.x, b.x) + reach >= window->x0 && std::min(a.x, b.x) - reach <= window->x1 &&
+                       std::max(a.y, b.y) + reach >= window->y0 && std::min(a.y, b.y) - reach <= window->y1);
 }
 
 void dashRun(const Leg& leg, bool symbols, bool dashes) {
@@ -342,7 +340,7 @@ void dashRun(const Leg& leg, bool symbols, bool dashes) {
 
     if (p.remaining > 0)
         finish(p.remaining);
-    if (outsideView(leg)) { // whole periods that nobody sees
+    if (!shows(leg.a, leg.b)) { // whole periods that nobody sees
         double period = s.style.dash + s.style.gap;
         if (s.style.dash2 > 0 || s.style.gap2 > 0)
             period +=
@@ -388,7 +386,9 @@ void styledSegment(PointD from, PointD to) {
     const Style& style = s.style;
     const Leg leg(from, to);
     const bool dashedFirst = style.first == 1 || style.first == 2;
-    if (s.pass == 3 || (style.dashed() && leg.length > 1e6 * (style.dash + style.gap)))
+    constexpr double most = 1e6; // elements of a pattern between two nodes
+    const double period = style.dashed() ? style.dash + style.gap : style.kind == 3 ? style.spacing : leg.length;
+    if (s.pass == 3 || leg.length > most * period)
         return lineTo(to);
     switch (style.kind) {
     case 1:
@@ -553,18 +553,8 @@ void walk(const Line& line) {
 }
 
 bool inView(const Line& line) {
-    const Grafikli::View& view = Grafikli::state().view;
-    if (Grafikli::DriverMode() || !view.clip || line.nodes.empty())
-        return true;
-    const Style& style = state().style;
-    const double margin = std::max({style.width, style.length, 0.0}) + std::abs(style.side) +
-                          std::max(std::abs(style.offset1), std::abs(style.offset2)) +
-                          view.realScale * (std::max(style.pixels[0], style.pixels[1]) + 1) +
-                          (style.shape == 12 ? 100 / RivData::UnitMm() : 0);
-    const qint32 m = RivMath::RoundCoord(margin);
     const Box& box = line.box();
-    return qint64(box.x1) + m >= view.rect.x0 && qint64(box.x0) - m <= view.rect.x1 &&
-           qint64(box.y1) + m >= view.rect.y0 && qint64(box.y0) - m <= view.rect.y1;
+    return !line.nodes.empty() && shows({double(box.x0), double(box.y0)}, {double(box.x1), double(box.y1)});
 }
 
 void allPasses(const Line& line) {
@@ -631,7 +621,7 @@ void SetLineStyle(const TManerDef& d, int part) {
     }
 
     // Patterns that would not move on, or that are too fine to be seen, are drawn as solid lines.
-    const double finest = Grafikli::DriverMode() ? 0.01 / RivData::UnitMm() : 0.5 * Grafikli::GetScale();
+    const double finest = Grafikli::Shows().finest;
     if (t.dashed() && !(t.dash >= 0 && t.gap >= 0 && t.dash + t.gap >= finest)) {
         t.first = t.first == 1 || t.first == 2 ? 0 : t.first;
         t.kind = t.kind == 1 || t.kind == 2 ? 0 : t.kind;
@@ -646,6 +636,12 @@ void SetLineStyle(const TManerDef& d, int part) {
         t.kind = 0;
         t.first = 0;
     }
+    double pen = 0;
+    for (int i = 0; i < 3; ++i)
+        pen = std::max({pen, d.Pen[i].Width * scale * factors[3], (t.pixels[i] + 1) * Grafikli::GetScale()});
+    constexpr double pointSymbol = 100; // mm, more than any is wide
+    t.reach = std::max(t.width, t.length) + std::abs(t.side) + std::max(std::abs(t.offset1), std::abs(t.offset2)) +
+              pen + (t.shape == 12 ? pointSymbol / RivData::UnitMm() : 0);
     t.secondFirst = t.kind == 4 && onDashes && t.pixels[1] >= t.pixels[0];
 
     if (t.shape == 12 && t.kind == 3)
@@ -694,7 +690,7 @@ void DrawSegment(Node to) {
 }
 
 void DrawLine(const Line& line) {
-    if (!line.nodes.empty() && inView(line))
+    if (inView(line))
         allPasses(line);
     Grafikli::SetLineCap(state().style.pen[0].Cap);
 }
@@ -767,22 +763,9 @@ void TraceCurrentLine() {
         TraceLine(*line);
 }
 
-double LineLength(const Line& line) {
-    double length = 0;
-    const Node* before = nullptr;
-    for (const Node& node : line.nodes) {
-        if (node.isMarker())
-            continue;
-        if (before)
-            length += RivMath::DistanceInt(*before, node);
-        before = &node;
-    }
-    return length;
-}
-
 double CurrentLineLength() {
     const Line* line = Lagra::CurrentLine();
-    return line ? LineLength(*line) : 0;
+    return line ? RivMath::Length(line->nodes) : 0;
 }
 
 Kind DashKind() {

@@ -30,6 +30,7 @@ struct Style {
     bool alternate = false;
     double offset1 = 0, offset2 = 0;
     bool centre = false;
+    double reach = 0;         // how far from the line all this goes
     bool secondFirst = false; // the second part is the wider one and goes beneath
 
     bool dashed() const { return kind == 1 || kind == 2 || (kind >= 3 && (first == 1 || first == 2)); }
@@ -90,7 +91,6 @@ void DrawLinesWithStyle(const TManerDef& definition, int code, int part);
 void TraceLine(const Line& line);
 void TraceCurrentLine();
 
-double LineLength(const Line& line); // markers stepped over
 double CurrentLineLength();
 
 struct Kind {

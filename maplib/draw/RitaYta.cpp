@@ -9,6 +9,7 @@
 #include "maplib/store/LagraYt.h"
 #include "maplib/symbology/LagraMan.h"
 
+#include <QPolygonF>
 #include <cmath>
 
 namespace RitaYta {
@@ -45,10 +46,8 @@ Grafikli::Rings ringsOf(const Area& area) {
 }
 
 bool inView(const Box& box) {
-    const Grafikli::View& view = Grafikli::state().view;
-    if (Grafikli::DriverMode() || !view.clip)
-        return true;
-    return box.meets(view.rect);
+    const auto window = Grafikli::Shows().window;
+    return !window || box.meets(*window);
 }
 
 // ---- hatch ----
@@ -75,15 +74,14 @@ void hatch(const Grafikli::Rings& rings, bool swap, bool diagonal) {
     const TManerDef& style = state().style;
     const int count = style.HatchCount, rowBytes = (count + 7) / 8;
     const double spacing = style.HatchSpacing / RivData::UnitMm() * RivData::SymbolFactors()[2];
-    const Grafikli::View& view = Grafikli::state().view;
-    const double finest = Grafikli::DriverMode() ? 0.01 / RivData::UnitMm() : Grafikli::GetScale() / 2;
-    if (count <= 0 || !(spacing >= finest) || int(style.HatchMask.size()) < count * rowBytes)
+    const Visible shows = Grafikli::Shows();
+    if (count <= 0 || !(spacing >= shows.finest) || int(style.HatchMask.size()) < count * rowBytes)
         return;
     const Frame frame{swap, diagonal};
     auto bit = [&](int row, int column) { return style.HatchMask[row * rowBytes + column / 8] >> (column % 8) & 1; };
 
-    ScanLines scan; // in the frame, with y in spacings
-    double top = 1e18, bottom = -1e18;
+    ScanLines scan;                                                // in the frame, with y in spacings
+    double top = 1e18, bottom = -1e18, left = 1e18, right = -1e18; // x in spacings too
     std::vector<QPointF> nodes;
     for (const auto& ring : rings) {
         nodes.clear();
@@ -92,22 +90,30 @@ void hatch(const Grafikli::Rings& rings, bool swap, bool diagonal) {
             nodes.emplace_back(p.x(), p.y() / spacing);
             top = std::min(top, nodes.back().y());
             bottom = std::max(bottom, nodes.back().y());
+            left = std::min(left, p.x() / spacing);
+            right = std::max(right, p.x() / spacing);
         }
         scan.addRing(nodes);
     }
-    if (!Grafikli::DriverMode() && view.clip) { // what the view shows
-        double from = 1e18, to = -1e18;
-        for (QPointF corner : {QPointF(view.rect.x0, view.rect.y0), QPointF(view.rect.x1, view.rect.y0),
-                               QPointF(view.rect.x0, view.rect.y1), QPointF(view.rect.x1, view.rect.y1)}) {
-            const double y = frame(corner).y() / spacing;
-            from = std::min(from, y);
-            to = std::max(to, y);
-        }
-        top = std::max(top, from - 1);
-        bottom = std::min(bottom, to + 1);
+    if (shows.window) {
+        const Box& w = *shows.window;
+        QPolygonF corners;
+        for (QPointF corner : {QPointF(w.x0, w.y0), QPointF(w.x1, w.y0), QPointF(w.x0, w.y1), QPointF(w.x1, w.y1)})
+            corners += frame(corner) / spacing;
+        const QRectF seen = corners.boundingRect().adjusted(-1, -1, 1, 1);
+        top = std::max(top, seen.top());
+        bottom = std::min(bottom, seen.bottom());
+        left = std::max(left, seen.left());
+        right = std::min(right, seen.right());
     }
-    if (!(top <= bottom) || std::abs(top) > 2e9 || std::abs(bottom) > 2e9)
+    if (!(top <= bottom && left <= right) || std::abs(top) > 2e9 || std::abs(bottom) > 2e9)
         return;
+    // A plot of a map with one object far away would never end.
+    constexpr double mostLines = 1e6, mostDots = 1e8;
+    if (bottom - top > mostLines || (style.HatchDots && (bottom - top) * (right - left) > mostDots)) {
+        Grafikli::Missing(QStringLiteral("Ytan är för stor för sitt mönster."));
+        return;
+    }
 
     scan.rows(qint32(std::floor(top)), qint32(std::ceil(bottom)), [&](qint32 k, const double* x, const double* end) {
         const int row = maskIndex(k, count);
@@ -128,8 +134,8 @@ void hatch(const Grafikli::Rings& rings, bool swap, bool diagonal) {
                 continue;
             }
             // Neighbouring dots run together into one stroke.
-            const qint64 last = qint64(std::floor(x[1] / spacing));
-            for (qint64 c = qint64(std::ceil(x[0] / spacing)); c <= last; ++c) {
+            const qint64 last = qint64(std::floor(std::min(x[1] / spacing, right)));
+            for (qint64 c = qint64(std::ceil(std::max(x[0] / spacing, left))); c <= last; ++c) {
                 if (!bit(row, maskIndex(double(c), count)))
                     continue;
                 const qint64 first = c;

@@ -45,6 +45,19 @@ double Distance(PointD a, PointD b) {
     return length(b - a);
 }
 
+double Length(const Nodes& line) {
+    double sum = 0;
+    const Node* last = nullptr;
+    for (const Node& node : line) {
+        if (node.isMarker())
+            continue;
+        if (last)
+            sum += DistanceInt(*last, node);
+        last = &node;
+    }
+    return sum;
+}
+
 quint32 AxisDistance(Node a, Node b) {
     return quint32(std::max(std::abs(qint64(a.x) - b.x), std::abs(qint64(a.y) - b.y)));
 }

@@ -54,6 +54,7 @@ double Distance(PointD a, PointD b);
 inline double DistanceInt(Node a, Node b) {
     return Distance(a, b);
 }
+double Length(const Nodes& line); // markers stepped over
 // The larger of the two axis differences, and keeping it in `best` when it is smaller.
 quint32 AxisDistance(Node a, Node b);
 bool KeepIfNearer(Node a, Node b, quint32& best);

@@ -152,8 +152,8 @@ private:
     bool apply(size_t target, const Hit& hit) {
         // Not so near an end of the line that only a stump would be left.
         const NodeEdit::Section section{hit.segment, hit.at, -1, {}};
-        if (NodeEdit::length(NodeEdit::before(lines_[target].nodes, section)) < para_.endDistance ||
-            NodeEdit::length(NodeEdit::between(lines_[target].nodes, section)) < para_.endDistance)
+        if (RivMath::Length(NodeEdit::before(lines_[target].nodes, section)) < para_.endDistance ||
+            RivMath::Length(NodeEdit::between(lines_[target].nodes, section)) < para_.endDistance)
             return false;
         NodeList nodes(lines_[target].nodes);
         CheckedLine rest(NodeEdit::insertAfter(nodes, hit.segment, hit.at, true));
@@ -328,7 +328,7 @@ int MergeLines(std::vector<Line>& lines, double tolerance, const JoinPara& para)
     while (!lines.empty()) {
         Line& line = lines.front();
         const double gap = RivMath::DistanceInt(line.nodes.front(), lastReal(line.nodes));
-        const bool closes = gap < tolerance && NodeEdit::length(line.nodes) > tolerance;
+        const bool closes = gap < tolerance && RivMath::Length(line.nodes) > tolerance;
         if (closes) {
             count += gap > 0 && CloseLine(line, para);
         } else if (joinAt(lines, true, tolerance, para) || joinAt(lines, false, tolerance, para)) {

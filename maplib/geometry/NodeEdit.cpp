@@ -93,19 +93,6 @@ int previousReal(const Nodes& nodes, int i) {
     return -1;
 }
 
-double length(const Nodes& nodes) {
-    double sum = 0;
-    const Node* last = nullptr;
-    for (const Node& node : nodes) {
-        if (node.isMarker())
-            continue;
-        if (last)
-            sum += RivMath::DistanceInt(*last, node);
-        last = &node;
-    }
-    return sum;
-}
-
 void removeRepeats(Nodes& nodes) {
     NodeList list(nodes);
     removeRepeats(list);

@@ -38,7 +38,6 @@ bool closed(const Nodes& nodes);                // the first and the last node l
 int nextReal(const Nodes& nodes, int i);        // -1 at the end
 int previousReal(const Nodes& nodes, int i);    // -1 at the start
 void removeRepeats(Nodes& nodes);
-double length(const Nodes& nodes);
 
 void insertMarker(NodeList& list, int current, Node at, qint32 value, qint32 kind);
 // A real node that was put there for the marker goes too; `keep` are block marks.

@@ -346,11 +346,7 @@ void TMainForm::VisaStatus(const QString& text) {
 // --- properties ------------------------------------------------------------------------------------------------------
 
 bool TMainForm::StangaAlla() {
-    if (!windows_->closeAll())
-        return false;
-    if (mainHooks().windowsClosed)
-        mainHooks().windowsClosed();
-    return true;
+    return windows_->closeAll();
 }
 
 void TMainForm::MenuOppnaClick() {

@@ -21,7 +21,6 @@ struct MainHooks {
     std::function<bool()> chooseProperty;        // the open-property dialog; sets activeProject(), false: cancelled
     std::function<void()> startRegisters;        // BtrvStart
     std::function<QWidget*()> createStandWindow; // for activeProject(); null when its registers cannot be opened
-    std::function<void()> windowsClosed;         // all windows are gone: free what lived with them (the filter window)
     std::function<void()> insertStand;           // the navigator's "+"
     std::function<bool(bool quiet)> deleteStand; // asks unless quiet; true when the stand is gone
     std::function<bool(int direction)> stepByNumber; // to the next (1) or previous (-1) stand number; false: not in use

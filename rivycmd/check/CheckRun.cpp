@@ -84,13 +84,7 @@ CheckRun::CheckRun(const QString& spec, const QStringList& arguments)
 CheckRun::~CheckRun() = default;
 
 bool CheckRun::prepare() {
-    const auto sheet = findMap(settings_.loadedMap);
-    if (!sheet)
-        return false;
-    settings_.sheets.kind = TDelbladUrval::Current;
-    settings_.sheets.fromRow = settings_.sheets.toRow = sheet->row;
-    settings_.sheets.fromColumn = settings_.sheets.toColumn = sheet->column;
-    return true;
+    return findMap(settings_.loadedMap, settings_.sheets);
 }
 
 // ---- the settings file ----
@@ -105,14 +99,8 @@ SettingsHooks::Value CheckRun::value(const QString& key, const QString& value, i
         return *made;
     if (key == QLatin1String("BASKAT"))
         return {.ok = KommTolk::LoadBaseMap(settings_.loadedMap)};
-    if (key == QLatin1String("FILVAL")) {
-        bool ok = true;
-        if (value == ProjUtil::ActiveProject().sheet)
-            settings_.sheets.kind = TDelbladUrval::Current;
-        else
-            settings_.sheets = RivUrval::ParseSelection(value, &ok);
-        return {.ok = ok};
-    }
+    if (key == QLatin1String("FILVAL"))
+        return {.ok = readSheets(value, settings_.sheets)};
     if (key == QLatin1String("SELEKT"))
         return selection(value, number);
     if (KontHant::IsFunctionName(key)) {
@@ -136,13 +124,6 @@ SettingsHooks::Value CheckRun::selection(const QString& value, int number) {
     }
     settings_.codes = CheckSettings::File;
     settings_.selectionFile = KommTolk::SpecInTree(value);
-    return {};
-}
-
-std::optional<QString> CheckRun::macro(const QString& name) {
-    if (name == QLatin1String("LOGFIL"))
-        return name;
-    ReportError(QStringLiteral("Styrparameter"));
     return {};
 }
 

@@ -44,7 +44,6 @@ public:
 
     void section(char letter, const QString& link) override;
     Value value(const QString& key, const QString& value, int number) override;
-    std::optional<QString> macro(const QString& name) override;
     void start(bool startNow, bool showWindow) override;
 
 protected:

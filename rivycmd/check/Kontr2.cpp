@@ -1,6 +1,5 @@
 // The check functions that work on whole objects: counting, removing, recoding, filtering, duplicates.
 #include "maplib/definitions/RivData.h"
-#include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/RitaYta.h"
 #include "maplib/geometry/Filtrera.h"
 #include "maplib/geometry/Kontr1.h"
@@ -40,7 +39,7 @@ bool small(double limit, double unit, const auto& size) {
 }
 
 bool smallLine(const CheckSheet& sheet, const Line& line) {
-    return small(sheet.para.limits.length, RivData::UnitMm(), [&] { return RitaLinj::LineLength(line); });
+    return small(sheet.para.limits.length, RivData::UnitMm(), [&] { return RivMath::Length(line.nodes); });
 }
 
 bool smallArea(const CheckSheet& sheet, const Area& area) {
@@ -62,7 +61,7 @@ void CheckFunctions::countObjects(CheckSheet& sheet) {
             CodeCount& count = sheet.count(ObjectType::Line, code);
             ++count.count;
             if (sheet.para.lengths)
-                count.size += RitaLinj::LineLength(line) * unit;
+                count.size += RivMath::Length(line.nodes) * unit;
         }
     });
     forCodes(ObjectType::Area, true, [&](int code) {

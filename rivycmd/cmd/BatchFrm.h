@@ -26,6 +26,7 @@ public:
 
     Key startKey(const QString& key) override;
     Value value(const QString& key, const QString& value, int number) override;
+    std::optional<QString> macro(const QString&) override { return {}; }
     void command(const QString& line) override { commands_ += line; }
     void start(bool, bool) override {} // only the end of the command list starts a batch
 

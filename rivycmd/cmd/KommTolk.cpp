@@ -26,6 +26,11 @@ void ResetMessages(RunReport* page) {
     para.abortOnError = true;
 }
 
+void Say(const QString& line) {
+    if (RunReport* page = runState().para.messages)
+        page->add(line);
+}
+
 void ReportError(const QString& text) {
     RunState& run = runState();
     if (run.para.interactive) {
@@ -35,16 +40,14 @@ void ReportError(const QString& text) {
     run.errorText = text;
     if (run.onError)
         run.onError(text);
-    if (run.para.messages)
-        run.para.messages->add(QStringLiteral("FEL: ") + text);
+    Say(QStringLiteral("FEL: ") + text);
 }
 
 void AddError(const QString& text) {
     RunState& run = runState();
     run.errorText = text;
     run.para.errorFlag = true;
-    if (run.para.messages)
-        run.para.messages->add(QStringLiteral("FEL: ") + text);
+    Say(QStringLiteral("FEL: ") + text);
 }
 
 void TransferMessages() {

@@ -48,6 +48,7 @@ End InterpretCommandFile(char run, const QString& file, const QStringList& argum
 std::optional<QString> Parameter(const QStringList& arguments, int n);
 
 void ResetMessages(RunReport* page); // a run begins
+void Say(const QString& line);       // on the run's page
 void ReportError(const QString& text);
 void AddError(const QString& text); // also sets errorFlag; never a box
 // Hands new lines of the page to the batch around the run, and takes the first error and warning from them.

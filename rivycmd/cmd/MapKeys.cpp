@@ -15,11 +15,6 @@ namespace {
 
 constexpr double any = 1e300;
 
-void say(const QString& text) {
-    if (RunReport* page = runState().para.messages)
-        page->add(text);
-}
-
 } // namespace
 
 std::optional<SettingsHooks::Value> MapKeys::value(const QString& key, const QString& value, int number) {
@@ -37,18 +32,18 @@ std::optional<SettingsHooks::Value> MapKeys::value(const QString& key, const QSt
         }
         const bool ok = createMap(name_, value);
         if (ok)
-            say(QStringLiteral("Karta skapad: ") + name_ + u' ' + value);
+            KommTolk::Say(QStringLiteral("Karta skapad: ") + name_ + u' ' + value);
         return Value{.ok = ok};
     }
     if (key == QLatin1String("SKAPADELBLAD")) {
         const bool ok = createSheet(value);
         if (ok)
-            say(QStringLiteral("Delblad: ") + value);
+            KommTolk::Say(QStringLiteral("Delblad: ") + value);
         return Value{.ok = ok};
     }
     if (key == QLatin1String("HAMTAMALLKARTA")) {
         if (fetchTemplate(value))
-            say(QStringLiteral("Hämtat från mallkartan: ") + value);
+            KommTolk::Say(QStringLiteral("Hämtat från mallkartan: ") + value);
         return Value{};
     }
     return {};
@@ -87,7 +82,7 @@ bool MapKeys::createMap(const QString& name, const QString& parameters) {
     if (!ok)
         KommTolk::AddError(QStringLiteral("SKAPAKARTA ") + message);
     else if (!message.isEmpty())
-        say(QStringLiteral("OBS!! SKAPAKARTA ") + message);
+        KommTolk::Say(QStringLiteral("OBS!! SKAPAKARTA ") + message);
     runState().mapCreated |= ok;
     return ok;
 }

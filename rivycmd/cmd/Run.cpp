@@ -49,6 +49,13 @@ void Run::execute() {
         settingsRead();
 }
 
+std::optional<QString> Run::macro(const QString& name) {
+    if (name == QLatin1String("LOGFIL"))
+        return name;
+    KommTolk::ReportError(QStringLiteral("Styrparameter"));
+    return {};
+}
+
 void Run::start(bool startNow, bool) {
     startNow ? startOnce() : showWindow(false);
 }
@@ -89,24 +96,36 @@ void Run::writeHead() {
     report_.add(HeadLine(u'=', QStringLiteral("Körning: %1  ").arg(++runState().para.runCounter)));
 }
 
-std::optional<ProjUtil::SheetNumber> Run::findMap(QString& loaded) {
+bool Run::findMap(QString& loaded, TDelbladUrval& sheets) {
     const auto& project = ProjUtil::ActiveProject();
     const auto sheet = ProjUtil::ParseSheetNumber(project.sheet);
     if (project.projectFolder.isEmpty() || project.mapName.isEmpty() || !sheet) {
         KommTolk::ReportError(QStringLiteral("Karta ej angiven."));
-        return {};
+        return false;
     }
     RivData::map().row = sheet->row;
     RivData::map().column = sheet->column;
+    sheets.kind = TDelbladUrval::Current;
+    sheets.fromRow = sheets.toRow = sheet->row;
+    sheets.fromColumn = sheets.toColumn = sheet->column;
     if (RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column))) {
         loaded = ProjUtil::MapFolder();
-        return sheet;
+        return true;
     }
     if (!DefFiler::LoadRivDef()) {
         KommTolk::ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
-        return {};
+        return false;
     }
-    return KommTolk::LoadBaseMap(loaded) ? sheet : std::nullopt;
+    return KommTolk::LoadBaseMap(loaded);
+}
+
+bool Run::readSheets(const QString& value, TDelbladUrval& sheets) {
+    bool ok = true;
+    if (value == ProjUtil::ActiveProject().sheet)
+        sheets.kind = TDelbladUrval::Current;
+    else
+        sheets = RivUrval::ParseSelection(value, &ok);
+    return ok;
 }
 
 bool Run::closeOpenMap() {

@@ -33,12 +33,16 @@ public:
 
     QString logFile() const; // given by LOGFIL, or the default
 
+    // FILVAL: a selection of sheets; the current sheet's own number is the current one. False when it is neither.
+    static bool readSheets(const QString& value, TDelbladUrval& sheets);
+
+    std::optional<QString> macro(const QString& name) override; // %LOGFIL%, which stays as it is
     void start(bool startNow, bool showWindow) override;
 
 protected:
-    // The active map's current sheet, which becomes the sheet that settings files speak of. Unless the map is open in
-    // this program its definitions are loaded too: see KommTolk::LoadBaseMap. Nothing after a report.
-    std::optional<ProjUtil::SheetNumber> findMap(QString& loaded);
+    // The active map's current sheet becomes the one that settings files speak of, and the selection. Unless the map is
+    // open in this program its definitions are loaded too: see KommTolk::LoadBaseMap. False after a report.
+    bool findMap(QString& loaded, TDelbladUrval& sheets);
     virtual void settingsRead() {}                               // to the end, without STARTMENY
     static QString sheetsText(const TDelbladUrval& sheets);      // for people: "0101", "*"
     virtual void writeHead();                                    // "=====Körning: 1  2024-05-31 12:00:00====="

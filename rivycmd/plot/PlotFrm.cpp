@@ -73,12 +73,8 @@ void PlotFrm::RunPlot(const QString& spec, const QStringList& arguments) {
 PlotRun::PlotRun(const QString& spec, const QStringList& arguments) : Run('P', spec, arguments) {}
 
 bool PlotRun::prepare() {
-    const auto sheet = findMap(loadedMap_);
-    if (!sheet)
+    if (!findMap(loadedMap_, para_.sheets))
         return false;
-    para_.sheets.kind = TDelbladUrval::Current;
-    para_.sheets.fromRow = para_.sheets.toRow = sheet->row;
-    para_.sheets.fromColumn = para_.sheets.toColumn = sheet->column;
     PlotKomm::LoadMapSettings(para_);
     return true;
 }
@@ -96,13 +92,6 @@ SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, in
     if (key == QLatin1String("BASKAT") && !KommTolk::LoadBaseMap(loadedMap_))
         return {.ok = false};
     return PlotKomm::HandlePlotKey(para_, key, value, number);
-}
-
-std::optional<QString> PlotRun::macro(const QString& name) {
-    if (name == QLatin1String("LOGFIL"))
-        return name;
-    KommTolk::ReportError(QStringLiteral("Styrparameter"));
-    return {};
 }
 
 QStringList PlotRun::description() const {

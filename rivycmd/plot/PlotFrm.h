@@ -23,7 +23,6 @@ public:
 
     Key startKey(const QString& key) override;
     Value value(const QString& key, const QString& value, int number) override;
-    std::optional<QString> macro(const QString& name) override;
 
 protected:
     void work() override;

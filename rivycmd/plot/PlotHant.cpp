@@ -15,7 +15,7 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
-#include "rivycmd/cmd/RunState.h"
+#include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/PlotHooks.h"
 #include "rivycmd/plot/Plotface.h"
@@ -29,11 +29,6 @@ using Plotface::para;
 using P = AnvParaType;
 
 namespace {
-
-void say(const QString& text) {
-    if (RunReport* page = runState().para.messages)
-        page->add(text);
-}
 
 bool somethingDeselected() {
     for (const ObjectType type :
@@ -160,7 +155,7 @@ void plotFile(const TManerListor& set, const Film& film, const QString& name, bo
             drawLabels();
     } while (driver->NextBand());
     Plotface::ClosePlot();
-    say(name);
+    KommTolk::Say(name);
 }
 
 std::vector<Film> filmsOf(const TManerListor& set) {

@@ -27,6 +27,15 @@ PlotText placed(const TextRun& run) {
 
 } // namespace
 
+Visible PlotHooks::Shows() const {
+    constexpr double finestMm = 0.01; // on the paper
+    const Plotface::State& s = Plotface::state();
+    Box window;
+    window.add(RivMath::RoundCoord(PointD(s.window.x0, s.window.y0)));
+    window.add(RivMath::RoundCoord(PointD(s.window.x1, s.window.y1)));
+    return {window, finestMm / (s.mmPerUnit * s.postScriptRatio)};
+}
+
 void PlotHooks::MoveTo(double x, double y) {
     Plotface::MoveTo(paper(x, y));
 }

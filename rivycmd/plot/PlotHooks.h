@@ -6,6 +6,7 @@
 
 class PlotHooks : public OutputDriver {
 public:
+    Visible Shows() const override;
     void MoveTo(double x, double y) override;
     void LineTo(double x, double y) override;
     void Dot(double x, double y) override;

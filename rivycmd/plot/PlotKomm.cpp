@@ -8,6 +8,7 @@
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/Run.h"
 #include "rivycmd/cmd/SectionLines.h"
 
 namespace PlotKomm {
@@ -145,12 +146,7 @@ Value readMap(P& p, const QString&, int) {
 }
 
 Value readSheets(P& p, const QString& value, int) {
-    bool ok = true;
-    if (value == ProjUtil::ActiveProject().sheet)
-        p.sheets.kind = TDelbladUrval::Current;
-    else
-        p.sheets = RivUrval::ParseSelection(value, &ok);
-    return {.ok = ok};
+    return {.ok = Run::readSheets(value, p.sheets)};
 }
 
 QString writeScale(const P& p) {

@@ -157,6 +157,9 @@ void TDataModule1::newStand() {
 }
 
 void TDataModule1::beforePostOfStand() {
+    const StandKey key = StandKey::ofRecord(TableAVD.record());
+    if (key.part(StandKey::SKIFTE).isEmpty() || key.part(StandKey::AVDNR).isEmpty())
+        throw RegisterError(RegisterStatus::InvalidKey, QStringLiteral("Skifte och beståndsnummer måste vara satta."));
     const bool stamp = std::exchange(stampNextPost, true);
     // A record that came back to what is stored is not written, and so keeps its date.
     if (TableAVD.state() == Table::State::Edit && TableAVD.record() == TableAVD.cursor().record())

@@ -26,7 +26,7 @@ const QStringList keyFields{QStringLiteral("IDTYP"),   QStringLiteral("REGION"),
                             QStringLiteral("KOD")};
 
 bool hasStand(const TDataModule1& plan) {
-    return plan.isOpen() && !plan.TableAVD.record().isEmpty();
+    return plan.isOpen() && !plan.TableAVD.isEmpty();
 }
 
 StandKey currentKey(const TDataModule1& plan) {
@@ -144,7 +144,8 @@ bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
         return false;
     Table& table = plan.TableAVD;
     try {
-        table.insert();
+        if (table.state() != Table::State::Insert) // else what was written before the number belongs to it
+            table.insert();
         key.store(table.editRecord().data());
         table.recordTouched();
         table.post();

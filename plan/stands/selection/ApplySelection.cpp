@@ -18,8 +18,7 @@ static void filterBy(std::function<bool(QByteArrayView)> accepts, qint64 count, 
 
 SelectedStands applySelection(const std::shared_ptr<const Selection>& selection, bool fixed, TDataModule1& plan) {
     Table& stands = plan.TableAVD;
-    if (stands.isEditing())
-        stands.post();
+    stands.refresh(); // what is being written is stored, or nothing happens
     SelectedStands chosen;
     {
         LongRun run(QStringLiteral("Söker bestånd"), plan.AvdAntal());

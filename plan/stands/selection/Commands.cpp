@@ -16,7 +16,6 @@ static void filterOnOff() {
 
 void addSelectionCommands() {
     mainHooks().beforePrint = [] { ByggPrFilter(shownStands()); };
-    mainHooks().windowsClosed = [] { DoljFormFilter(); };
 
     using MainCommands::add, MainCommands::propertyIsOpen;
     const QString menu = QStringLiteral("&Urval");

@@ -116,10 +116,7 @@ TFormFilter::TFormFilter(QWidget* parent)
     connect(ui->ButtonVerkstall, &QPushButton::clicked, this, &TFormFilter::MenuVerkstallClick);
     connect(ui->MenuTemakarta, &QAction::triggered, this, [] { standMap().defineTheme(); });
 
-    PlanApp::onChange(this, [this] {
-        if (isVisible())
-            propertyChanged();
-    });
+    PlanApp::onChange(this, [this] { QMetaObject::invokeMethod(this, &TFormFilter::follow, Qt::QueuedConnection); });
     RestoreFormPos(this);
     RestoreGridColWidths(this, marked, QStringLiteral("Grid Widths"));
     UppdateraKnappar();
@@ -130,20 +127,11 @@ TFormFilter::~TFormFilter() {
     SaveGridColWidths(this, ui->StringGridMark, QStringLiteral("Grid Widths"));
 }
 
-static QPointer<TFormFilter>& theWindow() {
-    static QPointer<TFormFilter> window;
-    return window;
-}
-
 TFormFilter& FormFilter() {
-    if (!theWindow())
-        theWindow() = new TFormFilter(MainForm());
-    return *theWindow();
-}
-
-void DoljFormFilter() {
-    if (theWindow())
-        theWindow()->hide();
+    static QPointer<TFormFilter> window;
+    if (!window)
+        window = new TFormFilter(MainForm());
+    return *window;
 }
 
 void TFormFilter::visa() {
@@ -156,6 +144,14 @@ void TFormFilter::visa() {
 
 // ---- the property --------------------------------------------------------------------------------------------------
 
+// Once it has settled: another property is in front, or none any more.
+void TFormFilter::follow() {
+    if (!DataModule1().isOpen())
+        hide();
+    else if (isVisible())
+        propertyChanged();
+}
+
 void TFormFilter::propertyChanged() {
     fields_ = selectionFields();
     ui->lbDisplayName->clear();
@@ -166,9 +162,11 @@ void TFormFilter::propertyChanged() {
     ui->DBNavigator->setTable(&stands);
     for (const QMetaObject::Connection& connection : following_)
         disconnect(connection);
+    TDataModule1* plan = &DataModule1();
     following_ = {connect(&stands, &Table::rowsChanged, this,
                           [this, &stands] { ui->ButtonFilterAv->setChecked(stands.isFiltered()); }),
-                  connect(&DataModule1(), &TDataModule1::keysChanged, this, &TFormFilter::keysChanged)};
+                  connect(plan, &TDataModule1::keysChanged, this, &TFormFilter::keysChanged),
+                  connect(plan, &TDataModule1::closed, this, &TFormFilter::follow, Qt::QueuedConnection)};
     listStored();
     fillColours();
     budget_->propertyChanged();
@@ -506,7 +504,8 @@ void TFormFilter::MenuVerkstallClick() {
         const QString text = QString::fromUtf8(error.what());
         Log(QStringLiteral("Något gick fel när vi försökte köra filtret... ") + text);
         ShowError(QStringLiteral("Kan inte applicera filtret.\r\n") + text);
-        if (!DataModule1().TableAVD.isEditing()) // else the stand being written has to be put right first
+        // Else what is being written has to be put right first.
+        if (!DataModule1().TableAVD.isEditing() && !DataModule1().TableHIS.isEditing())
             DataModule1().TableAVD.setFiltered(false);
     }
     showCurrentStand();

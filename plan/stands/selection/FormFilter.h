@@ -42,6 +42,7 @@ private:
     QString condition() const;
     void markFault(const SelectionFault& fault);
 
+    void follow();
     void propertyChanged();
     void keysChanged(const QHash<StandKey, StandKey>& newKeys);
     void listStored();
@@ -70,10 +71,9 @@ private:
 
     BudgetPage* budget_;
     std::vector<SelectionField> fields_;
-    std::array<QMetaObject::Connection, 2> following_; // the property that the window speaks of
+    std::array<QMetaObject::Connection, 3> following_; // the property that the window speaks of
     QString file_;
     bool changed_ = false, valid_ = false, deleting_ = false, busy_ = false;
 };
 
 TFormFilter& FormFilter(); // made at first use, inside the main window
-void DoljFormFilter();     // hides it when there is one: no property is open any more

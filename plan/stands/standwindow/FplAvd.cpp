@@ -257,7 +257,7 @@ void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
 // ---- the parts' services -------------------------------------------------------------------------------------------
 
 bool TFormMdiFplAvd::hasStand() const {
-    return stands().isOpen() && !stands().record().isEmpty() && !stands().isEmpty();
+    return stands().isOpen() && stands().position() != 0;
 }
 
 const Avd& TFormMdiFplAvd::stand() const {

@@ -34,7 +34,7 @@ public:
     PlanSession& session() const { return session_; }
     TDataModule1& plan() const { return session_.data; }
     Table& stands() const { return plan().TableAVD; }
-    bool hasStand() const; // the register has a current record
+    bool hasStand() const; // the register has a current record; not one that has no number yet
     const Avd& stand() const;
     FormBinder& binder() const { return *binder_; }
     FocusWatch& focus() const { return *focus_; }

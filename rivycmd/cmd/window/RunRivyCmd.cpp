@@ -12,10 +12,11 @@
 
 namespace {
 
-// Somebody who sees a window and can answer. A job that a script or another program has started never waits.
+// Somebody who sees a window and can answer. A job that a script or another program has started never waits: only what
+// is typed on a terminal gets a process group of its own there.
 bool personPresent() {
     const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
-    return isatty(STDIN_FILENO) &&
+    return isatty(STDIN_FILENO) && getpgrp() == getpid() &&
            (qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY")) &&
            platform != "offscreen" && platform != "minimal";
 }
@@ -28,8 +29,8 @@ void print(const QString& line) {
 // What would be a box is a line of the run's page.
 void onPage(UnattendedMessages::Kind kind, const QString& text) {
     using enum UnattendedMessages::Kind;
-    if (RunReport* page = runState().para.messages; page && kind != Status)
-        page->add(kind == Error || kind == Warning ? QStringLiteral("OBS!! ") + text : text);
+    if (kind != Status)
+        KommTolk::Say(kind == Error || kind == Warning ? QStringLiteral("OBS!! ") + text : text);
 }
 
 void showRefused(const QString& problem, const QString& state) {

@@ -50,7 +50,6 @@ struct Main : testing::Test {
             window->setWindowTitle(activeProject().property);
             return window;
         };
-        mainHooks().windowsClosed = [this] { done += QStringLiteral("closed"); };
     }
     ~Main() override {
         mainHooks() = {};
@@ -71,7 +70,7 @@ TEST_F(Main, OpeningClosesTheOldWindowsAndTellsTheOtherPrograms) {
     TMainForm form;
     form.show();
     form.MenuOppnaClick();
-    EXPECT_EQ(done.join(u'|'), "closed|choose|registers|stands of EKBACKEN");
+    EXPECT_EQ(done.join(u'|'), "choose|registers|stands of EKBACKEN");
     EXPECT_EQ(form.windows().forms().size(), 1);
     const QString key = Settings::root + QStringLiteral("\\Projekt");
     EXPECT_EQ(Settings::text(key, QStringLiteral("Fastighet")), "EKBACKEN");
@@ -81,7 +80,7 @@ TEST_F(Main, OpeningClosesTheOldWindowsAndTellsTheOtherPrograms) {
     done.clear();
     confirmed = false;
     form.MenuOppnaClick();
-    EXPECT_EQ(done.join(u'|'), "closed|choose");
+    EXPECT_EQ(done.join(u'|'), "choose");
     EXPECT_TRUE(form.windows().forms().isEmpty());
 }
 

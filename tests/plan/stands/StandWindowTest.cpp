@@ -236,6 +236,17 @@ TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
     type("EditAvdNr", "7");
     control("edAreal")->setFocus();
     EXPECT_EQ(place(), "3/7");
+
+    // What was written before the number belongs to it; without one nothing is stored.
+    ASSERT_TRUE(TaBortAktuelltBestand(true));
+    type("edAreal", "7");
+    EXPECT_THROW(stands().post(), RegisterError);
+    type("EditSkifte", "3");
+    type("EditAvdNr", "8");
+    control("EditALDER")->setFocus();
+    EXPECT_EQ(place(), "3/8");
+    EXPECT_EQ(stand().AREAL, 7);
+    EXPECT_EQ(plan().AvdAntal(), 1);
 }
 
 TEST_F(StandWindowTest, StandsNumberedByTheirPlaceOnTheMapAreFoundByIt) {

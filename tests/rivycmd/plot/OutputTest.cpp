@@ -7,7 +7,17 @@
 
 namespace {
 
-class PlotOutputFiles : public PlotJob {};
+class PlotOutputFiles : public PlotJob {
+protected:
+    void setMap(const QString& text) { // in place of the sample map, as kardump writes it
+        MapContents map;
+        QString error;
+        ASSERT_TRUE(KarText::toMap(text, map, error)) << error.toStdString();
+        ByteWriter kar;
+        KarFile::write(kar, map);
+        ASSERT_TRUE(Files::writeAll(home->filePath("Ekbacken/Ekba0101.KAR"), kar.data()));
+    }
+};
 
 const QString eps = QStringLiteral("UTFORMAT: PostScript_Farg");
 
@@ -52,7 +62,7 @@ TEST_F(PlotOutputFiles, AnEmptySheetOfPaperIsWarnedOf) {
 }
 
 TEST_F(PlotOutputFiles, TextsAtTheMapsEdgeArePlotted) {
-    QString text = QStringLiteral("karta attribut bred\n"), error;
+    QString text = QStringLiteral("karta attribut bred\n");
     const std::pair<int, int> ends[]{{900, 0}, {0, 900}, {-900, 7}, {5, -900}};
     for (const auto& [x, y] : ends)
         text += QStringLiteral("text 1 \"Kant\" plats \"Kant\" %1,%2 %3,%4 %1,%2 läge=7 vriden\n")
@@ -60,13 +70,20 @@ TEST_F(PlotOutputFiles, TextsAtTheMapsEdgeArePlotted) {
                     .arg(9000 + y)
                     .arg(9000 + 3 * x)
                     .arg(9000 + 3 * y);
-    MapContents map;
-    ASSERT_TRUE(KarText::toMap(text, map, error)) << error.toStdString();
-    ByteWriter kar;
-    KarFile::write(kar, map);
-    ASSERT_TRUE(Files::writeAll(home->filePath("Ekbacken/Ekba0101.KAR"), kar.data()));
+    setMap(text);
     ASSERT_EQ(plot(eps).code, 0);
     EXPECT_EQ(bytes("Ekbacken.EPS").count("(Kant) show"), 4);
+}
+
+// Billions of dashes and hatch lines would fill the disk.
+TEST_F(PlotOutputFiles, AMapOfAContinentEnds) {
+    setMap(QStringLiteral("karta attribut bred\nlinje 32 0,0 2147483647,2147483647\nlinje 41 0,0 2147483647,9\n"
+                          "yta 131 -2147483647,0 2147483647,0 2147483647,2147483647 -2147483647,0\n"));
+    for (const char* rest : {"KapRekt: K 1450 1451 6345 6346", "Skala: 999999999", ""}) {
+        EXPECT_EQ(plot(eps, QString::fromUtf8(rest)).code, 0) << rest;
+        EXPECT_GT(bytes("Ekbacken.EPS").size(), 1000) << rest;
+        EXPECT_LT(bytes("Ekbacken.EPS").size(), 50'000'000) << rest;
+    }
 }
 
 TEST_F(PlotOutputFiles, ALockedMapIsPlottedAsItWasSaved) {
