@@ -20,6 +20,7 @@
 namespace {
 
 // Buttons of all dialogs look alike: words without pictures, and as much air around a long text as around a short one.
+// Tabs take a little less, so that the many pages of a form stand side by side on a small screen.
 class Style : public QProxyStyle {
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override {
@@ -29,6 +30,10 @@ class Style : public QProxyStyle {
                            const QWidget* widget) const override {
         const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
         return type == CT_PushButton ? size.expandedTo(QSize(contents.width() + 20, 0)) : size;
+    }
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
+        const int size = QProxyStyle::pixelMetric(metric, option, widget);
+        return metric == PM_TabBarTabHSpace ? size * 3 / 4 : size;
     }
 };
 

@@ -15,6 +15,7 @@
 #include <QCalendarWidget>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QFocusEvent>
 #include <QGroupBox>
 #include <QKeyEvent>
 #include <QLabel>
@@ -348,6 +349,8 @@ void FormBinder::show(Binding& binding, bool force) {
             const QString text = line >= 0 || key == QLatin1String("0") ? combo->itemText(line) : key;
             if (combo->currentIndex() != line)
                 combo->setCurrentIndex(line);
+            else if (line >= 0 && combo->isEditable() && combo->currentText() != text)
+                combo->setEditText(text); // something was typed that is in no line
             if (line < 0) {
                 if (combo->isEditable() && combo->currentText() != text)
                     combo->setEditText(text);
@@ -559,6 +562,8 @@ void FormBinder::storeTyped(Binding& binding) {
             field.setValue(binding.choices.at(size_t(line)).code);
         } else if (const QVariant code = codeOfText(binding.choices, combo->currentText()); code.isValid()) {
             field.setValue(code);
+        } else if (field.type() == FieldType::String) {
+            field.setEditText(combo->currentText()); // the field may know it or refuse it; numbers keep what they have
         }
         break;
     }
@@ -629,8 +634,14 @@ bool FormBinder::eventFilter(QObject* object, QEvent* event) {
         }
         break;
     case QEvent::FocusIn:
-        if (binding->kind == Kind::Line)
+        if (binding->kind == Kind::Line) {
             show(*binding); // the text to edit in place of the one to read
+            // Tab marks it all; so does whoever sends the user here, and a window that opens on this field.
+            auto* line = static_cast<QLineEdit*>(binding->control.data());
+            const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+            if ((reason == Qt::OtherFocusReason || reason == Qt::ActiveWindowFocusReason) && !line->isModified())
+                line->selectAll();
+        }
         break;
     case QEvent::KeyPress:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && binding->typed) {

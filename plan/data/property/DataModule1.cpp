@@ -87,6 +87,32 @@ void TDataModule1::defineFields() {
     coded_.show(TableFAST, {"HOJDTYP"}, "CSV_HOJDTYPER");
     coded_.offer(TableFAST, {"LEGSIZEAGO", "LEGSIZEATG"}, "CSV_LEGENDSTORLEKAR");
     coded_.offer(TableFAST, {"LANKOD"}, PickLists::counties);
+    // A cutting class or site index may be typed as its old number. What is neither is refused, and the old one stays.
+    const auto typedAs = [&stand](const char16_t* name, std::function<QString(const QString&)> codeOf) {
+        stand.field(name).onSetText = [codeOf](Field& field, const QString& typed) {
+            const QString code = codeOf(typed);
+            if (code.isEmpty() && !typed.trimmed().isEmpty())
+                throw RegisterError(
+                    RegisterStatus::WrongLength,
+                    QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(typed.trimmed(), field.displayLabel()));
+            field.setText(code);
+        };
+    };
+    typedAs(u"HKL", typedCuttingClass);
+    typedAs(u"H100", [this](const QString& typed) {
+        const QString site = typedSiteIndex(typed);
+        const QString key = QStringLiteral("H100");
+        return !TableBONITET.isOpen() || TableBONITET.lookup(key, site, key).isValid() ? site : QString();
+    });
+    // What no forest has is refused where it is typed.
+    const QStringList percents = fieldFamily("TSL", 6) + fieldFamily("UTGP", 4) + fieldFamily("ATGAREAL", 4);
+    for (const QString& percent : percents)
+        stand.field(percent).setRange(0, 100);
+    const std::pair<const char16_t*, double> greatest[] = {{u"PROCKOMB", 100},   {u"AREAL", 99999}, {u"ALDER", 999},
+                                                           {u"VOLHA", 9999},     {u"GYTA", 999},    {u"STAM", 32767},
+                                                           {u"VOLTOT", 99999999}};
+    for (const auto& [field, most] : greatest)
+        stand.field(field).setRange(0, most);
 
     stand.addCalculatedField(QStringLiteral("ArealSmaAvdrag"), FieldType::Float, QStringLiteral("Små avdrag"), 2,
                              [](QByteArrayView record) { return StandAreas::smallDeductions(rowOf<Avd>(record)); });

@@ -331,22 +331,31 @@ void tellKeysChanged(const std::vector<KeyChange>& changes, TDataModule1& plan) 
 
 // ---- the current stand's figures -----------------------------------------------------------------------------------
 
-void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan) {
-    // Old number codes of cutting classes and site indexes are still typed by those who learned them.
-    QString cutting = stand.HKL.text().trimmed().toUpper();
+// Old number codes of cutting classes and site indexes are still typed by those who learned them.
+QString typedCuttingClass(const QString& typed) {
+    QString cutting = typed.trimmed().toUpper();
     if (!cutting.isEmpty() && cutting[0] >= u'1' && cutting[0] <= u'5')
         cutting[0] = QStringView(u"KRGSE")[cutting[0].unicode() - u'1'];
-    stand.HKL.set(CodeLists::list(QStringLiteral("CSV_HUGGNINGSKLASSER")).contains(cutting) ? cutting : QString());
-    if (stand.MALKLASS < 0 || stand.MALKLASS >= CodeLists::list(QStringLiteral("CSV_MALKLASSER")).size())
-        stand.MALKLASS = 0;
+    return CodeLists::list(QStringLiteral("CSV_HUGGNINGSKLASSER")).contains(cutting) ? cutting : QString();
+}
 
-    QString site = stand.H100.text().trimmed().toUpper();
+QString typedSiteIndex(const QString& typed) {
+    QString site = typed.trimmed().toUpper();
     if (site.startsWith(u'0') || site.startsWith(u'I'))
         site = QStringLiteral("IMP");
     else if (!site.isEmpty() && site[0] >= u'1' && site[0] <= u'7')
         site[0] = QStringView(u"TGBEFCS")[site[0].unicode() - u'1'];
     if (site.size() == 2 && site[1].isDigit())
         site.insert(1, u'0'); // T8 is T08
+    return site;
+}
+
+void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan) {
+    stand.HKL.set(typedCuttingClass(stand.HKL.text()));
+    if (stand.MALKLASS < 0 || stand.MALKLASS >= CodeLists::list(QStringLiteral("CSV_MALKLASSER")).size())
+        stand.MALKLASS = 0;
+
+    QString site = typedSiteIndex(stand.H100.text());
     if (plan.TableBONITET.isOpen()) {
         const QString column = QStringLiteral("BONITET%1").arg(yieldGroup(plan));
         const QVariant yield =

@@ -39,6 +39,7 @@ HistoryPage::HistoryPage(TFormMdiFplAvd& window) : StandPart(window), ui_(std::m
     };
     connect(&history, &Table::recordChanged, this, [this] { refresh(); });
     connect(&history, &Table::stateChanged, this, [this] { refresh(); });
+    history.onNewRecord = [this] { newRow(); };
     FocusWatch& focus = window.focus();
     focus.onEnter(ui_->cbHiskod,
                   [this, &history] { savedCode_ = history.isEmpty() ? 0 : history.row<Historik>().HISKOD; });
@@ -49,6 +50,7 @@ HistoryPage::HistoryPage(TFormMdiFplAvd& window) : StandPart(window), ui_(std::m
 
 HistoryPage::~HistoryPage() {
     window().plan().TableHIS.disconnect(this);
+    window().plan().TableHIS.onNewRecord = nullptr;
     window().plan().TableHIS.onBeforePost = nullptr;
     window().plan().TableHIS.setMaster(nullptr);
 }
@@ -86,14 +88,17 @@ void HistoryPage::hisVisaClick() {
 void HistoryPage::ButtonhislaggtillClick() {
     if (!window().hasStand())
         return;
+    window().plan().TableHIS.insert();
+    ui_->cbHiskod->setFocus();
+}
+
+// Not yet the user's own: a new row that nothing was written in goes when the stand is left.
+void HistoryPage::newRow() {
     Table& history = window().plan().TableHIS;
     const Avd& stand = window().stand();
-    history.insert();
     StandKey::of(stand).store(history.editRecord().data());
     history.editRow<Historik>().AREAL = float(StandAreas::productive(stand));
     history.editRow<Historik>().HISDATE.set(QDate::currentDate());
-    history.recordTouched();
-    ui_->cbHiskod->setFocus();
 }
 
 void HistoryPage::cbHiskodExit(bool changed) {
@@ -198,7 +203,8 @@ void HistoryPage::ButtonHisTabortClick() {
 // A row that says nothing of what was done is not left behind.
 void HistoryPage::TabSheetHistorikExit() {
     const Table& history = window().plan().TableHIS;
-    if (!history.isEditing() || !history.isModified() || history.row<Historik>().HISKOD != 0)
+    const bool unsaved = history.state() == Table::State::Insert || (history.isEditing() && history.isModified());
+    if (!unsaved || history.row<Historik>().HISKOD != 0)
         return;
     // When the other page has come to the front; the focus is on its way there now.
     QTimer::singleShot(0, this, [this, &history] {

@@ -26,6 +26,7 @@ public:
 private:
     void hisVisaClick();
     void ButtonhislaggtillClick();
+    void newRow();
     void ButtonHisSaveClick();
     void ButtonHisTabortClick();
     void cbHiskodExit(bool changed);

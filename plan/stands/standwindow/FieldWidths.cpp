@@ -36,5 +36,6 @@ void emphasise(QWidget* text, bool bold, QColor color) {
         return;
     QPalette colors = text->palette();
     colors.setColor(QPalette::WindowText, color);
+    colors.setColor(QPalette::Text, color); // on a white panel
     text->setPalette(colors);
 }

@@ -315,6 +315,7 @@ void TFormMdiFplAvd::propertyChanged() {
             stands().field(name).setVisible(several);
     for (StandPart* part : parts_)
         part->propertyChanged();
+    fitText();
     UppdateraBeroende();
 }
 
@@ -558,12 +559,18 @@ void TFormMdiFplAvd::showPopup(QWidget* field, const QPoint& at) {
 
 void TFormMdiFplAvd::resizeEvent(QResizeEvent* event) {
     QWidget::resizeEvent(event);
-    if (!resize_ || !standSettings().autoresize)
+    fitText();
+}
+
+void TFormMdiFplAvd::fitText() {
+    if (!resize_)
         return;
     const auto diagonal = [](const QSizeF& size) { return std::hypot(size.width(), size.height()); };
     // As the diagonal grows, but never so much that the form no longer fits.
     const double fits = std::min(width() / resize_->made.width(), height() / resize_->made.height());
-    const double factor = std::min(diagonal(size()) / diagonal(resize_->made), std::max(fits, 0.6));
+    const double factor = standSettings().autoresize
+                              ? std::min(diagonal(size()) / diagonal(resize_->made), std::max(fits, 0.6))
+                              : 1;
     QFont scaled = font();
     const double points = std::round(resize_->points * factor * 2) / 2;
     if (points == scaled.pointSizeF())

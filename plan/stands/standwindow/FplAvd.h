@@ -80,6 +80,7 @@ private:
     void showPopup(QWidget* field, const QPoint& at);
     void fillPickLists();
     void showNavigator();
+    void fitText(); // the text's size to the window's, when the user wants it
     void readAgain();
     void calculate(); // into the record, without storing it
     void beforePost();

@@ -181,7 +181,12 @@ void KeyPanel::leavePanel() {
         mode() == 0 ? LasAvdNr() == AvdNrText(current, 0) : mode() > 2 || LasAvdNr() == current.part(StandKey::AVDNR);
     if (parcelIsCurrent() && sameNumber && layer() == current.layer())
         return;
-    const bool found = !typed || LocateAvd(*typed, window().plan());
+    bool found = !typed || LocateAvd(*typed, window().plan());
+    if (!found && current.layer() > 0 && ui.ComboBoxAvdSkikt->currentIndex() == current.layer()) {
+        StandNumber main = *typed; // the layer was left from the last stand, not chosen for this one
+        main.layer = QStringLiteral("0");
+        found = LocateAvd(main, window().plan());
+    }
     window().SetNyAvd();
     if (!found) {
         window().leaveTable();

@@ -343,6 +343,14 @@ TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
     standSettings().anvH5Slask = false;
 }
 
+TEST_F(PagesTest, AHistoryRowThatNothingWasWrittenInIsNotKept) {
+    show(StandPage::Historik);
+    click("Buttonhislaggtill");
+    main->step(1);
+    main->step(-1);
+    EXPECT_TRUE(plan().TableHIS.isEmpty());
+}
+
 TEST_F(PagesTest, AVolumeDoesNotGoBelowNothing) {
     show(StandPage::Historik);
     click("Buttonhislaggtill");

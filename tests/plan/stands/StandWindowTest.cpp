@@ -188,6 +188,13 @@ TEST_F(StandWindowTest, TheKeyPanelGoesToTheStandThatIsWritten) {
     EXPECT_EQ(text("EditAvdNr"), "1");
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "EditAvdNr");
 
+    // From a layer to another stand, which has none.
+    ASSERT_TRUE(InfogaAvd({"2", "1", "0", "1"}));
+    type("EditAvdNr", "1");
+    type("EditSkifte", "1");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "1/1");
+    EXPECT_EQ(qobject_cast<QComboBox*>(control("ComboBoxAvdSkikt"))->currentIndex(), 0);
     // A layer that the list does not know, from another program.
     ASSERT_TRUE(InfogaAvd({"2", "1", "0", "7"}));
     window->SetNyAvd();
@@ -202,6 +209,52 @@ TEST_F(StandWindowTest, TheKeyPanelGoesToTheStandThatIsWritten) {
     type("EditSkifte", "9");
     control("EditAvdNr")->setFocus();
     EXPECT_EQ(says.last(), "Info: Nytt Skifte");
+}
+
+TEST_F(StandWindowTest, WhatIsTypedIsUnderstoodOrRefused) {
+    const struct {
+        const char *field, *typed, *shown;
+        bool refused = false;
+    } cases[] = {{"DBLookupComboBoxH100", "g26", "G26"},
+                 {"DBLookupComboBoxH100", "122", "T22"}, // the old number of pine
+                 {"DBLookupComboBoxH100", "X99", "T22", true},
+                 {"DBComboBoxHKL", "31", "G1"},
+                 {"DBComboBoxHKL", "Q", "G1", true},
+                 {"EditALDER", "-5", "60", true},
+                 {"edAreal", "-4", "4,0", true},
+                 {"DBEditTsl1", "150", "50", true},
+                 {"DBEditVOLHA", "12O", "150", true}};
+    for (const auto& [field, typed, shown, refused] : cases) {
+        SCOPED_TRACE(typed);
+        says.clear();
+        type(field, typed);
+        enter();
+        EXPECT_EQ(!says.said().isEmpty(), refused) << says.last().toStdString();
+        if (refused) {
+            EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
+            QTest::keyClick(control(field), Qt::Key_Escape);
+            enter();
+        }
+        const auto* combo = qobject_cast<QComboBox*>(control(field));
+        EXPECT_EQ(combo ? combo->currentText() : text(field), shown);
+    }
+}
+
+TEST_F(StandWindowTest, TypingInTheNextStandReplacesItsValue) {
+    type("EditALDER", "61");
+    main->step(1);
+    ASSERT_EQ(place(), "1/2");
+    QTest::keyClicks(QApplication::focusWidget(), "75");
+    enter();
+    EXPECT_EQ(stand().ALDER, 75);
+    // Also in the field that a new stand begins with.
+    main->DBNavigator->press(TableNavigator::Insert);
+    enter();
+    enter();
+    ASSERT_EQ(QApplication::focusWidget()->objectName(), "edAreal");
+    QTest::keyClicks(QApplication::focusWidget(), "3,5");
+    enter();
+    EXPECT_FLOAT_EQ(stand().AREAL, 3.5F);
 }
 
 TEST_F(StandWindowTest, ANewStandGetsTheNextNumberOrTheOneWritten) {
