@@ -128,6 +128,7 @@ QString KapRektName(const TUtbredning& extent) {
     case 'A':
         return QStringLiteral("Enligt angivet i Rita programmet");
     case '-':
+        return QStringLiteral("Enligt föregående");
     case 'U':
         return plot ? QStringLiteral("Hela - exkl linjebredder") : QStringLiteral("Enligt föregående");
     default:

@@ -2,12 +2,10 @@
 #include "kvstod2/kvstod2.h"
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
-#include "plan/data/property/Calculation.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/catalogue/ActiveFields.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
-#include "platform/widgets/Application.h"
 #include "platform/widgets/TableNavigator.h"
 #include "platform/widgets/WindowHost.h"
 
@@ -16,12 +14,7 @@
 static void addStandWindow() {
     MainHooks& hooks = mainHooks();
     hooks.startRegisters = [] { BtrvStart(0); };
-    hooks.createStandWindow = []() -> QWidget* {
-        TFormMdiFplAvd* window = TFormMdiFplAvd::open();
-        if (window)
-            guarded(QStringLiteral("AterstallResultat"), [window] { AterstallResultat(window->plan()); });
-        return window;
-    };
+    hooks.createStandWindow = [] { return TFormMdiFplAvd::open(); };
     hooks.insertStand = [] {
         if (TFormMdiFplAvd* window = AktuelltAvdFonster())
             window->beginNewStand();

@@ -1,5 +1,6 @@
 #include "platform/base/Files.h"
 
+#include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
@@ -286,12 +287,19 @@ std::optional<int> copyInto(const QString& source, const QString& folder, QStrin
     else
         files += source;
     if (!makeFolder(folder)) {
-        report(error, QStringLiteral("Cannot create %1").arg(folder));
+        report(error, QStringLiteral("%1 kan inte skapas").arg(folder));
         return {};
     }
-    for (const QString& file : files)
+    LongRun run(QStringLiteral("Kopierar filer"), files.size());
+    for (const QString& file : files) {
+        run.setText(Paths::nameOf(file));
         if (!copy(file, Paths::join(folder, Paths::nameOf(file)), error))
             return {};
+        if (!run.step()) {
+            report(error, QStringLiteral("Kopieringen avbröts"));
+            return {};
+        }
+    }
     return int(files.size());
 }
 

@@ -80,7 +80,8 @@ bool makeFolder(const QString& path);                // with its parents
 bool emptyFolder(const QString& path);
 bool removeFolder(const QString& path); // emptied and removed; false when something in it stays
 // Copies a file, every file that fits a mask ("C:\a\*.btr") or every file of a folder into `folder`, which is made when
-// missing; files of the same name are replaced. The number of files copied, or nothing after a failure.
+// missing; files of the same name are replaced. Shows its progress when it takes long. The number of files copied, or
+// nothing after a failure or when the user has stopped it.
 std::optional<int> copyInto(const QString& source, const QString& folder, QString* error = nullptr);
 
 } // namespace Files

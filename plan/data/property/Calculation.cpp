@@ -153,41 +153,10 @@ bool calculateStands(const TDataModule1& plan, bool selection, LongRun& run, Reg
     return true;
 }
 
-// What a calculation makes anew; the former ones wait beside them until it is over.
-constexpr const char* resultFiles[] = {"RESULTAT.btr", "FELLOG.btr"};
-QString aside(const QString& path) {
-    return Paths::withExtension(path, QStringLiteral(".OLD"));
-}
-
 } // namespace
-
-void AterstallResultat(TDataModule1& plan) {
-    std::vector<QString> interrupted;
-    for (const char* name : resultFiles)
-        if (const QString path = FastighetsFil(QString::fromLatin1(name), plan.project());
-            Paths::fileExists(aside(path)))
-            interrupted.push_back(Paths::resolve(path));
-    if (interrupted.empty())
-        return;
-    Register stands;
-    CheckRegister(stands, stands.open(plan.TableAVD.path(), plan.TableAVD.definition()));
-    const RegisterTransaction alone(stands); // whoever calculates has one
-    if (alone.status() != RegisterStatus::Ok)
-        return;
-    Log(QStringLiteral("Den senaste beräkningen avbröts. Resultaten före den läggs tillbaka."));
-    for (const QString& path : interrupted) {
-        Files::remove(path + QStringLiteral("-journal")); // of the results that go
-        if (!Files::rename(Paths::resolve(aside(path)), path))
-            throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1 kan inte läggas tillbaka.").arg(path));
-    }
-    Fast property = plan.TableFAST.row<Fast>();
-    property.CALCOK = false;
-    storeProperty(plan.TableFAST, property);
-}
 
 CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun& run) {
     Log(QStringLiteral("Beräkning börjar"));
-    AterstallResultat(plan);
     const RunScope scope(plan);
     const auto file = [&](const char* name) { return FastighetsFil(QString::fromLatin1(name), plan.project()); };
     if (!Paths::fileExists(file("TEMA.LEG")))
@@ -198,12 +167,11 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
     Register stands;
     CheckRegister(stands, stands.open(plan.TableAVD.path(), plan.TableAVD.definition()));
 
-    // Declared in this order, so that after a failure the stands go back first, then the old results.
-    FileSwap oldResults;
-    for (const char* name : resultFiles)
-        oldResults.replace(file(name), {}, aside(file(name)));
     RegisterTransaction transaction(stands);
     CheckRegister(stands, transaction.status());
+    FileSwap results(file("")); // are made anew
+    for (const char* name : {"RESULTAT.btr", "FELLOG.btr"})
+        results.replace(file(name));
 
     Fast property = plan.TableFAST.row<Fast>();
     property.CALCOK = false;
@@ -233,7 +201,7 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
     if (outcome.complete)
         CheckRegister(stands, transaction.commit());
     CheckRegister(plan.TableFAST.cursor(), propertyChange.commit());
-    oldResults.commit(false);
+    results.commit();
     if (allKeys)
         writeList(plan, "FASTID.LST", keys);
     writeList(plan, "fastig.inf", {FastigLstRad(plan)});

@@ -28,7 +28,3 @@ struct CalculationOutcome {
 // A run that is stopped leaves the stands as they were and the property uncalculated, with the results of the stands
 // done so far. Throws RegisterError after a failure; then everything is as it was. RESULTAT and FELLOG must be closed.
 CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun& run);
-
-// After a calculation that never ended, because the program or the machine stopped: the results before it come back,
-// and the property counts as not calculated. Does nothing while another program is calculating.
-void AterstallResultat(TDataModule1& plan);

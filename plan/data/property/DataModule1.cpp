@@ -7,6 +7,7 @@
 #include "kvstod2/Host.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/FileSwap.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
@@ -253,6 +254,7 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
                                                     {&TableHIS, QStringLiteral("HISTORIK.btr")},
                                                     {&TableHIS2, QStringLiteral("HISTORIK.btr")}};
     try {
+        const bool interrupted = FileSwap::recover(FastighetsFil({}, project_));
         for (const auto& [table, name] : registers)
             table->open(FastighetsFil(name, project_));
         budgetItems_->open(FastighetsFil(QStringLiteral("BPOSTER2.DBF"), project_));
@@ -263,6 +265,11 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
         if (!TableFAST.locate(QStringLiteral("YEAR"), year.toInt())) {
             ShowWarning(QStringLiteral("Kan inte hitta fastighetsuppgifter för år ") + year);
             TableFAST.last();
+        }
+        if (interrupted && TableFAST.row<Fast>().CALCOK) { // perhaps with other figures than the stands have
+            TableFAST.edit();
+            TableFAST.field(u"CALCOK").setBoolean(false);
+            TableFAST.post();
         }
         rememberDefaults();
         SattKodsystem();

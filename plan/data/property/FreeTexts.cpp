@@ -65,7 +65,8 @@ static QString read(int type, const StandKey& key, TDataModule1& plan) {
     if (!plan.TableTLG.isOpen())
         return {};
     RegisterWalk walk(plan.TableTLG);
-    return walk.find(key.values() << type) ? plan.TableTLG.field(u"FRITEXT").value(walk.record()).toString() : QString();
+    return walk.find(key.values() << type) ? plan.TableTLG.field(u"FRITEXT").value(walk.record()).toString()
+                                           : QString();
 }
 
 QString LasFritext(int type, TDataModule1& plan) {

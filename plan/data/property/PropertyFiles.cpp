@@ -12,7 +12,6 @@
 #include "platform/base/Text.h"
 #include "platform/base/Xml.h"
 
-
 namespace {
 
 const QString listName = QStringLiteral("FASTIG.LST");

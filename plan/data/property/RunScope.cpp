@@ -6,7 +6,7 @@ RunScope::RunScope(TDataModule1& plan)
     : tables_{&plan.TableAVD, &plan.TableFAST, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG} {
     for (Table* table : tables_)
         if (table->isEditing())
-            table->post();
+            table->refresh(); // stores it; what nothing was written in goes
     for (Table* table : tables_)
         table->disableControls();
 }

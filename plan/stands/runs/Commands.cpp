@@ -50,16 +50,13 @@ static void createFromMap() {
         Answer::Yes)
         return;
     {
-        Table& stands = DataModule1().TableAVD;
-        if (stands.isEditing())
-            stands.post();
-        const ControlsGuard still(stands);
-        RegisterTransaction all(stands.cursor());
+        const RunScope scope(DataModule1());
+        Register& stands = DataModule1().TableAVD.cursor();
+        RegisterTransaction all(stands);
         // With the map's own keys, or the areas would still be without a stand.
         if (std::all_of(keys.begin(), keys.end(), [](const QString& key) { return InfogaHelaNyckel(StandKey(key)); }))
-            CheckRegister(stands.cursor(), all.commit());
+            CheckRegister(stands, all.commit());
     }
-    DataModule1().TableAVD.refresh(); // also when they were taken back
     UppdateraAktivtAvdFonster();
 }
 

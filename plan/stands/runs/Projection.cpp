@@ -63,15 +63,15 @@ bool SkrivFramFastighet(TDataModule1& plan, int years, bool shiftPeriods, LongRu
         }
         CheckRegister(projected, transaction.commit());
     }
-    FileSwap swap;
+    FileSwap swap(FastighetsFil({}, plan.project()));
     Register properties;
     CheckRegister(properties, properties.open(plan.TableFAST.path(), plan.TableFAST.definition()));
     RegisterTransaction transaction(properties);
     CheckRegister(properties, transaction.status());
     const Fast now = plan.TableFAST.row<Fast>();
     storeProperty(properties, now, years, FramskrivenTill(plan, years));
-    swap.replace(path, beside, Paths::withExtension(path, QStringLiteral(".OLD")));
+    swap.replace(path, beside);
     CheckRegister(properties, transaction.commit());
-    swap.commit(false);
+    swap.commit();
     return true;
 }

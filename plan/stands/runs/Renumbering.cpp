@@ -149,10 +149,10 @@ static bool renumber(TDataModule1& plan, std::vector<KeyChange>& changes, int av
         });
         for (Table* table : tables)
             table->close();
-        FileSwap swap;
+        FileSwap swap(file(""));
         swap.replace(plan.TableAVD.path(), file("AVD.TMP"), file("AVD.DEL"));
         swap.replace(plan.TableHIS.path(), file("HIS.TMP"), file("HIS.DEL"));
-        swap.replace(plan.TableTLG.path(), file("TLG.TMP"), file("TLG.DEL"));
+        swap.replace(plan.TableTLG.path(), file("TLG.TMP"));
         RegisterTransaction property(plan.TableFAST.cursor());
         CheckRegister(plan.TableFAST.cursor(), property.status());
         if (plan.TableFAST.row<Fast>().AVTTYP != avtTyp) {
@@ -169,8 +169,7 @@ static bool renumber(TDataModule1& plan, std::vector<KeyChange>& changes, int av
                 renameMapAreas(changes);
             CheckRegister(plan.TableFAST.cursor(), status);
         }
-        swap.commit(true);
-        Files::remove(file("TLG.DEL"));
+        swap.commit();
         return true;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Omnumreringen misslyckades.\n") + error.text());

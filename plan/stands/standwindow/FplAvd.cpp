@@ -240,7 +240,7 @@ void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
     for (Table* table : {&stands(), &plan().TableHIS}) {
         try {
             if (table->isEditing())
-                table->post();
+                table->refresh(); // stores it; what nothing was written in goes
         } catch (const std::exception& error) {
             const QString text = QString::fromUtf8(error.what()) +
                                  QStringLiteral("\n\nVill du stänga fönstret och förlora den senaste ändringen?");

@@ -1,6 +1,7 @@
 #include "rivycmd/cmd/window/RunRivyCmd.h"
 
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/WindowHost.h"
 #include "rivycmd/cmd/FormCmd.h"
@@ -54,6 +55,7 @@ int RunRivyCmd(int argc, char** argv, void (*addRuns)()) {
     runState().output = print;
     const int code = FormCmd::RunJob(QApplication::arguments().sliced(1), attended ? showRefused : FormCmd::Refused());
     for (const QString& file : std::as_const(runState().written))
-        print(QStringLiteral("Skrivet: ") + file);
+        if (Paths::fileExists(file)) // an empty sheet has none
+            print(QStringLiteral("Skrivet: ") + file);
     return code;
 }

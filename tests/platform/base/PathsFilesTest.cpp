@@ -1,4 +1,5 @@
 #include "platform/base/Files.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "tests/support/TestSupport.h"
 
@@ -157,6 +158,11 @@ TEST_F(FilesTest, FoldersAreCopiedAndEmptied) {
     QString error;
     EXPECT_FALSE(Files::copyInto(at("from/none.txt"), at("to"), &error));
     EXPECT_FALSE(error.isEmpty());
+    {
+        ScriptedMessages user;
+        user.cancelAfter(1);
+        EXPECT_FALSE(Files::copyInto(at("from"), at("stopped")));
+    }
 
     QFile::setPermissions(at("to/b.txt"), QFile::ReadOwner);
     EXPECT_TRUE(Files::emptyFolder(at("to")));
