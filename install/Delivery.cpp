@@ -43,6 +43,15 @@ QByteArray asList(const Sums& sums) {
     return list;
 }
 
+// A running program goes on writing into the files that it has open, whatever has taken their names.
+bool programRunsIn(const QDir& folder) {
+    const QString start = folder.canonicalPath() + u'/';
+    for (const QString& process : QDir(QStringLiteral("/proc")).entryList({QStringLiteral("[0-9]*")}, QDir::Dirs))
+        if (QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(process)).startsWith(start))
+            return true;
+    return false;
+}
+
 } // namespace
 
 QStringList deliver(const QString& made, const QString& programFolder, const QStringList& properties) {
@@ -50,14 +59,12 @@ QStringList deliver(const QString& made, const QString& programFolder, const QSt
     const QString listPath = to.filePath(QStringLiteral("installation.lst"));
     const Sums fresh = sumsOf(from);
     Sums delivered = readList(listPath);
-    if (!QFile::exists(listPath)) // made before there were lists
-        for (const QString& name : fresh.keys())
-            delivered[name] = sumOf(to.filePath(name));
 
     const auto unitOf = [&](const QString& name) {
         const QString folder = name.section(u'/', 0, 0);
         return properties.contains(folder) ? folder : name;
     };
+    const bool running = programRunsIn(to);
     QSet<QString> changed; // units
     for (const QString& name : fresh.keys() + delivered.keys()) {
         const QString path = to.filePath(name);
@@ -65,7 +72,7 @@ QStringList deliver(const QString& made, const QString& programFolder, const QSt
             continue;
         // A journal beside a register holds what a program is writing, or had not finished when it was ended.
         const QByteArray now = sumOf(path);
-        if ((now != fresh.value(name) && now != delivered.value(name)) ||
+        if (running || (now != fresh.value(name) && now != delivered.value(name)) ||
             QFile::exists(path + QStringLiteral("-journal")))
             changed += unitOf(name);
     }

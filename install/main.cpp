@@ -26,7 +26,7 @@ int main(int argc, char** argv) {
         doing = arguments[3];
         const QStringList left = deliver(place.target, arguments[3], {place.property()});
         if (!left.isEmpty())
-            std::printf("Worked in since it was installed, so left as it is: %s\n"
+            std::printf("Worked in or open, so left as it is: %s\n"
                         "Delete it in %s and build again to get the new one.\n",
                         qUtf8Printable(left.join(QStringLiteral(", "))), qUtf8Printable(arguments[3]));
     } catch (const std::exception& error) {

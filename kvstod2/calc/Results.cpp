@@ -176,7 +176,7 @@ void Results::addLand(const Avd& stand, const Facts& facts, Sum own) {
 
     // Deductions larger than the stand cannot take more than there is.
     const double entered = StandAreas::smallDeductions(stand);
-    const double room = std::max<double>(stand.AREAL - std::max<float>(stand.AREALAVDRAG, 0), 0);
+    const double room = std::max<double>(stand.AREAL - std::max<double>(stand.AREALAVDRAG, 0), 0);
     const double part = entered > room ? room / entered : 1;
     for (int i = 0; i < 3; ++i) {
         if (!(stand.PROCD[i] > 0))

@@ -102,8 +102,8 @@ const Measure* measureOf(const Avd& stand, int slot, const Context& context) {
 }
 
 void setVolumes(Avd& stand, const Facts& facts) {
-    stand.VOLHA = std::max<qint16>(stand.VOLHA, 0);
-    stand.VOLTOT = std::max<float>(stand.VOLTOT, 0);
+    stand.VOLHA = qint16(std::max<int>(stand.VOLHA, 0));
+    stand.VOLTOT = float(std::max<double>(stand.VOLTOT, 0));
     if (stand.M3SKTYP)
         stand.VOLHA = toShort(facts.area > 0 ? stand.VOLTOT / facts.area : 0);
     else
@@ -249,7 +249,7 @@ double setAssortments(Avd& stand, const Facts& facts, const Measure& measure, co
         }
         for (int k = 0; k < 5; ++k) {
             const HelpRegisters::Assortment* assortment = context.registers.assortment(stand.SORTIMENT[i][k]);
-            const double solid = std::max<qint32>(stand.VOLUTBF[i][k], 0);
+            const double solid = std::max<double>(stand.VOLUTBF[i][k], 0);
             if (!assortment || stand.SORTIMENT[i][k] <= 0)
                 continue;
             const int quality = i < rows ? stand.KVALITET[species[i].row] : 0;
@@ -510,7 +510,7 @@ int shiftedPeriod(int period, int years) {
 // The property says how long its land lies bare, and how old the plants are that end it. They are of the species that
 // the site index names.
 void plant(Avd& stand, const Facts& facts, const Context& context) {
-    stand.ALDER = std::max<qint16>(context.property.PLANTID, 1);
+    stand.ALDER = qint16(std::max<int>(context.property.PLANTID, 1));
     stand.HKL.set(u"R1");
     if (facts.speciesCount > 0)
         return;

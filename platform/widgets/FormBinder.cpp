@@ -460,7 +460,7 @@ static void fillCombo(QComboBox* combo, const Choices& choices) {
             remarks = true;
         }
     }
-    if (remarks && !combo->findChild<RemarkDelegate*>())
+    if (remarks && !dynamic_cast<RemarkDelegate*>(combo->itemDelegate()))
         combo->setItemDelegate(new RemarkDelegate(combo));
     combo->setCurrentIndex(-1);
 }

@@ -2,6 +2,8 @@
 #include "install/Delivery.h"
 #include "platform/base/Files.h"
 
+#include <QProcess>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -53,6 +55,20 @@ TEST_F(Delivery, ReplacesOnlyWhatIsAsItWasDelivered) {
     EXPECT_EQ(deliver(second_), QStringList("new.ini"));
     EXPECT_EQ(installed("a.ini"), "2");
     EXPECT_EQ(installed("Ekbacken/map.KAR"), "2");
+}
+
+TEST_F(Delivery, NothingIsTakenFromARunningProgram) {
+    QFile::copy(QStandardPaths::findExecutable("sleep"), folder_.filePath("plan"));
+    QProcess program;
+    program.start(folder_.filePath("plan"), {"60"});
+    ASSERT_TRUE(program.waitForStarted());
+    EXPECT_TRUE(deliver(second_).contains("Ekbacken"));
+    EXPECT_EQ(installed("Ekbacken/FAST2.btr"), "1");
+    EXPECT_EQ(installed("new.ini"), "2");
+    program.kill();
+    program.waitForFinished();
+    EXPECT_EQ(deliver(second_), QStringList());
+    EXPECT_EQ(installed("Ekbacken/FAST2.btr"), "2");
 }
 
 TEST_F(Delivery, ARegisterThatIsBeingWrittenIsLeft) {

@@ -77,13 +77,13 @@ TEST_F(Interface, CalculatesAPropertyIntoRegistersAndLegends) {
     ASSERT_EQ(calculateAll(), 0);
 
     EXPECT_TRUE(property.fast.CALCOK);
-    EXPECT_EQ(property.fast.ANTALAVD, 39) << "a stand without area is left out";
+    EXPECT_EQ(+property.fast.ANTALAVD, 39) << "a stand without area is left out";
     EXPECT_NEAR(property.fast.TOTALAREAL, 180.1 - 1.8 - 12.2, 0.1);
-    EXPECT_GT(property.fast.TILLVAXTHA, 3);
+    EXPECT_GT(+property.fast.TILLVAXTHA, 3);
     EXPECT_GT(rows<Resultat>("RESULTAT.btr").size(), 100u);
 
     const auto messages = rows<Omnumrering>("FELLOG.btr");
-    EXPECT_EQ(int(messages.size()), property.fast.ANTALFEL);
+    EXPECT_EQ(int(messages.size()), +property.fast.ANTALFEL);
     const auto fault = std::find_if(messages.begin(), messages.end(),
                                     [](const Omnumrering& row) { return row.NOTERING.text().startsWith("F01"); });
     ASSERT_NE(fault, messages.end());

@@ -90,8 +90,8 @@ TEST_F(PropertyResults, RowsAreWhatTheirReadersRelyOn) {
         if (row.TYPE == 4) {
             ++species;
             EXPECT_GT(total(rows, 1, row.NR, volume), 0) << row.LABEL1.text().toStdString();
-            EXPECT_GT(row.OMLOPPSTID, 40);
-            EXPECT_LT(row.OMLOPPSTID, 160);
+            EXPECT_GT(+row.OMLOPPSTID, 40);
+            EXPECT_LT(+row.OMLOPPSTID, 160);
         }
     }
     for (const Resultat& row : rows) {

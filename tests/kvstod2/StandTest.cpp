@@ -81,8 +81,8 @@ TEST_F(Stand, DerivesWhatTheStandWindowShows) {
     EXPECT_NEAR(+spruce.UTGV[0], spruce.VOLTOT, 0.5);
     EXPECT_EQ(+spruce.UTGV[1], 0) << "regeneration takes nothing";
     EXPECT_EQ(+spruce.TYPAVV[0], 3);
-    EXPECT_GT(spruce.TILLV, 1);
-    EXPECT_LT(spruce.TILLV, 8);
+    EXPECT_GT(+spruce.TILLV, 1);
+    EXPECT_LT(+spruce.TILLV, 8);
     EXPECT_GT(spruce.SLUTAVVALDER, spruce.ls_age);
     EXPECT_FALSE(spruce.ArAdellov);
 
@@ -92,7 +92,7 @@ TEST_F(Stand, DerivesWhatTheStandWindowShows) {
     const Avd water = calculated(property.stand("1", "29"));
     EXPECT_EQ(water.LANDUSEGRUPP, 4);
     EXPECT_EQ(water.MAPAGOKOD, 144);
-    EXPECT_EQ(water.TILLV, 0);
+    EXPECT_EQ(+water.TILLV, 0);
 
     Avd none = property.stand("1", "1");
     none.AREAL = 0;
@@ -135,7 +135,7 @@ TEST_F(Stand, PricesAMeasureThatIsDescribedInANearlyEmptyRecord) {
     EXPECT_EQ(+result.RESURS[0], 1);
 
     property.fast.BUDGET = false;
-    EXPECT_EQ(calculated(stand).UTGV[0], 0) << "without it the removal follows the stand's volume";
+    EXPECT_EQ(+calculated(stand).UTGV[0], 0) << "without it the removal follows the stand's volume";
 }
 
 TEST_F(Stand, ACombinedMeasureShowsWhatItsPartsTake) {

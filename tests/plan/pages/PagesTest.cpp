@@ -232,14 +232,14 @@ TEST_F(PagesTest, LookingAtTheEconomyEditsNothingAndAnOwnFigureStays) {
 
     type("DBEditIncomeVar1", "500");
     enter();
-    EXPECT_EQ(stand().INCOMEVARATG[0], 500);
+    EXPECT_EQ(+stand().INCOMEVARATG[0], 500);
     EXPECT_TRUE(stand().BERATG1);
     window->MenuSparaClick();
-    EXPECT_EQ(stand().INCOMEVARATG[0], 500);
-    EXPECT_EQ(stand().CUTNETTO[0], economyOf(stand(), 0, measureOf(2, plan()), false).net);
+    EXPECT_EQ(+stand().INCOMEVARATG[0], 500);
+    EXPECT_EQ(+stand().CUTNETTO[0], economyOf(stand(), 0, measureOf(2, plan()), false).net);
     click("DBCheckBoxBudatg1");
     control("DBEditIncomeVar1")->setFocus();
-    EXPECT_EQ(stand().INCOMEVARATG[0], income);
+    EXPECT_EQ(+stand().INCOMEVARATG[0], income);
 }
 
 TEST_F(PagesTest, TheOutcomeCanBeSetByHand) {
@@ -317,7 +317,7 @@ TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
     inDialog(
         "frmUppdateraVolym", [&] { click("ButtonHisSave"); },
         [](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblEfterHa")->text(), "120"); }, "Ja");
-    EXPECT_EQ(stand().VOLTOT, 480);
+    EXPECT_EQ(+stand().VOLTOT, 480);
     EXPECT_EQ(stand().VOLHA, 120);
     EXPECT_EQ(stand().ADATE.date(), QDate::currentDate());
     EXPECT_EQ(stand().anvh[4], 2);
@@ -326,7 +326,7 @@ TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
     // Only a change of the row is stored, and only what is new is asked about.
     type("DBEditHisNotering", "Granbarkborre");
     click("ButtonHisSave");
-    EXPECT_EQ(stand().VOLTOT, 480);
+    EXPECT_EQ(+stand().VOLTOT, 480);
 
     main->step(1);
     EXPECT_TRUE(history.isEmpty());
@@ -360,7 +360,7 @@ TEST_F(PagesTest, AVolumeDoesNotGoBelowNothing) {
     inDialog(
         "frmUppdateraVolym", [&] { click("ButtonHisSave"); },
         [](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblAvverkadHa")->text(), ""); }, "Ja");
-    EXPECT_EQ(stand().VOLTOT, 0);
+    EXPECT_EQ(+stand().VOLTOT, 0);
     EXPECT_EQ(stand().VOLHA, 0);
 }
 

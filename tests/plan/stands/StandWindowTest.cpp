@@ -67,7 +67,7 @@ TEST_F(StandWindowTest, AMeanIsStoredForEverySpeciesThatHasAShare) {
     EXPECT_EQ(stand().DIAM, 217);
     EXPECT_EQ(text("DBEditDiam"), "21,7");
     EXPECT_EQ(stand().HOJD, 150); // no species had a height of its own
-    EXPECT_EQ(stand().GYTA, 22);
+    EXPECT_EQ(+stand().GYTA, 22);
 }
 
 TEST_F(StandWindowTest, EnterGoesTheWayAPlannerWrites) {
@@ -103,8 +103,8 @@ TEST_F(StandWindowTest, WhatIsTypedGoesWithTheStandWhenTheUserMovesOn) {
     type("DBEditVOLHA", "300");
     main->step(1);
     main->step(-1);
-    EXPECT_EQ(stand().VOLTOT, 1200);
-    EXPECT_NE(stand().TILLV, growth);
+    EXPECT_EQ(+stand().VOLTOT, 1200);
+    EXPECT_NE(+stand().TILLV, growth);
 }
 
 TEST_F(StandWindowTest, WhatIsTakenBackIsNotStored) {
@@ -397,7 +397,7 @@ TEST_F(StandWindowTest, DeductionsInPercentFollowTheArea) {
     type("edAreal", "8");
     enter();
     EXPECT_FLOAT_EQ(stand().PROCD[0], 0.8F);
-    EXPECT_EQ(stand().VOLTOT, std::round(float(StandAreas::productive(stand())) * 150));
+    EXPECT_EQ(+stand().VOLTOT, std::round(float(StandAreas::productive(stand())) * 150));
 
     // More than the area: the user stays until it is mended.
     type("edArealavdrag1haproc", "120");
@@ -439,7 +439,7 @@ TEST_F(StandWindowTest, SavingCalculatesAndStores) {
     window->MenuSparaClick();
     EXPECT_FALSE(stands().isEditing());
     EXPECT_EQ(stand().ALDER, 80);
-    EXPECT_GT(stand().TILLV, 0);
+    EXPECT_GT(+stand().TILLV, 0);
     EXPECT_EQ(stand().SENASTDATUM.date(), QDate::currentDate());
 
     // Findings are told of; the stand is stored all the same.
@@ -552,7 +552,7 @@ TEST_F(StandWindowTest, TheTableShowsTheSameStand) {
     EXPECT_FALSE(cell("TSL1").flags() & Qt::ItemIsEditable);
     ASSERT_TRUE(grid->model()->setData(cell("VOLHA"), QStringLiteral("200"), Qt::EditRole));
     stands().post();
-    EXPECT_EQ(stand().VOLTOT, 800);
+    EXPECT_EQ(+stand().VOLTOT, 800);
     button->click();
     EXPECT_FALSE(grid->isVisible());
     EXPECT_FALSE(button->isChecked());
