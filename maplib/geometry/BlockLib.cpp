@@ -12,8 +12,9 @@ namespace {
 void addWidened(Box& box, const Box& by, qint32 margin) {
     if (by.empty())
         return;
-    box.add({by.x0 - margin, by.y0 - margin});
-    box.add({by.x1 + margin, by.y1 + margin});
+    const PointD wider(margin, margin); // reals: the map may end where the numbers do
+    box.add(RivMath::RoundCoord(PointD(by.x0, by.y0) - wider));
+    box.add(RivMath::RoundCoord(PointD(by.x1, by.y1) + wider));
 }
 
 qint32 halfWidth(int lineCode) {
