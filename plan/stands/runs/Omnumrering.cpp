@@ -104,7 +104,7 @@ TFormOmnr::TFormOmnr(TDataModule1& plan, Numbering method) : plan_(plan) {
     connect(ui_.btnVerkstall, &QPushButton::clicked, this, [this] { carryOut(); });
     connect(ui_.btnAvbryt, &QPushButton::clicked, this, &QDialog::reject);
     updateControls();
-    resize(760, 520);
+    resize(820, 520);
     RestoreFormPos(this);
 }
 

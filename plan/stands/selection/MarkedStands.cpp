@@ -45,7 +45,7 @@ void MarkedStands::append(const StandKey& key, RegisterWalk& stands) {
     setItem(row, 0, new QTableWidgetItem(key.text()));
     const auto cell = [&](int column, const QString& text, bool number) {
         auto* item = new QTableWidgetItem(text);
-        item->setTextAlignment(int(number ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
+        item->setTextAlignment((number ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
         setItem(row, column, item);
     };
     if (stands.isOpen() && stands.find(key.values())) {

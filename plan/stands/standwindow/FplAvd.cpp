@@ -440,11 +440,14 @@ bool TFormMdiFplAvd::MenuSparaClick() {
 // ---- the register --------------------------------------------------------------------------------------------------
 
 void TFormMdiFplAvd::MenuListaFormularClick() {
-    const bool table = ui->DBGridAvd->isHidden();
-    ui->ScrollFormular->setVisible(!table);
-    ui->DBGridAvd->setVisible(table);
+    const bool hidden = ui->DBGridAvd->isHidden();
+    const bool table = hidden && !faults_; // the table is a way to other stands
     if (TMainForm* main = MainForm(); main && currentWindow == this)
         main->SpeedButtonFormTabell->setChecked(table);
+    if (hidden && !table)
+        return;
+    ui->ScrollFormular->setVisible(!table);
+    ui->DBGridAvd->setVisible(table);
     SetNyAvd();
     if (table)
         ui->DBGridAvd->setFocus();
@@ -576,9 +579,8 @@ void TFormMdiFplAvd::fitText() {
     const auto diagonal = [](const QSizeF& size) { return std::hypot(size.width(), size.height()); };
     // As the diagonal grows, but never so much that the form no longer fits.
     const double fits = std::min(width() / resize_->made.width(), height() / resize_->made.height());
-    const double factor = standSettings().autoresize
-                              ? std::min(diagonal(size()) / diagonal(resize_->made), std::max(fits, 0.6))
-                              : 1;
+    const double factor =
+        standSettings().autoresize ? std::min(diagonal(size()) / diagonal(resize_->made), std::max(fits, 0.6)) : 1;
     QFont scaled = font();
     const double points = std::round(resize_->points * factor * 2) / 2;
     if (points == scaled.pointSizeF())

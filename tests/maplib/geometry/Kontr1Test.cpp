@@ -37,7 +37,7 @@ TEST(Kontr1, LinesAreSplitWhereOthersEndOnThem) {
 }
 
 TEST(Kontr1, LinesThatMeetAreJoinedStraightOn) {
-    const Kontr1::JoinPara connect{true, {}, {}};
+    const Kontr1::JoinPara connect{true, {}, {}}, apart;
     struct {
         const char* what;
         std::vector<Line> lines;
@@ -52,7 +52,7 @@ TEST(Kontr1, LinesThatMeetAreJoinedStraightOn) {
          {{{0, 0}, {10, 0}, {12, 2}, {20, 2}}}},
         {"lengthened to the crossing",
          {Line({{0, 0}, {10, 0}}), Line({{12, 9}, {12, 2}})},
-         {},
+         apart,
          1,
          {{{0, 0}, {12, 0}, {12, 9}}}},
         {"closed",

@@ -132,6 +132,8 @@ TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "DBEditTsl1");
     main->step(1);
     window->beginNewStand();
+    window->MenuListaFormularClick();
+    EXPECT_TRUE(control("DBGridAvd")->isHidden());
     EXPECT_EQ(place() + text("EditAvdNr"), "1/11");
 
     type("DBEditTsl2", "30");
