@@ -7,20 +7,14 @@
 #include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 
-#include <algorithm>
-
 namespace {
 
 void addWidened(Box& box, const Box& by, qint32 margin) {
     if (by.empty())
         return;
-    // A damaged map may have nodes at the edge of what the type holds.
-    const auto moved = [](qint32 value, qint64 distance) {
-        using Limits = std::numeric_limits<qint32>;
-        return qint32(std::clamp<qint64>(value + distance, Limits::min(), Limits::max()));
-    };
-    box.add({moved(by.x0, -margin), moved(by.y0, -margin)});
-    box.add({moved(by.x1, margin), moved(by.y1, margin)});
+    const PointD wider(margin, margin); // reals: the map may end where the numbers do
+    box.add(RivMath::RoundCoord(PointD(by.x0, by.y0) - wider));
+    box.add(RivMath::RoundCoord(PointD(by.x1, by.y1) + wider));
 }
 
 qint32 halfWidth(int lineCode) {
