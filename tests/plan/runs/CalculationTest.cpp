@@ -35,7 +35,7 @@ TEST_F(CalculationTest, AWholeRunStoresTotalsAndThePropertysKeys) {
     EXPECT_TRUE(calculate().complete);
     EXPECT_TRUE(property().CALCOK);
     EXPECT_EQ(property().BEREKDATE.date(), QDate::currentDate());
-    EXPECT_EQ(property().MULTIPLAN, 1);
+    EXPECT_EQ(+property().MULTIPLAN, 1);
     EXPECT_EQ(bytes("FASTID.LST"), "\"0\",\"1\",\"0\"\r\n");
     EXPECT_EQ(bytes("fastig.inf"), "Ekbacken ; Ekbacken 1:4\r\n");
     EXPECT_EQ(column("SENASTDATUM"), changed); // nobody has changed a stand
@@ -86,7 +86,7 @@ TEST_F(CalculationTest, AStoppedRunLeavesTheStandsAndSaysThatThePropertyIsNotCal
     EXPECT_FALSE(calculate().complete);
     EXPECT_EQ(column("BEREKVOLHA"), volumes);
     EXPECT_FALSE(property().CALCOK);
-    EXPECT_EQ(property().MULTIPLAN, 1);
+    EXPECT_EQ(+property().MULTIPLAN, 1);
     EXPECT_FALSE(QFile::exists(file("FASTID.LST")));
     EXPECT_LE(resultStands(), 1);
 }
@@ -140,7 +140,7 @@ TEST_F(CalculationTest, ASelectionIsCalculatedWithoutTouchingAreasOrKeys) {
     QFile::remove(file("FASTID.LST"));
     EXPECT_TRUE(calculate(true).complete);
     EXPECT_TRUE(property().FILTERON);
-    EXPECT_LT(property().ANTALAVD, 20);
+    EXPECT_LT(+property().ANTALAVD, 20);
     EXPECT_EQ(column("AREALAVDRAG"), areas);
     EXPECT_FALSE(QFile::exists(file("FASTID.LST")));
 }

@@ -41,7 +41,7 @@ TEST_F(ProjectionTest, TheNewYearHasItsOwnStandsAndPropertyRow) {
     EXPECT_TRUE(project(5));
     EXPECT_TRUE(Files::readAll(file("AV22024.btr")) == before);
     EXPECT_EQ(years(), "2024 2024-02-29, 2029 2029-02-28");
-    EXPECT_EQ(property().ANTALAVD, 0);
+    EXPECT_EQ(+property().ANTALAVD, 0);
     {
         RegisterWalk projected(file("AV22029.btr"), Avd::definition());
         ASSERT_TRUE(projected.next());
