@@ -222,8 +222,9 @@ TEST_F(TableOfTrees, FieldsSpeakWithPeopleInTheirWay) {
 
 TEST_F(TableOfTrees, ControlsHearOnceWhatHappenedWhileTheyWereDisabled) {
     int records = 0, rows = 0;
-    QObject::connect(&table, &Table::recordChanged, [&] { ++records; });
-    QObject::connect(&table, &Table::rowsChanged, [&] { ++rows; });
+    const QObject listener; // goes before the table does
+    QObject::connect(&table, &Table::recordChanged, &listener, [&] { ++records; });
+    QObject::connect(&table, &Table::rowsChanged, &listener, [&] { ++rows; });
     {
         ControlsGuard outer(table);
         ControlsGuard inner(table);
