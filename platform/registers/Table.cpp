@@ -335,14 +335,6 @@ bool Table::previous() {
     return false;
 }
 
-int Table::moveBy(int rows) {
-    int moved = 0;
-    ControlsGuard guard(*this);
-    while (moved != rows && (rows > 0 ? next() : previous()))
-        moved += rows > 0 ? 1 : -1;
-    return moved;
-}
-
 void Table::refresh() {
     requireOpen();
     settle();
@@ -550,13 +542,6 @@ void Table::setIndex(int key) {
     if (position_)
         register_.goTo(position_, index_);
     rowsDiffer();
-}
-
-void Table::setIndexName(const QString& name) {
-    for (size_t i = 0; i < definition_.keys.size(); ++i)
-        if (definition_.keys[i].name == name)
-            return setIndex(int(i));
-    check(RegisterStatus::InvalidKey);
 }
 
 // The key that begins with these fields in this order; -1: none.

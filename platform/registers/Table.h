@@ -118,7 +118,6 @@ public:
     void last();
     bool next();
     bool previous();
-    int moveBy(int rows); // how far it got
     bool bof() const { return bof_; }
     bool eof() const { return eof_; }
     bool isEmpty() const { return position_ == 0 && state_ != State::Insert; }
@@ -149,7 +148,6 @@ public:
 
     int index() const { return index_; } // number in definition().keys
     void setIndex(int key);              // stays on the current record
-    void setIndexName(const QString& name);
     bool setIndexFields(const QStringList& names); // false when no key begins with them
     QStringList indexFields() const;
 

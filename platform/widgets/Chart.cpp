@@ -36,11 +36,6 @@ void Chart::setData(const ChartData& data) {
     build();
 }
 
-void Chart::setSeriesColor(int series, const QColor& color) {
-    data_.series.at(size_t(series)).color = color;
-    build();
-}
-
 // Round steps below a value axis: 0, 50, 100, ...
 static void fit(QValueAxis* axis, double least, double greatest, int decimals) {
     if (greatest <= least)

@@ -38,7 +38,6 @@ public:
     ~Chart() override;
     void setData(const ChartData& data);
     const ChartData& data() const { return data_; }
-    void setSeriesColor(int series, const QColor& color);
 
     void paintInto(QPainter& painter, const QRectF& place);
     // PNG, JPEG or BMP by the name's extension, in the size shown unless another is given.

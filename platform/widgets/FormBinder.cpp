@@ -139,14 +139,6 @@ Field* FormBinder::fieldOf(const QWidget* control) const {
     return binding && binding->source && binding->source->table ? binding->field : nullptr;
 }
 
-QWidget* FormBinder::controlOf(const QString& table, const QString& field) const {
-    for (const auto& binding : bindings_)
-        if (binding->control && binding->kind != Kind::Label && binding->tableName == table &&
-            Text::sameText(binding->fieldName, field))
-            return binding->control;
-    return nullptr;
-}
-
 // --- binding ---------------------------------------------------------------------------------------------------------
 
 void FormBinder::bind(QWidget* control, const QString& table, const QString& field) {

@@ -54,7 +54,6 @@ public:
     const Choices& choices(const QComboBox* combo) const;
 
     Field* fieldOf(const QWidget* control) const; // null when it is not bound or its table is not given
-    QWidget* controlOf(const QString& table, const QString& field) const; // the first editable one
     void refresh(); // shows all fields anew, for texts that changed without the record
 
     // Hands over what is typed and not yet stored. `store` throws the field's refusal; `tryStore` shows it, keeps the

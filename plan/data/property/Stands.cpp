@@ -388,7 +388,7 @@ void BeraknaAvd(TDataModule1& plan) {
         return;
     plan.TableAVD.edit();
     if (SetDataBuf(nullptr, plan.TableAVD.editRecord().data()) != 0)
-        throw RegisterError(RegisterStatus::IoError, QStringLiteral("Beståndet kunde inte beräknas"));
+        throw RegisterError(RegisterStatus::IoError, QStringLiteral("Fel i DLL"));
     plan.TableAVD.recordTouched();
 }
 

@@ -28,10 +28,6 @@ bool BudgetPage::isActive() const {
     return ui_->CheckBoxBudget->isChecked();
 }
 
-void BudgetPage::deactivate() {
-    ui_->CheckBoxBudget->setChecked(false);
-}
-
 void BudgetPage::propertyChanged() {
     ui_->ListBoxTrakter->clear();
     ui_->ComboBoxAtgard->clear();

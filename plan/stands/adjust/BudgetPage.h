@@ -17,7 +17,6 @@ public:
     ~BudgetPage() override;
 
     bool isActive() const; // "Budget" is ticked
-    void deactivate();
     void entered(); // lists are read when the page is first looked at
     void propertyChanged();
 

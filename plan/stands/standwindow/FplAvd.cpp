@@ -359,10 +359,8 @@ void TFormMdiFplAvd::VisaSida() {
 void TFormMdiFplAvd::calculate() {
     UppdateraArealAvdrag(plan());
     NormaliseraAvdKoder(plan());
-    if (SetDataBuf(this, stands().editRecord().data()) < 0)
-        throw std::runtime_error("Fel i DLL");
+    BeraknaAvd(plan());
     calculationDue_ = false;
-    stands().recordTouched();
 }
 
 // Whoever stores the record, a move for instance: the field being written in counts as left, and what follows from the
