@@ -48,7 +48,7 @@ void add_data_commands() {
          .separator = true,
          .order = 700,
          .run = [] { MainForm()->printReports(); },
-         .enabled = propertyIsOpen});
+         .enabled = [] { return propertyIsOpen() && MainForm()->canPrintReports(); }});
     add({.name = "MenuAnalys",
          .menu = file,
          .text = "Ana&lys...",

@@ -443,6 +443,10 @@ void TMainForm::showAnalysis() {
     startSideProgram(QStringLiteral("davazazu"));
 }
 
+bool TMainForm::canPrintReports() const {
+    return Paths::fileExists(sideProgram(QStringLiteral("rapskriv")));
+}
+
 bool TMainForm::canAnalyse() const {
     return Paths::fileExists(sideProgram(QStringLiteral("davazazu")));
 }

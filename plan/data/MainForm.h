@@ -18,11 +18,11 @@ class TableNavigator;
 
 // What the rooms below do for the main window. They set it together with their commands, before the window is made.
 struct MainHooks {
-    std::function<bool()> chooseProperty;        // the open-property dialog; sets activeProject(), false: cancelled
-    std::function<void()> startRegisters;        // BtrvStart
-    std::function<QWidget*()> createStandWindow; // for activeProject(); null when its registers cannot be opened
-    std::function<void()> insertStand;           // the navigator's "+"
-    std::function<bool(bool quiet)> deleteStand; // asks unless quiet; true when the stand is gone
+    std::function<bool()> chooseProperty;            // the open-property dialog; sets activeProject(), false: cancelled
+    std::function<void()> startRegisters;            // BtrvStart
+    std::function<QWidget*()> createStandWindow;     // for activeProject(); null when its registers cannot be opened
+    std::function<void()> insertStand;               // the navigator's "+"
+    std::function<bool(bool quiet)> deleteStand;     // asks unless quiet; true when the stand is gone
     std::function<bool(int direction)> stepByNumber; // to the next (1) or previous (-1) stand number; false: not in use
     std::function<void()> beforePrint;               // writes the print filter
 };
@@ -50,9 +50,10 @@ public:
     void openProperty(const TActProjPara& property); // in a further stand window
     void UppdateraFilterKnapp();                     // asks all commands for their state
     bool TaBortAktuelltBestand(bool quiet);
-    void step(int direction); // 1 next, -1 previous stand, by number when that is in use
-    void printReports();      // the report printer; a second time brings it to the front
-    void showAnalysis();      // the analysis viewer
+    void step(int direction);     // 1 next, -1 previous stand, by number when that is in use
+    void printReports();          // the report printer; a second time brings it to the front
+    void showAnalysis();          // the analysis viewer
+    bool canPrintReports() const; // is the program there?
     bool canAnalyse() const;
 
 Q_SIGNALS:
