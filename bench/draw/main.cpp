@@ -1,6 +1,6 @@
 // A sheet of a million nodes redrawn onto four megapixels, exact and smooth, beside what its lines and boundaries alone
 // cost as bare QPainter strokes in the same run.
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"

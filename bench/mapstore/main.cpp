@@ -1,6 +1,6 @@
 // A sheet of a million nodes: loading and saving against a bare loop over the same file's integers, memory a node, and
 // picking the nearest of 50 000 lines.
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 

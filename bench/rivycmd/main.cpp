@@ -1,6 +1,6 @@
 // A whole start of the map program that counts a sheet of 50 000 lines, beside reading that sheet alone and beside a
 // start that does nothing.
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 

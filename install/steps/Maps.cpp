@@ -1,6 +1,6 @@
 #include "install/Builder.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/store/KarFile.h"
 #include "maplib/store/KarText.h"

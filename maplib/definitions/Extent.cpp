@@ -1,8 +1,8 @@
 #include "maplib/definitions/Extent.h"
 
 #include "maplib/definitions/Extracts.h"
-#include "maplib/definitions/RivData.h"
-#include "maplib/project/RivWUtil.h"
+#include "maplib/state/RivData.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Numbers.h"
 

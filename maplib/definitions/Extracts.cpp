@@ -1,9 +1,9 @@
 #include "maplib/definitions/Extracts.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/MyFileCtrl.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/project/RivWUtil.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Files.h"
 #include "platform/base/Numbers.h"

@@ -1,6 +1,6 @@
 #include "maplib/definitions/RivUrval.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/MyFileCtrl.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"

@@ -1,6 +1,6 @@
 #include "maplib/definitions/SheetIndex.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
 #include "platform/base/Text.h"
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "maplib/project/ProjUtil.h"
-#include "maplib/project/RivWUtil.h"
+#include "maplib/definitions/RivWUtil.h"
 
 class QTreeWidget;
 

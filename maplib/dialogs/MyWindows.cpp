@@ -1,6 +1,6 @@
 #include "maplib/dialogs/MyWindows.h"
 
-#include "maplib/definitions/Meny.h"
+#include "maplib/state/Meny.h"
 #include "platform/base/Messages.h"
 
 #include <QLabel>

@@ -1,6 +1,6 @@
 #include "maplib/draw/RitaLinj.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaPunk.h"
 #include "maplib/store/Lagra.h"

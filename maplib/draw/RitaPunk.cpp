@@ -1,6 +1,6 @@
 #include "maplib/draw/RitaPunk.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/StateScope.h"
 #include "maplib/store/LagraPun.h"

@@ -2,7 +2,7 @@
 
 #include "maplib/MapSession.h"
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaText.h"

@@ -1,4 +1,4 @@
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaPunk.h"
 #include "maplib/draw/RitaSymb.h"

@@ -1,5 +1,5 @@
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaSymb.h"

@@ -1,6 +1,6 @@
 #include "maplib/draw/RitaYta.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/ScanLines.h"

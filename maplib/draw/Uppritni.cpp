@@ -1,8 +1,8 @@
 #include "maplib/draw/Uppritni.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/Meny.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/RitaPunk.h"

@@ -1,6 +1,6 @@
 #include "maplib/geometry/BlockLib.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/RitaPunk.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/StateScope.h"

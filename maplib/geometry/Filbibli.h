@@ -1,7 +1,7 @@
 // How a sheet of the sheet index lies on a rectangle of the world.
 #pragma once
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 
 namespace Filbibli {
 

@@ -1,7 +1,7 @@
 #include "maplib/geometry/Kontr1.h"
 
 #include "maplib/geom/RivMath.h"
-#include "maplib/geometry/NodeEdit.h"
+#include "maplib/geom/NodeEdit.h"
 
 #include <numbers>
 

@@ -1,14 +1,14 @@
 // kartbild KARTA BILD [BREDD [VÄST SYD ÖST NORD]] [--exakt]: a map of the program folder as a picture, BREDD pixels
 // wide, whole or the rectangle given in metres. For looking at symbology and drawing without a window.
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
-#include "maplib/store/LagraKod.h"
+#include "maplib/definitions/LagraKod.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 

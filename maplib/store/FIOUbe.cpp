@@ -1,7 +1,7 @@
 #include "maplib/store/FIOUbe.h"
 
-#include "maplib/definitions/Meny.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"

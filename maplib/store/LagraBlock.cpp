@@ -1,5 +1,5 @@
 // Block editing: the section of the current line between two marks, and the scratch line that takes its place.
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraEdi.h"
 #include "maplib/store/SearchScope.h"

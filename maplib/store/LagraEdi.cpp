@@ -1,6 +1,6 @@
 #include "maplib/store/LagraEdi.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/StoreCursors.h"
 #include "platform/base/Numbers.h"
 

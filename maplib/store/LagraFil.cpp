@@ -1,7 +1,7 @@
 #include "maplib/store/LagraFil.h"
 
-#include "maplib/definitions/Meny.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/KarFile.h"

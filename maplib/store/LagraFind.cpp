@@ -1,5 +1,5 @@
 // Finding lines and areas under the pointer.
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraEdi.h"
 #include "maplib/store/SearchScope.h"

@@ -1,8 +1,8 @@
 #include "maplib/store/LagraYt.h"
 
-#include "maplib/definitions/Meny.h"
-#include "maplib/definitions/RivData.h"
-#include "maplib/geometry/Filtrera.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Filtrera.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/StoreCursors.h"
 

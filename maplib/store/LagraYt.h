@@ -1,6 +1,6 @@
 // Geometry of areas: point tests, holes, label points, regrouping, clipping and joining. Works on the current area of
 // the store and on one remembered area, which is a copy: it stays what it was when the store changes. The pure
-// functions behind it are in maplib/geometry/AreaShapes.h.
+// functions behind it are in maplib/store/AreaShapes.h.
 #pragma once
 
 #include "maplib/store/MapStore.h"

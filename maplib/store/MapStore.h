@@ -10,7 +10,7 @@
 
 #include "maplib/Codes.h"
 #include "maplib/MapSession.h"
-#include "maplib/geometry/NodeEdit.h"
+#include "maplib/geom/NodeEdit.h"
 #include "maplib/store/MapObjects.h"
 #include "maplib/store/SlotList.h"
 

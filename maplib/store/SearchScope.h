@@ -1,7 +1,7 @@
 // Which codes a search under the pointer looks at: those that are shown and that the user's search scope allows.
 #pragma once
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 
 class SearchScope {

@@ -1,7 +1,7 @@
 // Where the store's cursors stand, and what is kept outside every list. Private to the units of the store.
 #pragma once
 
-#include "maplib/geometry/AreaShapes.h"
+#include "maplib/store/AreaShapes.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/store/MapStore.h"
 

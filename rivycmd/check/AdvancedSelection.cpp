@@ -1,6 +1,6 @@
 #include "rivycmd/check/AdvancedSelection.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Text.h"

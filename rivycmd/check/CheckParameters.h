@@ -4,7 +4,7 @@
 
 #include "maplib/definitions/Extent.h"
 #include "maplib/geom/Projection.h"
-#include "maplib/geometry/Filtrera.h"
+#include "maplib/store/Filtrera.h"
 
 #include <QString>
 

@@ -8,7 +8,7 @@
 //     STARTDIREKT:
 #pragma once
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "rivycmd/check/CheckSheet.h"
 #include "rivycmd/check/FunctionTable.h"
 #include "rivycmd/cmd/MapKeys.h"

@@ -1,6 +1,6 @@
 #include "rivycmd/check/FunctionTable.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/check/CheckSheet.h"

@@ -1,7 +1,7 @@
 // The check functions that work on whole objects: counting, removing, recoding, filtering, duplicates.
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/RitaYta.h"
-#include "maplib/geometry/Filtrera.h"
+#include "maplib/store/Filtrera.h"
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraPun.h"

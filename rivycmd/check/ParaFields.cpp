@@ -1,6 +1,6 @@
 #include "rivycmd/check/ParaFields.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/cmd/frProjektion.h"

@@ -1,9 +1,9 @@
 #include "rivycmd/cmd/BatchFrm.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/project/RivWUtil.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"

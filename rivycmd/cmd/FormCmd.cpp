@@ -3,7 +3,7 @@
 #include "maplib/definitions/RivDef.h"
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/project/RivWUtil.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"

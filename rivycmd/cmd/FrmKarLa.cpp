@@ -3,7 +3,7 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/project/RivWUtil.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Files.h"

@@ -1,7 +1,7 @@
 // Making a new map: its parameters, their text form in settings files, and the folder with the first sheet.
 #pragma once
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 
 #include <optional>
 

@@ -1,6 +1,6 @@
 // The grammar of settings files; what the pieces mean is the run's business.
-#include "maplib/definitions/Meny.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"

@@ -1,8 +1,8 @@
 #include "rivycmd/cmd/KommTolk.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/Meny.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"

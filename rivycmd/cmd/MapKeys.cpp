@@ -2,7 +2,7 @@
 
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/Extracts.h"
-#include "maplib/definitions/Meny.h"
+#include "maplib/state/Meny.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/project/ProjUtil.h"

@@ -6,7 +6,7 @@
 //     HAMTAMALLKARTA: KV_MALL                                  the new map's list of sheets
 #pragma once
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/definitions/SheetSelection.h"
 #include "rivycmd/cmd/KommTolk.h"
 

@@ -1,10 +1,10 @@
 #include "rivycmd/cmd/Run.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/project/RivWUtil.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "platform/base/Dates.h"

@@ -2,7 +2,7 @@
 // for its settings file.
 #pragma once
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "rivycmd/cmd/Run.h"
 #include "rivycmd/plot/AnvParaType.h"
 

@@ -1,8 +1,8 @@
 #include "rivycmd/plot/PlotHant.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/Meny.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/StateScope.h"

@@ -1,7 +1,7 @@
 #include "rivycmd/plot/PlotKomm.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"

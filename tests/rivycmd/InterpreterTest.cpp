@@ -1,6 +1,6 @@
 // The grammar of settings files, seen through what a run is told.
 #include "maplib/MapSession.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"

@@ -1,5 +1,5 @@
 #include "maplib/MapSession.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "rivycmd/check/FunctionTable.h"
 #include "rivycmd/cmd/FrmKarLa.h"
 #include "rivycmd/cmd/frProjektion.h"

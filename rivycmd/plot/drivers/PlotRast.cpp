@@ -1,6 +1,6 @@
 #include "rivycmd/plot/drivers/PlotRast.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "platform/base/Files.h"
 #include "platform/base/Numbers.h"

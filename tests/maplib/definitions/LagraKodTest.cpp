@@ -1,6 +1,6 @@
-#include "maplib/store/LagraKod.h"
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/MapSession.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraPun.h"
 #include "platform/base/Messages.h"

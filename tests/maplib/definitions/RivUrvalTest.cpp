@@ -1,6 +1,6 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/MapSession.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/KarFile.h"
 #include "platform/base/Files.h"

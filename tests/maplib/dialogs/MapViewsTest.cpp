@@ -1,4 +1,4 @@
-#include "maplib/definitions/Meny.h"
+#include "maplib/state/Meny.h"
 #include "maplib/dialogs/MapListViews.h"
 #include "maplib/dialogs/MyWindows.h"
 #include "maplib/dialogs/UbeUtilsViews.h"

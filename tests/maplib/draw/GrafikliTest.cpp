@@ -1,6 +1,6 @@
 #include "maplib/draw/Grafikli.h"
 #include "Recorder.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/Surface.h"
 #include "platform/base/Messages.h"

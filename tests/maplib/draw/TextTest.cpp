@@ -1,5 +1,5 @@
 #include "Recorder.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/draw/RitaText.h"

@@ -1,4 +1,4 @@
-#include "maplib/geometry/AreaShapes.h"
+#include "maplib/store/AreaShapes.h"
 #include "maplib/geom/RivMath.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
-#include "maplib/geometry/NodeEdit.h"
-#include "maplib/geometry/Filtrera.h"
+#include "maplib/geom/NodeEdit.h"
+#include "maplib/store/Filtrera.h"
 
 #include <gtest/gtest.h>
 #include <set>

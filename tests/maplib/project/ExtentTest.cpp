@@ -1,6 +1,6 @@
 #include "maplib/definitions/Extent.h"
 #include "maplib/definitions/Extracts.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Files.h"

@@ -1,5 +1,5 @@
-#include "maplib/definitions/Meny.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"

@@ -1,7 +1,7 @@
 // An empty map of its own for every test, filled from and read as the text of KarText.h.
 #pragma once
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/KarText.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"

@@ -1,5 +1,5 @@
 // What is on the plots: the same map in every format, size and place.
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "rivycmd/plot/drivers/PlotRast.h"
 #include "tests/rivycmd/plot/PlotJob.h"
 

@@ -1,6 +1,6 @@
-#include "maplib/definitions/Meny.h"
+#include "maplib/state/Meny.h"
 
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/symbology/LagraMan.h"

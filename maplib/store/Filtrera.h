@@ -2,7 +2,7 @@
 // spikes, and nodes too close to each other. Lengths are map units.
 #pragma once
 
-#include "maplib/geometry/NodeEdit.h"
+#include "maplib/geom/NodeEdit.h"
 
 struct TFilterPara {
     enum Method { Offsets = 0, Jenks = 1, Douglas = 2 };

@@ -1,7 +1,7 @@
-#include "maplib/geometry/AreaShapes.h"
+#include "maplib/store/AreaShapes.h"
 
 #include "maplib/geom/RivMath.h"
-#include "maplib/geometry/NodeEdit.h"
+#include "maplib/geom/NodeEdit.h"
 
 #include <polyclipping/clipper.hpp>
 

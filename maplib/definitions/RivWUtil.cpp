@@ -1,7 +1,7 @@
-#include "maplib/project/RivWUtil.h"
+#include "maplib/definitions/RivWUtil.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/project/MyFileCtrl.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"

@@ -1,4 +1,4 @@
-#include "maplib/geometry/Filtrera.h"
+#include "maplib/store/Filtrera.h"
 
 #include "maplib/geom/RivMath.h"
 #include "maplib/store/Lagra.h"

@@ -1,4 +1,4 @@
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 
 #include <cstring>
 

@@ -1,7 +1,7 @@
-#include "maplib/store/LagraKod.h"
+#include "maplib/definitions/LagraKod.h"
 
 #include "maplib/MapSession.h"
-#include "maplib/definitions/RivData.h"
+#include "maplib/state/RivData.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/store/Lagra.h"

@@ -1,4 +1,4 @@
-#include "maplib/geometry/NodeEdit.h"
+#include "maplib/geom/NodeEdit.h"
 
 #include "maplib/geom/RivMath.h"
 
