@@ -196,14 +196,25 @@ void Chart::build() {
     delete old;
 }
 
-void Chart::paintInto(QPainter& painter, const QRectF& place) {
-    // The chart is laid out anew for the page, not enlarged from the screen: as if it were `place` at 96 dots an inch.
-    const double scale = painter.device()->logicalDpiX() / 96.0;
-    const QSizeF before = view_->chart()->size();
-    const QSizeF size = place.size() / scale;
-    view_->chart()->resize(size);
-    view_->chart()->scene()->render(&painter, place, QRectF(QPointF(0, 0), size));
-    view_->chart()->resize(before);
+void Chart::paintInto(QPainter& painter, const QRectF& place, const QSizeF& millimetres, double textPoints) {
+    // Laid out for the page, at 96 dots an inch. Letters in dots, since those in points would follow the device.
+    QChart* chart = view_->chart();
+    QFont small(font());
+    small.setHintingPreference(QFont::PreferNoHinting);
+    small.setPixelSize(std::max(1, int(std::lround(textPoints * 96 / 72))));
+    QFont title(small);
+    title.setBold(true);
+    chart->setTitleFont(title);
+    chart->legend()->setFont(small);
+    for (QAbstractAxis* axis : chart->axes()) {
+        axis->setLabelsFont(small);
+        axis->setTitleFont(small);
+        axis->setLabelsAngle(0);
+    }
+    const QSizeF size = millimetres * 96 / 25.4;
+    chart->resize(size);
+    chart->scene()->render(&painter, place, QRectF(QPointF(0, 0), size));
+    build(); // for the screen again
 }
 
 bool Chart::savePicture(const QString& path, const QSize& wanted) {

@@ -39,7 +39,8 @@ public:
     void setData(const ChartData& data);
     const ChartData& data() const { return data_; }
 
-    void paintInto(QPainter& painter, const QRectF& place);
+    // `place` in the painter's own units, which is so many millimetres wide and high on paper.
+    void paintInto(QPainter& painter, const QRectF& place, const QSizeF& millimetres, double textPoints = 7);
     // PNG, JPEG or BMP by the name's extension, in the size shown unless another is given.
     bool savePicture(const QString& path, const QSize& size = {});
 
