@@ -3,6 +3,8 @@
 
 #include "platform/report/Sheet.h"
 
+#include <memory>
+
 struct Block {
     struct Break {
         Hundredths y;

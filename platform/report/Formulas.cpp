@@ -74,6 +74,10 @@ private:
 
 } // namespace
 
+Expression reportValue(ExpressionType type, std::function<QVariant()> value) {
+    return std::make_unique<Computed>(type, std::move(value));
+}
+
 void Aggregate::add() {
     ++count;
     try {
@@ -209,16 +213,13 @@ bool Scope::set(const QString& name, const QVariant& value) {
 }
 
 Expression Scope::resolve(const QString& name, TParameterList* parameters, Aggregates* sums, Compiled& made) const {
-    const auto computed = [](Type type, std::function<QVariant()> value) -> Expression {
-        return std::make_unique<Computed>(type, std::move(value));
-    };
     if (name.contains(u'.')) {
         const auto [from, field] = this->field(name, made.line);
         made.decimals = std::max(made.decimals, field->definition().decimals);
         return std::make_unique<FieldValue>(*from, *field);
     }
     if (const Named* known = parameters ? nullptr : named(name))
-        return computed(known->type, [known] { return known->value; });
+        return reportValue(known->type, [known] { return known->value; });
 
     const size_t count = parameters ? parameters->size() : 0;
     const bool counted = name == QLatin1String("ANTAL"), mean = name == QLatin1String("MEDEL");
@@ -230,30 +231,30 @@ Expression Scope::resolve(const QString& name, TParameterList* parameters, Aggre
         sum->mean = mean;
         if (!counted)
             sum->what = std::move(parameters->front());
-        return computed(counted ? Type::Integer : Type::Float, [sum] { return QVariant(sum->value()); });
+        return reportValue(counted ? Type::Integer : Type::Float, [sum] { return QVariant(sum->value()); });
     }
     if (name == QLatin1String("TEXT") && count == 1) {
         const auto* field = dynamic_cast<const FieldValue*>(parameters->front().get());
         if (!field)
             throw EExpression(QStringLiteral("TEXT vill ha ett fält"));
-        return computed(Type::String, [source = &field->source, shown = &field->field] {
+        return reportValue(Type::String, [source = &field->source, shown = &field->field] {
             return QVariant(shown->displayText(source->record).trimmed());
         });
     }
     if (name == QLatin1String("FORMAT") && count == 2) {
         const std::shared_ptr<TExpression> value = std::move((*parameters)[0]), decimals = std::move((*parameters)[1]);
-        return computed(Type::String,
+        return reportValue(Type::String,
                         [value, decimals] { return QVariant(printedNumber(value->AsFloat(), decimals->AsInteger())); });
     }
     if (!parameters) {
         if (name == QLatin1String("SIDA"))
-            return computed(Type::Integer, [this] { return QVariant(words_.page); });
+            return reportValue(Type::Integer, [this] { return QVariant(words_.page); });
         if (name == QLatin1String("SIDOR"))
-            return computed(Type::Integer, [this] { return QVariant(words_.pages); });
+            return reportValue(Type::Integer, [this] { return QVariant(words_.pages); });
         if (name == QLatin1String("TITEL"))
-            return computed(Type::String, [this] { return QVariant(words_.title); });
+            return reportValue(Type::String, [this] { return QVariant(words_.title); });
         if (name == QLatin1String("DATUM"))
-            return computed(Type::String, [] { return QVariant(QDate::currentDate().toString(Qt::ISODate)); });
+            return reportValue(Type::String, [] { return QVariant(QDate::currentDate().toString(Qt::ISODate)); });
     }
     return host_.word(name, parameters, [this](const QString& table) -> const QByteArray* {
         const Source* from = source(table);

@@ -59,8 +59,7 @@ private:
         int style = 0;
         Hundredths baseline = 0; // shared by the texts of a line
         std::unique_ptr<Report> report;
-        std::shared_ptr<const Drawing> picture;
-        QSizeF pictureSize;
+        std::optional<QImage> picture; // asked for once
     };
     struct Section {
         const ReportSection* file;
@@ -93,6 +92,7 @@ private:
     Block sections(ReportSection::Kind kind, Hundredths width, const Field* by = nullptr);
     Block band(Section& section, Hundredths width);
     void place(Element& element, Block& block, Hundredths top, Hundredths width);
+    static void placeBlock(const Block& part, Block& block, Hundredths x, Hundredths top);
     void placeText(Element& element, Block& block, Hundredths x, Hundredths top, Hundredths width);
     void placePicture(Element& element, Block& block, Hundredths x, Hundredths top, Hundredths width);
     std::shared_ptr<const Block> columnHeads(Hundredths width);
@@ -311,8 +311,12 @@ void Report::openTables() {
         return;
     rows_.forget();
     for (const auto& source : scope_.tables()) {
-        const auto file = files_.find(source->number);
-        source->open(file != files_.end() ? file->second : whole_->host.registerFile(source->name));
+        const auto located = files_.find(source->number);
+        const QString file = located != files_.end() ? located->second : whole_->host.registerFile(source->name);
+        if (auto records = whole_->host.records(file))
+            source->open(std::move(*records));
+        else
+            source->open(file);
     }
 }
 
@@ -401,7 +405,15 @@ void Report::flow(Stack& out, Hundredths width) {
             }
         }
         collect();
-        add(sections(ReportSection::Detail, width), Stack::Free);
+        Block whole;
+        for (Section& section : sections_) {
+            if (section.file->kind != ReportSection::Detail)
+                continue;
+            if (section.file->apart || section.file->newPage)
+                add(std::exchange(whole, {}), Stack::Free);
+            whole.append(band(section, width), false);
+        }
+        add(std::move(whole), Stack::Free);
     }
     if (rows_.count() > 0)
         closeGroups(out, width, 0, rows_.count() - 1);
@@ -467,27 +479,28 @@ void Report::place(Element& element, Block& block, Hundredths top, Hundredths wi
         block.height = std::max(block.height, top + h);
         return;
     case ReportElement::ChartBox:
-        if (element.rows.labels.isEmpty())
-            return;
-        block.sheet.draw(x, top, w, h, chartDrawing(file, element.rows));
-        block.height = std::max(block.height, top + h);
-        return;
-    case ReportElement::RichTextBox:
-    case ReportElement::Subreport: {
+        return placeBlock(chartBlock(file, element.rows, whole_->letters, w), block, x, top);
+    case ReportElement::RichTextBox: {
         const Letters::Style style{file.size, file.bold, file.italic, false, file.grey ? grey : black};
-        const Block part = element.report ? element.report->asBlock(w)
-                                          : richText(element.value.text(-1, false), whole_->letters, style, w - 2 * inset);
-        const Hundredths dx = element.report ? x : x + inset;
-        if (top >= block.height)
-            for (Block::Break each : part.breaks) {
-                each.y += top, each.mark += block.sheet.marks();
-                block.breaks.push_back(std::move(each));
-            }
-        block.sheet.add(part.sheet, dx, top);
-        if (!part.isEmpty())
-            block.height = std::max(block.height, top + part.height);
+        return placeBlock(richText(element.value.text(-1, false), whole_->letters, style, w - 2 * inset), block, x + inset,
+                          top);
     }
+    case ReportElement::Subreport:
+        return placeBlock(element.report->asBlock(w), block, x, top);
     }
+}
+
+// Where nothing stands beside it, it may be parted as before.
+void Report::placeBlock(const Block& part, Block& block, Hundredths x, Hundredths top) {
+    if (part.isEmpty())
+        return;
+    if (top >= block.height)
+        for (Block::Break each : part.breaks) {
+            each.y += top, each.mark += block.sheet.marks();
+            block.breaks.push_back(std::move(each));
+        }
+    block.sheet.add(part.sheet, x, top);
+    block.height = std::max(block.height, top + part.height);
 }
 
 void Report::placeText(Element& element, Block& block, Hundredths x, Hundredths top, Hundredths w) {
@@ -514,20 +527,14 @@ void Report::placeText(Element& element, Block& block, Hundredths x, Hundredths 
 
 void Report::placePicture(Element& element, Block& block, Hundredths x, Hundredths top, Hundredths w) {
     const ReportElement& file = *element.file;
-    if (!element.picture) {
-        const QImage image = whole_->host.picture(file.words, {w / 100.0, file.h});
-        element.pictureSize = image.isNull() ? QSizeF() : QSizeF(image.size()).scaled(w, file.h * 100, Qt::KeepAspectRatio);
-        element.picture = std::make_shared<Drawing>(Drawing{[image](QPainter& painter, const QRectF& place) {
-            painter.setRenderHint(QPainter::SmoothPixmapTransform);
-            painter.drawImage(place, image);
-        }});
-    }
-    const Hundredths wide = Hundredths(element.pictureSize.width()), high = Hundredths(element.pictureSize.height());
+    if (!element.picture)
+        element.picture = whole_->host.picture(file.words, {w / 100.0, file.h});
+    const QSizeF size = QSizeF(element.picture->size()).scaled(w, file.h * 100, Qt::KeepAspectRatio);
+    const Hundredths wide = Hundredths(size.width()), high = Hundredths(size.height()), free = w - wide;
     if (wide <= 0 || high <= 0)
         return;
-    const Hundredths free = w - wide;
-    block.sheet.draw(x + (file.align == Qt::AlignLeft ? 0 : file.align == Qt::AlignHCenter ? free / 2 : free), top, wide,
-                     high, element.picture);
+    block.sheet.picture(x + (file.align == Qt::AlignLeft ? 0 : file.align == Qt::AlignHCenter ? free / 2 : free), top,
+                        wide, high, *element.picture);
     block.height = std::max(block.height, top + high);
 }
 

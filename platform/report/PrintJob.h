@@ -11,11 +11,16 @@
 #include <QVariant>
 #include <functional>
 #include <memory>
+#include <optional>
+#include <vector>
 
 class LongRun;
 class QPainter;
 class Table;
 struct RecordDefinition;
+
+// A value for formulas that a function gives at each reading.
+Expression reportValue(ExpressionType type, std::function<QVariant()> value);
 
 // What the engine asks of its program: it knows no forestry.
 class ReportHost {
@@ -31,6 +36,8 @@ public:
     virtual Expression word(const QString& name, TParameterList* parameters, const RecordOf& record) = 0;
     virtual QImage picture(const QString& name, const QSizeF& millimetres) = 0; // null: nothing is drawn
     virtual QString registerFile(const QString& table) const = 0;               // of tables that nobody locates
+    // The records of a file that is neither a register nor *.dbf; nothing: the engine reads it.
+    virtual std::optional<std::vector<QByteArray>> records(const QString& file) const = 0;
 };
 
 class PrintJob {

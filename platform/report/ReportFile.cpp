@@ -125,7 +125,7 @@ private:
     }
 
     ReportSection section(const Node& node) {
-        check(node, {"n", "kind", "by", "if", "sums", "line", "break", "heads", "space", "h", "fill"});
+        check(node, {"n", "kind", "by", "if", "sums", "line", "break", "apart", "heads", "space", "h", "fill"});
         static constexpr std::pair<const char*, ReportSection::Kind> kinds[] = {
             {"pagehead", ReportSection::PageHead},   {"head", ReportSection::Head},   {"group", ReportSection::Group},
             {"detail", ReportSection::Detail},       {"groupfoot", ReportSection::GroupFoot},
@@ -139,7 +139,7 @@ private:
         made.kind = found->second, made.line = lineOf(node);
         made.number = int(number(node, "n", -1));
         made.by = text(node, "by"), made.condition = formula(node, "if"), made.sums = text(node, "sums");
-        made.hairline = yes(node, "line"), made.newPage = yes(node, "break"), made.heads = yes(node, "heads", true);
+        made.hairline = yes(node, "line"), made.newPage = yes(node, "break"), made.apart = yes(node, "apart"), made.heads = yes(node, "heads", true);
         made.space = number(node, "space"), made.h = number(node, "h"), made.fill = text(node, "fill");
         if ((made.kind == ReportSection::Group || made.kind == ReportSection::GroupFoot) == made.by.isEmpty())
             refuse(node, QStringLiteral("en grupp behöver \"by\""));
@@ -221,17 +221,16 @@ private:
     }
 
     void chart(const Node& node, ReportElement& made) const {
-        check(node, {"x", "y", "w", "h", "if", "label", "title"});
-        made.formula = formula(node, "label"), made.words = text(node, "title");
+        check(node, {"x", "y", "w", "h", "if", "label", "lying"});
+        made.formula = formula(node, "label"), made.lying = yes(node, "lying");
         for (const Node& child : node.children()) {
             if (child.type() != pugi::node_element)
                 continue;
-            const QString kind = QString::fromUtf8(child.name());
-            if (kind != QLatin1String("bars") && kind != QLatin1String("line") && kind != QLatin1String("stairs"))
-                refuse(child, QStringLiteral("<%1> är okänt här").arg(kind));
-            check(child, {"title", "colour", "right"});
+            if (strcmp(child.name(), "bars") != 0)
+                refuse(child, QStringLiteral("<%1> är okänt här").arg(QString::fromUtf8(child.name())));
+            check(child, {"title", "colour"});
             const QColor colour(text(child, "colour", QStringLiteral("#5b8c4a")));
-            made.series.push_back({text(child, "title"), kind, colour.rgb(), yes(child, "right"), content(child)});
+            made.series.push_back({text(child, "title"), colour.rgb(), content(child)});
         }
     }
 

@@ -47,7 +47,7 @@ struct ReportElement {
     enum Kind { Cell, Text, Line, Box, Picture, ChartBox, RichTextBox, Subreport } kind = Cell;
     int line = 0;
     ReportFormula formula, condition;
-    QString words; // of a text; a picture's name; a chart's left title
+    QString words; // of a text; a picture's name
     double x = 0, y = 0, w = 0, h = 0;
     Qt::Alignment align = Qt::AlignLeft;
     double size = 8.5; // points
@@ -58,12 +58,12 @@ struct ReportElement {
     ReportFormula sum; // what stands in a row of sums
 
     struct Series {
-        QString title, kind;
+        QString title;
         unsigned colour = 0;
-        bool right = false;
         ReportFormula value;
     };
     std::vector<Series> series; // of a chart, whose formula is the label
+    bool lying = false;         // its bars lie, for long labels
 
     int number = 0; // a subreport's
     std::unique_ptr<ReportTree> report;
@@ -77,7 +77,8 @@ struct ReportSection {
     ReportFormula condition;
     QString sums;         // the label of a row of sums
     bool hairline = false; // below it
-    bool newPage = false;
+    bool newPage = false;  // begins one
+    bool apart = false;    // may stand on another page than the section before
     bool heads = true;    // column heads above the first row
     double space = 0, h = 0;
     QString fill; // #rrggbb

@@ -13,8 +13,9 @@
 Source::Source(int number, const QString& name, const RecordDefinition& definition)
     : number(number), name(name), table(definition), record(definition.emptyRecord()), blank_(record) {}
 
-void Source::open(const QString& path) {
+void Source::open(const QString& file) {
     close();
+    const QString path = file.isEmpty() ? QString() : Paths::resolve(file);
     if (path.isEmpty() || !Paths::fileExists(path))
         return;
     const RecordDefinition& definition = table.definition();
@@ -27,6 +28,12 @@ void Source::open(const QString& path) {
     if (const RegisterStatus status = register_.open(path, definition, RegisterMode::ReadOnly);
         status != RegisterStatus::Ok)
         throw RegisterError(status, register_.errorText());
+}
+
+void Source::open(std::vector<QByteArray> records) {
+    close();
+    loaded_ = std::move(records);
+    isLoaded_ = true;
 }
 
 void Source::close() {

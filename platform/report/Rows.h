@@ -20,6 +20,7 @@ public:
     QByteArray record; // the current one, or a blank one
 
     void open(const QString& path); // a missing file has no rows; throws RegisterError for one that can't be read
+    void open(std::vector<QByteArray> records);
     void close();
 
     // In the order of the register's first key.
@@ -32,7 +33,7 @@ private:
     bool take(RegisterStatus status);
     bool readDbase(const QString& path);
     Register register_;
-    std::vector<QByteArray> loaded_; // of a dBase file; their positions begin with 1
+    std::vector<QByteArray> loaded_; // of no register; their positions begin with 1
     bool isLoaded_ = false;
     qint64 position_ = 0;
     QByteArray blank_;

@@ -103,10 +103,10 @@ void Sheet::fill(Hundredths x, Hundredths y, Hundredths w, Hundredths h, unsigne
     marks_.push_back({Mark::Fill, 0, 0, x, y, colour, quint32(sizes_.size() - 1)});
 }
 
-void Sheet::draw(Hundredths x, Hundredths y, Hundredths w, Hundredths h, std::shared_ptr<const Drawing> drawing) {
+void Sheet::picture(Hundredths x, Hundredths y, Hundredths w, Hundredths h, const QImage& picture) {
     sizes_.push_back({w, h});
-    drawings_.push_back(std::move(drawing));
-    marks_.push_back({Mark::Draw, 0, 0, x, y, quint32(drawings_.size() - 1), quint32(sizes_.size() - 1)});
+    pictures_.push_back(picture);
+    marks_.push_back({Mark::Picture, 0, 0, x, y, quint32(pictures_.size() - 1), quint32(sizes_.size() - 1)});
 }
 
 void Sheet::add(const Sheet& other, Hundredths dx, Hundredths dy, size_t from, size_t to) {
@@ -118,7 +118,7 @@ void Sheet::add(const Sheet& other, Hundredths dx, Hundredths dy, size_t from, s
         else if (mark.kind == Mark::Fill)
             fill(mark.x + dx, mark.y + dy, size.w, size.h, mark.a);
         else
-            draw(mark.x + dx, mark.y + dy, size.w, size.h, other.drawings_[mark.a]);
+            picture(mark.x + dx, mark.y + dy, size.w, size.h, other.pictures_[mark.a]);
     }
 }
 
@@ -144,9 +144,8 @@ void Sheet::paint(QPainter& painter, const Letters& letters) const {
         if (mark.kind == Mark::Fill) {
             painter.fillRect(place, QColor::fromRgb(mark.a));
         } else {
-            painter.save();
-            drawings_[mark.a]->paint(painter, place);
-            painter.restore();
+            painter.setRenderHint(QPainter::SmoothPixmapTransform);
+            painter.drawImage(place, pictures_[mark.a]);
         }
     }
 }

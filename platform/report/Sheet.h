@@ -1,13 +1,12 @@
-// What stands on paper, as plain marks: texts, filled places and drawings, in hundredths of a millimetre. Letters are
+// What stands on paper, as plain marks: texts, filled places and pictures, in hundredths of a millimetre. Letters are
 // measured once in these units, so screen, paper and PDF break lines and pages at the same place.
 #pragma once
 
 #include <QFont>
-#include <QRectF>
+#include <QImage>
 #include <QString>
 #include <array>
 #include <functional>
-#include <memory>
 #include <vector>
 
 class QPainter;
@@ -51,16 +50,11 @@ private:
     std::vector<Measured> measured_;
 };
 
-// A chart or picture. Painted when its page is.
-struct Drawing {
-    std::function<void(QPainter& painter, const QRectF& place)> paint;
-};
-
 class Sheet {
 public:
     void text(Hundredths x, Hundredths baseline, int style, QStringView text);
     void fill(Hundredths x, Hundredths y, Hundredths w, Hundredths h, unsigned colour);
-    void draw(Hundredths x, Hundredths y, Hundredths w, Hundredths h, std::shared_ptr<const Drawing> drawing);
+    void picture(Hundredths x, Hundredths y, Hundredths w, Hundredths h, const QImage& picture);
 
     size_t marks() const { return marks_.size(); }
     // Marks `from` to `to` of another sheet, moved.
@@ -72,17 +66,17 @@ public:
 
 private:
     struct Mark {
-        enum Kind : quint8 { Text, Fill, Draw } kind;
+        enum Kind : quint8 { Text, Fill, Picture } kind;
         quint8 style;
         quint16 length; // of a text
         Hundredths x, y;
-        quint32 a, b; // where a text begins; the number of a drawing or a fill's colour, and its size's number
+        quint32 a, b; // where a text begins; the number of a picture or a fill's colour, and its size's number
     };
     struct Size {
         Hundredths w, h;
     };
     std::vector<Mark> marks_;
     std::vector<Size> sizes_;
-    std::vector<std::shared_ptr<const Drawing>> drawings_;
+    std::vector<QImage> pictures_;
     QString texts_;
 };

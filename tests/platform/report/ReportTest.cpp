@@ -23,6 +23,7 @@ struct Host : ReportHost {
     Expression word(const QString&, TParameterList*, const RecordOf&) override { return nullptr; }
     QImage picture(const QString&, const QSizeF&) override { return {}; }
     QString registerFile(const QString&) const override { return {}; }
+    std::optional<std::vector<QByteArray>> records(const QString&) const override { return {}; }
 };
 
 testing::AssertionResult holds(const QString& text, const QString& part) {
