@@ -253,6 +253,8 @@ Expression Scope::resolve(const QString& name, TParameterList* parameters, Aggre
             return reportValue(Type::Integer, [this] { return QVariant(words_.pages); });
         if (name == QLatin1String("TITEL"))
             return reportValue(Type::String, [this] { return QVariant(words_.title); });
+        if (name == QLatin1String("GRUPPERAT"))
+            return reportValue(Type::Boolean, [this] { return QVariant(grouped); });
         if (name == QLatin1String("DATUM"))
             return reportValue(Type::String, [] { return QVariant(QDate::currentDate().toString(Qt::ISODate)); });
     }

@@ -5,6 +5,7 @@
 //     TEXT(AVD.MALKLASS)               a code as its window shows it; in formulas a code is its number
 //     FORMAT(x; 1)                     a number with so many decimals
 //     SIDA  SIDOR  TITEL  DATUM        page, pages, the report's title, today
+//     GRUPPERAT                        the rows stand in the groups that the file names, not in another order
 #pragma once
 
 #include "platform/report/PrintJob.h"
@@ -65,6 +66,7 @@ public:
     Compiled compile(const ReportFormula& formula, Aggregates* sums = nullptr) const;
 
     const std::vector<std::unique_ptr<Source>>& tables() const { return tables_; }
+    bool grouped = true;
 
 private:
     struct Named {

@@ -53,7 +53,8 @@ public:
 private:
     struct Element {
         const ReportElement* file;
-        Compiled value, condition;
+        Compiled value, condition, shown;
+        bool hidden = false;
         std::vector<Compiled> series; // of a chart
         ChartRows rows;
         int style = 0;
@@ -204,6 +205,7 @@ Report::Element Report::compile(const ReportElement& file, Section& section) {
     const bool foot = section.file->kind == ReportSection::GroupFoot || section.file->kind == ReportSection::Foot;
     Aggregates* sums = foot ? &section.sums : nullptr;
     made.condition = scope_.compile(file.condition, sums);
+    made.shown = scope_.compile(file.shown);
     const bool chart = file.kind == ReportElement::ChartBox;
     made.value = scope_.compile(file.formula, chart ? nullptr : sums);
     for (const ReportElement::Series& series : file.series)
@@ -228,7 +230,7 @@ void Report::addSums(Section& section) {
         ReportElement& sum = made_.emplace_back();
         sum.line = column.line, sum.formula = column.sum;
         sum.x = column.x, sum.w = column.w, sum.align = column.align, sum.size = column.size;
-        sum.decimals = column.decimals, sum.zero = column.zero, sum.bold = true;
+        sum.decimals = column.decimals, sum.zero = column.zero, sum.bold = true, sum.shown = column.shown;
         section.elements.push_back(compile(sum, section));
     }
     ReportElement& label = made_.emplace_back();
@@ -358,8 +360,10 @@ void Report::flow(Stack& out, Hundredths width) {
     if (!findRows())
         throw Stopped();
     for (Section& section : sections_)
-        for (Element& element : section.elements)
+        for (Element& element : section.elements) {
             element.rows = {{}, std::vector<std::vector<double>>(element.series.size())};
+            element.hidden = !element.shown.holds();
+        }
     resetSums(ReportSection::Foot, nullptr);
     if (rows_.count() == 0 && !scope_.tables().empty()) {
         rows_.showNone();
@@ -372,6 +376,7 @@ void Report::flow(Stack& out, Hundredths width) {
     size_t sorted = 0;
     while (sorted < groups_.size() && sorted < sorting_.size() && sorting_[sorted].field == groups_[sorted].by)
         ++sorted;
+    scope_.grouped = sorted == groups_.size();
     groups_.resize(sorted);
 
     const std::shared_ptr<const Block> heads = columnHeads(width);
@@ -438,7 +443,7 @@ Block Report::band(Section& section, Hundredths width) {
     const ReportSection& file = *section.file;
     const Hundredths top = ofMillimetres(file.space);
     for (Element& element : section.elements)
-        if (element.condition.holds())
+        if (!element.hidden && element.condition.holds())
             place(element, block, top + ofMillimetres(element.file->y), width);
     if (block.sheet.marks() == 0 && file.h == 0)
         return {}; // it has nothing to say
@@ -540,33 +545,39 @@ void Report::placePicture(Element& element, Block& block, Hundredths x, Hundredt
 
 // Names over their units, on a pale ground; a long name takes several lines.
 std::shared_ptr<const Block> Report::columnHeads(Hundredths width) {
-    const ReportSection* columns = columnsOf();
-    if (!columns)
+    const ReportSection* file = columnsOf();
+    std::vector<const ReportElement*> columns;
+    for (const Section& section : sections_)
+        if (section.file == file)
+            for (const Element& element : section.elements)
+                if (!element.hidden)
+                    columns.push_back(element.file);
+    if (columns.empty())
         return nullptr;
     Letters& letters = whole_->letters;
     const int bold = letters.style({7.5, true, false, false, black}), plain = letters.style({7.5, false, false, false, grey});
     const Hundredths step = letters.ascent(bold) + letters.descent(bold), pad = 90;
     size_t lines = 1;
     bool units = false;
-    for (const ReportElement& column : columns->elements) {
-        lines = std::max(lines, letters.lines(bold, column.head, ofMillimetres(column.w) - 2 * inset).size());
-        units |= !column.unit.isEmpty();
+    for (const ReportElement* column : columns) {
+        lines = std::max(lines, letters.lines(bold, column->head, ofMillimetres(column->w) - 2 * inset).size());
+        units |= !column->unit.isEmpty();
     }
     auto heads = std::make_shared<Block>();
     heads->height = Hundredths(lines + units) * step + 2 * pad;
     heads->sheet.fill(0, 0, width, heads->height, headColour);
-    for (const ReportElement& column : columns->elements) {
-        const Hundredths room = ofMillimetres(column.w) - 2 * inset;
+    for (const ReportElement* column : columns) {
+        const Hundredths room = ofMillimetres(column->w) - 2 * inset;
         const auto add = [&](QStringView text, int style, Hundredths baseline) {
-            const Hundredths free = column.align == Qt::AlignLeft ? 0 : room - letters.width(style, text);
-            heads->sheet.text(ofMillimetres(column.x) + inset + (column.align == Qt::AlignHCenter ? free / 2 : free),
+            const Hundredths free = column->align == Qt::AlignLeft ? 0 : room - letters.width(style, text);
+            heads->sheet.text(ofMillimetres(column->x) + inset + (column->align == Qt::AlignHCenter ? free / 2 : free),
                               baseline, style, text);
         };
-        const std::vector<QStringView> words = letters.lines(bold, column.head, room);
+        const std::vector<QStringView> words = letters.lines(bold, column->head, room);
         Hundredths baseline = pad + letters.ascent(bold) + Hundredths(lines - words.size()) * step;
         for (const QStringView line : words)
             add(line, bold, std::exchange(baseline, baseline + step));
-        add(column.unit, plain, baseline);
+        add(column->unit, plain, baseline);
     }
     return heads;
 }

@@ -204,7 +204,7 @@ private:
     }
     void letters(const Node& node, ReportElement& made) const {
         check(node, {"x", "y", "w", "h", "if", "align", "size", "bold", "italic", "grey", "wrap", "decimals", "zero",
-                     "head", "unit", "sum"});
+                     "head", "unit", "sum", "show"});
         made.align = alignment(node);
         made.size = std::clamp(number(node, "size", 8.5), 3.0, 72.0);
         made.bold = yes(node, "bold"), made.italic = yes(node, "italic"), made.grey = yes(node, "grey");
@@ -215,7 +215,7 @@ private:
             made.words = Xml::text(node).simplified();
         else
             made.formula = content(node);
-        made.sum = formula(node, "sum");
+        made.sum = formula(node, "sum"), made.shown = formula(node, "show");
         if (made.sum.text == QLatin1String("yes"))
             made.sum.text = QStringLiteral("SUMMA(%1)").arg(made.formula.text);
     }

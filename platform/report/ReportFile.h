@@ -55,7 +55,8 @@ struct ReportElement {
     int decimals = -1; // -1: as the field has them
     bool zero = false; // zeros are printed, too
     QString head, unit;
-    ReportFormula sum; // what stands in a row of sums
+    ReportFormula sum;   // what stands in a row of sums
+    ReportFormula shown; // of a column: asked once a report, for its head and sums, too
 
     struct Series {
         QString title;

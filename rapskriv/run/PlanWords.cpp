@@ -147,6 +147,46 @@ QString speciesOf(const Avd& stand) {
     return words.join(QStringLiteral(", "));
 }
 
+QString shown(const char* field, const QByteArray& stand) {
+    return DataModule1().TableAVD.field(QString::fromLatin1(field)).displayText(stand).trimmed();
+}
+
+QString descriptionsOf(const QByteArray& stand) {
+    QStringList words;
+    for (const char* field : {"BKOD1", "BKOD2", "BKOD3", "BKOD4", "BKOD5"})
+        if (const QString word = shown(field, stand); !word.isEmpty())
+            words << (words.isEmpty() ? word : word.left(1).toLower() + word.mid(1));
+    return words.join(QStringLiteral(", "));
+}
+
+QString natureOf(const QByteArray& record, bool withClass) {
+    const Avd& stand = rowOf<Avd>(record);
+    QStringList words;
+    if (withClass && stand.NATURKLASS > 0)
+        words << QStringLiteral("naturvärdesklass %1").arg(int(stand.NATURKLASS));
+    if (stand.Naturvarden > 0)
+        words << QStringLiteral("naturvärden: ") + shown("Naturvarden", record).toLower();
+    const QString biotope = shown("svs_biotop", record);
+    if (stand.svs_nyckelbiotop)
+        words << QStringLiteral("nyckelbiotop ") + stand.svs_objektnummer.text().trimmed();
+    if (!biotope.isEmpty())
+        words << biotope.toLower();
+    if (stand.Natura2000)
+        words << QStringLiteral("Natura 2000");
+    QString all = words.join(QStringLiteral(", ")).simplified().replace(QStringLiteral(" ,"), QStringLiteral(","));
+    return all.isEmpty() ? all : all.left(1).toUpper() + all.mid(1);
+}
+
+// Layers and deviating parts bear the number of their stand.
+QString numberOf(const QByteArray& record, int avtTyp) {
+    const StandKey key = StandKey::ofRecord(record);
+    const int layer = key.layer();
+    return AvdNrText(key, avtTyp) + (layer == 1   ? QStringLiteral(" ÖF")
+                                     : layer == 2 ? QStringLiteral(" UB")
+                                     : layer > 2  ? QStringLiteral(" del %1").arg(layer - 2)
+                                                  : QString());
+}
+
 } // namespace
 
 const RecordDefinition* PlanWords::definition(const QString& table) const {
@@ -175,11 +215,16 @@ Expression PlanWords::word(const QString& name, TParameterList* parameters, cons
                 keyed = record(QString::fromLatin1(table));
         if (keyed)
             return reportValue(Type::String, [keyed, avtTyp = int(property().AVTTYP)] {
-                return QVariant(AvdNrText(StandKey::ofRecord(*keyed), avtTyp));
+                return QVariant(numberOf(*keyed, avtTyp));
             });
     }
     if (name == u"TRÄDSLAG" && count == 0 && stand)
         return reportValue(Type::String, [stand] { return QVariant(speciesOf(rowOf<Avd>(*stand))); });
+    if (name == u"BESKRIVNING" && count == 0 && stand)
+        return reportValue(Type::String, [stand] { return QVariant(descriptionsOf(*stand)); });
+    if (name == u"NATURVÄRDEN" && count == 0 && stand)
+        return reportValue(Type::String,
+                           [this, stand] { return QVariant(natureOf(*stand, !flags.is(PrintFlags::NoNatureClass))); });
     if (name == u"TID" && count == 1) {
         const std::shared_ptr<TExpression> priority = std::move(parameters->front());
         return reportValue(Type::String, [priority, fast = property()] {

@@ -3,6 +3,8 @@
 // Words in formulas, beside those of platform/report/Formulas.h:
 //     BESTÅND              the stand's number as windows show it (AVD, HISTORIK, OMNUMRERING)
 //     TRÄDSLAG             "Gran 65, Tall 25, Björk 10"
+//     BESKRIVNING          the stand's descriptions: "Frisk mark, stenigt"
+//     NATURVÄRDEN          its nature class, key habitat and Natura 2000
 //     TID(AVD.PRI1)        "Omg.", "Inom 5 år", or the year
 //     VALD(2)              a summary or option is chosen: the position in the print flags (PrintFlags.h)
 //     FLAGGA(34)           the flag itself, a number
