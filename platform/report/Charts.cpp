@@ -132,6 +132,17 @@ struct BarChart {
 
 } // namespace
 
+void ChartRows::add(const QString& label, const std::vector<Compiled>& series) {
+    const bool same = !labels.isEmpty() && labels.last() == label;
+    if (!same)
+        labels << label;
+    for (size_t i = 0; i < series.size(); ++i)
+        if (same)
+            values[i].back() += series[i].number();
+        else
+            values[i].push_back(series[i].number());
+}
+
 Block chartBlock(const ReportElement& chart, const ChartRows& rows, Letters& letters, Hundredths width) {
     BarChart drawing{chart, rows, letters, width};
     if (rows.labels.isEmpty() || rows.values.empty())

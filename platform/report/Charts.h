@@ -5,9 +5,12 @@
 #include "platform/report/Block.h"
 #include "platform/report/ReportFile.h"
 
+class Compiled;
+
 struct ChartRows {
     QStringList labels;
     std::vector<std::vector<double>> values; // a list a series
+    void add(const QString& label, const std::vector<Compiled>& series); // rows of one label in a row become one bar
 };
 
 // Bars side by side on a scale, or lying under one another with their values behind them.

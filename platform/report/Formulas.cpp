@@ -212,6 +212,10 @@ bool Scope::set(const QString& name, const QVariant& value) {
     return false;
 }
 
+bool Scope::keep(const QString& name, const QVariant& value) {
+    return set(name, value) || (outer_ && outer_->keep(name, value));
+}
+
 Expression Scope::resolve(const QString& name, TParameterList* parameters, Aggregates* sums, Compiled& made) const {
     if (name.contains(u'.')) {
         const auto [from, field] = this->field(name, made.line);

@@ -60,7 +60,8 @@ public:
     std::pair<const Source*, const Field*> field(const QString& name, int line) const;
 
     void define(const QString& name, const ReportFormula& value);
-    bool set(const QString& name, const QVariant& value); // converted to the kind that it was defined with
+    bool set(const QString& name, const QVariant& value); // it keeps the kind that it was defined with
+    bool keep(const QString& name, const QVariant& value); // the same, also in the reports around this one
 
     // Throws ReportError. `sums` takes the aggregates; without it there can be none.
     Compiled compile(const ReportFormula& formula, Aggregates* sums = nullptr) const;
@@ -78,7 +79,7 @@ private:
     const Named* named(const QString& name) const;
 
     ReportHost& host_;
-    const Scope* outer_;
+    Scope* outer_;
     PageWords& words_;
     std::vector<std::unique_ptr<Source>> tables_;
     std::deque<Named> named_; // formulas point into it

@@ -16,7 +16,8 @@
 namespace {
 
 constexpr Hundredths pageShort = 21000, pageLong = 29700, margin = 1200;
-constexpr Hundredths inset = 80, above = 55, below = 55; // of a text in its cell
+constexpr Hundredths left = 130, right = 60, inset = left + right; // of a text in its cell, so that columns keep apart
+constexpr Hundredths above = 55, below = 55;
 constexpr unsigned black = 0xff1c1c1c, grey = 0xff6f6f6f, hairlineColour = 0xffcdd3c9, headColour = 0xffe6efdf;
 
 // What a report and its subreports share.
@@ -31,7 +32,7 @@ struct Stopped {}; // by the user
 
 class Report final : public PrintJob {
 public:
-    Report(std::unique_ptr<ReportTree> tree, std::shared_ptr<Whole> whole, const Scope* outer);
+    Report(std::unique_ptr<ReportTree> tree, std::shared_ptr<Whole> whole, Scope* outer);
 
     bool locate(int table, const QString& registerFile) override;
     bool select(const QString& condition) override;
@@ -74,7 +75,12 @@ private:
     struct Group {
         const Source* source;
         const Field* by;
+        int part;
         QString value;
+        QString now() const {
+            const QString text = by->definition().text(source->record);
+            return part > 0 ? text.left(part) : text;
+        }
     };
 
     void compileTables();
@@ -87,6 +93,7 @@ private:
     void openTables();
     bool findRows();
     void flow(Stack& out, Hundredths width);
+    void end(Stack& out, Hundredths width);
     void collect();
     void closeGroups(Stack& out, Hundredths width, size_t level, size_t row);
     void resetSums(ReportSection::Kind kind, const Field* by);
@@ -108,7 +115,7 @@ private:
     std::unique_ptr<ReportTree> tree_;
     std::shared_ptr<Whole> whole_;
     Scope scope_;
-    const Scope* outer_; // null: the report itself
+    Scope* outer_; // null: the report itself
     Rows rows_;
     std::deque<ReportElement> made_; // rows of sums
     std::vector<Section> sections_;
@@ -126,7 +133,7 @@ private:
 
 // ---- from the file -------------------------------------------------------------------------------------------------
 
-Report::Report(std::unique_ptr<ReportTree> tree, std::shared_ptr<Whole> whole, const Scope* outer)
+Report::Report(std::unique_ptr<ReportTree> tree, std::shared_ptr<Whole> whole, Scope* outer)
     : tree_(std::move(tree)), whole_(std::move(whole)), scope_(whole_->host, outer, whole_->words), outer_(outer),
       landscape_(tree_->landscape) {
     for (const ReportTree::Named& formula : tree_->formulas)
@@ -185,7 +192,7 @@ Report::Section Report::compile(const ReportSection& file) {
     if (!file.by.isEmpty()) {
         std::tie(made.source, made.by) = scope_.field(file.by, file.line);
         if (std::none_of(groups_.begin(), groups_.end(), [&](const Group& g) { return g.by == made.by; }))
-            groups_.push_back({made.source, made.by, {}});
+            groups_.push_back({made.source, made.by, file.part, {}});
     }
     for (const ReportElement& element : file.elements)
         made.elements.push_back(compile(element, made));
@@ -210,6 +217,8 @@ Report::Element Report::compile(const ReportElement& file, Section& section) {
     made.value = scope_.compile(file.formula, chart ? nullptr : sums);
     for (const ReportElement::Series& series : file.series)
         made.series.push_back(scope_.compile(series.value));
+    if (file.kind == ReportElement::Keep && !scope_.keep(file.words, 0))
+        throw ReportError(QStringLiteral("formeln %1 finns inte").arg(file.words), file.line);
     made.style = whole_->letters.style({file.size, file.bold, file.italic, false, file.grey ? grey : black});
     if (file.report)
         made.report = std::make_unique<Report>(std::move(const_cast<ReportElement&>(file).report), whole_, &scope_);
@@ -333,11 +342,8 @@ void Report::collect() {
         for (const auto& sum : section.sums)
             sum->add();
         for (Element& element : section.elements)
-            if (element.file->kind == ReportElement::ChartBox) {
-                element.rows.labels << element.value.text(-1, true);
-                for (size_t i = 0; i < element.series.size(); ++i)
-                    element.rows.values[i].push_back(element.series[i].number());
-            }
+            if (element.file->kind == ReportElement::ChartBox)
+                element.rows.add(element.value.text(-1, true), element.series);
     }
 }
 
@@ -369,7 +375,7 @@ void Report::flow(Stack& out, Hundredths width) {
         rows_.showNone();
         out.add(sections(ReportSection::Head, width), Stack::WithNext);
         out.add(sections(ReportSection::Empty, width), Stack::Free);
-        return;
+        return end(out, width);
     }
     // Groups hold only while the rows are sorted by them.
     std::vector<Group> all = groups_;
@@ -396,8 +402,7 @@ void Report::flow(Stack& out, Hundredths width) {
                 out.add(Block(*heads), Stack::WithNext);
         }
         size_t level = 0;
-        while (row > 0 && level < groups_.size() &&
-               groups_[level].by->definition().text(groups_[level].source->record) == groups_[level].value)
+        while (row > 0 && level < groups_.size() && groups_[level].now() == groups_[level].value)
             ++level;
         if (level < groups_.size()) {
             if (row > 0) {
@@ -405,7 +410,7 @@ void Report::flow(Stack& out, Hundredths width) {
                 rows_.show(row);
             }
             for (; level < groups_.size(); ++level) {
-                groups_[level].value = groups_[level].by->definition().text(groups_[level].source->record);
+                groups_[level].value = groups_[level].now();
                 add(sections(ReportSection::Group, width, groups_[level].by), Stack::WithNext);
             }
         }
@@ -424,6 +429,13 @@ void Report::flow(Stack& out, Hundredths width) {
         closeGroups(out, width, 0, rows_.count() - 1);
     groups_ = std::move(all);
     out.add(sections(ReportSection::Foot, width), Stack::WithPrevious);
+    end(out, width);
+}
+
+void Report::end(Stack& out, Hundredths width) {
+    for (Section& section : sections_)
+        if (section.file->kind == ReportSection::End)
+            out.add(band(section, width), Stack::Free);
 }
 
 // ---- from sections to blocks ---------------------------------------------------------------------------------------
@@ -487,11 +499,13 @@ void Report::place(Element& element, Block& block, Hundredths top, Hundredths wi
         return placeBlock(chartBlock(file, element.rows, whole_->letters, w), block, x, top);
     case ReportElement::RichTextBox: {
         const Letters::Style style{file.size, file.bold, file.italic, false, file.grey ? grey : black};
-        return placeBlock(richText(element.value.text(-1, false), whole_->letters, style, w - 2 * inset), block, x + inset,
+        return placeBlock(richText(element.value.text(-1, false), whole_->letters, style, w - inset), block, x + left,
                           top);
     }
     case ReportElement::Subreport:
         return placeBlock(element.report->asBlock(w), block, x, top);
+    case ReportElement::Keep:
+        scope_.keep(file.words, element.value.number());
     }
 }
 
@@ -514,7 +528,7 @@ void Report::placeText(Element& element, Block& block, Hundredths x, Hundredths 
     QString text = file.kind == ReportElement::Text ? file.words : element.value.text(file.decimals, file.zero);
     if (text.isEmpty())
         return;
-    const Hundredths room = w - 2 * inset;
+    const Hundredths room = w - inset;
     std::vector<QStringView> lines{text};
     if (file.wrap)
         lines = letters.lines(element.style, text, room);
@@ -524,7 +538,7 @@ void Report::placeText(Element& element, Block& block, Hundredths x, Hundredths 
     Hundredths baseline = top + above + element.baseline;
     for (const QStringView line : lines) {
         const Hundredths free = file.align == Qt::AlignLeft ? 0 : room - letters.width(element.style, line);
-        block.sheet.text(x + inset + (file.align == Qt::AlignHCenter ? free / 2 : free), baseline, element.style, line);
+        block.sheet.text(x + left + (file.align == Qt::AlignHCenter ? free / 2 : free), baseline, element.style, line);
         baseline += step;
     }
     block.height = std::max(block.height, baseline - step + letters.descent(element.style) + below);
@@ -560,17 +574,17 @@ std::shared_ptr<const Block> Report::columnHeads(Hundredths width) {
     size_t lines = 1;
     bool units = false;
     for (const ReportElement* column : columns) {
-        lines = std::max(lines, letters.lines(bold, column->head, ofMillimetres(column->w) - 2 * inset).size());
+        lines = std::max(lines, letters.lines(bold, column->head, ofMillimetres(column->w) - inset).size());
         units |= !column->unit.isEmpty();
     }
     auto heads = std::make_shared<Block>();
     heads->height = Hundredths(lines + units) * step + 2 * pad;
     heads->sheet.fill(0, 0, width, heads->height, headColour);
     for (const ReportElement* column : columns) {
-        const Hundredths room = ofMillimetres(column->w) - 2 * inset;
+        const Hundredths room = ofMillimetres(column->w) - inset;
         const auto add = [&](QStringView text, int style, Hundredths baseline) {
             const Hundredths free = column->align == Qt::AlignLeft ? 0 : room - letters.width(style, text);
-            heads->sheet.text(ofMillimetres(column->x) + inset + (column->align == Qt::AlignHCenter ? free / 2 : free),
+            heads->sheet.text(ofMillimetres(column->x) + left + (column->align == Qt::AlignHCenter ? free / 2 : free),
                               baseline, style, text);
         };
         const std::vector<QStringView> words = letters.lines(bold, column->head, room);

@@ -125,11 +125,11 @@ private:
     }
 
     ReportSection section(const Node& node) {
-        check(node, {"n", "kind", "by", "if", "sums", "line", "break", "apart", "heads", "space", "h", "fill"});
+        check(node, {"n", "kind", "by", "part", "if", "sums", "line", "break", "apart", "heads", "space", "h", "fill"});
         static constexpr std::pair<const char*, ReportSection::Kind> kinds[] = {
             {"pagehead", ReportSection::PageHead},   {"head", ReportSection::Head},   {"group", ReportSection::Group},
             {"detail", ReportSection::Detail},       {"groupfoot", ReportSection::GroupFoot},
-            {"foot", ReportSection::Foot},           {"empty", ReportSection::Empty}, {"pagefoot", ReportSection::PageFoot}};
+            {"foot", ReportSection::Foot},           {"empty", ReportSection::Empty}, {"end", ReportSection::End}, {"pagefoot", ReportSection::PageFoot}};
         ReportSection made;
         const QString kind = text(node, "kind", QStringLiteral("detail"));
         const auto* found = std::find_if(std::begin(kinds), std::end(kinds),
@@ -138,7 +138,7 @@ private:
             refuse(node, QStringLiteral("avsnitt av slaget \"%1\" finns inte").arg(kind));
         made.kind = found->second, made.line = lineOf(node);
         made.number = int(number(node, "n", -1));
-        made.by = text(node, "by"), made.condition = formula(node, "if"), made.sums = text(node, "sums");
+        made.by = text(node, "by"), made.part = int(number(node, "part")), made.condition = formula(node, "if"), made.sums = text(node, "sums");
         made.hairline = yes(node, "line"), made.newPage = yes(node, "break"), made.apart = yes(node, "apart"), made.heads = yes(node, "heads", true);
         made.space = number(node, "space"), made.h = number(node, "h"), made.fill = text(node, "fill");
         if ((made.kind == ReportSection::Group || made.kind == ReportSection::GroupFoot) == made.by.isEmpty())
@@ -157,7 +157,7 @@ private:
             {"cell", ReportElement::Cell},         {"text", ReportElement::Text},
             {"line", ReportElement::Line},         {"box", ReportElement::Box},
             {"picture", ReportElement::Picture},   {"chart", ReportElement::ChartBox},
-            {"richtext", ReportElement::RichTextBox}, {"subreport", ReportElement::Subreport}};
+            {"richtext", ReportElement::RichTextBox}, {"subreport", ReportElement::Subreport}, {"keep", ReportElement::Keep}};
         const auto* found = std::find_if(std::begin(kinds), std::end(kinds),
                                          [&](const auto& each) { return strcmp(node.name(), each.first) == 0; });
         if (found == std::end(kinds))
@@ -178,6 +178,10 @@ private:
             break;
         case ReportElement::ChartBox:
             chart(node, made);
+            break;
+        case ReportElement::Keep:
+            check(node, {"name", "if"});
+            made.words = text(node, "name"), made.formula = content(node);
             break;
         case ReportElement::Subreport:
             made.number = int(number(node, "n"));

@@ -15,11 +15,12 @@
 //     </report>
 //
 // Sections come in the order of the file within their kind: `pagehead` and `pagefoot` on every page, `head` once,
-// `group` and `groupfoot` where the field `by` changes, `detail` for each row, `foot` at the end, `empty` in place of
-// them all when there are no rows. Places and sizes are millimetres; a cell without x stands beside the one before.
+// `group` and `groupfoot` where the field `by` changes, `detail` for each row, `foot` below them, `empty` in place of
+// them all when there are no rows, `end` last of all. Places and sizes are millimetres; a cell without x stands beside
+// the one before.
 //
-// Beside cells there are <text> (words as they stand), <line>, <box>, <picture>, <chart>, <richtext> (formatted texts)
-// and <subreport>, a report in a report: written inside it, or in a file of its own, so that several can share it. It
+// Beside cells there are <text> (words as they stand), <line>, <box>, <picture>, <chart>, <richtext> (formatted texts),
+// <keep name="X"> (gives the formula X a value for what stands further down) and <subreport>, a report in a report: written inside it, or in a file of its own, so that several can share it. It
 // sees the tables around it, and a table joined to one of those shows the rows of the row being printed.
 #pragma once
 
@@ -44,10 +45,10 @@ struct ReportFormula {
 struct ReportTree;
 
 struct ReportElement {
-    enum Kind { Cell, Text, Line, Box, Picture, ChartBox, RichTextBox, Subreport } kind = Cell;
+    enum Kind { Cell, Text, Line, Box, Picture, ChartBox, RichTextBox, Subreport, Keep } kind = Cell;
     int line = 0;
     ReportFormula formula, condition;
-    QString words; // of a text; a picture's name
+    QString words; // of a text; a picture's or kept value's name
     double x = 0, y = 0, w = 0, h = 0;
     Qt::Alignment align = Qt::AlignLeft;
     double size = 8.5; // points
@@ -71,10 +72,11 @@ struct ReportElement {
 };
 
 struct ReportSection {
-    enum Kind { PageHead, Head, Group, Detail, GroupFoot, Foot, Empty, PageFoot } kind = Detail;
+    enum Kind { PageHead, Head, Group, Detail, GroupFoot, Foot, Empty, End, PageFoot } kind = Detail;
     int number = -1; // -1: nobody asks for it
     int line = 0;
     QString by; // of groups: TABLE.FIELD
+    int part = 0; // of the field's text that counts: 4 groups dates by their years; 0: all of it
     ReportFormula condition;
     QString sums;         // the label of a row of sums
     bool hairline = false; // below it

@@ -177,6 +177,14 @@ QString natureOf(const QByteArray& record, bool withClass) {
     return all.isEmpty() ? all : all.left(1).toUpper() + all.mid(1);
 }
 
+// The register holds prices by unit and the net. What was sold follows from them, in whatever unit it was measured.
+double incomeOf(const Avd& stand, int slot) {
+    const double price = stand.INCOMEVARATG[slot], cost = stand.COSTVARATG[slot];
+    const double fixed = stand.INCOMEFIXATG[slot] - stand.COSTFIXATG[slot];
+    const double quantity = price != cost ? (stand.CUTNETTO[slot] - fixed) / (price - cost) : double(stand.UTGV[slot]);
+    return price * quantity + stand.INCOMEFIXATG[slot];
+}
+
 // Layers and deviating parts bear the number of their stand.
 QString numberOf(const QByteArray& record, int avtTyp) {
     const StandKey key = StandKey::ofRecord(record);
@@ -225,10 +233,25 @@ Expression PlanWords::word(const QString& name, TParameterList* parameters, cons
     if (name == u"NATURVÄRDEN" && count == 0 && stand)
         return reportValue(Type::String,
                            [this, stand] { return QVariant(natureOf(*stand, !flags.is(PrintFlags::NoNatureClass))); });
-    if (name == u"TID" && count == 1) {
-        const std::shared_ptr<TExpression> priority = std::move(parameters->front());
-        return reportValue(Type::String, [priority, fast = property()] {
-            return QVariant(measureTiming(priority->AsInteger(), fast));
+    const auto taken = [&](size_t i) { return std::shared_ptr<TExpression>(std::move((*parameters)[i])); };
+    const auto classOf = [classes = AtgardKlassLista()](int measure) {
+        const auto found = classes.find(measure);
+        return found == classes.end() ? 0 : found->second;
+    };
+    if (name == u"TID" && (count == 1 || count == 2))
+        return reportValue(Type::String, [priority = taken(0), measure = count == 2 ? taken(1) : nullptr, classOf,
+                                          fast = property()] {
+            return measure && classOf(measure->AsInteger()) <= 0
+                       ? QVariant(QString())
+                       : QVariant(measureTiming(priority->AsInteger(), fast));
+        });
+    if (name == u"ÅTGÄRDSKLASS" && count == 1)
+        return reportValue(Type::Integer, [code = taken(0), classOf] { return QVariant(classOf(code->AsInteger())); });
+    if ((name == u"INTÄKT" || name == u"KOSTNAD") && count == 1 && stand) {
+        const int slot = std::clamp(parameters->front()->AsInteger(), 1, 4) - 1;
+        return reportValue(Type::Float, [stand, slot, income = name == u"INTÄKT"] {
+            const Avd& row = rowOf<Avd>(*stand);
+            return QVariant(income ? incomeOf(row, slot) : incomeOf(row, slot) - row.CUTNETTO[slot]);
         });
     }
     if (name == u"FLAGGA" && count == 1) {

@@ -6,6 +6,9 @@
 //     BESKRIVNING          the stand's descriptions: "Frisk mark, stenigt"
 //     NATURVÄRDEN          its nature class, key habitat and Natura 2000
 //     TID(AVD.PRI1)        "Omg.", "Inom 5 år", or the year
+//     TID(AVD.PRI1; AVD.CUT1)  the same; empty when that is no measure
+//     ÅTGÄRDSKLASS(HISTORIK.HISKOD)  the measure's class
+//     INTÄKT(1)  KOSTNAD(1)  what the stand's first planned measure brings and costs, kronor
 //     VALD(2)              a summary or option is chosen: the position in the print flags (PrintFlags.h)
 //     FLAGGA(34)           the flag itself, a number
 //     FASTIGHET  ÅR        "Ekbacken 1:4", the plan year
