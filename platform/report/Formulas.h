@@ -51,7 +51,7 @@ public:
 
 class Scope {
 public:
-    Scope(ReportHost& host, const Scope* outer, PageWords& words) : host_(host), outer_(outer), words_(words) {}
+    Scope(ReportHost& host, Scope* outer, PageWords& words) : host_(host), outer_(outer), words_(words) {}
 
     Source& addTable(const ReportTable& table); // throws ReportError
     Source* source(const QString& table) const;
