@@ -1,6 +1,7 @@
 #include "plan/valuation/data/TdbMV.h"
 
 #include "common/Dictionary.h"
+#include "common/StandKey.h"
 #include "common/records/Avd.h"
 #include "common/records/ValuationRecords.h"
 #include "kvstod2/kvstod2.h"
@@ -30,11 +31,26 @@ QString subjectOf(const Resvarde& row) {
     return found == names.end() ? QString() : found->second;
 }
 
+// A stand by its number, everything else as it is called.
+QString nameOf(const Resvarde& row) {
+    const QString label = row.LABEL1.text();
+    if (row.TYP != 0 || row.GROUP != 3)
+        return row.TYP == 0 && row.GROUP == 2 ? row.LABEL2.text() : label;
+    constexpr int parcelEnd = StandKey::widths[StandKey::SKIFTE],
+                  numberEnd = parcelEnd + StandKey::widths[StandKey::AVDNR];
+    const QString part = label.mid(numberEnd, 2).trimmed(), layer = label.mid(numberEnd + 2, 2).trimmed();
+    QString name = label.left(parcelEnd).trimmed() + u'/' + label.mid(parcelEnd, numberEnd - parcelEnd).trimmed();
+    if (part != u"0" || layer != u"0")
+        name += u'.' + part + u'.' + layer;
+    return name;
+}
+
 double netOf(const Resvarde& row) {
     return double(row.INKOMST) + row.KOSTALLM + row.KOSTSKOG + row.KOSTAVV;
 }
 
-const QString sumMask = QStringLiteral(",0"), areaMask = QStringLiteral(",0.0");
+const QString sumMask = QStringLiteral(",0"), sumOrNothing = QStringLiteral(",0;-,0;"),
+              areaMask = QStringLiteral(",0.0;-,0.0;");
 
 } // namespace
 
@@ -81,9 +97,11 @@ void TdbMV::defineTemplate() {
         return QString::number(given > 0 || row.VOLUME > 0 ? given
                                                            : BeraknaMallvarden(row.SI.text(), row.AGE).diameter);
     };
-    for (const char16_t* name : {u"REVENUE", u"COST"})
+    for (const char16_t* name : {u"REVENUE", u"COST", u"VOLUME", u"DIAMETRE"})
         field(name).setDisplayFormat(sumMask);
     field(u"THINQUOT").setDisplayFormat(QStringLiteral("0.0#"));
+    field(u"CUTTING").setDisplayWidth(17);
+    field(u"TREETYPE").setDisplayWidth(11);
     field(u"RESERV").setVisible(false);
     tblSkotselmall.onBeforePost = [this] { beforePost(); };
 }
@@ -156,6 +174,9 @@ void TdbMV::defineResults() {
     tblResultat.addCalculatedField(QStringLiteral("Avser"), FieldType::String, QStringLiteral("Avser"), 0,
                                    [](QByteArrayView record) { return subjectOf(rowOf<Resvarde>(record)); });
     tblResultat.field(u"Avser").setDisplayWidth(18);
+    tblResultat.addCalculatedField(QStringLiteral("Benamning"), FieldType::String, QStringLiteral("Benämning"), 0,
+                                   [](QByteArrayView record) { return nameOf(rowOf<Resvarde>(record)); });
+    tblResultat.field(u"Benamning").setDisplayWidth(22);
     // The present value of a stand has no year; what comes later has.
     tblResultat.addCalculatedField(QStringLiteral("Ar"), FieldType::String, QStringLiteral("Från år"), 0,
                                    [this](QByteArrayView record) -> QVariant {
@@ -166,11 +187,11 @@ void TdbMV::defineResults() {
                                    });
     tblResultat.field(u"Ar").setDisplayWidth(7);
     tblResultat
-        .addCalculatedField(QStringLiteral("Netto"), FieldType::Float, QStringLiteral("Netto (kr)"), 0,
+        .addCalculatedField(QStringLiteral("Netto"), FieldType::Float, QStringLiteral("Netto(kr)"), 0,
                             [](QByteArrayView record) { return netOf(rowOf<Resvarde>(record)); })
         .setDisplayFormat(sumMask);
     for (const char16_t* name : {u"VOLYM", u"INCREMENT", u"UTTAG", u"INKOMST", u"KOSTALLM", u"KOSTSKOG", u"KOSTAVV"})
-        tblResultat.field(name).setDisplayFormat(sumMask);
+        tblResultat.field(name).setDisplayFormat(sumOrNothing);
     tblResultat.field(u"AREAL").setDisplayFormat(areaMask);
 }
 

@@ -31,7 +31,7 @@ public:
         });
         connect(ui_.btnKlar, &QPushButton::clicked, this, &QDialog::accept);
         new TMinEnter(this);
-        resize(560, 420);
+        resize(700, 440);
         RestoreFormPos(this);
     }
 

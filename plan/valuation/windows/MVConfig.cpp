@@ -80,25 +80,21 @@ struct Section {
     const char* name;
     QString filter;
     QStringList columns;
+    const char* second = ""; // what LABEL2 holds
 };
 const std::vector<Section>& sections() {
-    static const QStringList money{"Netto", "INKOMST", "KOSTAVV", "KOSTSKOG", "KOSTALLM"};
+    static const QStringList money{"Netto", "INKOMST", "KOSTAVV", "KOSTSKOG", "KOSTALLM"},
+        forest{"AREAL", "VOLYM", "UTTAG"}, named{"Benamning"}, yearly{"Ar", "Benamning"};
     static const std::vector<Section> all{
-        {"Sammandrag, nuvärden", "TYP=0 AND GROUP=1",
-         QStringList{"Avser", "LABEL1"} + money + QStringList{"AREAL", "VOLYM", "UTTAG"}},
-        {"Skogens trädslag, nuvärden", "TYP=0 AND GROUP=2",
-         QStringList{"LABEL2"} + money + QStringList{"AREAL", "VOLYM", "UTTAG"}},
-        {"Bestånd, nuvärden", "TYP=0 AND GROUP=3",
-         QStringList{"LABEL1", "LABEL2"} + money + QStringList{"AREAL", "VOLYM", "UTTAG"}},
-        {"Trädslag per period", "TYP=1 AND GROUP=0",
-         QStringList{"Ar", "LABEL1"} + money + QStringList{"VOLYM", "INCREMENT", "UTTAG"}},
+        {"Sammandrag, nuvärden", "TYP=0 AND GROUP=1", QStringList{"Avser"} + named + money + forest},
+        {"Skogens trädslag, nuvärden", "TYP=0 AND GROUP=2", named + money + forest},
+        {"Bestånd, nuvärden", "TYP=0 AND GROUP=3", named + QStringList{"LABEL2"} + money + forest, "Trädslag"},
+        {"Trädslag per period", "TYP=1 AND GROUP=0", yearly + money + QStringList{"VOLYM", "INCREMENT", "UTTAG"}},
         {"Sortiment per period", "TYP=1 AND GROUP=1",
-         QStringList{"Ar", "LABEL1", "LABEL2", "Netto", "INKOMST", "KOSTAVV", "VOLYM"}},
-        {"Åtgärder per period", "TYP=1 AND GROUP=3",
-         QStringList{"Ar", "LABEL1"} + money + QStringList{"AREAL", "UTTAG"}},
-        {"Resurser per period", "TYP=1 AND GROUP=2", {"Ar", "LABEL1", "KOSTAVV", "VOLYM", "UTTAG"}},
-        {"Allt", "",
-         QStringList{"Avser", "Ar", "LABEL1", "LABEL2"} + money + QStringList{"AREAL", "VOLYM", "INCREMENT", "UTTAG"}}};
+         yearly + QStringList{"LABEL2", "Netto", "INKOMST", "KOSTAVV", "VOLYM"}, "VMF-kod och enhet"},
+        {"Åtgärder per period", "TYP=1 AND GROUP=3", yearly + money + QStringList{"AREAL", "UTTAG"}},
+        {"Resurser per period", "TYP=1 AND GROUP=2", yearly + QStringList{"KOSTAVV", "VOLYM", "UTTAG"}},
+        {"Allt", "", QStringList{"Avser"} + yearly + QStringList{"LABEL2"} + money + forest, "Text(2)"}};
     return all;
 }
 
@@ -397,6 +393,7 @@ void TfrmMVConfig::VisaUtbyte() {
         grid->setColumnCount(int(titles.size()) + 1);
         grid->setHorizontalHeaderLabels(titles << QStringLiteral("80 - "));
         grid->setRowCount(sumRow + 1);
+        grid->verticalHeader()->setDefaultSectionSize(grid->fontMetrics().height() + 6);
         grid->verticalHeader()->hide();
         grid->horizontalHeader()->setDefaultSectionSize(
             grid->fontMetrics().horizontalAdvance(QStringLiteral("75 - 80")) + 14);
@@ -524,6 +521,7 @@ void TfrmMVConfig::showResults() {
     if (debugMode())
         columns << QStringLiteral("DIAMETER") << QStringLiteral("HOJD") << QStringLiteral("STAMMAR")
                 << QStringLiteral("GRUNDYTA");
+    data_.tblResultat.field(u"LABEL2").setDisplayLabel(QString::fromUtf8(section.second));
     ui_->gridResultat->setColumns(columns);
 }
 

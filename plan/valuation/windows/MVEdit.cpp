@@ -30,7 +30,6 @@ QStringList textsOf(const Choices& choices) {
 class TfrmMVEdit : public QDialog {
 public:
     explicit TfrmMVEdit(TdbMV& data);
-    ~TfrmMVEdit() override;
 
 private:
     void makeMenus();
@@ -71,10 +70,8 @@ TfrmMVEdit::TfrmMVEdit(TdbMV& data) : data_(data), table_(data.tblSkotselmall) {
     ui_.cbTree->addItems(textsOf(data.species()));
     binder_ = new FormBinder(this);
     binder_->setTable(QStringLiteral("VALUE"), &table_);
-    ui_.navMove->setTable(&table_);
     ui_.navMove->setVisibleButtons(
         {TableNavigator::First, TableNavigator::Prior, TableNavigator::Next, TableNavigator::Last});
-    ui_.navEdit->setTable(&table_);
     ui_.navEdit->setVisibleButtons({TableNavigator::Insert, TableNavigator::Delete, TableNavigator::Post,
                                     TableNavigator::Cancel, TableNavigator::Refresh});
     TableGrid* grid = ui_.DBGrid1;
@@ -85,7 +82,6 @@ TfrmMVEdit::TfrmMVEdit(TdbMV& data) : data_(data), table_(data.tblSkotselmall) {
     grid->setChoices(QStringLiteral("TREETYPE"), textsOf(data.species()));
     for (const char* flag : {"CALCCOST", "CALCREV"})
         grid->setChoices(QString::fromLatin1(flag), {QStringLiteral("Nej"), QStringLiteral("Ja")});
-    grid->setTable(&table_);
 
     const QList<QPushButton*> buttons{ui_.btnSINew,  ui_.btnSICopy,  ui_.btnSIRemove,
                                       ui_.btnAgeNew, ui_.btnAgeCopy, ui_.btnAgeRemove};
@@ -104,26 +100,16 @@ TfrmMVEdit::TfrmMVEdit(TdbMV& data) : data_(data), table_(data.tblSkotselmall) {
               {QStringLiteral("Ny åldersklass"), QStringLiteral("Kopiera till ny åldersklass"),
                QStringLiteral("Ta bort")});
     });
-    // Only the arrows count: up one year, down one.
-    connect(ui_.udAge, &QSpinBox::valueChanged, this, [this](int way) {
-        if (way == 0)
-            return;
-        const QSignalBlocker quiet(ui_.udAge);
-        ui_.udAge->setValue(0);
-        table_.edit();
-        table_.field(u"AGE").setInteger(Numbers::parseIntOr(ui_.edAge->text(), 0) + way);
-    });
+    for (const auto& [arrow, years] : {std::pair(ui_.udAgeUp, 1), {ui_.udAgeDown, -1}})
+        connect(arrow, &QToolButton::clicked, this, [this, years = years] {
+            table_.edit();
+            table_.field(u"AGE").setInteger(Numbers::parseIntOr(ui_.edAge->text(), 0) + years);
+        });
     connect(&table_, &Table::rowsChanged, this, [this] { UppdateraSIlista(); });
     use(MVData::filer().skotselmall);
     new TMinEnter(this);
     resize(900, 640);
     RestoreFormPos(this);
-}
-
-TfrmMVEdit::~TfrmMVEdit() {
-    ui_.DBGrid1->setTable(nullptr);
-    ui_.navMove->setTable(nullptr);
-    ui_.navEdit->setTable(nullptr);
 }
 
 void TfrmMVEdit::makeMenus() {
