@@ -14,8 +14,8 @@ namespace {
 constexpr char waypointHeader[] = "WAYPOINTID;LATITUDE;LONGITUDE;ALT;SYMBOL;COLOR;OPTION;DISTANCE;TYPE;DESCRIPTION";
 constexpr char trackHeader[] = "TRACKID;LATITUDE;LONGITUDE;DATETIME;ALT;COLOR;NEWTRACK";
 
-// A text as a field: on one line, and without a quotation mark that is never closed, since readers that know quoted fields
-// would look for its end in the lines below.
+// A text as a field: on one line, and without a quotation mark that is never closed, since readers that know quoted
+// fields would look for its end in the lines below.
 QByteArray fieldOf(const QString& text, char separator) {
     QByteArray bytes = Text::encode(text);
     for (char& byte : bytes)
@@ -64,9 +64,7 @@ public:
     }
     Rows& number(int value) { return next(QByteArray::number(value)); }
     // The last field may hold separators: nothing comes behind it.
-    void end(const QString& text) {
-        bytes_ += fieldOf(text, ' ') + "\r\n";
-    }
+    void end(const QString& text) { bytes_ += fieldOf(text, ' ') + "\r\n"; }
     void endWithout() { bytes_.replace(bytes_.size() - 1, 1, "\r\n"); }
     int save(const QString& path) const { return Files::writeAll(path, bytes_) ? 0 : failed; }
 
