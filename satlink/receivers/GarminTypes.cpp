@@ -165,7 +165,9 @@ double degreesOf(qint32 semicircles) {
 }
 
 qint32 semicirclesOf(double degrees) {
-    return qint32(std::clamp(degrees, -180.0, 180.0) * 2147483647 / 180);
+    // Truncated, but a place that came from a receiver is to stay where it was.
+    const double value = std::clamp(degrees, -180.0, 180.0) * 2147483647 / 180;
+    return qint32(std::trunc(value + std::copysign(1e-6, value)));
 }
 
 double known(double value) {
