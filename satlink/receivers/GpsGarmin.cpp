@@ -113,7 +113,7 @@ QByteArray GarminPacket::framed() const {
 }
 
 std::optional<GarminPacketReader::Found> GarminPacketReader::take(char byte) {
-    if (byte == dle && !escape_) {
+    if (byte == dle && (!escape_ || !inside_)) {
         escape_ = true;
         return {};
     }

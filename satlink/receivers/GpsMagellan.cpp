@@ -24,11 +24,12 @@ TGpsMagellanCom::TGpsMagellanCom(GpsLink& link) : TGpsNMEACom(link) {
 // ---- what it says ---------------------------------------------------------------------------------------------------
 
 void TGpsMagellanCom::lineReceived(QByteArrayView line) {
-    if (const qsizetype at = line.indexOf("$GP"); at >= 0) {
+    line = line.sliced(std::max<qsizetype>(line.lastIndexOf('$'), 0)); // behind noise, or a sentence that was cut
+    if (line.startsWith("$GP")) {
         fix.tick = int(link_.now());
-        decodePosition(line.sliced(at));
-    } else if (const qsizetype own = line.indexOf("$P"); own >= 0) {
-        decodeProprietary(line.sliced(own));
+        decodePosition(line);
+    } else if (line.startsWith("$P")) {
+        decodeProprietary(line);
     }
 }
 

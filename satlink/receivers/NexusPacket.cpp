@@ -31,7 +31,7 @@ std::optional<NexusPacket> NexusPacketReader::next() {
                     break;
                 const QByteArrayView data = rest.sliced(4, size);
                 found = {quint8(rest[1]), data.toByteArray(), quint8(rest[4 + size]) == XorChecksum(data)};
-                at += size + 5;
+                at += found->intact ? size + 5 : 1; // a cut packet may have swallowed the next one
                 break;
             }
         }

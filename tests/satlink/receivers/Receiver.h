@@ -10,7 +10,8 @@ class Receiver {
 public:
     virtual ~Receiver() = default;
     virtual void hear(QByteArrayView bytes) = 0;
-    virtual void second() {} // has passed: a position may be due
+    virtual void second() {}       // has passed: a position may be due
+    virtual void lineSpeed(int) {} // baud, as the program has set it
     std::function<void(QByteArrayView bytes)> say;
 
     // It falls silent after so many bytes: a battery that ends.

@@ -1,10 +1,12 @@
 // A receiver on a pseudo-terminal, to try programs on and to test them against others. Prints the terminal's name and
 // answers there until it is stopped:
-//     receiver [-b BAUD] [-r RUNS] garmin TYPE | magellan | navigator | nexus | nmea  [FILE ...]
+//     receiver [-b BAUD] garmin TYPE | magellan | navigator | nexus | nmea  [FILE ...]
 // FILE: lists as satlink saves them; for nmea a log, a second of which is said each second. -b: as slow as that line.
 #include "satlink/lists/ListFiles.h"
 #include "tests/satlink/receivers/GarminReceiver.h"
 #include "tests/satlink/receivers/MagellanReceiver.h"
+#include "tests/satlink/receivers/NexusReceiver.h"
+#include "tests/satlink/receivers/NmeaReceiver.h"
 #include "tests/support/PseudoTerminal.h"
 
 #include <QFile>
@@ -33,7 +35,14 @@ private:
     Clock::time_point free_ = Clock::now();
 };
 
-template <class Made> void fill(Made& receiver, const QStringList& files) {
+// Whoever has no place for a kind of list leaves it.
+template <class Made, class List> void put(Made& receiver, const List& list) {
+    if constexpr (requires { receiver.put(list); })
+        receiver.put(list);
+}
+
+template <class Made>
+std::unique_ptr<Receiver> filled(const QStringList& files, std::unique_ptr<Made> receiver = std::make_unique<Made>()) {
     for (const QString& path : files) {
         QFile file(path);
         const QByteArray header = file.open(QIODevice::ReadOnly) ? file.readLine() : QByteArray();
@@ -41,28 +50,31 @@ template <class Made> void fill(Made& receiver, const QStringList& files) {
         TTrackList tracks;
         TRteList routes;
         if (header.startsWith("TRACKID") && ListFiles::load(tracks, path) == 0)
-            receiver.put(tracks);
+            put(*receiver, tracks);
         else if (header.startsWith("ROUTEID") && ListFiles::load(routes, path) == 0)
-            receiver.put(routes);
+            put(*receiver, routes);
         else if (header.startsWith("WAYPOINTID") && ListFiles::load(waypoints, path) == 0)
-            receiver.put(waypoints);
+            put(*receiver, waypoints);
         else
             std::fprintf(stderr, "%s: not a list\n", qUtf8Printable(path));
     }
+    return receiver;
 }
 
 std::unique_ptr<Receiver> made(QStringList words) {
     const QString kind = words.isEmpty() ? QString() : words.takeFirst();
     if (kind == QStringLiteral("garmin")) {
-        auto garmin = std::make_unique<GarminReceiver>(words.isEmpty() ? 108 : words.takeFirst().toInt());
-        fill(*garmin, words);
-        return garmin;
+        const int type = words.isEmpty() ? 108 : words.takeFirst().toInt();
+        return filled(words, std::make_unique<GarminReceiver>(type));
     }
-    if (kind == QStringLiteral("magellan")) {
-        auto magellan = std::make_unique<MagellanReceiver>();
-        fill(*magellan, words);
-        return magellan;
-    }
+    if (kind == QStringLiteral("magellan"))
+        return filled<MagellanReceiver>(words);
+    if (kind == QStringLiteral("navigator"))
+        return filled<NavigatorReceiver>(words);
+    if (kind == QStringLiteral("nexus"))
+        return filled<NexusReceiver>(words);
+    if (kind == QStringLiteral("nmea"))
+        return std::make_unique<NmeaReceiver>(words.value(0));
     return {};
 }
 
@@ -94,6 +106,7 @@ int main(int count, char** arguments) {
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(second - Clock::now()).count();
         const QByteArray bytes = terminal.read(int(std::max<qint64>(left, 0)));
         in.carry(bytes.size());
+        receiver->lineSpeed(terminal.baud());
         if (!bytes.isEmpty())
             receiver->hear(bytes);
         if (Clock::now() >= second) {
