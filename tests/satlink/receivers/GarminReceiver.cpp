@@ -122,8 +122,9 @@ void GarminReceiver::answer(const GarminPacket& packet) {
     case 27:
         coming_.clear();
         return;
-    case 12:
-        (command == 7 ? waypoints : command == 6 ? tracks : routes) = coming_;
+    case 12: // the records tell what they are, whatever the packet says
+        if (!coming_.empty())
+            (coming_[0].id == 35 ? waypoints : coming_[0].id == 29 ? routes : tracks) = coming_;
         return;
     default:
         coming_.push_back(packet);
