@@ -262,6 +262,11 @@ bool rename(const QString& from, const QString& to) {
     return renameOver(source, target, nullptr) || (Paths::fileExists(source) && copy(source, target) && remove(source));
 }
 
+bool setTime(const QString& path, const QDateTime& time) {
+    QFile file(Paths::resolve(path));
+    return file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFileDevice::FileModificationTime);
+}
+
 bool makeFolder(const QString& path) {
 #ifndef Q_OS_WIN
     if (Paths::hasDrive(path))

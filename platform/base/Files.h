@@ -75,6 +75,7 @@ bool writeAll(const QString& path, QByteArrayView bytes, QString* error = nullpt
 bool copy(const QString& from, const QString& to, QString* error = nullptr);        // replaces, atomic
 bool remove(const QString& path);                    // true when it is gone; takes read-only files too
 bool rename(const QString& from, const QString& to); // replaces
+bool setTime(const QString& path, const QDateTime& time); // of its last change
 bool makeFolder(const QString& path);                // with its parents
 
 // Deletes every file in the folder, read-only ones too, and leaves its subfolders; makes the folder when it is missing.

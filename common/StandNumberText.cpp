@@ -1,4 +1,4 @@
-#include "plan/stands/key/StandNumberText.h"
+#include "common/StandNumberText.h"
 
 #include "platform/base/Numbers.h"
 

@@ -1,4 +1,4 @@
-#include "plan/stands/expression/Expression.h"
+#include "platform/expression/Expression.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "plan/stands/expression/Nodes.h"
+#include "platform/expression/Nodes.h"
 #include "platform/base/Numbers.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // What formulas are made of, for their parser.
 #pragma once
 
-#include "plan/stands/expression/Expression.h"
+#include "platform/expression/Expression.h"
 
 enum Operator {
     opNot,
