@@ -19,13 +19,6 @@
 
 namespace {
 
-// Also for a host that is no Qt program.
-QString hostFile() {
-    if (QCoreApplication::instance())
-        return QCoreApplication::applicationFilePath();
-    return QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget();
-}
-
 bool isOk(RegisterStatus status) {
     return status == RegisterStatus::Ok;
 }
@@ -39,13 +32,14 @@ Library& Library::instance() {
 
 Library::Library() {
     memset(static_cast<void*>(&property_), 0, sizeof property_);
-    const QString host = hostFile();
+    const QString host = Paths::hostProgram();
     if (!QCoreApplication::instance() && qEnvironmentVariableIsEmpty("GRANSYN_HOME"))
         Paths::setProgramFolder(QFileInfo(host).path());
     const QString beside = Paths::join(Paths::programFolder(), QFileInfo(host).completeBaseName());
-    const QString ini = beside + QStringLiteral(".ini");
-    log_.open(CIni(ini).value(QStringLiteral("development"), QStringLiteral("log"), beside + QStringLiteral(".log")),
-              ini);
+    hostIni_ = beside + QStringLiteral(".ini");
+    log_.open(
+        CIni(hostIni_).value(QStringLiteral("development"), QStringLiteral("log"), beside + QStringLiteral(".log")),
+        hostIni_);
 }
 
 void Library::say(void* owner, Kind kind, const QString& caption, const QString& text) {

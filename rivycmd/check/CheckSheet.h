@@ -4,6 +4,8 @@
 #pragma once
 
 #include "maplib/Codes.h"
+#include "maplib/geometry/ActionFile.h"
+#include "maplib/state/RivData.h"
 #include "rivycmd/check/CheckParameters.h"
 
 #include <array>
@@ -23,6 +25,7 @@ struct CodeOrders {
         bool takesPart = true; // lines may be split and moved
     };
     std::array<std::array<Code, 400>, Codes::types> codes;
+    bool named = false; // a head of the file names the function
 
     CodeOrders();
     Code& of(ObjectType type, int code) { return codes[std::size_t(type)][std::size_t(code)]; }
@@ -31,12 +34,15 @@ struct CodeOrders {
 
 class CheckSheet {
 public:
-    CheckSheet(const CheckParameters& para, CheckCounters& counters, const CodeOrders& orders)
-        : para(para), orders(orders), counters_(counters) {}
+    CheckSheet(const CheckParameters& para, CheckCounters& counters, const CodeOrders& orders, ActionFile& actions)
+        : para(para), orders(orders), view(RivData::map().currentSheet().extent()), actions(actions),
+          counters_(counters) {}
 
     const CheckParameters& para;
     const CodeOrders& orders;
-    QString error; // why the function could not do it
+    const Box view;      // what the sheet covers: places outside of it are not used
+    ActionFile& actions; // for what a person must look at; saved after the sheet
+    QString error;       // why the function could not do it
 
     CodeCount& count(ObjectType type, int code) { return counters_[std::size_t(type)][std::size_t(code)]; }
 
