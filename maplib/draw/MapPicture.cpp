@@ -49,8 +49,8 @@ QImage MapPicture::draw(const Request& request, QString* error) {
     *error = QStringLiteral("fel storlek");
     if (request.size.isEmpty() || box.x1 <= box.x0 || box.y1 <= box.y0)
         return {};
-    const double scale = std::max(double(box.x1 - box.x0) / request.size.width(),
-                                  double(box.y1 - box.y0) / request.size.height());
+    const double scale =
+        std::max(double(box.x1 - box.x0) / request.size.width(), double(box.y1 - box.y0) / request.size.height());
     const int width = std::min(int((box.x1 - box.x0) / scale) + 1, request.size.width());
     const int height = std::min(int((box.y1 - box.y0) / scale) + 1, request.size.height());
     Surface surface(width, height);

@@ -10,7 +10,7 @@ namespace MapPicture {
 
 struct Request {
     QString projectFolder, map;
-    QSize size;                                        // pixels; the picture is as large as fits in it
+    QSize size;                                            // pixels; the picture is as large as fits in it
     std::optional<std::pair<PointD, PointD>> corners = {}; // metres of the grid; otherwise the whole map
     bool smooth = true;
 };

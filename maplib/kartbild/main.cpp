@@ -27,7 +27,9 @@ int main(int argc, char** argv) {
     if (width < 1 || width > largest)
         return fail(QStringLiteral("fel storlek"));
     MapPicture::Request request{Paths::programFolder(), words[0], {width, largest}, {}, !exact};
-    const auto metres = [&words](int i) { return PointD{Numbers::parseOr(words[i], 0), Numbers::parseOr(words[i + 1], 0)}; };
+    const auto metres = [&words](int i) {
+        return PointD{Numbers::parseOr(words[i], 0), Numbers::parseOr(words[i + 1], 0)};
+    };
     if (words.size() == 7)
         request.corners = {metres(3), metres(5)};
     QString error;

@@ -71,8 +71,8 @@ std::vector<Word> wordsOf(const RichParagraph& paragraph, Letters& letters, cons
             const bool ends = to < text.size() && text[to] == QChar::LineSeparator;
             const QStringView bare = QStringView(text).sliced(from, to - from);
             const QString whole = bare.toString() + QString(to < text.size() && !ends ? 1 : 0, u' ');
-            words.push_back({whole, number, letters.width(number, whole), letters.width(number, bare), ends,
-                             to == text.size()});
+            words.push_back(
+                {whole, number, letters.width(number, whole), letters.width(number, bare), ends, to == text.size()});
             from = to + 1;
         }
     }
@@ -83,8 +83,8 @@ void addParagraph(Block& block, const RichParagraph& paragraph, Letters& letters
                   Hundredths width) {
     const int plain = letters.style(style);
     const auto points = [](double value) { return Hundredths(std::lround(value * hundredthsAPoint)); };
-    const Hundredths indent = std::clamp(points(paragraph.left), 0, width / 2) +
-                              (paragraph.bullet && paragraph.left <= 0 ? 400 : 0);
+    const Hundredths indent =
+        std::clamp(points(paragraph.left), 0, width / 2) + (paragraph.bullet && paragraph.left <= 0 ? 400 : 0);
     const Hundredths room = width - indent - std::clamp(points(paragraph.right), 0, width / 3);
     const std::vector<Word> words = wordsOf(paragraph, letters, style);
     block.height += block.height > 0 ? points(std::min(paragraph.before, 12.0)) : 0;

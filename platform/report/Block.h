@@ -8,8 +8,8 @@
 struct Block {
     struct Break {
         Hundredths y;
-        size_t mark; // the first one below
-        bool good;   // false: only where nothing else helps
+        size_t mark;                        // the first one below
+        bool good;                          // false: only where nothing else helps
         std::shared_ptr<const Block> heads; // printed again above what follows on the next page
     };
     Sheet sheet;

@@ -21,13 +21,15 @@ Scale scaleOf(const ChartRows& rows) {
         for (const double value : series)
             if (std::isfinite(value))
                 scale.least = std::min(scale.least, value), scale.greatest = std::max(scale.greatest, value);
-    const double rough = std::max(scale.greatest - scale.least, 1e-6) / 4, power = std::pow(10, std::floor(std::log10(rough)));
+    const double rough = std::max(scale.greatest - scale.least, 1e-6) / 4,
+                 power = std::pow(10, std::floor(std::log10(rough)));
     for (const double factor : {1.0, 2.0, 2.5, 5.0, 10.0})
         if (scale.step = power * factor; scale.step >= rough)
             break;
     scale.least = std::floor(scale.least / scale.step) * scale.step;
     scale.greatest = std::max(std::ceil(scale.greatest / scale.step - 1e-9), 1.0) * scale.step;
-    scale.decimals = scale.step == std::floor(scale.step) ? 0 : std::clamp(int(std::ceil(-std::log10(scale.step))) + 1, 1, 3);
+    scale.decimals =
+        scale.step == std::floor(scale.step) ? 0 : std::clamp(int(std::ceil(-std::log10(scale.step))) + 1, 1, 3);
     return scale;
 }
 
@@ -121,7 +123,8 @@ struct BarChart {
                 block.sheet.fill(value < 0 ? zero - long_ : zero, block.height, std::max(long_, 8), bar - 20,
                                  chart.series[s].colour);
                 block.sheet.text(zero + (value < 0 ? 0 : long_) + 80,
-                                 block.height + (bar + letters.ascent(small) - letters.descent(small)) / 2, small, text(value));
+                                 block.height + (bar + letters.ascent(small) - letters.descent(small)) / 2, small,
+                                 text(value));
                 block.height += bar;
             }
             block.height += 110;

@@ -9,7 +9,7 @@ class Compiled;
 
 struct ChartRows {
     QStringList labels;
-    std::vector<std::vector<double>> values; // a list a series
+    std::vector<std::vector<double>> values;                             // a list a series
     void add(const QString& label, const std::vector<Compiled>& series); // rows of one label in a row become one bar
 };
 

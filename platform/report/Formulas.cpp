@@ -25,9 +25,7 @@ class Computed : public TExpression {
 public:
     Computed(Type type, std::function<QVariant()> value) : type_(type), value_(std::move(value)) {}
     Type ValueType() const override { return type_; }
-    QString AsString() const override {
-        return type_ == Type::String ? value_().toString() : TExpression::AsString();
-    }
+    QString AsString() const override { return type_ == Type::String ? value_().toString() : TExpression::AsString(); }
     double AsFloat() const override { return type_ == Type::Float ? value_().toDouble() : TExpression::AsFloat(); }
     int AsInteger() const override { return type_ == Type::Integer ? value_().toInt() : TExpression::AsInteger(); }
     bool AsBoolean() const override { return type_ == Type::Boolean ? value_().toBool() : TExpression::AsBoolean(); }
@@ -41,10 +39,10 @@ class FieldValue : public TExpression {
 public:
     FieldValue(const Source& source, const Field& field) : source(source), field(field) {
         const FieldDefinition& f = field.definition();
-        type_ = f.type == FieldType::Boolean                            ? Type::Boolean
+        type_ = f.type == FieldType::Boolean                                  ? Type::Boolean
                 : f.type == FieldType::Float || f.type == FieldType::Currency ? Type::Float
-                : f.isNumber()                                          ? Type::Integer
-                                                                        : Type::String;
+                : f.isNumber()                                                ? Type::Integer
+                                                                              : Type::String;
     }
     Type ValueType() const override { return type_; }
     QString AsString() const override {
@@ -117,7 +115,8 @@ QString Compiled::text(int wanted, bool zeros) const {
         default:
             const double value = expression->AsFloat();
             const QString text = printedNumber(value, shown);
-            const bool nothing = !zeros && std::none_of(text.begin(), text.end(), [](QChar c) { return c >= u'1' && c <= u'9'; });
+            const bool nothing =
+                !zeros && std::none_of(text.begin(), text.end(), [](QChar c) { return c >= u'1' && c <= u'9'; });
             return nothing ? QString() : text;
         }
     } catch (const EExpression&) {
@@ -247,8 +246,9 @@ Expression Scope::resolve(const QString& name, TParameterList* parameters, Aggre
     }
     if (name == QLatin1String("FORMAT") && count == 2) {
         const std::shared_ptr<TExpression> value = std::move((*parameters)[0]), decimals = std::move((*parameters)[1]);
-        return reportValue(Type::String,
-                        [value, decimals] { return QVariant(printedNumber(value->AsFloat(), decimals->AsInteger())); });
+        return reportValue(Type::String, [value, decimals] {
+            return QVariant(printedNumber(value->AsFloat(), decimals->AsInteger()));
+        });
     }
     if (!parameters) {
         if (name == QLatin1String("SIDA"))

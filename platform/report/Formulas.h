@@ -60,7 +60,7 @@ public:
     std::pair<const Source*, const Field*> field(const QString& name, int line) const;
 
     void define(const QString& name, const ReportFormula& value);
-    bool set(const QString& name, const QVariant& value); // it keeps the kind that it was defined with
+    bool set(const QString& name, const QVariant& value);  // it keeps the kind that it was defined with
     bool keep(const QString& name, const QVariant& value); // the same, also in the reports around this one
 
     // Throws ReportError. `sums` takes the aggregates; without it there can be none.

@@ -552,8 +552,10 @@ void Report::placePicture(Element& element, Block& block, Hundredths x, Hundredt
     const Hundredths wide = Hundredths(size.width()), high = Hundredths(size.height()), free = w - wide;
     if (wide <= 0 || high <= 0)
         return;
-    block.sheet.picture(x + (file.align == Qt::AlignLeft ? 0 : file.align == Qt::AlignHCenter ? free / 2 : free), top,
-                        wide, high, *element.picture);
+    block.sheet.picture(x + (file.align == Qt::AlignLeft      ? 0
+                             : file.align == Qt::AlignHCenter ? free / 2
+                                                              : free),
+                        top, wide, high, *element.picture);
     block.height = std::max(block.height, top + high);
 }
 
@@ -569,7 +571,8 @@ std::shared_ptr<const Block> Report::columnHeads(Hundredths width) {
     if (columns.empty())
         return nullptr;
     Letters& letters = whole_->letters;
-    const int bold = letters.style({7.5, true, false, false, black}), plain = letters.style({7.5, false, false, false, grey});
+    const int bold = letters.style({7.5, true, false, false, black}),
+              plain = letters.style({7.5, false, false, false, grey});
     const Hundredths step = letters.ascent(bold) + letters.descent(bold), pad = 90;
     size_t lines = 1;
     bool units = false;

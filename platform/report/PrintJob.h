@@ -57,13 +57,14 @@ public:
     virtual QString title() const = 0;
     virtual void setLandscape(bool landscape) = 0; // at first as the file says
     virtual bool isLandscape() const = 0;
-    virtual QStringList sortFields() const = 0;            // as people call them
+    virtual QStringList sortFields() const = 0;              // as people call them
     virtual void sortBy(int field, Qt::SortOrder order) = 0; // becomes the first; the others follow
 
     // The number of pages, at least one; 0 when the user has stopped it. Throws RegisterError.
     virtual int layOut(LongRun& run) = 0;
     virtual int pages() const = 0;
-    // The whole page, A4, in hundredths of a millimetre from its upper left corner: the painter is scaled by the caller.
+    // The whole page, A4, in hundredths of a millimetre from its upper left corner: the painter is scaled by the
+    // caller.
     virtual void paint(QPainter& painter, int page) const = 0;
     virtual QString text(int page) const = 0; // the page as plain text, columns under one another
 };

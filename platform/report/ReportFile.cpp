@@ -24,9 +24,9 @@ public:
             throw ReportError(why, 0);
         const pugi::xml_parse_result result = document_.load_buffer(bytes_.constData(), size_t(bytes_.size()));
         if (!result)
-            throw ReportError(QStringLiteral("filen är skadad eller avklippt (%1)")
-                                  .arg(QString::fromUtf8(result.description())),
-                              lineAt(result.offset));
+            throw ReportError(
+                QStringLiteral("filen är skadad eller avklippt (%1)").arg(QString::fromUtf8(result.description())),
+                lineAt(result.offset));
     }
 
     std::unique_ptr<ReportTree> report() {
@@ -127,9 +127,11 @@ private:
     ReportSection section(const Node& node) {
         check(node, {"n", "kind", "by", "part", "if", "sums", "line", "break", "apart", "heads", "space", "h", "fill"});
         static constexpr std::pair<const char*, ReportSection::Kind> kinds[] = {
-            {"pagehead", ReportSection::PageHead},   {"head", ReportSection::Head},   {"group", ReportSection::Group},
-            {"detail", ReportSection::Detail},       {"groupfoot", ReportSection::GroupFoot},
-            {"foot", ReportSection::Foot},           {"empty", ReportSection::Empty}, {"end", ReportSection::End}, {"pagefoot", ReportSection::PageFoot}};
+            {"pagehead", ReportSection::PageHead},   {"head", ReportSection::Head},
+            {"group", ReportSection::Group},         {"detail", ReportSection::Detail},
+            {"groupfoot", ReportSection::GroupFoot}, {"foot", ReportSection::Foot},
+            {"empty", ReportSection::Empty},         {"end", ReportSection::End},
+            {"pagefoot", ReportSection::PageFoot}};
         ReportSection made;
         const QString kind = text(node, "kind", QStringLiteral("detail"));
         const auto* found = std::find_if(std::begin(kinds), std::end(kinds),
@@ -138,8 +140,10 @@ private:
             refuse(node, QStringLiteral("avsnitt av slaget \"%1\" finns inte").arg(kind));
         made.kind = found->second, made.line = lineOf(node);
         made.number = int(number(node, "n", -1));
-        made.by = text(node, "by"), made.part = int(number(node, "part")), made.condition = formula(node, "if"), made.sums = text(node, "sums");
-        made.hairline = yes(node, "line"), made.newPage = yes(node, "break"), made.apart = yes(node, "apart"), made.heads = yes(node, "heads", true);
+        made.by = text(node, "by"), made.part = int(number(node, "part")), made.condition = formula(node, "if"),
+        made.sums = text(node, "sums");
+        made.hairline = yes(node, "line"), made.newPage = yes(node, "break"), made.apart = yes(node, "apart"),
+        made.heads = yes(node, "heads", true);
         made.space = number(node, "space"), made.h = number(node, "h"), made.fill = text(node, "fill");
         if ((made.kind == ReportSection::Group || made.kind == ReportSection::GroupFoot) == made.by.isEmpty())
             refuse(node, QStringLiteral("en grupp behöver \"by\""));
@@ -154,10 +158,15 @@ private:
 
     ReportElement element(const Node& node, double at) {
         static constexpr std::pair<const char*, ReportElement::Kind> kinds[] = {
-            {"cell", ReportElement::Cell},         {"text", ReportElement::Text},
-            {"line", ReportElement::Line},         {"box", ReportElement::Box},
-            {"picture", ReportElement::Picture},   {"chart", ReportElement::ChartBox},
-            {"richtext", ReportElement::RichTextBox}, {"subreport", ReportElement::Subreport}, {"keep", ReportElement::Keep}};
+            {"cell", ReportElement::Cell},
+            {"text", ReportElement::Text},
+            {"line", ReportElement::Line},
+            {"box", ReportElement::Box},
+            {"picture", ReportElement::Picture},
+            {"chart", ReportElement::ChartBox},
+            {"richtext", ReportElement::RichTextBox},
+            {"subreport", ReportElement::Subreport},
+            {"keep", ReportElement::Keep}};
         const auto* found = std::find_if(std::begin(kinds), std::end(kinds),
                                          [&](const auto& each) { return strcmp(node.name(), each.first) == 0; });
         if (found == std::end(kinds))
@@ -165,7 +174,8 @@ private:
         ReportElement made;
         made.kind = found->second, made.line = lineOf(node);
         made.condition = formula(node, "if");
-        made.x = number(node, "x", at), made.y = number(node, "y"), made.w = number(node, "w"), made.h = number(node, "h");
+        made.x = number(node, "x", at), made.y = number(node, "y"), made.w = number(node, "w"),
+        made.h = number(node, "h");
         switch (made.kind) {
         case ReportElement::Cell:
         case ReportElement::Text:

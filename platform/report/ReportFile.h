@@ -20,8 +20,9 @@
 // the one before.
 //
 // Beside cells there are <text> (words as they stand), <line>, <box>, <picture>, <chart>, <richtext> (formatted texts),
-// <keep name="X"> (gives the formula X a value for what stands further down) and <subreport>, a report in a report: written inside it, or in a file of its own, so that several can share it. It
-// sees the tables around it, and a table joined to one of those shows the rows of the row being printed.
+// <keep name="X"> (gives the formula X a value for what stands further down) and <subreport>, a report in a report:
+// written inside it, or in a file of its own, so that several can share it. It sees the tables around it, and a table
+// joined to one of those shows the rows of the row being printed.
 #pragma once
 
 #include <QStringList>
@@ -33,7 +34,7 @@ class ReportError : public std::runtime_error {
 public:
     ReportError(const QString& text, int line) : std::runtime_error(text.toStdString()), line(line) {}
     QString text() const { return QString::fromUtf8(what()); }
-    int line;      // 0: not known
+    int line;          // 0: not known
     QString file = {}; // empty: the report's own
 };
 
@@ -75,14 +76,14 @@ struct ReportSection {
     enum Kind { PageHead, Head, Group, Detail, GroupFoot, Foot, Empty, End, PageFoot } kind = Detail;
     int number = -1; // -1: nobody asks for it
     int line = 0;
-    QString by; // of groups: TABLE.FIELD
+    QString by;   // of groups: TABLE.FIELD
     int part = 0; // of the field's text that counts: 4 groups dates by their years; 0: all of it
     ReportFormula condition;
-    QString sums;         // the label of a row of sums
+    QString sums;          // the label of a row of sums
     bool hairline = false; // below it
     bool newPage = false;  // begins one
     bool apart = false;    // may stand on another page than the section before
-    bool heads = true;    // column heads above the first row
+    bool heads = true;     // column heads above the first row
     double space = 0, h = 0;
     QString fill; // #rrggbb
     std::vector<ReportElement> elements;
@@ -92,7 +93,7 @@ struct ReportTable {
     int number = 0;
     int line = 0;
     QString name, join;
-    int fields = 0;                                   // the first so many of both
+    int fields = 0;                                 // the first so many of both
     std::vector<std::pair<QString, QString>> pairs; // the joined table's field, this one's
     ReportFormula condition;
 };

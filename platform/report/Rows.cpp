@@ -52,7 +52,8 @@ bool Source::readDbase(const QString& path) {
         QByteArray row = blank_;
         for (const FieldDefinition& field : table.definition().fields)
             if (const QVariant value = file.value(field.name); value.isValid())
-                field.setValue(row, value.typeId() == QMetaType::QString ? QVariant(value.toString().trimmed()) : value);
+                field.setValue(row,
+                               value.typeId() == QMetaType::QString ? QVariant(value.toString().trimmed()) : value);
         loaded_.push_back(row);
     }
     return isLoaded_;
@@ -213,7 +214,7 @@ bool Rows::find(const std::function<bool()>& accepts, const std::vector<Sort>& s
     if (tables_.empty())
         return true;
     const bool finished = each(0, [&] {
-        if (accepts())  {
+        if (accepts()) {
             for (const Joined& table : tables_)
                 found_.push_back(table.source->position());
             QByteArray key;

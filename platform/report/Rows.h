@@ -42,7 +42,7 @@ private:
 class Rows {
 public:
     struct Join {
-        Source* with = nullptr; // null: the first row that fits
+        Source* with = nullptr;                                    // null: the first row that fits
         std::vector<std::pair<const Field*, const Field*>> fields; // its field, this table's
         std::function<bool()> accepts;                             // of this table's own records; may be empty
     };
@@ -57,7 +57,8 @@ public:
     void forget(); // what was read of the registers
 
     // Finds the rows anew. `goOn` is asked for each; false stops it.
-    bool find(const std::function<bool()>& accepts, const std::vector<Sort>& sorting, const std::function<bool()>& goOn);
+    bool find(const std::function<bool()>& accepts, const std::vector<Sort>& sorting,
+              const std::function<bool()>& goOn);
     size_t count() const { return tables_.empty() ? 0 : found_.size() / tables_.size(); }
     void show(size_t row); // makes its records current
     void showNone();       // blank ones, but for tables that are not joined row by row

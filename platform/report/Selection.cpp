@@ -8,7 +8,12 @@
 namespace {
 
 template <class T> bool holds(const QString& op, const T& a, const T& b) {
-    return op == u"=" ? a == b : op == u"<>" ? a != b : op == u"<" ? a < b : op == u">" ? a > b : op == u"<=" ? a <= b : a >= b;
+    return op == u"="    ? a == b
+           : op == u"<>" ? a != b
+           : op == u"<"  ? a < b
+           : op == u">"  ? a > b
+           : op == u"<=" ? a <= b
+                         : a >= b;
 }
 
 using Term = std::function<bool()>;
@@ -30,7 +35,8 @@ compileSelection(const QString& condition,
         if (!field)
             return {};
         if (const QString op = match.captured(5); op.isEmpty()) {
-            const double least = Numbers::parseOr(match.captured(3), 0), greatest = Numbers::parseOr(match.captured(4), 0);
+            const double least = Numbers::parseOr(match.captured(3), 0),
+                         greatest = Numbers::parseOr(match.captured(4), 0);
             terms.push_back([number = field->number, least, greatest] {
                 const double value = number();
                 return value >= least && value <= greatest;

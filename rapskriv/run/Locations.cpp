@@ -73,7 +73,8 @@ void standTables(PrintRun& run) {
 }
 
 QString listTitle(const PrintRun& run) {
-    return run.choices.natureOnly ? QStringLiteral("Bestånd med höga naturvärden") : QStringLiteral("Beståndsbeskrivning");
+    return run.choices.natureOnly ? QStringLiteral("Bestånd med höga naturvärden")
+                                  : QStringLiteral("Beståndsbeskrivning");
 }
 
 // ---- the reports ---------------------------------------------------------------------------------------------------
@@ -140,12 +141,18 @@ void SetLocationValue(PrintRun& run) {
     const QString values = QStringLiteral("resvarde.btr"), parameters = QStringLiteral("mvparams.btr");
     run.SetPropertyTableLocation(run.job, 0, values);
     run.SetPropertyTableLocation(run.job, 1, parameters);
-    const std::pair<int, bool> sections[] = {{6, parts.comments},          {7, parts.species},
-                                             {8, parts.period},            {9, parts.periodSpecies},
-                                             {10, parts.periodSpeciesChart}, {11, parts.cuttings},
-                                             {12, parts.cuttingsChart},    {13, parts.assortments},
-                                             {15, parts.assortmentsChart}, {16, parts.resources},
-                                             {17, parts.resourcesChart},   {18, parts.stands}};
+    const std::pair<int, bool> sections[] = {{6, parts.comments},
+                                             {7, parts.species},
+                                             {8, parts.period},
+                                             {9, parts.periodSpecies},
+                                             {10, parts.periodSpeciesChart},
+                                             {11, parts.cuttings},
+                                             {12, parts.cuttingsChart},
+                                             {13, parts.assortments},
+                                             {15, parts.assortmentsChart},
+                                             {16, parts.resources},
+                                             {17, parts.resourcesChart},
+                                             {18, parts.stands}};
     for (const auto& [section, shown] : sections)
         if (!shown)
             run.job->showSection(section, false);

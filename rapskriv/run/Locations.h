@@ -1,5 +1,5 @@
-// Points each report's tables at the open property's registers and sets the formulas that it expects. Numbers of tables,
-// sections and subreports are those of the report files.
+// Points each report's tables at the open property's registers and sets the formulas that it expects. Numbers of
+// tables, sections and subreports are those of the report files.
 #pragma once
 
 #include <QString>

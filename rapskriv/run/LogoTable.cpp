@@ -36,7 +36,9 @@ std::vector<Company> readAccess(const QString& path, QString* error) {
     for (size_t i = 0; i < std::size(names); ++i)
         whole &= mdb_bind_column_by_name(table, const_cast<char*>(names[i]), values[i].data(), &lengths[i]) > 0;
     while (whole && mdb_fetch_row(table)) {
-        const auto text = [&](size_t i) { return QString::fromUtf8(values[i].data(), std::clamp(lengths[i], 0, longest)); };
+        const auto text = [&](size_t i) {
+            return QString::fromUtf8(values[i].data(), std::clamp(lengths[i], 0, longest));
+        };
         found.push_back({Numbers::leadingInt(text(0)), text(1).trimmed(), text(2).trimmed()});
     }
     if (!whole)
@@ -50,8 +52,9 @@ std::vector<Company> readText(const QString& path) {
     std::vector<Company> found;
     const auto bytes = Files::readAll(path);
     for (const QString& line : Text::splitLines(QString::fromUtf8(bytes.value_or(QByteArray()))).mid(1))
-        if (const QStringList parts = Text::splitCommaText(line); parts.size() >= 3)
-            found.push_back({Numbers::parseIntOr(parts[0], 0), parts[1], parts[2]});
+        if (line.count(u',') >= 2)
+            found.push_back({Numbers::parseIntOr(line.section(u',', 0, 0), 0), line.section(u',', 1, 1),
+                             Text::unquote(line.section(u',', 2).trimmed())});
     return found;
 }
 

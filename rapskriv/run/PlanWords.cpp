@@ -139,7 +139,8 @@ QString speciesOf(const Avd& stand) {
     const QByteArrayView record(reinterpret_cast<const char*>(&stand), sizeof stand);
     for (int i = 0; i < 6; ++i)
         if (stand.TSL[i] > 0)
-            parts.push_back({stand.TSL[i], plan.TableAVD.field(QStringLiteral("TSLKOD%1").arg(i + 1)).displayText(record)});
+            parts.push_back(
+                {stand.TSL[i], plan.TableAVD.field(QStringLiteral("TSLKOD%1").arg(i + 1)).displayText(record)});
     std::stable_sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.share > b.share; });
     QStringList words;
     for (const Part& part : parts)
@@ -222,9 +223,8 @@ Expression PlanWords::word(const QString& name, TParameterList* parameters, cons
             if (!keyed)
                 keyed = record(QString::fromLatin1(table));
         if (keyed)
-            return reportValue(Type::String, [keyed, avtTyp = int(property().AVTTYP)] {
-                return QVariant(numberOf(*keyed, avtTyp));
-            });
+            return reportValue(Type::String,
+                               [keyed, avtTyp = int(property().AVTTYP)] { return QVariant(numberOf(*keyed, avtTyp)); });
     }
     if (name == u"TRÄDSLAG" && count == 0 && stand)
         return reportValue(Type::String, [stand] { return QVariant(speciesOf(rowOf<Avd>(*stand))); });
@@ -241,9 +241,8 @@ Expression PlanWords::word(const QString& name, TParameterList* parameters, cons
     if (name == u"TID" && (count == 1 || count == 2))
         return reportValue(Type::String, [priority = taken(0), measure = count == 2 ? taken(1) : nullptr, classOf,
                                           fast = property()] {
-            return measure && classOf(measure->AsInteger()) <= 0
-                       ? QVariant(QString())
-                       : QVariant(measureTiming(priority->AsInteger(), fast));
+            return measure && classOf(measure->AsInteger()) <= 0 ? QVariant(QString())
+                                                                 : QVariant(measureTiming(priority->AsInteger(), fast));
         });
     if (name == u"ÅTGÄRDSKLASS" && count == 1)
         return reportValue(Type::Integer, [code = taken(0), classOf] { return QVariant(classOf(code->AsInteger())); });
@@ -288,8 +287,7 @@ QImage PlanWords::map(const QSizeF& millimetres) {
         mapOf_ = folder;
         QString error;
         constexpr double dotsAMillimetre = 12; // 300 an inch
-        map_ = MapPicture::draw({project_.projectFolder, project_.property,
-                                 (millimetres * dotsAMillimetre).toSize()},
+        map_ = MapPicture::draw({project_.projectFolder, project_.property, (millimetres * dotsAMillimetre).toSize()},
                                 &error);
         if (map_.isNull())
             Log(QStringLiteral("Karta till rapporten: ") + error);
@@ -299,8 +297,8 @@ QImage PlanWords::map(const QSizeF& millimetres) {
 
 QString PlanWords::registerFile(const QString& table) const {
     static const std::pair<const char*, const char*> names[] = {
-        {"FAST", "FAST2.btr"},         {"OMNUMRERING", "PRFILTER.btr"}, {"RESULTAT", "RESULTAT.btr"},
-        {"HISTORIK", "HISTORIK.btr"},  {"TILLREG", "FRITEXT.btr"},      {"RESVARDE", "resvarde.btr"},
+        {"FAST", "FAST2.btr"},        {"OMNUMRERING", "PRFILTER.btr"}, {"RESULTAT", "RESULTAT.btr"},
+        {"HISTORIK", "HISTORIK.btr"}, {"TILLREG", "FRITEXT.btr"},      {"RESVARDE", "resvarde.btr"},
         {"MVPARAMS", "mvparams.btr"}, {"ASSETS", "BPOSTER2.DBF"}};
     if (table == QLatin1String("AVD"))
         return FastighetsFil(AvdFilnamn(project_.year), project_);

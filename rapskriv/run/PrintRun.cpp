@@ -49,7 +49,8 @@ std::unique_ptr<PrintJob> PrintRun::prepare(const std::function<void(const QStri
         Log(QStringLiteral("Utskriftsvalen sparas inte: ") + why);
 
     status(QStringLiteral("Öppnar rapport"));
-    std::unique_ptr<PrintJob> opened = OpenReport(choices.report.isEmpty() ? QStringLiteral("Mainp.rpt") : choices.report);
+    std::unique_ptr<PrintJob> opened =
+        OpenReport(choices.report.isEmpty() ? QStringLiteral("Mainp.rpt") : choices.report);
     if (!opened)
         return nullptr;
     job = opened.get();

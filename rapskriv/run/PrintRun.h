@@ -25,9 +25,9 @@ struct PrintChoices {
 };
 
 struct ValuationParts { // "Sammanställning värden" always prints
-    bool comments = true, species = true, period = true, periodSpecies = true, periodSpeciesChart = true, cuttings = true,
-         cuttingsChart = true, assortments = true, assortmentsChart = true, resources = true, resourcesChart = true,
-         stands = false;
+    bool comments = true, species = true, period = true, periodSpecies = true, periodSpeciesChart = true,
+         cuttings = true, cuttingsChart = true, assortments = true, assortmentsChart = true, resources = true,
+         resourcesChart = true, stands = false;
 };
 
 struct HistoryChoice {

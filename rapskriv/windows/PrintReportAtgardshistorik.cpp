@@ -29,12 +29,14 @@ TPrintReportFrmAtgardshistorik::TPrintReportFrmAtgardshistorik(const HistoryChoi
     connect(classes, &QListWidget::itemChanged, this, follow);
     connect(classes, &QListWidget::itemDoubleClicked, this, [classes] {
         for (int i = 0; i < classes->count(); ++i)
-            classes->item(i)->setCheckState(classes->item(i)->checkState() == Qt::Checked ? Qt::Unchecked : Qt::Checked);
+            classes->item(i)->setCheckState(classes->item(i)->checkState() == Qt::Checked ? Qt::Unchecked
+                                                                                          : Qt::Checked);
     });
     follow();
     connect(ui_.ButtonAlla, &QPushButton::clicked, this, [this] { setAll(true); });
     connect(ui_.ButtonInga, &QPushButton::clicked, this, [this] { setAll(false); });
-    const std::pair<QLineEdit*, QToolButton*> dates[] = {{ui_.EditFran, ui_.ButtonFran}, {ui_.EditTill, ui_.ButtonTill}};
+    const std::pair<QLineEdit*, QToolButton*> dates[] = {{ui_.EditFran, ui_.ButtonFran},
+                                                         {ui_.EditTill, ui_.ButtonTill}};
     for (const auto& [field, button] : dates) {
         button->setIcon(icon(QStringLiteral("calendar")));
         connect(field, &QLineEdit::editingFinished, this, [this, field = field] { left(field); });

@@ -34,7 +34,8 @@ bool save(const PrintJob& job, const QString& path) {
 }
 
 bool saveAs(const PrintJob& job, const QString& filter) {
-    QString path = messages().saveFile(QStringLiteral("Export"), QDir::home().filePath(fileNameOf(job) + ".pdf"), filter);
+    QString path =
+        messages().saveFile(QStringLiteral("Export"), QDir::home().filePath(fileNameOf(job) + ".pdf"), filter);
     if (path.isEmpty())
         return false;
     if (Paths::extensionOf(path).isEmpty())
@@ -55,7 +56,8 @@ std::unique_ptr<QPrinter> currentPrinter() {
 bool printReport(const PrintJob& job, QPrinter* printer) {
     if (!printer)
         return saveAs(job, QStringLiteral("PDF (*.pdf)"));
-    if (printer->outputFormat() == QPrinter::NativeFormat && QPrinterInfo::printerInfo(printer->printerName()).isNull()) {
+    if (printer->outputFormat() == QPrinter::NativeFormat &&
+        QPrinterInfo::printerInfo(printer->printerName()).isNull()) {
         ShowError(QStringLiteral("Skrivaren %1 finns inte längre. Välj en annan med \"Skrivarinställning\".")
                       .arg(printer->printerName()));
         return false;

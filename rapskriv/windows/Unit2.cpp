@@ -80,8 +80,8 @@ void TUtskrift::nextMagnification() {
 }
 
 void TUtskrift::ZoomMagButtonClick() {
-    const auto typed = messages().inputText(QStringLiteral("Zoom Faktor"), QStringLiteral("Skriv ett tal mellan. (25 - 400)"),
-                                            QStringLiteral("125"));
+    const auto typed = messages().inputText(QStringLiteral("Zoom Faktor"),
+                                            QStringLiteral("Skriv ett tal mellan. (25 - 400)"), QStringLiteral("125"));
     if (!typed)
         return;
     const auto factor = Numbers::parseInt(*typed);
@@ -128,7 +128,8 @@ bool TUtskrift::eventFilter(QObject* object, QEvent* event) {
     if (event->type() == QEvent::Wheel) {
         const auto* wheel = static_cast<QWheelEvent*>(event);
         if (wheel->modifiers() & Qt::ControlModifier) {
-            view_->setZoomFactor(std::clamp(view_->zoomFactor() * (wheel->angleDelta().y() > 0 ? 1.15 : 1 / 1.15), 0.25, 4.0));
+            view_->setZoomFactor(
+                std::clamp(view_->zoomFactor() * (wheel->angleDelta().y() > 0 ? 1.15 : 1 / 1.15), 0.25, 4.0));
             return true;
         }
     }

@@ -56,6 +56,10 @@ TForm1::TForm1() : panel1_(new QLabel), panel2_(new QLabel) {
     panel1_->setMinimumWidth(110);
     statusBar()->addWidget(panel1_);
     statusBar()->addWidget(panel2_, 1);
+    for (QPushButton* narrow : {ui_.BitBtnAdd, ui_.BitBtnTaBort, ui_.ButtonAlla})
+        narrow->setFixedWidth(narrow->fontMetrics().horizontalAdvance(QStringLiteral("Alla")) + 24);
+    for (QListWidget* list : {ui_.ListBoxInbyggda, ui_.ListBoxValda}) // the longest name fits
+        list->setMinimumWidth(list->fontMetrics().horizontalAdvance(summaryNames()[11]) + 24);
     value_ = std::make_unique<TFormValue>(this);
     sorting_ = std::make_unique<TFormSortering>(this);
 
@@ -136,8 +140,9 @@ void TForm1::LasRapporter(const QString& folder) {
     std::sort(files.begin(), files.end(), [](const QString& a, const QString& b) { return Text::compare(a, b) < 0; });
     const auto shown = [](const QString& file) { return file.section(u'.', 0, 0); };
     for (const QString& file : files) { // names that would look alike are shown whole
-        const auto alike = std::count_if(files.begin(), files.end(),
-                                         [&](const QString& other) { return Text::sameText(shown(other), shown(file)); });
+        const auto alike = std::count_if(files.begin(), files.end(), [&](const QString& other) {
+            return Text::sameText(shown(other), shown(file));
+        });
         ui_.ExternaRapporter->addItem(alike > 1 ? file : shown(file), file);
     }
 }
@@ -310,7 +315,8 @@ void TForm1::ButtonSkrivUtClick() {
     job_.reset();
     status(QStringLiteral("Vänta.."), QStringLiteral("Läser in tillgängliga rapporter"));
     PrintRun run(words_, folder_, choices(), *this);
-    std::unique_ptr<PrintJob> job = run.prepare([this](const QString& text) { status(QStringLiteral("Vänta.."), text); });
+    std::unique_ptr<PrintJob> job =
+        run.prepare([this](const QString& text) { status(QStringLiteral("Vänta.."), text); });
     if (!job)
         return;
     status(QStringLiteral("Vänta.."), QStringLiteral("Läser in antal sidor"));

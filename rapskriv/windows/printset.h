@@ -50,7 +50,7 @@ private:
     PlanWords words_;
     bool open_ = false;
     PrintFlags flags_;
-    QString folder_;        // of the reports
+    QString folder_; // of the reports
     std::unique_ptr<PrintJob> job_;
     std::unique_ptr<QPrinter> printer_;
     std::unique_ptr<TUtskrift> preview_;

@@ -1,18 +1,22 @@
-// Every report file with the sample property and with an empty one, as a program prints them. To look at the pages, name
-// a folder: GRANSYN_PAGES=/tmp/pages build/tests/test_rapskriv --gtest_filter='ReportFiles*'
+// Every report file with the sample property and with an empty one, as a program prints them. To look at the pages,
+// name a folder: GRANSYN_PAGES=/tmp/pages build/tests/test_rapskriv --gtest_filter='ReportFiles*'
 #include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
+#include "plan/data/property/NewProperty.h"
+#include "platform/base/Files.h"
+#include "platform/base/Log.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
+#include "platform/report/Formulas.h"
 #include "platform/report/ReportOutput.h"
-#include "plan/data/property/NewProperty.h"
 #include "rapskriv/run/Locations.h"
 #include "rapskriv/run/PrintRun.h"
 #include "tests/support/TestSupport.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <gtest/gtest.h>
 
 namespace {
@@ -31,7 +35,7 @@ struct Agreeing : ReportQuestions {
 
 class ReportFiles : public testing::Test {
 protected:
-    QString folder() const { return TestSupport::sourceFolder() + "/rapskriv/reports"; }
+    QString folder() const { return folder_.isEmpty() ? TestSupport::sourceFolder() + "/rapskriv/reports" : folder_; }
     QStringList files() const { return QDir(folder()).entryList({"*.rpt"}); }
     PrintChoices everything(const QString& report = {}) const {
         PrintChoices choices;
@@ -71,7 +75,16 @@ protected:
     ScriptedMessages says;
     PlanWords words;
     Agreeing questions;
+    QString folder_;
 };
+
+double sumOf(const QString& path, const RecordDefinition& definition,
+             const std::function<double(QByteArrayView)>& value) {
+    double sum = 0;
+    for (RegisterWalk walk(path, definition); walk.next();)
+        sum += value(walk.record());
+    return sum;
+}
 
 } // namespace
 
@@ -86,6 +99,46 @@ TEST_F(ReportFiles, allPrintWithAWholePropertyAndWithAnEmptyOne) {
             EXPECT_GE(pages.size(), 1) << property << " " << qUtf8Printable(file);
             EXPECT_EQ(says.said(), QStringList()) << property << " " << qUtf8Printable(file);
             says.clear();
+            // Every table, formula and subreport that the program sets is there.
+            for (const QString& line : traceLog().takeLines())
+                EXPECT_FALSE(line.endsWith("--> 0") || line.endsWith("result: 0"))
+                    << qUtf8Printable(file + ": " + line);
         }
     }
+}
+
+TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
+    open("Ekbacken", "2024");
+    const QString stands = home->filePath("Ekbacken/AV22024.btr"), results = home->filePath("Ekbacken/RESULTAT.btr");
+    const double area = sumOf(stands, Avd::definition(), [](QByteArrayView record) {
+        return rowOf<Avd>(record).AVDSKIKT.number() == 0 ? double(rowOf<Avd>(record).AREAL) : 0;
+    });
+    const double volume =
+        sumOf(stands, Avd::definition(), [](QByteArrayView record) { return double(rowOf<Avd>(record).VOLTOT); });
+    const QString list = print(everything("Beståndslista (LA4).rpt")).join("").replace(QChar(QChar::Nbsp), QChar(' '));
+    EXPECT_TRUE(list.contains(printedNumber(area, 1))) << area;
+    EXPECT_TRUE(list.contains(printedNumber(volume, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << volume;
+    for (RegisterWalk walk(stands, Avd::definition()); walk.next();) {
+        const QString number = walk.row<Avd>().AVDNR.text().trimmed();
+        EXPECT_TRUE(list.contains(QRegularExpression("(?m)^ *" + number + "( |$)"))) << number;
+    }
+
+    const double cut = sumOf(results, Resultat::definition(), [](QByteArrayView record) {
+        return rowOf<Resultat>(record).TYPE == 30 ? double(rowOf<Resultat>(record).MEASUREM3) : 0;
+    });
+    const QString plan = print(everything()).join("").replace(QChar(QChar::Nbsp), QChar(' '));
+    EXPECT_TRUE(plan.contains(printedNumber(cut, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << cut;
+}
+
+TEST_F(ReportFiles, aColumnAddedWithATextEditorIsPrinted) {
+    open("Ekbacken", "2024");
+    folder_ = home->filePath("reports");
+    const QString file = folder_ + "/Ägoslagslista.rpt";
+    QByteArray text = *Files::readAll(file);
+    const QByteArray last = "LANDUSE.VARDEHA</cell>";
+    ASSERT_TRUE(text.contains(last));
+    Files::writeAll(file, text.replace(last, last + "<cell w=\"20\" head=\"Dubbelt\">LANDUSE.VARDEHA * 2</cell>"));
+    const QString page = print(everything("Ägoslagslista.rpt")).join("").replace(QChar(QChar::Nbsp), QChar(' '));
+    EXPECT_TRUE(page.contains("Dubbelt"));
+    EXPECT_TRUE(page.contains("240 000")); // farmland
 }

@@ -27,8 +27,9 @@ struct Host : ReportHost {
 };
 
 testing::AssertionResult holds(const QString& text, const QString& part) {
-    return text.contains(part) ? testing::AssertionSuccess()
-                               : testing::AssertionFailure() << qUtf8Printable(part) << " is not in " << qUtf8Printable(text);
+    return text.contains(part)
+               ? testing::AssertionSuccess()
+               : testing::AssertionFailure() << qUtf8Printable(part) << " is not in " << qUtf8Printable(text);
 }
 
 class ReportTest : public testing::Test {
