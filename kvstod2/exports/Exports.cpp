@@ -4,7 +4,7 @@
 #include "common/Project.h"
 #include "common/StandKey.h"
 #include "kvstod2/calc/MapSheet.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/exports/Library.h"
 #include "kvstod2/registers/Renumbering.h"
 #include "platform/base/Format.h"
 #include "platform/base/Messages.h"
