@@ -13,7 +13,7 @@
 namespace RitaSymb {
 
 State& state() {
-    static State only;
+    thread_local State only;
     return only;
 }
 
