@@ -169,7 +169,7 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
 
     RegisterTransaction transaction(stands);
     CheckRegister(stands, transaction.status());
-    FileSwap results(file("")); // are made anew
+    RegisterSwap results(file("")); // are made anew
     for (const char* name : {"RESULTAT.btr", "FELLOG.btr"})
         results.replace(file(name));
 

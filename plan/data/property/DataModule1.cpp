@@ -254,7 +254,7 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
                                                     {&TableHIS, QStringLiteral("HISTORIK.btr")},
                                                     {&TableHIS2, QStringLiteral("HISTORIK.btr")}};
     try {
-        const bool interrupted = FileSwap::recover(FastighetsFil({}, project_));
+        const bool interrupted = RegisterSwap::recover(FastighetsFil({}, project_));
         for (const auto& [table, name] : registers)
             table->open(FastighetsFil(name, project_));
         budgetItems_->open(FastighetsFil(QStringLiteral("BPOSTER2.DBF"), project_));

@@ -1,32 +1,34 @@
-// Finished registers take the place of old ones in a property's folder: all of them or none, also when the program or
-// the machine stops halfway. The old ones wait beside them as "<name>.OLD" and can come back without room on the disk.
+// A FileSwap of registers: what fails there is a RegisterError, as in all that a run over a property does.
 #pragma once
 
-#include <QLockFile>
-#include <QString>
-#include <vector>
+#include "platform/base/FileError.h"
+#include "platform/base/FileSwap.h"
+#include "platform/registers/Status.h"
 
-class FileSwap {
+#include <memory>
+#include <type_traits>
+
+class RegisterSwap {
 public:
-    explicit FileSwap(const QString& folder); // throws RegisterError while another program does the same there
-    ~FileSwap();                              // without commit(): every file as it was, and the new ones gone
-    FileSwap(const FileSwap&) = delete;
-    FileSwap& operator=(const FileSwap&) = delete;
-
-    // An empty `replacement` leaves the place free for a file that is yet to be made. The old file gets the name
-    // `keepAs` at commit(), or goes. Throws RegisterError; nothing has then changed for this file.
-    void replace(const QString& path, const QString& replacement = {}, const QString& keepAs = {});
-    void commit();
-
-    // Before a property is opened: what a program left half done when it died is taken back. True when there was any.
-    static bool recover(const QString& folder);
+    explicit RegisterSwap(const QString& folder)
+        : swap_(asked(RegisterStatus::Busy, [&] { return std::make_unique<FileSwap>(folder); })) {}
+    void replace(const QString& path, const QString& replacement = {}, const QString& keepAs = {}) {
+        asked(RegisterStatus::IoError, [&] { swap_->replace(path, replacement, keepAs); });
+    }
+    void commit() {
+        asked(RegisterStatus::IoError, [&] { swap_->commit(); });
+    }
+    static bool recover(const QString& folder) {
+        return asked(RegisterStatus::IoError, [&] { return FileSwap::recover(folder); });
+    }
 
 private:
-    struct Swapped {
-        QString path, keepAs;
-        bool hadOld;
-    };
-    const QString folder_;
-    QLockFile lock_;
-    std::vector<Swapped> done_;
+    template <class Step> static std::invoke_result_t<Step> asked(RegisterStatus status, Step step) {
+        try {
+            return step();
+        } catch (const FileError& error) {
+            throw RegisterError(status, error.text());
+        }
+    }
+    std::unique_ptr<FileSwap> swap_;
 };

@@ -63,7 +63,7 @@ bool SkrivFramFastighet(TDataModule1& plan, int years, bool shiftPeriods, LongRu
         }
         CheckRegister(projected, transaction.commit());
     }
-    FileSwap swap(FastighetsFil({}, plan.project()));
+    RegisterSwap swap(FastighetsFil({}, plan.project()));
     Register properties;
     CheckRegister(properties, properties.open(plan.TableFAST.path(), plan.TableFAST.definition()));
     RegisterTransaction transaction(properties);

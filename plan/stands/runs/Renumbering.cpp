@@ -149,7 +149,7 @@ static bool renumber(TDataModule1& plan, std::vector<KeyChange>& changes, int av
         });
         for (Table* table : tables)
             table->close();
-        FileSwap swap(file(""));
+        RegisterSwap swap(file(""));
         swap.replace(plan.TableAVD.path(), file("AVD.TMP"), file("AVD.DEL"));
         swap.replace(plan.TableHIS.path(), file("HIS.TMP"), file("HIS.DEL"));
         swap.replace(plan.TableTLG.path(), file("TLG.TMP"));

@@ -40,7 +40,7 @@ TEST_F(CalculationTest, AWholeRunStoresTotalsAndThePropertysKeys) {
     EXPECT_EQ(bytes("fastig.inf"), "Ekbacken ; Ekbacken 1:4\r\n");
     EXPECT_EQ(column("SENASTDATUM"), changed); // nobody has changed a stand
     EXPECT_EQ(stands().position(), before);
-    EXPECT_FALSE(QFile::exists(file("RESULTAT.btr.OLD")));
+    EXPECT_FALSE(QFile::exists(file("RESULTAT.btr~OLD")));
 }
 
 // Deviating parts and small deductions come off the stand, and off layers that cover it.
@@ -113,21 +113,21 @@ TEST_F(CalculationTest, AfterACalculationThatNeverEndedTheResultsBeforeItComeBac
         return plan().OppnaAllaReg(home->path(), "Ekbacken", "2024");
     };
     {
-        FileSwap calculating(home->filePath("Ekbacken"));
+        RegisterSwap calculating(home->filePath("Ekbacken"));
         calculating.replace(file("RESULTAT.btr"));
         EXPECT_THROW(calculate(), RegisterError);
         ASSERT_TRUE(reopen()); // while it goes on
-        EXPECT_TRUE(QFile::exists(file("RESULTAT.btr.OLD")));
+        EXPECT_TRUE(QFile::exists(file("RESULTAT.btr~OLD")));
     }
     EXPECT_TRUE(bytes("RESULTAT.btr") == results);
 
-    ASSERT_TRUE(QFile::rename(file("RESULTAT.btr"), file("RESULTAT.btr.OLD")));
+    ASSERT_TRUE(QFile::rename(file("RESULTAT.btr"), file("RESULTAT.btr~OLD")));
     ASSERT_TRUE(Files::writeAll(file("RESULTAT.btr"), "half of it"));
     ASSERT_TRUE(Files::writeAll(file("RESULTAT.btr-journal"), "and how to undo that"));
-    ASSERT_TRUE(Files::writeAll(file("REGISTER.BYT"), {}));
+    ASSERT_TRUE(Files::writeAll(file("FILBYTE.PAG"), {}));
     ASSERT_TRUE(reopen());
     EXPECT_TRUE(bytes("RESULTAT.btr") == results);
-    EXPECT_FALSE(QFile::exists(file("RESULTAT.btr.OLD")) || QFile::exists(file("RESULTAT.btr-journal")));
+    EXPECT_FALSE(QFile::exists(file("RESULTAT.btr~OLD")) || QFile::exists(file("RESULTAT.btr-journal")));
     EXPECT_FALSE(property().CALCOK);
     EXPECT_TRUE(calculate().complete);
     EXPECT_TRUE(property().CALCOK);
