@@ -93,7 +93,10 @@ struct ValuationRun::Shared {
         : property(run.plan_.TableFAST.row<Fast>()), lists(listsOf(run.plan_)), kinds(measureKinds(run.plan_)),
           species(lists.speciesNames, KodTextFranObjekt(0, LanduseLista(run.plan_))),
           prices(run.settings_, run.exchange_, property, AtgardKostnadLista(run.plan_), measuresUnderBark(),
-                 assortments, resources) {}
+                 assortments, resources) {
+        for (int year = 0; year < runYears; ++year)
+            growthOfMoney[size_t(year)] = std::pow(1 + run.settings_.interest / 100, year);
+    }
 
     const Fast property;
     const MVSupp::Lists lists;
