@@ -509,6 +509,8 @@ void TfrmMVConfig::KorVardering(const ValuationSettings& wanted) {
     data_.tblResultat.first();
     ui_->memoStatus->setPlainText(outcome.status.join(u'\n'));
     ui_->Errors->setPlainText(outcome.errors.join(u'\n'));
+    if (outcome.stored && !outcome.complete)
+        ShowInfo(QStringLiteral("Värderingen avbröts. Resultatet gäller de bestånd som hann värderas."));
     if (outcome.stored)
         ui_->pageCalculate->setCurrentWidget(outcome.errors.isEmpty() ? ui_->sheetResultat : ui_->sheetError);
 }
