@@ -159,6 +159,12 @@ void Lock::release() {
         QFile::remove(std::exchange(path_, {}));
 }
 
+void Lock::leave() {
+    QFile file(std::exchange(path_, {}));
+    if (!file.fileName().isEmpty() && file.open(QIODevice::WriteOnly))
+        file.write(Text::encode(userName() + QStringLiteral("\r\n") + QSysInfo::machineHostName()) + "\r\n");
+}
+
 std::optional<Lock::Holder> Lock::holder(const QString& path) {
     const Text::Lines text = Text::readLines(path);
     if (!text.ok)

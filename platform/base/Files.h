@@ -46,6 +46,7 @@ public:
 
     State take(const QString& path);
     void release();
+    void leave(); // the file stays, naming no process that could be dead: only a person ends such a lock
     bool held() const { return !path_.isEmpty(); }
     // The text of the file when somebody else holds it; `dead` when its process on this computer has ended.
     struct Holder {
