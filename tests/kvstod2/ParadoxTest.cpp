@@ -95,7 +95,7 @@ TEST_F(Paradox, NewRowsAndMemosStandBesideTheOldOnes) {
     const QByteArray memos = *Files::readAll(home->filePath("T.mb"));
     {
         px::Table table(path);
-        for (int i = 0; i < 800; ++i) {
+        for (int i = 0; i < 3000; ++i) {
             table.NewRecord();
             table.Field("id").SetInt(i % 2 ? 10 + i : -i);
             table.Field("namn").SetText(QString::number(i));
