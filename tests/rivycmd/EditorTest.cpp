@@ -1,15 +1,23 @@
 // The editors of settings files, worked in as a person would.
 #include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivUrval.h"
+#include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/settings/FrameLista.h"
+#include "maplib/dialogs/settings/KontFSel.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
 #include "rivycmd/check/FunctionTable.h"
+#include "rivycmd/check/windows/CheckPage.h"
 #include "rivycmd/check/windows/KontFIns.h"
+#include "rivycmd/cmd/frProjektion.h"
 #include "rivycmd/cmd/window/CmdGrund.h"
 #include "rivycmd/cmd/window/FieldsForm.h"
+#include "rivycmd/cmd/window/RunWindow.h"
+#include "rivycmd/cmd/window/TFormKartLaggTill.h"
+#include "rivycmd/cmd/window/TFrameProjektion.h"
 #include "tests/support/InWindow.h"
 #include "tests/support/TestSupport.h"
 
@@ -19,8 +27,12 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QTabBar>
 #include <QTabWidget>
+#include <QTableWidget>
 #include <QTreeWidget>
+
+void add_check_runs();
 
 namespace {
 
@@ -41,12 +53,14 @@ protected:
             auto* editor = qobject_cast<TfmCmdGrund*>(&window);
             ASSERT_TRUE(editor);
             work(*editor);
-            if (const QByteArray folder = qgetenv("GRANSYN_PICTURES"); !folder.isEmpty())
-                window.grab().save(QString::fromLocal8Bit(folder) + u'/' + window.objectName() + spec +
-                                   QStringLiteral(".png"));
+            picture(window, window.objectName() + spec);
         });
         KontFIns::EditCheckSettings(spec);
         return spec;
+    }
+    static void picture(QWidget& window, const QString& name) {
+        if (const QByteArray folder = qgetenv("GRANSYN_PICTURES"); !folder.isEmpty())
+            window.grab().save(QString::fromLocal8Bit(folder) + u'/' + name + QStringLiteral(".png"));
     }
     template <class Widget> static Widget& in(QWidget& window, const char* name) {
         auto* found = window.findChild<Widget*>(QLatin1String(name));
@@ -63,7 +77,7 @@ protected:
 } // namespace
 
 TEST_F(Editor, DeliveredFilesSaveAsTheyWereButForWhatIsChanged) {
-    for (const char* name : {"KVKARTA", "RAKNA", "RENSA"}) {
+    for (const char* name : {"KONTROLL", "KVKARTA", "RAKNA", "RENSA"}) {
         const QString fileName = QStringLiteral("K_%1.INS").arg(QLatin1String(name));
         const QStringList before = file(fileName);
         edit(QStringLiteral("R ") + QLatin1String(name), [&](TfmCmdGrund& editor) {
@@ -188,6 +202,7 @@ TEST_F(Editor, EachCheckFunctionTakesItsParametersFromItsForm) {
     QString parameters = QStringLiteral("2.000 ; 1.000 ; Nej");
     inWindow([&](QDialog& window) {
         auto& distance = in<QLineEdit>(window, "EditDela1");
+        picture(window, window.objectName());
         auto& ok = in<QPushButton>(window, "BitBtnOk");
         for (const auto& [text, good] : {std::pair{"x", false}, {"100000", false}, {"%2%", true}, {"3,5", true}}) {
             distance.setText(QLatin1String(text));
@@ -198,4 +213,143 @@ TEST_F(Editor, EachCheckFunctionTakesItsParametersFromItsForm) {
     });
     EXPECT_TRUE(KontFPara::EditParameters(*KontHant::FindFunction(QStringLiteral("DELA")), parameters));
     EXPECT_EQ(parameters, "3.500 ; 1.000 ; Nej");
+}
+
+TEST_F(Editor, AProjectionIsKnownByItsNameOrItsOwnValues) {
+    TFrameProjektion frame;
+    auto& ellipsoid = in<QComboBox>(frame, "ComboBoxEllipsoid");
+    ellipsoid.setCurrentIndex(TProjektion::Bessel);
+    EXPECT_EQ(in<QComboBox>(frame, "ComboBoxSystem").currentText(), "2.5 gon V RT90");
+    EXPECT_EQ(frame.GetProjection().meridian, "154829.8");
+    EXPECT_FALSE(in<QLineEdit>(frame, "EditLong0").isEnabled());
+    ellipsoid.setCurrentIndex(TProjektion::Own);
+    const struct {
+        const char *edit, *text;
+        bool good;
+    } cases[] = {{"Edita", "6378137,0", true}, {"EditfInv", "", false},    {"EditfInv", "298", true},
+                 {"EditK0", "0", false},       {"EditK0", "0,9996", true}, {"EditLong0", "x", false},
+                 {"EditLong0", "15", true}};
+    for (const auto& [edit, text, good] : cases) {
+        in<QLineEdit>(frame, edit).setText(QLatin1String(text));
+        EXPECT_EQ(frame.valid(), good) << edit << text;
+    }
+    EXPECT_EQ(frame.GetProjection().axis, 6378137);
+    TProjektion close = *frProjektion::ParseProjection("0 ; 1 ; 0 ; 0 ; 1500 ; 1 ; 0 ; 150000");
+    frame.SetProjection(close);
+    EXPECT_EQ(in<QComboBox>(frame, "ComboBoxSystem").currentText(), "SWEREF 99 15 00");
+    close.falseEasting = 150001;
+    frame.SetProjection(close);
+    EXPECT_EQ(in<QComboBox>(frame, "ComboBoxSystem").currentText(), "Egen");
+}
+
+TEST_F(Editor, AMapsParametersGoThroughTheirWindowUnchanged) {
+    const QString before =
+        QStringLiteral("Norra ; 15000 ; 10000 ; 0.0333333333 ; 1350.1234567 ; 1355 ; 6200 ; 6205 ; 1 ; 1 ; 1 ; 1 ; 32");
+    QString text = before;
+    inWindow([&](QDialog& window) {
+        auto& ok = in<QPushButton>(window, "BitBtnOk");
+        const auto type = [&](const char* edit, const char* value) {
+            in<QLineEdit>(window, edit).setText(QLatin1String(value));
+            Q_EMIT in<QLineEdit>(window, edit).textEdited({});
+            return ok.isEnabled();
+        };
+        picture(window, QStringLiteral("TFormKartLaggTill"));
+        EXPECT_TRUE(ok.isEnabled());
+        EXPECT_FALSE(type("EditKartMapp", "Ekbacken"));
+        EXPECT_FALSE(in<QLabel>(window, "LabelMappFinnsRedan").isHidden());
+        EXPECT_TRUE(type("EditKartMapp", "Norra"));
+        EXPECT_FALSE(type("EditRikeOst", "1350,2")); // too small
+        EXPECT_TRUE(type("EditRikeOst", "1355"));
+        ok.click();
+    });
+    EXPECT_TRUE(FrmKarLa::EditSkapaKartaPara(text));
+    EXPECT_TRUE(text.startsWith(before)) << text.toStdString();
+}
+
+TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
+    const struct { const char* text; } cases[] = {{"PLYTS"}, {"L0-5,398-399"}, {"P3-5,9L10Y"}, {""}};
+    for (const auto& [text] : cases) {
+        TKodSelektering selection;
+        if (*text)
+            selection = RivUrval::ParseCodeSelection(QLatin1String(text));
+        EXPECT_EQ(RivUrval::CodeSelectionText(selection), text);
+    }
+    QString text = QStringLiteral("P3Y144");
+    inWindow([&](QDialog& window) {
+        auto& ok = in<QPushButton>(window, "BitBtnOk");
+        auto& grid = in<QTableWidget>(window, "DrawGridNr");
+        in<QTabBar>(window, "TabControlManerTyp").setCurrentIndex(2);
+        picture(window, QStringLiteral("TFormSelektering"));
+        for (int row = 0; row < grid.rowCount(); ++row)
+            if (grid.item(row, 1)->text() == "X")
+                Q_EMIT grid.cellClicked(row, 1);
+        EXPECT_TRUE(ok.isEnabled());
+        in<QTabBar>(window, "TabControlManerTyp").setCurrentIndex(0);
+        for (int row = 0; row < grid.rowCount(); ++row)
+            if (grid.item(row, 1)->text() == "X")
+                Q_EMIT grid.cellClicked(row, 1);
+        EXPECT_FALSE(ok.isEnabled()); // no code at all would read as every code
+        Q_EMIT grid.cellClicked(0, 1);
+        ok.click();
+    });
+    EXPECT_TRUE(FrmSelek::ShowSelection(false, text));
+    EXPECT_TRUE(text.startsWith(u'P') && !text.contains(u'Y')) << text.toStdString();
+
+    ASSERT_TRUE(
+        RivUrval::SaveCodeSelection(path(QStringLiteral("S_EGEN.INS")), RivUrval::ParseCodeSelection("P3Y144")));
+    EXPECT_EQ(Files::readAll(path(QStringLiteral("S_EGEN.INS")))->size(), 1119);
+    TKodSelektering read;
+    EXPECT_TRUE(RivUrval::LoadCodeSelection(QStringLiteral("R EGEN"), read));
+    EXPECT_EQ(RivUrval::CodeSelectionText(read), "P3Y144");
+}
+
+TEST_F(Editor, ASelectionTableKeepsWhatStandsBehindACode) {
+    write(QStringLiteral("SaEGEN.INS"), QStringLiteral("BYTAOBJEKT ; byt\n-L12 VÄG\nY144 145\nSLUT"));
+    QString spec = QStringLiteral("R EGEN");
+    inWindow([&](QDialog& window) {
+        auto& form = static_cast<TFormKontSelekt&>(window);
+        form.MenuVisaSomText->setChecked(false);
+        picture(window, QStringLiteral("TFormKontSelekt"));
+        form.DrawGrid1->editItem(form.DrawGrid1->item(1, 0));
+        auto* codes = form.DrawGrid1->viewport()->findChild<QComboBox*>();
+        ASSERT_TRUE(codes);
+        codes->setCurrentIndex(codes->currentIndex() == 0 ? 1 : 0);
+        const int code = codes->currentData().toInt();
+        Q_EMIT codes->activated(codes->currentIndex());
+        EXPECT_EQ(form.Memo1->toPlainText().split(u'\n')[1], QStringLiteral("-L%1 VÄG").arg(code));
+        form.ButtonSpara->click();
+    });
+    KontFSel::EditAdvancedSelection(QStringLiteral("Sa"), spec);
+    EXPECT_EQ(file(QStringLiteral("SaEGEN.INS")).first(), "BYTAOBJEKT ; byt");
+    EXPECT_NE(file(QStringLiteral("SaEGEN.INS"))[1], QStringLiteral("-L12 VÄG"));
+}
+
+TEST_F(Editor, ACheckIsPutTogetherAndStartedInItsWindow) {
+    add_check_runs();
+    runState() = {};
+    runState().para.interactive = false;
+    CheckRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    RunWindow window(run, true);
+    window.show();
+    auto& start = in<QPushButton>(window, "ButtonStarta");
+    auto& function = in<QComboBox>(window, "ComboBoxFunktion");
+    function.setCurrentText(QStringLiteral("BYTAOBJEKT"));
+    EXPECT_FALSE(start.isEnabled());
+    function.setCurrentText(QStringLiteral("KOLLAOBJEKT"));
+    EXPECT_TRUE(start.isEnabled());
+    in<QComboBox>(window, "ComboBoxEnkelSelekt").setCurrentIndex(0);
+    picture(window, QStringLiteral("TFormKontroll"));
+    said_.answer(Answer::Yes);
+    start.click();
+    EXPECT_TRUE(in<QPlainTextEdit>(window, "MemoResultat").toPlainText().contains(" objekt fanns totalt."));
+    picture(window, QStringLiteral("TFormKontrollResultat"));
+    runState() = {};
+}
+
+TEST_F(Editor, HelpButtonsHaveTheirPages) {
+    for (const char* topic : {"Kontroll_inst_llningsfil", "Kontroll_meny", "Skapa_karta_med_inst_llningsfil",
+                              "Delblad_urval", "Kapning_och_utbredning", "Lagg_till_karta", "Selektera_objekt",
+                              "Kontroll_seleketrings_tabell", "Detaljtabell"})
+        EXPECT_TRUE(QFile::exists(home_->filePath(QStringLiteral("Rivy/%1.html").arg(QLatin1String(topic))))) << topic;
 }

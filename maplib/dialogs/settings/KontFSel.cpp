@@ -21,11 +21,11 @@ public:
     CodeChooser(QObject* owner, std::function<void(int row, int code)> chosen)
         : CodeDelegate(owner), chosen_(std::move(chosen)) {}
     QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& at) const override {
-        const QVariant type = at.data(Type);
-        if (!type.isValid())
+        const auto line = TFormKontSelekt::ParseLine(at.siblingAtColumn(1).data().toString());
+        if (!line)
             return nullptr;
         auto* combo = new QComboBox(parent);
-        FrmGetOb::FillCodes(*combo, ObjectType(type.toInt()), FrmGetOb::Defined, at.data(Code).toInt());
+        FrmGetOb::FillCodes(*combo, line->type, FrmGetOb::Defined, line->code);
         connect(combo, &QComboBox::activated, this, [this, combo, row = at.row()] {
             const int code = combo->currentData().toInt();
             Q_EMIT const_cast<CodeChooser*>(this)->closeEditor(combo);
