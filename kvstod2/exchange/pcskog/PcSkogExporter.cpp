@@ -145,6 +145,9 @@ bool RunPcSkogExport(PcSkogExporter& exporter) {
         FileSwap::recover(PcSkogPlanDataFolder());
         return hasMapFolder(exporter) && runSteps(exporter);
     } catch (const px::invalid_value& e) {
+        exporter.ReportStandHeader();
+        exporter.AddExportError(QStringLiteral("Värdet {0} får inte plats i fältet {1} i pcSkogs tabell {2}"),
+                                {e.value, e.field, e.table});
         return fail(" invalid_value", e.what());
     } catch (const px::index_error& e) {
         return fail(" index_error", e.what());
