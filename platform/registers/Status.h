@@ -28,6 +28,11 @@ enum class RegisterStatus : int {
 };
 
 QString registerStatusText(RegisterStatus status); // Swedish, for people
+// An answer to a question for a record, not a failure.
+inline bool meansNoRecord(RegisterStatus status) {
+    return status == RegisterStatus::End || status == RegisterStatus::KeyNotFound ||
+           status == RegisterStatus::NoPosition || status == RegisterStatus::InvalidPosition;
+}
 
 // Thrown by Table where a status cannot be answered. The text names register, file and definition.
 class RegisterError : public std::runtime_error {

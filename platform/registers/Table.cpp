@@ -1,4 +1,5 @@
 #include "platform/registers/Table.h"
+#include "platform/base/Log.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/Filter.h"
@@ -250,26 +251,20 @@ bool Table::shows(QByteArrayView record) const {
     return accepts(record);
 }
 
-// Goes on from the cursor's record until one passes the filter.
-bool Table::scan(bool forward) {
-    while (!accepts(register_.record()))
-        if ((forward ? register_.next() : register_.previous()) != RegisterStatus::Ok)
-            return false;
-    return true;
-}
-
-// The cursor has moved, or not. True when the table is on a new record now; otherwise the cursor is put back.
+// The cursor has moved, or not, and goes on until a record passes the filter. True when the table is on a new record
+// now; otherwise the cursor is put back.
 bool Table::arrive(RegisterStatus status, bool forward) {
-    if (status == RegisterStatus::Ok && scan(forward)) {
+    while (status == RegisterStatus::Ok && !accepts(register_.record()))
+        status = forward ? register_.next() : register_.previous();
+    if (status == RegisterStatus::Ok) {
         bof_ = eof_ = false;
         arrived();
         return true;
     }
-    if (status != RegisterStatus::Ok && status != RegisterStatus::End && status != RegisterStatus::KeyNotFound &&
-        status != RegisterStatus::NoPosition && status != RegisterStatus::InvalidPosition)
-        check(status);
     if (position_ && register_.position() != position_)
         register_.goTo(position_, index_);
+    if (!meansNoRecord(status))
+        check(status);
     return false;
 }
 
@@ -612,6 +607,8 @@ bool Table::find(const QStringList& fields, const QVariantList& values, LocateOp
         if (!same && key >= 0)
             return false;
     }
+    if (!meansNoRecord(status))
+        check(status);
     return false;
 }
 
@@ -758,4 +755,12 @@ void Table::enableControls() {
         Q_EMIT rowsChanged();
     if (std::exchange(recordHeld_, false))
         Q_EMIT recordChanged();
+}
+
+ControlsGuard::~ControlsGuard() {
+    try {
+        table_.enableControls();
+    } catch (const RegisterError& error) {
+        Log(error.text());
+    }
 }

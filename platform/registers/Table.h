@@ -146,8 +146,8 @@ public:
     Field& addCalculatedField(const QString& name, FieldType type, const QString& label, int decimals,
                               std::function<QVariant(QByteArrayView record)> calculate);
 
-    int index() const { return index_; } // number in definition().keys
-    void setIndex(int key);              // stays on the current record
+    int index() const { return index_; }           // number in definition().keys
+    void setIndex(int key);                        // stays on the current record
     bool setIndexFields(const QStringList& names); // false when no key begins with them
     QStringList indexFields() const;
 
@@ -207,7 +207,6 @@ private:
     void requireOpen() const;
     void settle();
     void setState(State state);
-    bool scan(bool forward);
     bool arrive(RegisterStatus status, bool forward);
     void arrived();
     void noRows();
@@ -243,11 +242,11 @@ private:
     mutable quint64 positionsState_ = 0; // of the register when positions_ was read; 0: read it anew
 };
 
-// Holds a table's controls still for a scope.
+// Holds a table's controls still for a scope. What they cannot read at its end is logged; their next use tells of it.
 class ControlsGuard {
 public:
     explicit ControlsGuard(Table& table) : table_(table) { table.disableControls(); }
-    ~ControlsGuard() { table_.enableControls(); }
+    ~ControlsGuard();
     ControlsGuard(const ControlsGuard&) = delete;
     ControlsGuard& operator=(const ControlsGuard&) = delete;
 
