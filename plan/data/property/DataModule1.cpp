@@ -7,7 +7,6 @@
 #include "kvstod2/Host.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
-#include "plan/data/property/FileSwap.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
@@ -26,7 +25,7 @@ TDataModule1::TDataModule1(QObject* parent)
       TableBIOTOP(Biotop::definition()), descriptionCode_(QStringLiteral("KVISKOD")),
       measureCode_(QStringLiteral("ATGKOD")), budgetItems_(std::make_unique<BudgetItems>(TableBPOSTER)) {
     defineFields();
-    TableAVD.onNewRecord = [this] { newStand(); };
+    TableAVD.onNewRecord = [this] { TableAVD.editRecord() = newStand(); };
     TableAVD.onBeforePost = [this] { beforePostOfStand(); };
     TableFAST.onAfterPost = [this] {
         SattKodsystem();
@@ -175,12 +174,14 @@ void TDataModule1::SattKodsystem() {
 
 // ---- stands --------------------------------------------------------------------------------------------------------
 
-void TDataModule1::newStand() {
-    Avd& stand = TableAVD.editRow<Avd>();
-    defaultKey_.with(StandKey::AVDDEL, u"0").with(StandKey::AVDSKIKT, u"0").store(TableAVD.editRecord().data());
+QByteArray TDataModule1::newStand() const {
+    QByteArray record = Avd::definition().emptyRecord();
+    defaultKey_.with(StandKey::AVDDEL, u"0").with(StandKey::AVDSKIKT, u"0").store(record.data());
+    Avd& stand = *reinterpret_cast<Avd*>(record.data());
     stand.AREAL = 1;
     stand.VERSION = 1;
     stand.UPPDATUM.set(QDate::currentDate());
+    return record;
 }
 
 void TDataModule1::beforePostOfStand() {
@@ -254,7 +255,6 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
                                                     {&TableHIS, QStringLiteral("HISTORIK.btr")},
                                                     {&TableHIS2, QStringLiteral("HISTORIK.btr")}};
     try {
-        const bool interrupted = FileSwap::recover(FastighetsFil({}, project_));
         for (const auto& [table, name] : registers)
             table->open(FastighetsFil(name, project_));
         budgetItems_->open(FastighetsFil(QStringLiteral("BPOSTER2.DBF"), project_));
@@ -265,11 +265,6 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
         if (!TableFAST.locate(QStringLiteral("YEAR"), year.toInt())) {
             ShowWarning(QStringLiteral("Kan inte hitta fastighetsuppgifter för år ") + year);
             TableFAST.last();
-        }
-        if (interrupted && TableFAST.row<Fast>().CALCOK) { // perhaps with other figures than the stands have
-            TableFAST.edit();
-            TableFAST.field(u"CALCOK").setBoolean(false);
-            TableFAST.post();
         }
         rememberDefaults();
         SattKodsystem();

@@ -58,6 +58,7 @@ public:
 
     // IDTYP, REGION, FASTID, UPPDRAG, TRAKT and KOD that new stands get where the current one has none.
     const StandKey& defaultKey() const { return defaultKey_; }
+    QByteArray newStand() const; // a stand's record with what a new one begins with, still without its number
     QString PropertyKeyHead() const { return defaultKey_.propertyHead(); } // 32 characters
 
     // ---- codes and their texts ----
@@ -77,7 +78,6 @@ Q_SIGNALS:
 
 private:
     void defineFields();
-    void newStand();
     void beforePostOfStand();
     void rememberDefaults();
 
