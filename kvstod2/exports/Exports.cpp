@@ -1,76 +1,18 @@
-#include "kvstod2/kvstod2.h"
+#include "kvstod2/exports/Guard.h"
 
 #include "common/Dictionary.h"
 #include "common/Project.h"
 #include "common/StandKey.h"
 #include "kvstod2/calc/MapSheet.h"
-#include "kvstod2/registers/Library.h"
 #include "kvstod2/registers/Renumbering.h"
-#include "platform/base/Format.h"
-#include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Settings.h"
 
-#include <QScopedValueRollback>
 #include <cstring>
 
 static_assert(sizeof(Avd) == 2008 && sizeof(Fast) == 2006);
 
 namespace {
-
-void* speaker = nullptr; // the window whose call is running
-
-// What the shared layers have to say goes the library's own way to the host.
-class HostMessages : public UnattendedMessages {
-public:
-    void error(const QString& text, const QString& caption) override {
-        say(Library::Kind::Error, text, caption, "Felmeddelande");
-    }
-    void warning(const QString& text, const QString& caption) override {
-        say(Library::Kind::Warning, text, caption, "Varning");
-    }
-    void info(const QString& text, const QString& caption) override {
-        say(Library::Kind::Information, text, caption, "Information");
-    }
-
-private:
-    static void say(Library::Kind kind, const QString& text, const QString& caption, const char* otherwise) {
-        Library::instance().say(speaker, kind, caption.isEmpty() ? QString::fromLatin1(otherwise) : caption, text);
-    }
-};
-
-Library& library() {
-    static const bool once = (installMessages(std::make_unique<HostMessages>()), true);
-    Q_UNUSED(once);
-    return Library::instance();
-}
-
-QString text(const char* utf8) {
-    return QString::fromUtf8(utf8);
-}
-
-// Runs an export's work. What is thrown ends here.
-template <class Work, class Result> Result guarded(const char* name, Result failure, Work work) noexcept {
-    try {
-        try {
-            return work();
-        } catch (const std::exception& e) {
-            library().log().writeLine(FormatText(QStringLiteral("{0} Exception {1}"), {name, e.what()}));
-        } catch (...) {
-            library().log().writeLine(FormatText(QStringLiteral("{0} Exception {1}"), {name, "?"}));
-        }
-    } catch (...) { // not even the log works
-    }
-    return failure;
-}
-
-// The same with a line at entry and exit; for what does not run once a stand.
-template <class Work, class Result> Result scoped(const char* name, Result failure, Work work) noexcept {
-    return guarded(name, failure, [&] {
-        const LogScope scope(library().log(), QString::fromLatin1(name));
-        return work();
-    });
-}
 
 // Records come from anywhere; the structs are packed, so their bytes are read where they lie.
 Avd& standAt(void* record) {
@@ -89,6 +31,14 @@ void kvSetMessageHandler(KvMessageHandler handler) {
                                             const QString& text) {
                 handler(owner, int(kind), caption.toUtf8().constData(), text.toUtf8().constData());
             };
+        return 0;
+    });
+}
+
+void kvSetProgressHandler(KvProgressHandler handler) {
+    guarded("kvSetProgressHandler", 0, [&] {
+        library();
+        setProgressHandler(handler);
         return 0;
     });
 }
@@ -123,7 +73,7 @@ int UppdateDDF(void*, const char* dictionary, const char* alias, const char* pat
 
 int CreateBtrvFile(void* owner, const char* dictionary, const char* definition, const char* path) {
     return scoped("CreateBtrvFile", failure, [&] {
-        const QScopedValueRollback<void*> speaking(speaker, owner);
+        const Speaking speaking(owner);
         return CreateBtrvFile(text(dictionary), text(definition), text(path));
     });
 }

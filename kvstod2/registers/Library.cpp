@@ -43,9 +43,10 @@ Library::Library() {
     if (!QCoreApplication::instance() && qEnvironmentVariableIsEmpty("GRANSYN_HOME"))
         Paths::setProgramFolder(QFileInfo(host).path());
     const QString beside = Paths::join(Paths::programFolder(), QFileInfo(host).completeBaseName());
-    const QString ini = beside + QStringLiteral(".ini");
-    log_.open(CIni(ini).value(QStringLiteral("development"), QStringLiteral("log"), beside + QStringLiteral(".log")),
-              ini);
+    hostIni_ = beside + QStringLiteral(".ini");
+    log_.open(
+        CIni(hostIni_).value(QStringLiteral("development"), QStringLiteral("log"), beside + QStringLiteral(".log")),
+        hostIni_);
 }
 
 void Library::say(void* owner, Kind kind, const QString& caption, const QString& text) {

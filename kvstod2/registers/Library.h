@@ -18,6 +18,7 @@ public:
     static Library& instance();
 
     LogFile& log() { return log_; }
+    const QString& hostIni() const { return hostIni_; } // <host program>.ini in the program folder
     enum class Kind { Information, Warning, Error };
     void say(void* owner, Kind kind, const QString& caption, const QString& text); // also logged
     std::function<void(void* owner, Kind, const QString& caption, const QString& text)> onMessage;
@@ -57,6 +58,7 @@ private:
     RegisterStatus writeResults(const std::vector<Resultat>& rows);
 
     LogFile log_;
+    QString hostIni_;
     QString planFolder_, standFile_;
     HelpRegisters::Tables registers_;
     std::array<std::string, HelpRegisters::count> registerPaths_;

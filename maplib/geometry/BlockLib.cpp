@@ -1,9 +1,9 @@
 #include "maplib/geometry/BlockLib.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/draw/RitaPunk.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/StateScope.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 
@@ -41,6 +41,72 @@ void addTexts(Box& box, bool symbols) {
 }
 
 } // namespace
+
+namespace BlockLib {
+
+namespace {
+
+void move(AttributeRecords& records, const Place& place) {
+    for (TAttriRec& record : records) {
+        if (record.anchor != Node{0, 0}) // has been set
+            record.anchor = place(record.anchor);
+        for (Node& node : record.chain)
+            node = place(node);
+    }
+}
+
+void move(Nodes& nodes, const Place& place) {
+    for (Node& node : nodes)
+        if (!node.isMarker())
+            node = place(node);
+}
+
+} // namespace
+
+void move(Line& line, const Place& place) {
+    move(line.nodes, place);
+    line.changed();
+    move(line.attributes, place);
+}
+
+void move(Area& area, const Place& place) {
+    for (Ring& ring : area.rings) {
+        move(ring.nodes, place);
+        ring.changed();
+    }
+    move(area.attributes, place);
+}
+
+void move(PointObject& point, const Place& place) {
+    point.at = place(point.at);
+    if (point.towards)
+        point.towards = place(point.towards);
+    move(point.attributes, place);
+}
+
+void move(TextGroup& group, const Place& place) {
+    for (TextPlacement& p : group.placements) {
+        for (Node* node : {&p.start, &p.end, &p.anchor})
+            *node = place(*node);
+        move(p.bend, place);
+    }
+    move(group.attributes, place);
+}
+
+void move(MapContents& sheet, const Place& place) {
+    const auto all = [&](auto& lists) {
+        for (auto& list : lists)
+            for (auto& object : list)
+                move(object, place);
+    };
+    all(sheet.lines);
+    all(sheet.areas);
+    all(sheet.points);
+    all(sheet.groups[0]);
+    all(sheet.groups[1]);
+}
+
+} // namespace BlockLib
 
 Box BlockLib::MapExtent(bool withWidths) {
     Box box;

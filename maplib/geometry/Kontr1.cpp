@@ -161,6 +161,7 @@ private:
         if (rest.nodes.empty())
             return false;
         rest.code = lines_[target].code;
+        rest.attributes = lines_[target].attributes;
         if (changed_)
             changed_(rest.code);
         lines_.insert(lines_.begin() + qsizetype(target) + 1, std::move(rest));

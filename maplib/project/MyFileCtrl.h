@@ -1,22 +1,11 @@
 // Files that may lie on this computer or on a handheld device ("WinCe:\Rivy\KARTOR.LST").
 #pragma once
 
+#include "platform/base/FileError.h"
+
 #include <QDateTime>
 #include <QString>
 #include <QStringList>
-#include <exception>
-
-// A file that could not be read, written, copied or removed; the text is for the user.
-class FileError : public std::exception {
-public:
-    explicit FileError(const QString& text) : text_(text), utf8_(text.toUtf8()) {}
-    const QString& text() const { return text_; }
-    const char* what() const noexcept override { return utf8_.constData(); }
-
-private:
-    QString text_;
-    QByteArray utf8_;
-};
 
 namespace MyFileCtrl {
 

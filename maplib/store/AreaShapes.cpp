@@ -486,6 +486,12 @@ CutAreas cut(const Rings& area, const Rings& by) {
     return result;
 }
 
+std::optional<std::vector<Rings>> cutToBox(const Rings& area, const Box& box) {
+    const Rings edge{{{box.x0, box.y0}, {box.x1, box.y0}, {box.x1, box.y1}, {box.x0, box.y1}, {box.x0, box.y0}}};
+    std::vector<Rings> pieces;
+    return combine(ClipperLib::ctIntersection, area, edge, pieces) ? std::optional(std::move(pieces)) : std::nullopt;
+}
+
 std::optional<Rings> merge(const Rings& a, const Rings& b) {
     if (a.empty() || b.empty() || !grown(boxOf(a), nearBoundary).meets(boxOf(b)))
         return std::nullopt;

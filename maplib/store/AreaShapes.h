@@ -39,6 +39,8 @@ struct CutAreas {
     std::vector<Rings> inside, outside;
 };
 CutAreas cut(const Rings& area, const Rings& by);
+// What lies in the rectangle, cut exactly at its edges; nothing when it cannot be computed.
+std::optional<std::vector<Rings>> cutToBox(const Rings& area, const Box& box);
 // Nothing when the two do not share a boundary or overlap.
 std::optional<Rings> merge(const Rings& a, const Rings& b);
 

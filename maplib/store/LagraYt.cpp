@@ -221,6 +221,22 @@ void WidestRingFirst() {
     }
 }
 
+std::vector<Area> AreasOf(const std::vector<AreaShapes::Rings>& pieces, const AttributeRecords& attributes) {
+    std::vector<Area> areas;
+    for (const AreaShapes::Rings& rings : pieces) {
+        areas.push_back(toArea(rings, attributes));
+        placeAnchor(areas.back());
+    }
+    // One of them goes on as the area that was: its label counts as placed.
+    const auto holdsAnchor = [&](const Area& area) {
+        return attributes.empty() || area.attributes.front().anchor == attributes.front().anchor;
+    };
+    if (!areas.empty() && std::none_of(areas.begin(), areas.end(), holdsAnchor))
+        for (size_t i = 0; i < attributes.size(); ++i)
+            areas.front().attributes[i].style[0] = attributes[i].style[0];
+    return areas;
+}
+
 // ---- cutting by the remembered area ----
 
 int ClipLineByArea() {
@@ -257,18 +273,7 @@ int CutArea(bool keepInside) {
         return -1;
     if (cut.side != AreaShapes::Side::Across)
         return int(cut.side);
-    auto& results = edits().clip.areas;
-    for (const AreaShapes::Rings& rings : keepInside ? cut.inside : cut.outside) {
-        results.push_back(toArea(rings, area->attributes));
-        placeAnchor(results.back());
-    }
-    // One of them goes on as the area that was: its label counts as placed.
-    const auto holdsAnchor = [&](const Area& result) {
-        return result.attributes.empty() || result.attributes.front().anchor == area->attributes.front().anchor;
-    };
-    if (std::none_of(results.begin(), results.end(), holdsAnchor))
-        for (size_t i = 0; i < area->attributes.size(); ++i)
-            results.front().attributes[i].style[0] = area->attributes[i].style[0];
+    edits().clip.areas = AreasOf(keepInside ? cut.inside : cut.outside, area->attributes);
     return int(cut.side);
 }
 

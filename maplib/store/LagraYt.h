@@ -3,6 +3,7 @@
 // functions behind it are in maplib/store/AreaShapes.h.
 #pragma once
 
+#include "maplib/store/AreaShapes.h"
 #include "maplib/store/MapStore.h"
 
 namespace LagraYt {
@@ -31,6 +32,9 @@ bool CheckHole();                        // the current ring; one that cannot st
 bool FindInnerPoint(Node& at, bool tryGiven);
 int RegroupRings(); // number of areas added; -1 when the only ring is none
 void WidestRingFirst();
+
+// The pieces that an area was cut into, each with its attributes; labels that lie outside of their piece are moved in.
+std::vector<Area> AreasOf(const std::vector<AreaShapes::Rings>& pieces, const AttributeRecords& attributes);
 
 // ---- cutting by the remembered area ----
 int ClipLineByArea();                 // 0 pieces on both sides, 1 all inside, 2 all outside

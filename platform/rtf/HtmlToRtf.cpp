@@ -178,7 +178,9 @@ void HtmlToRtf::tag(const QString& name, bool closing, QStringView inside) {
 
 void HtmlToRtf::entity(const QString& entity) {
     if (entity.size() > 1 && entity[1] == u'#') {
-        const int number = Numbers::parseIntOr(Text::digitsOf(entity), 0);
+        const bool hexadecimal = entity.startsWith(QLatin1String("&#x"), Qt::CaseInsensitive);
+        const int number = hexadecimal ? entity.sliced(3).chopped(1).trimmed().toInt(nullptr, 16)
+                                       : Numbers::parseIntOr(Text::digitsOf(entity), 0);
         if (number > 0 && number <= 255)
             body_ += RtfText::hex(char(number));
         else if (number > 255 && number <= 0x10FFFF)
@@ -230,10 +232,10 @@ void HtmlToRtf::color(const char* word, QString color) {
 void HtmlToRtf::align(const QString& how) {
     if (how.isEmpty())
         return;
-    body_ += how == QLatin1String("center")      ? QStringLiteral("\\qc")
-             : how == QLatin1String("right")     ? QStringLiteral("\\qr")
-             : how == QLatin1String("justified") ? QStringLiteral("\\qj")
-                                                 : QStringLiteral("\\ql");
+    body_ += how == QLatin1String("center")            ? QStringLiteral("\\qc")
+             : how == QLatin1String("right")           ? QStringLiteral("\\qr")
+             : how.startsWith(QLatin1String("justif")) ? QStringLiteral("\\qj") // CSS says justify
+                                                       : QStringLiteral("\\ql");
 }
 
 void HtmlToRtf::size(int points) {

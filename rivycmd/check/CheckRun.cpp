@@ -1,15 +1,15 @@
 #include "rivycmd/check/CheckRun.h"
 
 #include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/definitions/RivUrval.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
-#include "maplib/definitions/LagraKod.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/check/AdvancedSelection.h"
@@ -275,25 +275,28 @@ void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
         return;
     }
     bool save = false;
+    ActionFile actions(file);
     try {
         if (!only)
-            save = runList();
-        else if (!runFunction(*only, save))
+            save = runList(actions);
+        else if (!runFunction(*only, actions, save))
             ReportError(QStringLiteral("Fel i funktions listan"));
     } catch (const std::exception& error) {
         ReportError(QStringLiteral("Okänt fel"));
         report().add(QString::fromUtf8(error.what()));
         return;
     }
-    if (!save || !Lagra::IsChanged() || mapHeldOpen_)
-        return;
-    if (LagraFil::SaveMap())
+    if (save && Lagra::IsChanged() && !mapHeldOpen_) {
+        if (!LagraFil::SaveMap()) {
+            ReportError(QStringLiteral("%1 gick EJ att lagra").arg(file));
+            return;
+        }
         runState().noteWritten(Paths::resolve(file));
-    else
-        ReportError(QStringLiteral("%1 gick EJ att lagra").arg(file));
+    }
+    actions.save();
 }
 
-bool CheckRun::runList() {
+bool CheckRun::runList(ActionFile& actions) {
     bool wrong = false, save = false;
     for (const QString& line : std::as_const(settings_.functions)) {
         const CheckFunction* function = functionOf(line);
@@ -307,7 +310,7 @@ bool CheckRun::runList() {
         }
         writeFunction(*function);
         counters_ = {};
-        if (runFunction(*function, save))
+        if (runFunction(*function, actions, save))
             writeReport(*function);
         else
             wrong = true;
@@ -318,18 +321,20 @@ bool CheckRun::runList() {
     return save;
 }
 
-bool CheckRun::runFunction(const CheckFunction& function, bool& save) {
+bool CheckRun::runFunction(const CheckFunction& function, ActionFile& actions, bool& save) {
     CodeOrders orders;
     if (!settings_.simpleSelection &&
         !KontHant::ReadAdvancedSelection(settings_.selectionFile, function.title(), orders)) {
         report().add(QStringLiteral("FEL : Kan ej läsa selektfilen."));
         return false;
     }
-    CheckSheet sheet(para_, counters_, orders);
+    CheckSheet sheet(para_, counters_, orders, actions);
+    const qsizetype records = actions.count();
     if (function.run)
         function.run(sheet);
     else
         sheet.error = function.title() + QStringLiteral(" finns inte i det här programmet ännu");
+    actionsStored_ |= actions.count() > records;
     if (functionError_.isEmpty())
         functionError_ = sheet.error;
     save |= sheet.error.isEmpty() && changesMap(function);

@@ -59,9 +59,9 @@ private:
 
     void runSheets(const CheckFunction* only);
     void runSheet(const QString& file, const CheckFunction* only);
-    bool runList(); // true: something may have changed
+    bool runList(ActionFile& actions); // true: something may have changed
     // False when its codes cannot be read; true does not say that it went well.
-    bool runFunction(const CheckFunction& function, bool& save);
+    bool runFunction(const CheckFunction& function, ActionFile& actions, bool& save);
     bool changesMap(const CheckFunction& function) const;
     void writeFunction(const CheckFunction& function); // name and parameters
     void writeReport(const CheckFunction& function);   // and begins counting anew
@@ -71,7 +71,8 @@ private:
     CheckParameters para_;
     CheckCounters counters_{};
     QString functionError_;
-    QString lastFunction_;     // line of the function that a start without any repeats
-    bool mapHeldOpen_ = false; // the current sheet is in the store already and stays there
+    bool actionsStored_ = false; // the function has written into the action file
+    QString lastFunction_;       // line of the function that a start without any repeats
+    bool mapHeldOpen_ = false;   // the current sheet is in the store already and stays there
     CodeSelectionScope codesBefore_;
 };

@@ -4,6 +4,8 @@
 #pragma once
 
 #include "maplib/Codes.h"
+#include "maplib/geometry/ActionFile.h"
+#include "maplib/state/RivData.h"
 #include "rivycmd/check/CheckParameters.h"
 
 #include <array>
@@ -31,12 +33,15 @@ struct CodeOrders {
 
 class CheckSheet {
 public:
-    CheckSheet(const CheckParameters& para, CheckCounters& counters, const CodeOrders& orders)
-        : para(para), orders(orders), counters_(counters) {}
+    CheckSheet(const CheckParameters& para, CheckCounters& counters, const CodeOrders& orders, ActionFile& actions)
+        : para(para), orders(orders), view(RivData::map().currentSheet().extent()), actions(actions),
+          counters_(counters) {}
 
     const CheckParameters& para;
     const CodeOrders& orders;
-    QString error; // why the function could not do it
+    const Box view;      // what the sheet covers: places outside of it are not used
+    ActionFile& actions; // for what a person must look at; saved after the sheet
+    QString error;       // why the function could not do it
 
     CodeCount& count(ObjectType type, int code) { return counters_[std::size_t(type)][std::size_t(code)]; }
 

@@ -6,6 +6,7 @@
 #include "rivycmd/check/ParaFields.h"
 
 class CheckSheet; // CheckSheet.h
+class CheckMap;   // CheckMap.h
 
 struct CheckFunction {
     const char16_t* name;        // "KOLLAOBJEKT"
@@ -13,9 +14,10 @@ struct CheckFunction {
     bool changesMap;             // see changesMap()
     int gap;                     // between captions and values on the report, see ParaLines
     void (*fields)(ParaFields&, CheckParameters&);
-    const char16_t* defaults; // the parameter string that a new line gets
-    void (*run)(CheckSheet&); // null: this program cannot do it yet
-    const char16_t* total;    // after the total number; see Report.cpp
+    const char16_t* defaults;            // the parameter string that a new line gets
+    void (*run)(CheckSheet&);            // null, as the other: this program cannot do it yet
+    const char16_t* total;               // after the total number; see Report.cpp
+    void (*runMap)(CheckMap&) = nullptr; // in place of `run`: on all sheets of the map at once
 
     QString title() const { return QString::fromUtf16(name); }
     QString text() const { return QString::fromUtf16(description); }

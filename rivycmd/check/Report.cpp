@@ -50,6 +50,8 @@ void CheckRun::writeReport(const CheckFunction& function) {
     report().add(count == 0 ? QStringLiteral("Inget utfört eller hittat.")
                             : QString::number(count) + u' ' +
                                   QString(total).replace(QStringLiteral("%2"), QString::number(second)));
+    if (std::exchange(actionsStored_, false))
+        report().add(QStringLiteral("Lagrat i åtgärdsfilen."));
     report().add({});
     end();
 }

@@ -21,7 +21,7 @@ protected:
     }
     int run(void (*function)(CheckSheet&)) {
         counters = {};
-        CheckSheet sheet(para, counters, orders);
+        CheckSheet sheet(para, counters, orders, actions);
         function(sheet);
         EXPECT_EQ(sheet.error, QString());
         int count = 0;
@@ -33,6 +33,7 @@ protected:
     CheckParameters para;
     CheckCounters counters{};
     CodeOrders orders;
+    ActionFile actions{{}};
 };
 
 const char everything[] =

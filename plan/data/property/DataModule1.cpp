@@ -8,6 +8,7 @@
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/Stands.h"
+#include "platform/base/FileSwap.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -255,6 +256,7 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
                                                     {&TableHIS, QStringLiteral("HISTORIK.btr")},
                                                     {&TableHIS2, QStringLiteral("HISTORIK.btr")}};
     try {
+        FileSwap::recover(FastighetsFil({}, project_));
         for (const auto& [table, name] : registers)
             table->open(FastighetsFil(name, project_));
         budgetItems_->open(FastighetsFil(QStringLiteral("BPOSTER2.DBF"), project_));
@@ -273,9 +275,9 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
             StangAllaReg(); // InfogaAvd has said why
             return false;
         }
-    } catch (const RegisterError& error) {
+    } catch (const std::exception& error) { // of a register or of the folder's files
         StangAllaReg();
-        ShowError(error.text());
+        ShowError(QString::fromUtf8(error.what()));
         return false;
     }
     Q_EMIT opened();

@@ -1,8 +1,10 @@
 // What a planner has stored survives every way of ending the program.
+#include "plan/data/property/Calculation.h"
 #include "plan/stands/runs/Renumbering.h"
 
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "platform/base/LongRun.h"
 #include "tests/plan/runs/Ekbacken.h"
 
 #ifdef Q_OS_UNIX
@@ -60,5 +62,36 @@ TEST_F(KilledRunTest, StandsKeepTheirHistoryAndTextsWheneverARenumberingIsKilled
         PlanApp::giveBack(PlanApp::current());
     }
     EXPECT_GT(seen.size(), 1); // it was killed on both sides of the change
+}
+
+// Results, stands and the property's row say the same, or that the property is not calculated.
+TEST_F(KilledRunTest, APropertyIsNeverCalculatedWithResultsOfOtherStands) {
+    const auto calculate = [&] {
+        LongRun run("Beräkning");
+        return BeraknaFastighet(plan(), false, run).complete;
+    };
+    const auto resultArea = [&] {
+        double area = 0;
+        for (RegisterWalk walk(file("RESULTAT.btr"), Resultat::definition()); walk.next();)
+            area = std::max(area, walk.row<Resultat>().AREALHA);
+        return area;
+    };
+    for (int round = 0; round < 8; ++round) {
+        open();
+        ASSERT_TRUE(calculate());
+        const double before = resultArea();
+        stands().first();
+        stands().edit();
+        stands().editRow<Avd>().AREAL += 1000;
+        stands().editRow<Avd>().BEREKVOLHA = 1; // until it is calculated anew
+        stands().post();
+        PlanApp::giveBack(PlanApp::current());
+        killed(useconds_t(1000 + 7919 * round % 60000), calculate);
+        open();
+        stands().first();
+        if (property().CALCOK)
+            EXPECT_EQ(resultArea() > before + 500, stands().row<Avd>().BEREKVOLHA != 1) << "round " << round;
+        PlanApp::giveBack(PlanApp::current());
+    }
 }
 #endif
