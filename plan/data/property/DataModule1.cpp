@@ -7,6 +7,7 @@
 #include "kvstod2/Host.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Log.h"
@@ -28,6 +29,12 @@ TDataModule1::TDataModule1(QObject* parent)
     defineFields();
     TableAVD.onNewRecord = [this] { TableAVD.editRecord() = newStand(); };
     TableAVD.onBeforePost = [this] { beforePostOfStand(); };
+    for (Table* table : {&TableAVD, &TableFAST, &TableTLG, &TableHIS})
+        table->onConflict = [] {
+            return messages().ask(QStringLiteral("Någon annan har ändrat samma uppgifter medan du skrev.\n\nVill du "
+                                                 "läsa om dem? Det som du själv har ändrat här går då förlorat.")) ==
+                   Answer::Yes;
+        };
     TableFAST.onAfterPost = [this] {
         SattKodsystem();
         SetFastBuf(nullptr, TableFAST.record().data());
@@ -257,6 +264,7 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
                                                     {&TableHIS2, QStringLiteral("HISTORIK.btr")}};
     try {
         FileSwap::recover(FastighetsFil({}, project_));
+        MapKeys::finish(project_);
         for (const auto& [table, name] : registers)
             table->open(FastighetsFil(name, project_));
         budgetItems_->open(FastighetsFil(QStringLiteral("BPOSTER2.DBF"), project_));

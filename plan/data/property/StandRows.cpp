@@ -3,6 +3,7 @@
 #include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
 
 #include <QHash>
@@ -95,9 +96,9 @@ void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
             setKey(stands, move.row, StandKey().set(StandKey::AVDNR, QString::number(++waiting)));
     for (const Move& move : moves)
         setKey(reg(move.number), move.row, move.change->to);
-    renamed_.insert(renamed_.end(), changes.begin(), changes.end());
+    renamed_ = changes;
     if (map == Map::Follows)
-        onMap_.insert(onMap_.end(), changes.begin(), changes.end());
+        onMap_ = changes;
 }
 
 // Before the stands have moved. A parcel that loses all its stands gives its name to where the first of them goes,
@@ -147,15 +148,13 @@ void StandRows::moveParcelNames(const std::vector<KeyChange>& changes) {
 }
 
 void StandRows::commit() {
-    const bool map = !onMap_.empty() && renameMapAreas;
-    if (map && !renameMapAreas(onMap_))
-        throw RegisterError(RegisterStatus::IoError, QStringLiteral("Kartan kan inte följa med."));
-    if (const RegisterStatus status = transaction_->commit(); status != RegisterStatus::Ok) {
-        for (KeyChange& change : onMap_)
-            std::swap(change.from, change.to);
-        if (map)
-            renameMapAreas(onMap_);
-        CheckRegister(stands, status);
+    std::optional<MapKeys::Change> map;
+    if (!onMap_.empty() && MapKeys::hasMap(plan_.project())) {
+        map.emplace(plan_.project(), onMap_);
+        map->note(stands);
     }
+    CheckRegister(stands, transaction_->commit());
+    if (map)
+        map->carryOut();
     tellKeysChanged(renamed_, plan_); // a selection among them, before the tables are read again
 }

@@ -29,12 +29,12 @@ public:
     QByteArray newStand(const StandKey& key) const; // a record with a new stand's defaults
     void store(QByteArray stand);                   // a new one, or in place of the one with its key; dated today
     void remove(const StandKey& stand);             // with its history and texts, without its layers
-    // New keys, all at once, so that stands can change places. History and texts follow, and the name of a parcel
-    // whose last stand moves; at commit() also the map and all who listen to keysChanged(). Layers are stands of their
-    // own here: name them too.
+    // New keys, all at once and once only, so that stands can change places. History and texts follow, and the name of
+    // a parcel whose last stand moves; at commit() also the map and all who listen to keysChanged(). Layers are stands
+    // of their own here: name them too.
     enum class Map { Follows, StaysAsItIs };
     void rename(const std::vector<KeyChange>& changes, Map map = Map::Follows);
-    void commit();
+    void commit(); // also throws, with nothing changed, while somebody else holds a sheet of the map that must follow
 
 private:
     enum { Stands, History, Texts };

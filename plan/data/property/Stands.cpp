@@ -14,8 +14,6 @@
 #include <bit>
 #include <cmath>
 
-std::function<bool(const std::vector<KeyChange>&)> renameMapAreas;
-
 namespace {
 
 const QStringList keyFields{QStringLiteral("IDTYP"),   QStringLiteral("REGION"),   QStringLiteral("FASTID"),

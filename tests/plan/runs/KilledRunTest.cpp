@@ -4,6 +4,7 @@
 
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/MapKeys.h"
 #include "platform/base/LongRun.h"
 #include "tests/plan/runs/Ekbacken.h"
 
@@ -40,7 +41,7 @@ protected:
     }
 };
 
-TEST_F(KilledRunTest, StandsKeepTheirHistoryAndTextsWheneverARenumberingIsKilled) {
+TEST_F(KilledRunTest, StandsKeepTheirHistoryTextsAndMapWheneverARenumberingIsKilled) {
     int change = 1;
     QSet<QString> seen;
     for (int round = 0; round < 12; ++round) {
@@ -58,6 +59,8 @@ TEST_F(KilledRunTest, StandsKeepTheirHistoryAndTextsWheneverARenumberingIsKilled
         for (RegisterWalk walk(plan().TableTLG); walk.next();)
             EXPECT_TRUE(IsFastFritextTyp(walk.row<Tillreg>().TYP) || stands.contains(StandKey::ofRecord(walk.record())))
                 << "round " << round;
+        for (const MapKeys::Area& area : MapKeys::areas(plan().project()))
+            EXPECT_TRUE(stands.contains(area.key)) << "round " << round << " " << area.key.text().toStdString();
         seen.insert(column("SKIFTE"));
         PlanApp::giveBack(PlanApp::current());
     }
@@ -73,7 +76,7 @@ TEST_F(KilledRunTest, APropertyIsNeverCalculatedWithResultsOfOtherStands) {
     const auto resultArea = [&] {
         double area = 0;
         for (RegisterWalk walk(file("RESULTAT.btr"), Resultat::definition()); walk.next();)
-            area = std::max(area, walk.row<Resultat>().AREALHA);
+            area = std::max<double>(area, walk.row<Resultat>().AREALHA);
         return area;
     };
     for (int round = 0; round < 8; ++round) {
