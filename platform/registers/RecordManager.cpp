@@ -18,6 +18,8 @@ constexpr auto freshness = std::chrono::milliseconds(50);
 const QByteArray beyond(200, '\xff');
 
 RegisterStatus statusOf(int sqliteCode) {
+    if (sqliteCode == SQLITE_READONLY_DBMOVED)
+        return RegisterStatus::Replaced;
     switch (sqliteCode & 0xff) {
     case SQLITE_OK:
     case SQLITE_ROW:
@@ -99,7 +101,7 @@ public:
     // The status of the connection's last error. Some errors take the whole transaction with them.
     RegisterStatus failure() {
         RegisterFile& file = leader();
-        const RegisterStatus status = statusOf(sqlite3_errcode(file.db_));
+        const RegisterStatus status = statusOf(sqlite3_extended_errcode(file.db_));
         if (file.depth_ > 0 && sqlite3_get_autocommit(file.db_)) {
             file.lost_ = true;
             file.lostStatus_ = status;

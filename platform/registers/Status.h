@@ -25,6 +25,7 @@ enum class RegisterStatus : int {
     Conflict = 80,  // another has changed or deleted the record since it was read
     Busy = 85,      // another program keeps the file locked
     WrongMode = 88, // open in this program in a mode that does not go with the wanted one
+    Replaced = 89,  // another file has taken its place
 };
 
 QString registerStatusText(RegisterStatus status); // Swedish, for people

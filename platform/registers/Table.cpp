@@ -436,10 +436,16 @@ void Table::post() {
     Q_EMIT flushEdits();
     if (onBeforePost)
         onBeforePost();
+    RegisterStatus status = RegisterStatus::Ok;
     if (state_ == State::Insert)
-        check(register_.insert(record_));
+        status = register_.insert(record_);
     else if (record_ != register_.record())
-        check(register_.update(record_));
+        status = register_.update(record_);
+    if (status == RegisterStatus::Conflict && onConflict && onConflict()) {
+        cancel();
+        return;
+    }
+    check(status);
     position_ = register_.position();
     if (register_.key() != index_)
         register_.goTo(position_, index_);

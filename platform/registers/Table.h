@@ -191,6 +191,8 @@ public:
     // The owner's decisions. An exception from onBeforePost or onBeforeDelete leaves everything as it was.
     std::function<void()> onBeforeOpen, onAfterOpen, onAfterClose, onNewRecord, onBeforePost, onAfterPost,
         onAfterScroll, onBeforeDelete, onAfterDelete, onStateChange;
+    // Another program has changed or deleted the record meanwhile. True: the edit gives way to what is stored now.
+    std::function<bool()> onConflict;
 
 Q_SIGNALS:
     void stateChanged();
