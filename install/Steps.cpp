@@ -8,5 +8,6 @@ const std::vector<Step> steps{
     {"RIVDEF.DAT", Steps::definitions},
     {"code registers and lists", Steps::registers},
     {"sample property", Steps::property},
+    {"valuation templates, the sample valued", Steps::valuation},
     {"sample map and map template", Steps::maps},
 };

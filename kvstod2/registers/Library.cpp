@@ -19,13 +19,6 @@
 
 namespace {
 
-// Also for a host that is no Qt program.
-QString hostFile() {
-    if (QCoreApplication::instance())
-        return QCoreApplication::applicationFilePath();
-    return QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget();
-}
-
 bool isOk(RegisterStatus status) {
     return status == RegisterStatus::Ok;
 }
@@ -39,7 +32,7 @@ Library& Library::instance() {
 
 Library::Library() {
     memset(static_cast<void*>(&property_), 0, sizeof property_);
-    const QString host = hostFile();
+    const QString host = Paths::hostProgram();
     if (!QCoreApplication::instance() && qEnvironmentVariableIsEmpty("GRANSYN_HOME"))
         Paths::setProgramFolder(QFileInfo(host).path());
     const QString beside = Paths::join(Paths::programFolder(), QFileInfo(host).completeBaseName());

@@ -1,15 +1,15 @@
 #include "maplib/definitions/DefFiler.h"
 
 #include "maplib/MapSession.h"
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/definitions/RivDef.h"
 #include "maplib/definitions/RivUrval.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/definitions/RivWUtil.h"
-#include "maplib/definitions/LagraKod.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
@@ -23,6 +23,7 @@ struct DefinitionsState {
     DefFiler::KartIniValues kartIni;
     StrokeFont font;
     QString symbolLibrary;
+    QString indexPath; // of the sheet index that was read last
 };
 
 DefinitionsState& state() {
@@ -217,6 +218,22 @@ bool DefFiler::LoadAttributeDefsForMap() {
     return true;
 }
 
+QString DefFiler::LoadActiveMap(bool again) {
+    const auto& project = ProjUtil::ActiveProject();
+    const QString& path = state().indexPath;
+    const bool load =
+        again || path.isEmpty() || !Paths::samePath(path, SheetIndexPath(project.projectFolder, project.mapName));
+    if (load && !LoadSheetIndex())
+        return QStringLiteral("Karta saknas.");
+    if (RivData::map().oldIndex)
+        return QStringLiteral("Gammal version av \"0000\" filen.");
+    if (!LoadManerForMap()) // reads nothing that is in memory already
+        return QStringLiteral("Kunde ej läsa manéret");
+    if (load)
+        LoadAttributeDefsForMap();
+    return {};
+}
+
 bool DefFiler::LoadTextFonts() {
     LagraMan::SetDefaultDefinitions();
     const QString& folder = RivData::map().fontsFolder;
@@ -285,12 +302,16 @@ bool DefFiler::LoadSheetIndex() {
 }
 
 bool DefFiler::LoadSheetIndexOf(const QString& folder, const QString& map) {
-    const auto bytes =
-        Files::readAll(SheetIndexPath(folder.isEmpty() ? ProjUtil::ActiveProject().projectFolder : folder, map));
-    return bytes && SheetIndex::read(*bytes, RivData::map());
+    const QString path = SheetIndexPath(folder.isEmpty() ? ProjUtil::ActiveProject().projectFolder : folder, map);
+    const auto bytes = Files::readAll(path);
+    const bool ok = bytes && SheetIndex::read(*bytes, RivData::map());
+    if (ok)
+        state().indexPath = path;
+    return ok;
 }
 
 void DefFiler::DefaultSheetIndex() {
+    state().indexPath.clear();
     SheetIndex::setDefaults(RivData::map());
 }
 

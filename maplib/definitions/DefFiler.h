@@ -60,6 +60,9 @@ QString DefaultManerSetting(); // the symbology file that the project's RIVDEF.D
 bool LoadManerForMap(bool fromProject = false);
 bool LoadDefinitions(); // RIVDEF.DAT with fonts, symbology, attribute switch; says so when the symbology is missing
 bool LoadAttributeDefsForMap();
+// The active map's sheet index, symbology and attribute definitions, unless this session has them. What is missing, for
+// people; empty when all is there.
+QString LoadActiveMap(bool again = false);
 bool LoadTextFonts();
 const StrokeFont& LetterFont();
 QString FontsFolder();
