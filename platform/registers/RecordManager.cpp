@@ -884,3 +884,8 @@ RegisterStatus Register::copyTo(const QString& path) const {
     Files::remove(temporary);
     return code == SQLITE_OK ? RegisterStatus::CannotCreate : statusOf(code);
 }
+
+void CheckRegister(const Register& reg, RegisterStatus status) {
+    if (status != RegisterStatus::Ok)
+        throw RegisterError(status, reg.errorText());
+}

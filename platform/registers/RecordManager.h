@@ -125,6 +125,9 @@ private:
     RegisterStatus lastStatus_ = RegisterStatus::Ok; // of the last operation
 };
 
+// Throws RegisterError with the register's own words unless the status is Ok.
+void CheckRegister(const Register& reg, RegisterStatus status);
+
 // Many changes as one: written at commit(), forgotten when the scope is left without it. Where another program holds
 // a file for long it does not begin; ask status() before writing what must be whole.
 //

@@ -193,6 +193,7 @@ void Table::open(RegisterMode mode) {
     setState(State::Browse);
     applyMaster();
     first();
+    caughtUp_ = register_.changeCount();
     rowsDiffer();
     if (onAfterOpen)
         onAfterOpen();
@@ -348,6 +349,14 @@ void Table::refresh() {
         arrived();
     }
     rowsDiffer();
+}
+
+bool Table::catchUp() {
+    if (!isOpen() || isEditing() || caughtUp_ == register_.changeCount())
+        return false;
+    refresh();
+    caughtUp_ = register_.changeCount();
+    return true;
 }
 
 bool Table::goTo(qint64 position) {

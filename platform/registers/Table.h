@@ -122,6 +122,8 @@ public:
     bool eof() const { return eof_; }
     bool isEmpty() const { return position_ == 0 && state_ != State::Insert; }
     void refresh(); // reads the current record and the row lists anew
+    // The same, when the register has been written to since the last time and nothing is being edited. True: it did.
+    bool catchUp();
 
     // A position names a record whatever happens around it.
     qint64 position() const { return position_; } // 0: none, or a new record
@@ -242,6 +244,7 @@ private:
     QVariantList masterValues_;
     mutable std::vector<qint64> positions_;
     mutable quint64 positionsState_ = 0; // of the register when positions_ was read; 0: read it anew
+    quint64 caughtUp_ = 0;               // its state then
 };
 
 // Holds a table's controls still for a scope. What they cannot read at its end is logged; their next use tells of it.

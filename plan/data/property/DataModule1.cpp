@@ -239,10 +239,14 @@ void TDataModule1::OppnaKodregister() {
     for (int number = 0; number < int(CodeRegister::Count); ++number) {
         Table& table = codeTable(CodeRegister(number));
         try {
-            if (!table.isOpen())
-                table.open(SupportLibrary::registerPath(number));
+            if (table.isOpen())
+                continue;
+            table.open(SupportLibrary::registerPath(number));
+            for (RegisterWalk all(table); all.next();) { // half a list of codes is worse than none
+            }
         } catch (const RegisterError& error) {
             Log(QStringLiteral("OppnaKodregister: %1").arg(error.text()));
+            table.close();
         }
     }
     SattKodsystem();
@@ -290,6 +294,17 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
     }
     Q_EMIT opened();
     return true;
+}
+
+bool TDataModule1::catchUp() {
+    const std::array tables{&TableFAST, &TableAVD, &TableTLG, &TableHIS, &TableHIS2};
+    if (std::any_of(tables.begin(), tables.end(),
+                    [](const Table* table) { return table->isEditing() || table->controlsDisabled(); }))
+        return false;
+    bool any = false;
+    for (Table* table : tables)
+        any = table->catchUp() || any;
+    return any;
 }
 
 void TDataModule1::StangAllaReg() {

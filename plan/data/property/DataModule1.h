@@ -47,6 +47,8 @@ public:
     bool isOpen() const { return TableAVD.isOpen(); }
     const TActProjPara& project() const { return project_; } // what is open
     void tellSupportLibrary();                               // of this property's paths and its row
+    bool
+    catchUp(); // shows what other programs have stored, unless something is being written here; true: there was any
 
     qint64 AvdAntal() { return isOpen() ? TableAVD.recordCount() : 0; }
     // The selection: TableAVD.setFilter(accepts) and setFiltered(true). Whoever applies one also counts its stands

@@ -64,11 +64,17 @@ MapContents contentsOf(const QString& path, const QByteArray& bytes) {
     return contents;
 }
 
-// Calls `use(record, code)` for each area's record that holds a key.
+// Lakes and houses carry their names where stands have their keys.
+bool isStand(const TAttriRec& record) {
+    const StandKey key = StandKey::ofRecord(record.bytes());
+    return !key.part(StandKey::AVDNR).isEmpty() && !key.part(StandKey::AVDSKIKT).isEmpty();
+}
+
+// Calls `use(record, code)` for each area's record that holds a stand's key.
 template <class Use> void eachKey(MapContents& contents, Use use) {
     for (int code = firstCode; code <= lastCode && code < int(contents.areas.size()); ++code)
         for (::Area& area : contents.areas[size_t(code)])
-            if (!area.attributes.empty() && area.attributes.front().data[0])
+            if (!area.attributes.empty() && isStand(area.attributes.front()))
                 use(area.attributes.front(), code);
 }
 

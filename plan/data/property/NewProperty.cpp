@@ -113,7 +113,7 @@ bool moveTo(const QString& folder, const QString& beside, QString& fault) {
 
 } // namespace
 
-bool PropertyMaker::create(const NewProperty& property, QString* error) {
+bool PropertyMaker::create(const NewProperty& property, QString* error) try {
     if (!Paths::isPlainName(property.name) || property.name.contains(u';') || property.name.contains(u'='))
         return refuse(error, QStringLiteral("\"%1\" kan inte vara namn på en fastighets mapp.").arg(property.name));
     if (property.year < 1900 || property.year > 2999)
@@ -155,6 +155,8 @@ bool PropertyMaker::create(const NewProperty& property, QString* error) {
         return true;
     list.putBack();
     return refuse(error, fault);
+} catch (const std::exception& failure) { // of another property's register, or the folder's files
+    return refuse(error, QString::fromUtf8(failure.what()));
 }
 
 bool PropertyMaker::createProject(const QString& folder, QString* error) {

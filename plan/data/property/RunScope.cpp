@@ -23,8 +23,3 @@ RunScope::~RunScope() {
         }
     }
 }
-
-void CheckRegister(const Register& reg, RegisterStatus status) {
-    if (status != RegisterStatus::Ok)
-        throw RegisterError(status, reg.errorText());
-}

@@ -15,6 +15,3 @@ private:
     std::array<Table*, 5> tables_;
     std::vector<std::unique_ptr<ControlsGuard>> still_;
 };
-
-// Throws RegisterError with the register's own words unless the status is Ok.
-void CheckRegister(const Register& reg, RegisterStatus status);

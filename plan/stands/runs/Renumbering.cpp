@@ -212,7 +212,7 @@ QStringList KartbestandUtanRegister(bool keysOnly, TDataModule1& plan) {
     QSet<StandKey> told;
     for (const StandMap::Area& area : areas) {
         const StandKey key(area.key);
-        if (area.key.trimmed().isEmpty() || key.layer() != 0 || known.contains(key))
+        if (key.part(StandKey::AVDSKIKT) != u"0" || known.contains(key)) // a layer, or a lake's or a house's name
             continue;
         // Of these only the first sheet's count.
         if (key.part(StandKey::IDTYP) == u"1" && (area.sheetRow != 1 || area.sheetColumn != 1))

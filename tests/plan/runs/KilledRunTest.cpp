@@ -92,8 +92,9 @@ TEST_F(KilledRunTest, APropertyIsNeverCalculatedWithResultsOfOtherStands) {
         killed(useconds_t(1000 + 7919 * round % 60000), calculate);
         open();
         stands().first();
-        if (property().CALCOK)
+        if (property().CALCOK) {
             EXPECT_EQ(resultArea() > before + 500, stands().row<Avd>().BEREKVOLHA != 1) << "round " << round;
+        }
         PlanApp::giveBack(PlanApp::current());
     }
 }
