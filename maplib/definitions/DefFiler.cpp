@@ -6,12 +6,13 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/definitions/RivWUtil.h"
 #include "maplib/definitions/SheetIndex.h"
-#include "maplib/draw/RitaSymb.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/FIOUbe.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
+#include "maplib/symbology/SymbolLibrary.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -261,12 +262,25 @@ bool DefFiler::LoadTextFonts() {
     RivData::map().oemTexts = !font.ansi;
     state().font = std::move(font);
 
-    QString symbols = state().symbolLibrary;
-    if (symbols.isEmpty())
-        symbols = Paths::join(folder, QStringLiteral("SYM.DAT"));
-    if (RitaSymb::LoadSymbolLibrary(false, symbols))
+    return LoadSymbolLibrary();
+}
+
+bool DefFiler::LoadSymbolLibrary(bool createEmpty, const QString& fileName) {
+    QString path = fileName.isEmpty() ? state().symbolLibrary : fileName;
+    if (path.isEmpty())
+        path = Paths::join(FontsFolder(), QStringLiteral("SYM.DAT"));
+    SymbolLibrary::clear();
+    const auto bytes = Files::readAll(path);
+    if (!bytes) {
+        reportMissing(path);
+        return false;
+    }
+    ByteReader file(*bytes);
+    file.skip(2);
+    FIOUbe::SkipAttributes(file, false);
+    if (SymbolLibrary::read(file, createEmpty))
         return true;
-    reportMissing(symbols);
+    Meny::ShowError(QStringLiteral("Fel i filen ") + Paths::nameOf(path));
     return false;
 }
 

@@ -67,6 +67,8 @@ bool LoadTextFonts();
 const StrokeFont& LetterFont();
 QString FontsFolder();
 void SetSymbolLibrary(const QString& path); // in place of SYM.DAT in the fonts folder; "" for that one
+// The symbols of a file, or of the one set. False after a message, and no symbols, when it is missing or damaged.
+bool LoadSymbolLibrary(bool createEmpty = false, const QString& fileName = {});
 
 // The sheet index: grid, scale, origin and projection of a map. Another map's can be read beside the open one with
 // SheetIndex::read.

@@ -1,7 +1,7 @@
 #include "kvstod2/exchange/paradox/Table.h"
 
 #include "kvstod2/exchange/paradox/PxLib.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Format.h"
 #include "platform/base/Numbers.h"

@@ -2,7 +2,7 @@
 
 #include "common/records/CodeRecords.h"
 #include "kvstod2/exchange/pcskog/PcSkogExporter.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"

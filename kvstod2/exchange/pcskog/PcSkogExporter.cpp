@@ -5,7 +5,7 @@
 #include "kvstod2/exchange/pcskog/Property.h"
 #include "kvstod2/exchange/pcskog/PropertyTexts.h"
 #include "kvstod2/exchange/pcskog/Stands.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/FileError.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"

@@ -1,7 +1,7 @@
 #include "kvstod2/exchange/pcskog/PcSkogTables.h"
 
 #include "kvstod2/exchange/pcskog/Places.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/FileError.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Format.h"

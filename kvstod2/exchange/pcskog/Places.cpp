@@ -1,6 +1,6 @@
 #include "kvstod2/exchange/pcskog/Places.h"
 
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/Format.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Paths.h"

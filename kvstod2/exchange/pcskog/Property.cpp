@@ -2,7 +2,7 @@
 
 #include "kvstod2/exchange/pcskog/PcSkogExporter.h"
 #include "kvstod2/exchange/pcskog/Places.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"

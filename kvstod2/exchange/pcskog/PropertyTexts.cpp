@@ -2,7 +2,7 @@
 
 #include "common/records/PlanRecords.h"
 #include "kvstod2/exchange/pcskog/PcSkogExporter.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
 

@@ -1,6 +1,6 @@
 #include "kvstod2/exchange/pcskog/StandRows.h"
 
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 
 #include <cmath>
 

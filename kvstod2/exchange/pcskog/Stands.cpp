@@ -1,7 +1,7 @@
 #include "kvstod2/exchange/pcskog/Stands.h"
 
 #include "kvstod2/exchange/pcskog/StandRows.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/Text.h"
 #include "platform/rtf/Rtf.h"
 #include "platform/rtf/StripRtf.h"

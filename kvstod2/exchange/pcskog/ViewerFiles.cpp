@@ -2,7 +2,7 @@
 
 #include "kvstod2/exchange/pcskog/PcSkogExporter.h"
 #include "kvstod2/exchange/pcskog/Places.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/devices/Unpack.h"
 
 namespace {

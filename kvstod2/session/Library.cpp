@@ -1,4 +1,4 @@
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 
 #include "common/Dictionary.h"
 #include "common/Project.h"

@@ -10,7 +10,7 @@ namespace {
 
 class MenyTest : public testing::Test {
 protected:
-    ~MenyTest() override { Meny::hooks() = {}; }
+    ~MenyTest() override { Meny::setCaptionReceiver({}); }
     ScriptedMessages said;
     MapSession session_;
     SessionScope scope_{session_};
@@ -71,7 +71,7 @@ TEST_F(MenyTest, ScanCodesOfTheKeyTableBecomeLetters) {
 TEST_F(MenyTest, TheCaptionTellsMapSheetAndWhetherItIsActive) {
     QString caption;
     Meny::ShowKartCaption(); // nobody listens
-    Meny::hooks().caption = [&](const QString& text) { caption = text; };
+    Meny::setCaptionReceiver([&](const QString& text) { caption = text; });
     ProjUtil::ActiveProject().mapName = QStringLiteral("FAST12");
     Meny::SetSheetName(QStringLiteral("Norra"));
     Meny::ShowKartCaption();
@@ -97,7 +97,11 @@ TEST_F(MenyTest, EscapeAsksOnceAndTheAnswerHolds) {
     said.cancelAfter(0).answer(Answer::Yes);
     LongRun run(QStringLiteral("Ritar"));
     EXPECT_TRUE(Meny::AbortRequested());
-    EXPECT_TRUE(Meny::AbortRequested());
+    {
+        MapSession other; // a run that visits other maps has been stopped there too
+        const SessionScope visit(other);
+        EXPECT_TRUE(Meny::AbortRequested());
+    }
     EXPECT_EQ(said.said().size(), 2);
     Meny::ClearAbort();
     Meny::SetAbortChecking(false);
