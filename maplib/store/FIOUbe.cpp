@@ -164,12 +164,15 @@ MapLock& mapLock() {
 }
 } // namespace
 
-void SetLockFileName(const QString& mapFile) {
-    if (mapFile.size() < 3)
-        return;
+QString LockFileName(const QString& mapFile) {
     QString name = mapFile;
     name[name.size() - 3] = u'$';
-    mapLock().name = name;
+    return name;
+}
+
+void SetLockFileName(const QString& mapFile) {
+    if (mapFile.size() >= 3)
+        mapLock().name = LockFileName(mapFile);
 }
 
 MapLockState TakeMapLock(bool ask) {
