@@ -26,6 +26,10 @@ bool SaveMap();
 bool ReadKar(ByteReader& file, QString& error);
 void WriteKar(ByteWriter& file, bool wide);
 
+// The map as the text of KarText.h, its objects in the store's order. A text that can't be read changes nothing.
+bool ReadText(const QString& text, QString& error);
+QString WriteText();
+
 // Attributes were read while the map's attributes are switched off. They are kept and written back.
 bool AttributesHidden();
 
