@@ -281,6 +281,8 @@ void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
             save = runList(actions);
         else if (!runFunction(*only, actions, save))
             ReportError(QStringLiteral("Fel i funktions listan"));
+    } catch (const CheckStopped&) {
+        throw;
     } catch (const std::exception& error) {
         ReportError(QStringLiteral("Okänt fel"));
         report().add(QString::fromUtf8(error.what()));

@@ -195,3 +195,80 @@ TEST_F(CheckFunctionsOnMap, AMapMadeAnewLeavesTheOldOneAside) {
     EXPECT_FALSE(exists("Norra/Norr0101.KAR"));
     runState() = {};
 }
+
+TEST_F(CheckFunctionsOnMap, LinesAreSplitJoinedAndTrimmed) {
+    load("linje 1 0,0 100,0\nlinje 2 50,-50 50,50\nlinje 3 103,0 200,0\n");
+    RivData::map().unitGround = 0.5;
+    para.topology.storeConnections = true;
+    run(CheckFunctions::splitLines);
+    EXPECT_EQ(text(),
+              "linje 1 0,0 50,0\nlinje 1 50,0 102,0\nlinje 2 50,-50 50,0\nlinje 2 50,0 50,50\nlinje 3 102,0 200,0\n");
+    EXPECT_EQ(actions.count(), 1); // then they are connected
+
+    Lagra::ClearAll();
+    load("linje 1 0,0 100,0 200,0\nlinje 2 100,0 100,5\nlinje 3 5,5 9,9\n");
+    EXPECT_EQ(run(CheckFunctions::trimStubs), 1);
+    EXPECT_FALSE(text().contains(QStringLiteral("linje 2")));
+    para.topology.markPoint = 12;
+    EXPECT_EQ(run(CheckFunctions::findLooseEnds), 4);
+    EXPECT_TRUE(text().contains(QStringLiteral("punkt 12 5,5 mot 9,9")));
+}
+
+TEST_F(CheckFunctionsOnMap, ALineThatStandsAsideOnlySplitsOthers) {
+    const char* map = "linje 3 0,0 100,0\nlinje 12 50,-50 50,50\nlinje 12 70,50 70,0\n";
+    load(map);
+    orders.of(ObjectType::Line, 12).takesPart = false;
+    run(CheckFunctions::splitLines);
+    EXPECT_EQ(text(), "linje 3 0,0 70,0\nlinje 3 70,0 100,0\nlinje 12 50,-50 50,50\nlinje 12 70,50 70,0\n");
+}
+
+TEST_F(CheckFunctionsOnMap, OfLinesOnTopOfEachOtherTheFirstOneYields) {
+    const char* map = "linje 3 0,0 50,0 100,0 150,0 attribut \"A\"\nlinje 7 50,0 100,0\n";
+    load(map);
+    EXPECT_EQ(run(CheckFunctions::cutOverlaps), 1);
+    EXPECT_EQ(text(), "linje 3 0,0 50,0 attribut \"A\"\nlinje 3 100,0 150,0 attribut \"A\"\nlinje 7 50,0 100,0\n");
+    Lagra::ClearAll();
+    load(map);
+    orders.of(ObjectType::Line, 7).order = 1;
+    EXPECT_EQ(run(CheckFunctions::cutOverlaps), 1);
+    EXPECT_FALSE(text().contains(QStringLiteral("linje 7")));
+    // Beside it within the tolerance; what crosses it stays.
+    orders = {};
+    Lagra::ClearAll();
+    load("linje 3 0,0 100,0\nlinje 7 30,3 60,3\nlinje 8 80,-50 80,50\n");
+    RivData::map().unitMm = 0.1;
+    para.overlapTolerance = 0.5;
+    EXPECT_EQ(run(CheckFunctions::cutOverlaps), 1);
+    EXPECT_EQ(text(), "linje 3 0,0 30,0\nlinje 3 60,0 100,0\nlinje 7 30,3 60,3\nlinje 8 80,-50 80,50\n");
+}
+
+TEST_F(CheckFunctionsOnMap, NeighbouringAreasShareALine) {
+    load("yta 5 0,0 100,0 100,100 0,100 0,0\nyta 5 100,0 200,0 200,100 100,100 100,0\nlinje 20 9,9 8,8\n");
+    onlySelect(ObjectType::Area, {5});
+    for (int area = 0; area < 200; ++area)
+        orders.of(ObjectType::Area, area).target = area == 5 ? 20 : -1;
+    para.outlines.clearFirst = true;
+    const auto selection = RivData::map().selection;
+    EXPECT_EQ(run(CheckFunctions::areasToLines), 2);
+    EXPECT_TRUE(RivData::map().selection == selection);
+    EXPECT_EQ(text().count(QStringLiteral("100,0 100,100")) + text().count(QStringLiteral("100,100 100,0")),
+              1 + 2); // the line and the areas themselves
+    EXPECT_EQ(text().count(QStringLiteral("yta 5")), 2);
+}
+
+TEST_F(CheckFunctionsOnMap, ParallelLinesAndCrossStrokes) {
+    RivData::map().unitMm = 0.1;
+    RivData::map().sheet(1, 1) = {true, 0, 0, 1000, 1000, 1, 4, {}, {}, 0};
+    para.parallel = {5, 6, 1, true, true};
+    load("linje 5 100,100 200,100\nlinje 5 50,50 50,50\n");
+    EXPECT_EQ(run(CheckFunctions::parallelLines), 2);
+    EXPECT_EQ(text(), "linje 6 100,110 200,110\nlinje 6 100,90 200,90\n");
+    Lagra::ClearAll();
+    load("linje 5 100,100 200,100 200,200\n");
+    para.ticks = {5, 6, 2, true, false};
+    EXPECT_EQ(run(CheckFunctions::crossStrokes), 3);
+    EXPECT_EQ(text(), "linje 5 100,100 200,100 200,200\nlinje 6 100,110 100,90\nlinje 6 193,107 207,93\n"
+                      "linje 6 190,200 210,200\n");
+    para.ticks.last = false;
+    EXPECT_EQ(run(CheckFunctions::crossStrokes), 2);
+}
