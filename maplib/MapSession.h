@@ -1,10 +1,14 @@
 // What belongs to one open map: its projects and paths, map state, symbology, attribute definitions and the object
 // store with its cursors. The map units (Lagra::..., DefFiler::... and the others) work on the current session. Another
 // map is visited by making another session current for a scope; nothing is parked in files for that.
+//
+// Each thread has a current session of its own. Several threads may draw one session while none changes it.
 #pragma once
 
-#include <cstddef>
+#include <array>
+#include <atomic>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 class MapSession {
@@ -16,25 +20,34 @@ public:
     // The unit's own state in this session, made when it is first asked for: session().part<StoreState>().
     template <class Part> Part& part() {
         static const std::size_t slot = nextSlot();
-        if (slot >= parts_.size())
-            parts_.resize(slot + 1);
-        if (!parts_[slot])
-            parts_[slot] = std::make_shared<Part>();
-        return *static_cast<Part*>(parts_[slot].get());
+        void* made = parts_.at(slot).load(std::memory_order_acquire);
+        return *static_cast<Part*>(made ? made : make<Part>(slot));
     }
 
 private:
     static std::size_t nextSlot() {
-        static std::size_t next = 0;
+        static std::atomic<std::size_t> next = 0;
         return next++;
     }
-    std::vector<std::shared_ptr<void>> parts_;
+    template <class Part> void* make(std::size_t slot) {
+        const std::lock_guard lock(making_);
+        if (void* made = parts_[slot].load(std::memory_order_relaxed))
+            return made;
+        auto part = std::make_shared<Part>();
+        parts_[slot].store(part.get(), std::memory_order_release);
+        owned_.push_back(std::move(part));
+        return owned_.back().get();
+    }
+
+    std::array<std::atomic<void*>, 64> parts_{};
+    std::recursive_mutex making_; // a part may ask for another while it is made
+    std::vector<std::shared_ptr<void>> owned_;
 };
 
 namespace MapSessions {
 inline MapSession*& currentPointer() {
     static MapSession first;
-    static MapSession* current = &first;
+    thread_local MapSession* current = &first;
     return current;
 }
 } // namespace MapSessions
@@ -43,7 +56,7 @@ inline MapSession& session() {
     return *MapSessions::currentPointer();
 }
 
-// Makes another session current until the end of the scope.
+// Makes another session current for this thread until the end of the scope.
 class SessionScope {
 public:
     explicit SessionScope(MapSession& other) : before_(MapSessions::currentPointer()) {

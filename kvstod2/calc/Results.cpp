@@ -1,5 +1,6 @@
 #include "kvstod2/calc/Results.h"
 
+#include "common/Analyses.h"
 #include "common/CodeLists.h"
 #include "common/MapAreaCodes.h"
 #include "common/StandAreas.h"
@@ -338,15 +339,6 @@ double Results::meanYield() const {
     return area > 0 ? sumOfType(sums_, Age, 0, [](const Sum& sum) { return sum.yield; }) / area : 0;
 }
 
-QString Results::timing(int priority) const {
-    if (priority <= 0)
-        return QStringLiteral("Förfallen");
-    if (context_.property.PRIORITET)
-        return QString::number(context_.property.YEAR + priority - 1);
-    static const char* const periods[] = {"Omg.", "Inom 5 år", "Inom 10 år", "Efter 10 år"};
-    return QString::fromUtf8(periods[std::min(priority, 4) - 1]);
-}
-
 void Results::label(const Key& key, Resultat& row) const {
     const auto [type, group, number] = key;
     QString first, second;
@@ -396,15 +388,15 @@ void Results::label(const Key& key, Resultat& row) const {
         static const char* const groups[] = {"Första gallring", "Gallring", "Föryngringsavverkning",
                                              "Avverkning överståndare"};
         first = QString::fromUtf8(groups[std::clamp(group, 0, 3)]);
-        second = timing(number);
+        second = measureTiming(number, context_.property);
         break;
     }
     case Silviculture:
         first = measureName(number / 100);
-        second = timing(number % 100);
+        second = measureTiming(number % 100, context_.property);
         break;
     case Cleaning:
-        first = timing(number);
+        first = measureTiming(number, context_.property);
         break;
     case Stage:
         first = second = QString::fromUtf8(stageNames[std::clamp(number, 0, 5)]);

@@ -86,7 +86,6 @@ private:
     template <class Take> void eachSpecies(const StandCalculation::Facts& facts, Take take) const;
     void flushLayers();
     void label(const Key& key, Resultat& row) const;
-    QString timing(int priority) const;
 
     struct Layer {
         Sum sum;

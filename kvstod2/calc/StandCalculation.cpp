@@ -181,7 +181,7 @@ void setRemovals(Avd& stand, const Facts& facts, const Context& context) {
             volume = stand.UTGV[0];
         const SlotKind kind = slotKind(stand, slot);
         const bool ordinary = kind == SlotKind::Ordinary;
-        stand.UTGV[slot] = float(ordinary ? volume : 0);
+        stand.UTGV[slot] = float(ordinary || (slot == 0 && keepFirst) ? volume : 0);
         stand.low_utgv[slot] = float(kind == SlotKind::Lower || (ordinary && !lower) ? volume : 0);
         stand.high_utgv[slot] = float(kind == SlotKind::Higher || (ordinary && !higher) ? volume : 0);
         if (ordinary)
@@ -201,6 +201,22 @@ double felledDiameter(const Avd& stand, const Facts& facts, const Species& speci
     if (isThinning(measure))
         diameter *= stand.GALLRINGSKVOT > 0 ? std::clamp<double>(stand.GALLRINGSKVOT, 0.5, 1.5) : 0.9;
     return diameter;
+}
+
+// Mean stem of the trees that the first measure takes, in m3sk: from their diameter and height, or from the whole
+// stand's figures where a species has none of its own.
+double felledStem(const Avd& stand, const Facts& facts, const Measure& measure) {
+    double stemsPerVolume = 0;
+    for (int i = 0; i < facts.speciesCount; ++i) {
+        const Species& species = facts.species[i];
+        const double height = stand.HTSL[species.row] > 0 ? stand.HTSL[species.row] : stand.HOJD;
+        if (height <= 0 || (stand.DIAMTSL[species.row] <= 0 && stand.DIAM <= 0))
+            return stand.MEDELSTAM * (isThinning(measure) ? 0.8 : 1);
+        const double diameter = std::max(felledDiameter(stand, facts, species, measure), 1.0) / 1000;
+        stemsPerVolume +=
+            species.share / (std::numbers::pi / 4 * diameter * diameter * std::max(Yield::formHeight(height), 1.0));
+    }
+    return stemsPerVolume > 0 ? 1 / stemsPerVolume : 0;
 }
 
 void clearOutcome(Avd& stand, bool keepAssortments, bool keepPerformance) {
@@ -276,17 +292,16 @@ struct Cost {
 Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const Context& context) {
     Cost cost;
     int row = 0;
+    const double meanStem = measure.isFelling() ? felledStem(stand, facts, measure) : 0;
     const auto enter = [&](int code, double quantity, Assortments::Machine machine, double usualStem,
                            double givenUnitCost) {
         const HelpRegisters::Resource* resource = context.registers.resource(code);
         if (!resource || row >= 5 || quantity <= 0)
             return 0.0;
-        const double quotient = isThinning(measure) ? 0.8 : 1;
         const Assortments::Ground ground{stand.YTF, stand.LUTN, double(stand.AVSTBG), double(stand.STICKAVST)};
         const bool timed = resource->timeUnit != 7; // "Ingen": so much a piece
         double performance =
-            timed ? Assortments::performance(*resource, machine, stand.MEDELSTAM * quotient, usualStem, ground)
-                  : resource->performance;
+            timed ? Assortments::performance(*resource, machine, meanStem, usualStem, ground) : resource->performance;
         const bool byHand = stand.KOSTFLAGGA && stand.PRESTATION[row] > 0;
         if (byHand)
             performance = stand.PRESTATION[row];

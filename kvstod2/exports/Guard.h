@@ -2,7 +2,7 @@
 #pragma once
 
 #include "kvstod2/kvstod2.h"
-#include "kvstod2/registers/Library.h"
+#include "kvstod2/session/Library.h"
 #include "platform/base/Format.h"
 
 #include <QScopedValueRollback>

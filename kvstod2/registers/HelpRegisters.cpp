@@ -109,7 +109,8 @@ bool Tables::load(int number, const QString& path, QString* error) {
                                   row.Pris.kronor,     row.OMFTALM3FUB, row.MINDIAM,   {}};
             for (int quality = 0; quality < 5; ++quality)
                 for (int diameter = 0; diameter < 21; ++diameter)
-                    assortment.prices[quality][diameter] = row.PRIS_KVAL_DIAM_[quality][diameter];
+                    assortment.prices[quality][diameter] =
+                        row.PRIS_KVAL_DIAM_[quality][diameter] * (100 + row.PRIS_KVAL_[quality]) / 100.0;
             enter(assortmentAt_, assortment.id, assortments_.size());
             assortments_.push_back(assortment);
         });

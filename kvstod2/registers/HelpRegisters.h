@@ -67,7 +67,7 @@ struct Assortment {
     double price = 0;                               // kronor per trade unit
     double solidPerStanding = 0.82;                 // m3fub per m3sk
     int leastDiameter = 0;                          // mm, at the top
-    std::array<std::array<double, 21>, 5> prices{}; // quality 1 to 5, top diameter 10, 12, ... 50 cm
+    std::array<std::array<double, 21>, 5> prices{}; // quality 1 to 5 with its surcharge, top diameter 10, 12, ... 50 cm
 };
 
 struct Resource {

@@ -1,17 +1,18 @@
 #include "maplib/definitions/DefFiler.h"
 
 #include "maplib/MapSession.h"
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/definitions/RivDef.h"
 #include "maplib/definitions/RivUrval.h"
-#include "maplib/definitions/SheetIndex.h"
-#include "maplib/draw/RitaSymb.h"
-#include "maplib/project/ProjUtil.h"
 #include "maplib/definitions/RivWUtil.h"
-#include "maplib/definitions/LagraKod.h"
+#include "maplib/definitions/SheetIndex.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/FIOUbe.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
+#include "maplib/symbology/SymbolLibrary.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -23,6 +24,7 @@ struct DefinitionsState {
     DefFiler::KartIniValues kartIni;
     StrokeFont font;
     QString symbolLibrary;
+    QString indexPath; // of the sheet index that was read last
 };
 
 DefinitionsState& state() {
@@ -217,6 +219,22 @@ bool DefFiler::LoadAttributeDefsForMap() {
     return true;
 }
 
+QString DefFiler::LoadActiveMap(bool again) {
+    const auto& project = ProjUtil::ActiveProject();
+    const QString& path = state().indexPath;
+    const bool load =
+        again || path.isEmpty() || !Paths::samePath(path, SheetIndexPath(project.projectFolder, project.mapName));
+    if (load && !LoadSheetIndex())
+        return QStringLiteral("Karta saknas.");
+    if (RivData::map().oldIndex)
+        return QStringLiteral("Gammal version av \"0000\" filen.");
+    if (!LoadManerForMap()) // reads nothing that is in memory already
+        return QStringLiteral("Kunde ej läsa manéret");
+    if (load)
+        LoadAttributeDefsForMap();
+    return {};
+}
+
 bool DefFiler::LoadTextFonts() {
     LagraMan::SetDefaultDefinitions();
     const QString& folder = RivData::map().fontsFolder;
@@ -244,12 +262,25 @@ bool DefFiler::LoadTextFonts() {
     RivData::map().oemTexts = !font.ansi;
     state().font = std::move(font);
 
-    QString symbols = state().symbolLibrary;
-    if (symbols.isEmpty())
-        symbols = Paths::join(folder, QStringLiteral("SYM.DAT"));
-    if (RitaSymb::LoadSymbolLibrary(false, symbols))
+    return LoadSymbolLibrary();
+}
+
+bool DefFiler::LoadSymbolLibrary(bool createEmpty, const QString& fileName) {
+    QString path = fileName.isEmpty() ? state().symbolLibrary : fileName;
+    if (path.isEmpty())
+        path = Paths::join(FontsFolder(), QStringLiteral("SYM.DAT"));
+    SymbolLibrary::clear();
+    const auto bytes = Files::readAll(path);
+    if (!bytes) {
+        reportMissing(path);
+        return false;
+    }
+    ByteReader file(*bytes);
+    file.skip(2);
+    FIOUbe::SkipAttributes(file, false);
+    if (SymbolLibrary::read(file, createEmpty))
         return true;
-    reportMissing(symbols);
+    Meny::ShowError(QStringLiteral("Fel i filen ") + Paths::nameOf(path));
     return false;
 }
 
@@ -285,12 +316,16 @@ bool DefFiler::LoadSheetIndex() {
 }
 
 bool DefFiler::LoadSheetIndexOf(const QString& folder, const QString& map) {
-    const auto bytes =
-        Files::readAll(SheetIndexPath(folder.isEmpty() ? ProjUtil::ActiveProject().projectFolder : folder, map));
-    return bytes && SheetIndex::read(*bytes, RivData::map());
+    const QString path = SheetIndexPath(folder.isEmpty() ? ProjUtil::ActiveProject().projectFolder : folder, map);
+    const auto bytes = Files::readAll(path);
+    const bool ok = bytes && SheetIndex::read(*bytes, RivData::map());
+    if (ok)
+        state().indexPath = path;
+    return ok;
 }
 
 void DefFiler::DefaultSheetIndex() {
+    state().indexPath.clear();
     SheetIndex::setDefaults(RivData::map());
 }
 

@@ -60,10 +60,15 @@ QString DefaultManerSetting(); // the symbology file that the project's RIVDEF.D
 bool LoadManerForMap(bool fromProject = false);
 bool LoadDefinitions(); // RIVDEF.DAT with fonts, symbology, attribute switch; says so when the symbology is missing
 bool LoadAttributeDefsForMap();
+// The active map's sheet index, symbology and attribute definitions, unless this session has them. What is missing, for
+// people; empty when all is there.
+QString LoadActiveMap(bool again = false);
 bool LoadTextFonts();
 const StrokeFont& LetterFont();
 QString FontsFolder();
 void SetSymbolLibrary(const QString& path); // in place of SYM.DAT in the fonts folder; "" for that one
+// The symbols of a file, or of the one set. False after a message, and no symbols, when it is missing or damaged.
+bool LoadSymbolLibrary(bool createEmpty = false, const QString& fileName = {});
 
 // The sheet index: grid, scale, origin and projection of a map. Another map's can be read beside the open one with
 // SheetIndex::read.

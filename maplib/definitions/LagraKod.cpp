@@ -551,20 +551,27 @@ void LagraKod::SetAreaAttributeStyle(const AttributeStyle& style, Node anchor) {
     }
 }
 
-static QString labelOf(ObjectType type, int code, int display) {
+static QString textOf(const TAttriRec* record, ObjectType type, int code, int display) {
     int definition = LagraKod::DefinitionOfCode(type, code);
-    if (!LagraKod::HasAttributeDefs() || definition == noDefinition)
+    if (!record || !LagraKod::HasAttributeDefs() || definition == noDefinition)
         return {};
-    const QByteArray data = LagraKod::GetAttributeData(definition, type);
+    const QByteArray data = dataOf(*record, definition);
     return data.isEmpty() || !find(definition) ? QString() : LagraKod::DisplayText(*find(definition), display, data);
 }
 
 QString LagraKod::AttributeText(ObjectType type, int code) {
-    return labelOf(type, code, 1);
+    return textOf(recordOf(type), type, code, 1);
 }
 
 QString LagraKod::AttributeShortText(ObjectType type, int code) {
-    return labelOf(type, code, 0);
+    return textOf(recordOf(type), type, code, 0);
+}
+
+std::optional<LagraKod::Label> LagraKod::LabelOf(const AttributeRecords& records, ObjectType type, int code) {
+    if (records.empty())
+        return {};
+    const QString text = textOf(&records.front(), type, code, 1);
+    return text.isEmpty() ? std::nullopt : std::optional(Label{text, records.front().style, records.front().anchor});
 }
 
 AttributeStyle LagraKod::GetDefaultStyle(int definition) {

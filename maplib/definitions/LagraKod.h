@@ -5,6 +5,7 @@
 
 #include "maplib/Codes.h"
 #include "maplib/geom/Node.h"
+#include "maplib/store/MapObjects.h"
 
 #include <QByteArray>
 #include <QString>
@@ -90,6 +91,13 @@ void SetAreaAttributeData(const QByteArray& data);   // the 64 bytes of the curr
 void SetAreaAttributeStyle(const AttributeStyle& style, Node anchor);
 QString AttributeText(ObjectType type, int code);      // the label, empty when there is nothing to show
 QString AttributeShortText(ObjectType type, int code); // by the first display format
+struct Label {
+    QString text;
+    AttributeStyle style;
+    Node at;
+};
+// Of any object, in the store or not; nothing when it shows none.
+std::optional<Label> LabelOf(const AttributeRecords& records, ObjectType type, int code);
 AttributeStyle GetDefaultStyle(int definition);        // of new records
 bool AttributeDataStartsWith(ObjectType type, int code, QByteArrayView text); // in its key's bytes
 

@@ -6,9 +6,11 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
+#include "platform/widgets/FormState.h"
 
 #include <QApplication>
 #include <QDesktopServices>
+#include <QDialog>
 #include <QHeaderView>
 #include <QLayout>
 #include <QPointer>
@@ -160,6 +162,15 @@ void PlaceForm(QWidget* form) {
 
 void EndPlaceForm() {
     depth = std::max(1, depth - 1);
+}
+
+bool ExecForm(QDialog& form) {
+    PlaceForm(&form);
+    RestoreFormPos(&form);
+    const bool accepted = form.exec() == QDialog::Accepted;
+    SaveFormPos(&form);
+    EndPlaceForm();
+    return accepted;
 }
 
 void ScaleGridToDpi(QTableView* grid) {

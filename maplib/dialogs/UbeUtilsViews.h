@@ -4,6 +4,7 @@
 
 #include "maplib/project/UbeUtils.h"
 
+class QDialog;
 class QTableView;
 class QTreeWidget;
 class QWidget;
@@ -27,6 +28,8 @@ void MoveListItem(QTreeWidget* view, int count);
 void SetMainWindow(QWidget* window);
 void PlaceForm(QWidget* form);
 void EndPlaceForm(); // when the placed window closes
+// Shows a dialog until it is closed, where and as large as it was last time. True after "Ok".
+bool ExecForm(QDialog& form);
 
 void ScaleGridToDpi(QTableView* grid); // rows and columns for screens above 96 dots an inch
 

@@ -49,7 +49,7 @@ QString familyInUse(const QString& family) {
 }
 
 Loaded& load(const Face& face) {
-    static QHash<QString, Loaded> loaded;
+    thread_local QHash<QString, Loaded> loaded;
     const QString key = face.family + u'\n' + (face.italic ? u'i' : u'-') + (face.bold ? u'b' : u'-');
     const auto found = loaded.find(key);
     if (found != loaded.end())
@@ -125,7 +125,7 @@ double descent(const Face& face) {
 }
 
 bool available(const QString& family) {
-    static QHash<QString, bool> known;
+    thread_local QHash<QString, bool> known;
     const auto found = known.constFind(family);
     return found != known.constEnd() ? *found : *known.insert(family, !familyInUse(family).isEmpty());
 }

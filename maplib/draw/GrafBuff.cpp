@@ -9,7 +9,7 @@
 namespace GrafBuff {
 
 State& state() {
-    static State only;
+    thread_local State only;
     return only;
 }
 

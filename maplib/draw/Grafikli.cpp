@@ -1,22 +1,24 @@
 #include "maplib/draw/Grafikli.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/ScanLines.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/geom/RivMath.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 
+#include <QCoreApplication>
 #include <QPainter>
 #include <QSet>
+#include <QThread>
 #include <algorithm>
 #include <cmath>
 
 namespace Grafikli {
 
 State& state() {
-    static State only;
+    thread_local State only;
     return only;
 }
 
@@ -181,7 +183,7 @@ void WorldToPixelReal(double& x, double& y) {
 }
 
 void SaveRestoreView(bool save) {
-    static struct {
+    thread_local struct {
         Surface* canvas = nullptr;
         View view;
         double unitMm = 0;
@@ -223,7 +225,6 @@ void AttachCanvas(Surface* canvas, bool attach) {
 void SetDriver(OutputDriver* driver) {
     GrafBuff::FlushJoin();
     state().driver = driver;
-    state().window = nullptr;
 }
 
 void InitDriverHooks() {
@@ -235,7 +236,7 @@ OutputDriver& Driver() {
 }
 
 bool DriverMode() {
-    return state().driver || state().window;
+    return state().driver;
 }
 
 Visible Shows() {
@@ -246,12 +247,6 @@ Visible Shows() {
     Visible shows = Driver().Shows();
     shows.finest = std::max(shows.finest, finestMm / RivData::UnitMm());
     return shows;
-}
-
-void SetWindowOutput(WindowOutput* window) {
-    GrafBuff::FlushJoin();
-    state().window = window;
-    state().driver = window ? &noDriver : nullptr;
 }
 
 void SetSmooth(bool smooth) {
@@ -305,15 +300,11 @@ void SetLineWidth(int pixels, double stroke) {
     width = std::max(width, 1);
     if (state().canvas)
         GrafBuff::SetWidth(width, stroke > 0 ? visibleStroke(stroke) : width);
-    if (state().window)
-        state().window->SetScreenPen(std::min(width, 3), 0.1);
     state().lineWidth = width;
 }
 
 void SetLineWidthMm(double mm) {
-    if (state().window)
-        state().window->SetScreenPen(1, mm);
-    else if (state().driver)
+    if (state().driver)
         state().driver->LineWidth(mm);
     if (!state().canvas)
         return;
@@ -342,8 +333,7 @@ void SetLineJoin(int join) {
 }
 
 void SetOverprint(bool overprint) {
-    if (!state().window)
-        Driver().Overprint(overprint);
+    Driver().Overprint(overprint);
 }
 
 QRgb ColorNumberToRgb(int number) {
@@ -364,9 +354,7 @@ QRgb CmykToRgb(const Cmyk& cmyk) {
 void SetColor(int number, const Cmyk& cmyk) {
     State& s = state();
     s.color = s.cmyk ? CmykToRgb(cmyk) : ColorNumberToRgb(number);
-    if (s.window)
-        s.window->SetScreenColor(s.color);
-    else if (s.driver)
+    if (s.driver)
         s.driver->Color(cmyk);
     GrafBuff::SetColor(s.color);
     s.hasBrush = false;
@@ -374,10 +362,6 @@ void SetColor(int number, const Cmyk& cmyk) {
 
 void SetColorPair(int foreground, int background) {
     State& s = state();
-    if (s.window) {
-        s.window->SetScreenColor(ColorNumberToRgb(foreground));
-        return;
-    }
     if (!s.cmyk)
         s.foreground = ColorNumberToRgb(foreground);
     s.background = ColorNumberToRgb(background);
@@ -405,8 +389,6 @@ void SetFillColors(int foreground, int background) {
 
 void MoveTo(qint32 x, qint32 y) {
     State& s = state();
-    if (s.window)
-        return s.window->ScreenMoveTo(x, y);
     if (s.driver)
         return s.driver->MoveTo(x, y);
     s.exact = QPointF(x, y);
@@ -418,8 +400,6 @@ void MoveTo(qint32 x, qint32 y) {
 
 void LineTo(qint32 x, qint32 y) {
     State& s = state();
-    if (s.window)
-        return s.window->ScreenLineTo(x, y);
     if (s.driver)
         return s.driver->LineTo(x, y);
     if (s.canvas && smoothly()) {
@@ -453,7 +433,7 @@ void LineTo(qint32 x, qint32 y) {
 
 void MoveToReal(double x, double y) {
     State& s = state();
-    if (s.driver && !s.window)
+    if (s.driver)
         return s.driver->MoveTo(x, y);
     MoveTo(RivMath::RoundCoord(x), RivMath::RoundCoord(y));
     s.exact = QPointF(x, y);
@@ -461,9 +441,9 @@ void MoveToReal(double x, double y) {
 
 void LineToReal(double x, double y) {
     State& s = state();
-    if (s.driver && !s.window)
+    if (s.driver)
         return s.driver->LineTo(x, y);
-    if (s.canvas && !s.window && smoothly()) {
+    if (s.canvas && smoothly()) {
         smoothLine(s.exact, QPointF(x, y));
         return MoveToReal(x, y);
     }
@@ -513,9 +493,7 @@ void DrawDiscThinned(qint32 x, qint32 y, int diameter) {
 
 void DrawDot(double x, double y) {
     State& s = state();
-    if (s.window)
-        s.window->ScreenDisc(RivMath::RoundCoord(x), RivMath::RoundCoord(y), s.lineWidth);
-    else if (s.driver)
+    if (s.driver)
         s.driver->Dot(x, y);
     else
         DrawDisc(RivMath::RoundCoord(x), RivMath::RoundCoord(y), s.lineWidth);
@@ -632,8 +610,8 @@ void FillPolygon(const Rings& rings, const FillRows& rows) {
         return;
 
     // Exact drawing works on whole pixels, smooth drawing on the true boundary, which its border lines follow too.
-    static ScanLines scan; // kept for its memory, as the nodes are
-    static std::vector<QPointF> nodes;
+    thread_local ScanLines scan; // kept for its memory, as the nodes are
+    thread_local std::vector<QPointF> nodes;
     scan.clear();
     const bool exact = !GrafBuff::state().smooth;
     for (size_t r = 0; r < rings.size(); ++r) {
@@ -700,7 +678,7 @@ double WideTextWidth(const QString& text) {
 
 namespace {
 
-double outline_ = 0; // pixels around the letters
+thread_local double outline_ = 0; // pixels around the letters
 
 // Letters with their base line starting at a map point; `em` in map units.
 void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, double em, double degrees) {
@@ -817,7 +795,7 @@ Rings GlyphOutline(const GlyphRun& run) {
 // ---- what was missing ----
 
 static QSet<QString>& missing() {
-    static QSet<QString> said;
+    thread_local QSet<QString> said;
     return said;
 }
 
@@ -825,6 +803,8 @@ void Missing(const QString& what) {
     if (missing().contains(what))
         return;
     missing().insert(what);
+    if (QCoreApplication::instance() && QThread::currentThread() != QCoreApplication::instance()->thread())
+        return;
     if (messages().attended()) {
         Log(what);
         messages().status(what);
@@ -833,8 +813,8 @@ void Missing(const QString& what) {
     }
 }
 
-void ForgetMissing() {
-    missing().clear();
+QStringList TakeMissing() {
+    return std::exchange(missing(), {}).values();
 }
 
 } // namespace Grafikli

@@ -1,9 +1,9 @@
 // The one drawing layer of the map library. Styled lines, areas, points, texts and symbols draw through it with map
-// coordinates; it sends them to a bitmap (Surface), to an output driver in real map units, or, while an editing tool
-// works, straight to the map window.
+// coordinates; it sends them to a bitmap (Surface) or to an output driver in real map units.
 //
-// There is one state for the whole program. Who changes it for a time puts `Grafikli::Scope keep;` first: view, pen,
-// colours, canvas, modes and driver are then as before at the end of the block, also after an error.
+// There is one state a thread, so that several may draw strips of one picture. Who changes it for a time puts
+// `Grafikli::Scope keep;` first: view, pen, colours, canvas, modes and driver are then as before at the end of the
+// block, also after an error. Who draws whole objects takes a DrawingScope.
 #pragma once
 
 #include "maplib/draw/GrafBuff.h"
@@ -11,21 +11,11 @@
 #include "maplib/geom/Node.h"
 
 #include <QRgb>
+#include <QStringList>
 #include <functional>
 #include <vector>
 
 class Surface;
-
-// The map window while edits are shown directly on it: points are map units, diameters pixels, widths millimetres.
-class WindowOutput {
-public:
-    virtual ~WindowOutput() = default;
-    virtual void ScreenMoveTo(qint32 x, qint32 y) = 0;
-    virtual void ScreenLineTo(qint32 x, qint32 y) = 0;
-    virtual void ScreenDisc(qint32 x, qint32 y, int diameter) = 0;
-    virtual void SetScreenPen(int minimumPixels, double mm) = 0;
-    virtual void SetScreenColor(QRgb color) = 0;
-};
 
 namespace Grafikli {
 
@@ -43,7 +33,6 @@ struct State {
     Surface* canvas = nullptr;
     bool bitmap = false;            // a canvas was set, not only attached
     OutputDriver* driver = nullptr; // driver mode is on when there is one
-    WindowOutput* window = nullptr; // screen mode is on when there is one
     View view;
     qint32 x = 0, y = 0; // current point: map units when the view clips, else pixels
     QPointF exact;       // the same point in map units, unrounded
@@ -93,12 +82,11 @@ void SaveRestoreView(bool save); // one slot: canvas, view and the size of a map
 // Targets
 void SetCanvas(Surface* canvas); // none: nullptr. Also sets width 1 and draw mode
 void AttachCanvas(Surface* canvas, bool attach);
-void SetDriver(OutputDriver* driver);       // not owned; nullptr ends driver mode
-void InitDriverHooks();                     // driver mode with operations that do nothing
-OutputDriver& Driver();                     // the one in force, or one that does nothing
-bool DriverMode();                          // drawing goes to a driver or to the window
-Visible Shows();                            // what the target shows
-void SetWindowOutput(WindowOutput* window); // screen mode
+void SetDriver(OutputDriver* driver); // not owned; nullptr ends driver mode
+void InitDriverHooks();               // driver mode with operations that do nothing
+OutputDriver& Driver();               // the one in force, or one that does nothing
+bool DriverMode();                    // drawing goes to a driver
+Visible Shows();                      // what the target shows
 void ClearBitmap();
 // Smooth lines and letters for pictures that people look at. Exact drawing is the default.
 void SetSmooth(bool smooth);
@@ -152,8 +140,8 @@ Rings GlyphOutline(const GlyphRun& run); // map units, for drivers without that 
 void TextOutline(const TextRun& run);    // on the bitmap: a border around the letters, for a text to stand out
 
 // Something the drawing had to do without: a font, a symbol, a code. Said once a redraw, in the status line or the
-// run's report, never in a box.
+// run's report, never in a box. Only the program's first thread speaks: others hand on what they took.
 void Missing(const QString& what);
-void ForgetMissing();
+QStringList TakeMissing(); // of this thread, and begins anew
 
 } // namespace Grafikli

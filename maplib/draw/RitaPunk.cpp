@@ -12,7 +12,7 @@
 namespace RitaPunk {
 
 State& state() {
-    static State only;
+    thread_local State only;
     return only;
 }
 

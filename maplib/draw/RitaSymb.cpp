@@ -1,17 +1,11 @@
 #include "maplib/draw/RitaSymb.h"
 
-#include "maplib/MapSession.h"
-#include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/TextLook.h"
-#include "maplib/store/FIOUbe.h"
+#include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
-#include "platform/base/Files.h"
-#include "platform/base/Paths.h"
-#include "platform/base/Text.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,69 +13,13 @@
 namespace RitaSymb {
 
 State& state() {
-    static State only;
+    thread_local State only;
     return only;
 }
 
 namespace {
 
 constexpr int fullSize = 500;
-
-struct Library {
-    std::vector<std::optional<SymbolRecord>> symbols;
-};
-
-Library& library() {
-    return session().part<Library>();
-}
-
-// ---- the file ----
-
-constexpr int endOfChain = -32767, endOfList = -32766, endOfAreas = -32765;
-
-Nodes readChain(ByteReader& in, int firstX) {
-    Nodes nodes{{firstX, in.i16()}};
-    for (int x = in.i16(); x != endOfChain && !in.failed(); x = in.i16())
-        nodes.push_back({x, in.i16()});
-    return nodes;
-}
-
-std::vector<Nodes> readChains(ByteReader& in) {
-    std::vector<Nodes> chains;
-    for (int x = in.i16(); x != endOfList && !in.failed(); x = in.i16())
-        chains.insert(chains.begin(), readChain(in, x));
-    return chains;
-}
-
-SymbolRecord readRecord(ByteReader& in, int length) {
-    constexpr int known = 108;
-    QByteArray bytes = in.bytes(length).toByteArray().left(known);
-    bytes.resize(known, '\0');
-    ByteReader record(bytes);
-    SymbolRecord symbol;
-    symbol.name = Text::decodeField(record.bytes(12), Text::CodePage::Oem850);
-    for (SymbolPart& part : symbol.part) {
-        record.skip(12);
-        part.penWidth = record.f32();
-        record.skip(10);
-    }
-    record.skip(4);
-    symbol.width = record.i16();
-    symbol.height = record.i16();
-    record.skip(2);
-    symbol.extNumber = record.u16();
-    for (SymbolPart& part : symbol.part) {
-        for (int x = in.i16(); x != endOfAreas && !in.failed(); x = in.i16()) {
-            std::vector<Nodes> rings{readChain(in, x)};
-            for (x = in.i16(); x != endOfList && !in.failed(); x = in.i16())
-                rings.push_back(readChain(in, x));
-            part.areas.insert(part.areas.begin(), std::move(rings));
-        }
-        part.lines = readChains(in);
-        part.dots = readChains(in);
-    }
-    return symbol;
-}
 
 // ---- the current string ----
 
@@ -284,38 +222,6 @@ private:
 
 } // namespace
 
-bool LoadSymbolLibrary(bool createEmpty, const QString& fileName) {
-    const QString path =
-        fileName.isEmpty() ? Paths::join(DefFiler::FontsFolder(), QStringLiteral("SYM.DAT")) : fileName;
-    library().symbols.clear();
-    const auto bytes = Files::readAll(path);
-    if (!bytes)
-        return false;
-    ByteReader in(*bytes);
-    in.skip(2);
-    FIOUbe::SkipAttributes(in, false);
-    const int last = in.i16();
-    std::vector<std::optional<SymbolRecord>> symbols;
-    for (int number = 0; number <= last && !in.failed(); ++number) {
-        const int length = in.i16();
-        if (length > 0)
-            symbols.push_back(readRecord(in, length));
-        else
-            symbols.push_back(createEmpty ? std::optional(SymbolRecord()) : std::nullopt);
-    }
-    if (in.failed()) {
-        Grafikli::Missing(QStringLiteral("Fel i filen %1").arg(Paths::nameOf(path)));
-        return false;
-    }
-    library().symbols = std::move(symbols);
-    return true;
-}
-
-const SymbolRecord* GetSymbol(int number) {
-    const auto& symbols = library().symbols;
-    return number >= 0 && number < int(symbols.size()) && symbols[size_t(number)] ? &*symbols[size_t(number)] : nullptr;
-}
-
 std::optional<SymbolRef> ParseSymbolNumber(const QString& text, int& position) {
     auto inRun = [&](int i) { return text[i] == u'-' || (text[i] >= u'0' && text[i] <= u'9'); };
     while (position < text.size() && !inRun(position))
@@ -384,7 +290,7 @@ int LastSymbolNumber() {
     const TManerDef& definition = definitionOf(LagraTxt::Buffer().code);
     if (definition.TrueType)
         return DrawFonts::characters(definition.FontName).last;
-    return int(library().symbols.size()) - 1;
+    return SymbolLibrary::last();
 }
 
 QString SymbolName(int number) {
@@ -397,28 +303,10 @@ QString SymbolName(int number) {
     return symbol ? symbol->name : QString();
 }
 
-void SetSymbolExtNumber(int number, int value) {
-    if (GetSymbol(number))
-        library().symbols[size_t(number)]->extNumber = value;
-}
-
-int ExtNumberOf(int number) {
-    const SymbolRecord* symbol = GetSymbol(number);
-    return symbol && symbol->extNumber != 0 ? symbol->extNumber : number;
-}
-
-int SymbolOfExtNumber(int value) {
-    const auto& symbols = library().symbols;
-    for (size_t i = 0; i < symbols.size(); ++i)
-        if (symbols[i] && symbols[i]->extNumber == value)
-            return int(i);
-    return 1;
-}
-
 bool ReplaceSymbolNumber(int code, QString& text, int before, int after) {
     if (after == before)
         return false;
-    const int last = int(library().symbols.size()) - 1;
+    const int last = SymbolLibrary::last();
     if (!definitionOf(code).TrueType && (before < 0 || before > last || after > last))
         return false;
     bool found = false;

@@ -1,31 +1,16 @@
 // Symbol strings: map objects whose text is a row of symbol numbers such as "12 -7 12" ('-': raised above the next one,
 // '|': a new line). A number names a drawing of the symbol library, or a character when the code's symbology names a
 // font. The current symbol string is the store's text buffer, as with texts; RitaText lays both out.
-//
-// Library drawings count 500 units to the full symbol size, x from the symbol's origin on the base line, y downward.
 #pragma once
 
 #include "maplib/geom/Node.h"
 #include "maplib/symbology/Maner.h"
+#include "maplib/symbology/SymbolLibrary.h"
 
 #include <QString>
-#include <array>
 #include <optional>
-#include <vector>
 
 namespace RitaSymb {
-
-struct SymbolPart {
-    std::vector<std::vector<Nodes>> areas; // rings: the outer one first
-    std::vector<Nodes> lines, dots;
-    float penWidth = 0.01f; // fraction of the symbol size
-};
-struct SymbolRecord {
-    QString name; // up to 11 characters
-    std::array<SymbolPart, 3> part;
-    int width = 500, height = 500;
-    int extNumber = 0; // its number in exchange files, 0: the symbol's own
-};
 
 struct State {
     // What is drawn: "" everything, " " symbols and frames, "M" backgrounds, "R" frames, "A", "B", "C" one part of the
@@ -34,11 +19,9 @@ struct State {
 };
 State& state();
 
-// SYM.DAT of the fonts folder when no name is given; the map's definitions load it with their fonts. False, and no
-// library, when the file cannot be read.
-bool LoadSymbolLibrary(bool createEmpty, const QString& fileName = {});
-const SymbolRecord* GetSymbol(int number); // null when there is none
-
+inline const SymbolRecord* GetSymbol(int number) {
+    return SymbolLibrary::symbol(number);
+}
 struct SymbolRef {
     int number = 0;
     bool raised = false;
@@ -59,14 +42,14 @@ void SetSymbolStyle(const TManerDef& definition, int part); // 0 the symbols' co
 
 int LastSymbolNumber(); // of the current code
 QString SymbolName(int number);
-void SetSymbolExtNumber(int number, int value);
-int ExtNumberOf(int number);
-inline int GetSymbolExtNumber(int number) {
-    return ExtNumberOf(number);
+inline void SetSymbolExtNumber(int number, int value) {
+    SymbolLibrary::setExternalNumber(number, value);
 }
-int SymbolOfExtNumber(int value); // 1 when there is none
-inline int FindSymbolByExtNumber(int value) {
-    return SymbolOfExtNumber(value);
+inline int ExtNumberOf(int number) {
+    return SymbolLibrary::externalNumber(number);
+}
+inline int SymbolOfExtNumber(int value) {
+    return SymbolLibrary::withExternalNumber(value);
 }
 // True when the old number was there; a new number below 0 takes it away.
 bool ReplaceSymbolNumber(int code, QString& text, int before, int after);

@@ -1,11 +1,11 @@
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/StateScope.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/definitions/LagraKod.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Text.h"
 
@@ -85,6 +85,16 @@ void recodePlacement(int code, bool redraw) {
     LagraTxt::StorePlacementValues();
 }
 
+void drawLabelOf(const AttributeRecords& records, ObjectType type, int code, bool draw) {
+    const auto label = LagraKod::LabelOf(records, type, code);
+    if (!label)
+        return;
+    const Grafikli::Scope keep; // holds the refresh back as well
+    Grafikli::state().refreshAtOnce = false;
+    Grafikli::SetPenMode(draw ? 1 : 0);
+    DrawLabel(label->text, label->style, label->at);
+}
+
 } // namespace
 
 void SetLabelText(const QString& label, const AttributeStyle& style) {
@@ -128,30 +138,20 @@ bool DrawLabel(const QString& label, const AttributeStyle& style, Node at) {
 void DrawObjectLabel(bool draw, ObjectType type, int code) {
     if (RivData::map().display.attributeLabels != 1)
         return;
-    {
-        const Grafikli::Scope keep; // holds the refresh back as well
-        Grafikli::state().refreshAtOnce = false;
-        Grafikli::SetPenMode(draw ? 1 : 0);
-        const QString text = LagraKod::AttributeText(type, code);
-        if (!text.isEmpty())
-            DrawLabel(text, LagraKod::GetAttributeStyle(type), LagraKod::GetAttributePoint(type));
-    }
+    if (const AttributeRecords* records = Lagra::AttributesOfCurrent(type))
+        drawLabelOf(*records, type, code, draw);
     Grafikli::RefreshWindow();
 }
 
 void DrawAreaLabels(bool plain) {
-    Meny::ShowStatus(QStringLiteral("Alla koder ritas"));
-    const CursorScope cursors;
+    if (RivData::map().display.attributeLabels != 1)
+        return;
     const StateScope<RitaText::state> keep;
     state().plain = plain;
-    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
-        if (LagraKod::DefinitionOfCode(ObjectType::Area, code) < 0 || mapStore().areas(code).empty())
-            continue;
-        Lagra::SelectCode(Lagra::Areas, code);
-        for (Node p = Lagra::FirstArea(); p; p = Lagra::NextArea())
-            if (LagraKod::HasAttributes(ObjectType::Area))
-                DrawObjectLabel(true, ObjectType::Area, code);
-    }
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code)
+        if (LagraKod::DefinitionOfCode(ObjectType::Area, code) >= 0)
+            for (const Area& area : mapStore().areas(code))
+                drawLabelOf(area.attributes, ObjectType::Area, code, true);
 }
 
 void ChangeTextCode(int code, bool redraw, bool ask) {

@@ -16,7 +16,7 @@
 namespace RitaText {
 
 State& state() {
-    static State only;
+    thread_local State only;
     return only;
 }
 

@@ -15,7 +15,7 @@
 namespace RitaYta {
 
 State& state() {
-    static State only;
+    thread_local State only;
     return only;
 }
 

@@ -1,14 +1,9 @@
 #include "maplib/draw/Uppritni.h"
 
 #include "maplib/definitions/DefFiler.h"
+#include "maplib/draw/DrawingScope.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/draw/Grafikli.h"
-#include "maplib/draw/RitaLinj.h"
-#include "maplib/draw/RitaPunk.h"
-#include "maplib/draw/RitaSymb.h"
-#include "maplib/draw/RitaText.h"
-#include "maplib/draw/RitaYta.h"
 #include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/LongRun.h"
@@ -22,6 +17,40 @@ QString nameOf(ObjectType type) {
     static const QString names[] = {QStringLiteral("punkt"), QStringLiteral("linje"), QStringLiteral("yta"),
                                     QStringLiteral("text"), QStringLiteral("symbol")};
     return names[int(type)];
+}
+
+using GoOn = std::function<bool()>;
+
+bool drawListed(const DefFiler::DrawListView& list, bool drawAreas, const GoOn& goOn) {
+    for (const TManerOrderEntry& entry : *list.entries) {
+        const TManerDef* definition = ResolveDrawEntry(*list.set, entry);
+        if (!definition || (entry.type == ObjectType::Area && !drawAreas && entry.code != 0) ||
+            !mapStore().hasObjects(entry.type, entry.code))
+            continue;
+        DrawCode(entry.type, *definition, entry.code, entry.pen);
+        if (!goOn())
+            return false;
+    }
+    return true;
+}
+
+bool drawUnlisted(const DefFiler::DrawListView& list, const GoOn& goOn) {
+    for (ObjectType type :
+         {ObjectType::Area, ObjectType::Point, ObjectType::Line, ObjectType::Text, ObjectType::Symbol}) {
+        for (int code = 0; code < Codes::of(type); ++code) {
+            if (list.listed[size_t(type)][size_t(code)] || !mapStore().hasObjects(type, code))
+                continue;
+            if (const TManerDef* definition = LagraMan::GetDefinition(type, code)) {
+                if (!list.set->find(type, code))
+                    Grafikli::Missing(QStringLiteral("Manér saknas: %1 %2").arg(nameOf(type)).arg(code));
+                DrawCode(type, *definition, code, 0);
+            }
+            ++UnlistedCodes();
+            if (!goOn())
+                return false;
+        }
+    }
+    return true;
 }
 
 } // namespace
@@ -46,7 +75,7 @@ void DrawCode(ObjectType type, const TManerDef& definition, int code, int part) 
 }
 
 int& UnlistedCodes() {
-    static int count = 0;
+    thread_local int count = 0;
     return count;
 }
 
@@ -62,6 +91,16 @@ const TManerDef* ResolveDrawEntry(const TManerListor& set, const TManerOrderEntr
     return definition || entry.level != 0 ? definition : LagraMan::GetDefinition(entry.type, entry.code);
 }
 
+bool DrawObjects(bool drawAreas, const std::function<bool()>& goOn) {
+    const DrawingScope keep;
+    const DefFiler::DrawListView list = DefFiler::DrawList();
+    Grafikli::SetPenMode(1);
+    if (!drawListed(list, drawAreas, goOn) || !drawUnlisted(list, goOn))
+        return false;
+    RitaText::DrawAreaLabels(false);
+    return true;
+}
+
 void RedrawMap(bool drawAreas) {
     static bool running = false; // an abort test lets events through, and one of them may ask for a redraw
     if (running)
@@ -74,19 +113,20 @@ void RedrawMap(bool drawAreas) {
             ClearStatus();
         }
     } const guard;
-    const Grafikli::Scope keep;
+
+    const DrawingScope keep;
 
     Meny::SetAbortQuestion(QStringLiteral("Avbryt uppritningen"));
     Meny::ShowStatus(QStringLiteral("Kartan ritas upp.."));
     Meny::ClearAbort();
-    Grafikli::ForgetMissing();
+    Grafikli::TakeMissing();
     Grafikli::SetPenMode(1);
     LongRun run(QStringLiteral("Kartan ritas upp.."));
     QElapsedTimer timer;
     timer.start();
     qint64 shown = 0;
     // After every step: the window follows a long redraw, and the user may stop it.
-    auto stopped = [&] {
+    const GoOn goOn = [&] {
         const auto& refresh = Grafikli::state().refresh;
         if (refresh && timer.elapsed() - shown > 100) {
             GrafBuff::FlushJoin();
@@ -94,41 +134,16 @@ void RedrawMap(bool drawAreas) {
             shown = timer.elapsed();
         }
         run.step();
-        return Meny::AbortRequested();
+        return !Meny::AbortRequested();
     };
-
-    const MapStore& store = mapStore();
     const DefFiler::DrawListView list = DefFiler::DrawList();
-    if (list.set && list.entries) {
-        for (const TManerOrderEntry& entry : *list.entries) {
-            const TManerDef* definition = ResolveDrawEntry(*list.set, entry);
-            if (!definition || (entry.type == ObjectType::Area && !drawAreas && entry.code != 0) ||
-                !store.hasObjects(entry.type, entry.code))
-                continue;
-            DrawCode(entry.type, *definition, entry.code, entry.pen);
-            if (stopped())
-                return;
-        }
-    }
+    if (!drawListed(list, drawAreas, goOn))
+        return;
     Meny::ShowStatus(QString::number(timer.elapsed()));
-
-    for (ObjectType type :
-         {ObjectType::Area, ObjectType::Point, ObjectType::Line, ObjectType::Text, ObjectType::Symbol}) {
-        for (int code = 0; code < Codes::of(type); ++code) {
-            if (list.listed[size_t(type)][size_t(code)] || !store.hasObjects(type, code))
-                continue;
-            if (const TManerDef* definition = LagraMan::GetDefinition(type, code)) {
-                if (list.set && !list.set->find(type, code))
-                    Grafikli::Missing(QStringLiteral("Manér saknas: %1 %2").arg(nameOf(type)).arg(code));
-                DrawCode(type, *definition, code, 0);
-            }
-            ++UnlistedCodes();
-            if (stopped())
-                return;
-        }
-    }
-    if (RivData::map().display.attributeLabels == 1)
-        RitaText::DrawAreaLabels(false);
+    if (!drawUnlisted(list, goOn))
+        return;
+    Meny::ShowStatus(QStringLiteral("Alla koder ritas"));
+    RitaText::DrawAreaLabels(false);
 }
 
 } // namespace Uppritni

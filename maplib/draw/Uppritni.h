@@ -4,9 +4,14 @@
 
 #include "maplib/symbology/Maner.h"
 
+#include <functional>
+
 namespace Uppritni {
 
 void RedrawMap(bool drawAreas);
+// The same without a word, on any thread: several may draw strips of one picture while nobody changes the map. Asked
+// after every step whether to go on; gives false when it did not.
+bool DrawObjects(bool drawAreas, const std::function<bool()>& goOn);
 // The definition an entry is drawn with; null when it is not drawn.
 const TManerDef* ResolveDrawEntry(const TManerListor& set, const TManerOrderEntry& entry);
 // All objects of one code with one pen of its definition.

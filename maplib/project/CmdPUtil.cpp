@@ -2,8 +2,9 @@
 
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/UbeUtils.h"
-#include "platform/base/Text.h"
+#include "platform/base/Files.h"
 
+#include <QStringDecoder>
 #include <algorithm>
 
 namespace CmdPUtil {
@@ -18,6 +19,16 @@ int headingFrom(const QStringList& lines, int from) {
 }
 
 } // namespace
+
+Text::Lines ReadSettings(const QString& path) {
+    Text::Lines result;
+    const auto bytes = Files::readAll(path, &result.error);
+    if (!bytes)
+        return result;
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringConverter::Flag::Stateless);
+    const QString text = utf8(*bytes); // without a byte order mark
+    return utf8.hasError() ? Text::readLines(path) : Text::Lines{true, {}, Text::splitLines(text)};
+}
 
 std::optional<QString> NextToken(qsizetype& at, const QString& line) {
     while (at < line.size() && line[at] == u' ')

@@ -2,11 +2,17 @@
 // its lines from another file.
 #pragma once
 
+#include "platform/base/Text.h"
+
 #include <QString>
 #include <QStringList>
 #include <optional>
 
 namespace CmdPUtil {
+
+// A settings file's lines. They are written in code page 1252, but editors of today save UTF-8: what is valid as such
+// is taken for it.
+Text::Lines ReadSettings(const QString& path);
 
 // The next word of a line from `at` on (0-based, moved past it): in upper case, or as it stands between single quotes.
 // Nothing when the line is used up; '' gives an empty text.

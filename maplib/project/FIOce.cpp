@@ -24,23 +24,6 @@ DeviceStore& device() {
     return *connected;
 }
 
-QString temporaryOf(const QString& path) {
-    return Paths::withExtension(path, QStringLiteral(".$$$"));
-}
-
-// The whole file under a temporary name, then in the old one's place.
-bool replaceOnDevice(const QString& path, QByteArrayView bytes, const QDateTime& time = {}) {
-    const QString temporary = temporaryOf(path);
-    DeviceStore& to = device();
-    if (!to.write(temporary, bytes) || (time.isValid() && !to.setTime(temporary, time))) {
-        to.remove(temporary);
-        return false;
-    }
-    if (!to.find(path).empty() && !to.remove(path))
-        return false;
-    return to.move(temporary, path);
-}
-
 [[noreturn]] void fail(const QString& text, const QString& path) {
     throw FileError(text.arg(path));
 }
@@ -50,36 +33,6 @@ bool replaceOnDevice(const QString& path, QByteArrayView bytes, const QDateTime&
 }
 
 } // namespace
-
-std::vector<DeviceStore::Entry> FolderDevice::find(const QString& mask) {
-    const QString folder = Paths::join(folder_, Paths::folderOf(mask)), name = Paths::nameOf(mask);
-    std::vector<Entry> entries;
-    for (const QString& path : Paths::find(folder, name) + Paths::findFolders(folder, name)) {
-        const QFileInfo info(path);
-        entries.push_back({info.fileName(), info.isDir(), info.size(), info.lastModified()});
-    }
-    return entries;
-}
-
-std::optional<QByteArray> FolderDevice::read(const QString& path) {
-    return Files::readAll(Paths::join(folder_, path));
-}
-
-bool FolderDevice::write(const QString& path, QByteArrayView bytes) {
-    return Files::writeAll(Paths::join(folder_, path), bytes);
-}
-
-bool FolderDevice::move(const QString& from, const QString& to) {
-    return Files::rename(Paths::join(folder_, from), Paths::join(folder_, to));
-}
-
-bool FolderDevice::remove(const QString& path) {
-    return Files::remove(Paths::join(folder_, path));
-}
-
-bool FolderDevice::setTime(const QString& path, const QDateTime& time) {
-    return MyFileCtrl::setFileTime(Paths::join(folder_, path), time);
-}
 
 namespace FIOce {
 
@@ -141,22 +94,22 @@ void CopyToDevice(const QString& local, const QString& target) {
     Connect();
     const auto bytes = Files::readAll(local);
     const QDateTime time = QFileInfo(Paths::resolve(local)).lastModified();
-    if (!bytes || !replaceOnDevice(devicePath(target), *bytes, time))
+    if (!bytes || !replaceOnDevice(device(), devicePath(target), *bytes, time))
         failCopy(local, target);
 }
 
 void CopyFromDevice(const QString& source, const QString& local) {
     const auto found = FindEntries(source, true);
     const auto bytes = device().read(devicePath(source));
-    Files::AtomicWriter writer(local, temporaryOf(local));
+    Files::AtomicWriter writer(local, Paths::withExtension(local, QStringLiteral(".$$$")));
     if (!bytes || !writer.write(*bytes) || !writer.commit())
         failCopy(source, local);
     if (!found.empty())
-        MyFileCtrl::setFileTime(local, found.front().written);
+        Files::setTime(local, found.front().written);
 }
 
 void WriteStream(const QString& path, QByteArrayView bytes) {
-    if (!replaceOnDevice(devicePath(path), bytes))
+    if (!replaceOnDevice(device(), devicePath(path), bytes))
         fail(QStringLiteral("Kan ej skriva till filen: %1"), path);
 }
 

@@ -3,45 +3,10 @@
 #pragma once
 
 #include "maplib/project/MyFileCtrl.h"
+#include "platform/devices/DeviceStore.h"
 
-#include <QDateTime>
 #include <functional>
 #include <memory>
-#include <optional>
-#include <vector>
-
-// What a connection to a device can do. Paths are the device's own: "\Rivy\a.txt".
-// A device that the system shows as a folder is a FolderDevice.
-class DeviceStore {
-public:
-    struct Entry {
-        QString name;
-        bool folder = false;
-        qint64 size = 0;
-        QDateTime written;
-    };
-    virtual ~DeviceStore() = default;
-    virtual std::vector<Entry> find(const QString& mask) = 0; // wildcards in the last part
-    virtual std::optional<QByteArray> read(const QString& path) = 0;
-    virtual bool write(const QString& path, QByteArrayView bytes) = 0; // creates or empties the file first
-    virtual bool move(const QString& from, const QString& to) = 0;
-    virtual bool remove(const QString& path) = 0;
-    virtual bool setTime(const QString& path, const QDateTime& time) = 0;
-};
-
-class FolderDevice : public DeviceStore {
-public:
-    explicit FolderDevice(const QString& folder) : folder_(folder) {}
-    std::vector<Entry> find(const QString& mask) override;
-    std::optional<QByteArray> read(const QString& path) override;
-    bool write(const QString& path, QByteArrayView bytes) override;
-    bool move(const QString& from, const QString& to) override;
-    bool remove(const QString& path) override;
-    bool setTime(const QString& path, const QDateTime& time) override;
-
-private:
-    QString folder_;
-};
 
 namespace FIOce {
 

@@ -41,7 +41,7 @@ bool CopyLocalFile(const QString& from, const QString& to) {
         messages().error(QStringLiteral("Kan inte skapa filen %1").arg(target));
         return false;
     }
-    setFileTime(target, QFileInfo(Paths::resolve(from)).lastModified());
+    Files::setTime(target, QFileInfo(Paths::resolve(from)).lastModified());
     return true;
 }
 
@@ -59,11 +59,6 @@ void SaveStrings(const QString& path, const QStringList& lines) {
         FIOce::SaveStrings(path, lines);
     else if (!Text::writeLines(path, lines))
         throw FileError(QStringLiteral("Kan ej skriva till filen: %1").arg(path));
-}
-
-bool setFileTime(const QString& path, const QDateTime& time) {
-    QFile file(Paths::resolve(path));
-    return file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFileDevice::FileModificationTime);
 }
 
 } // namespace MyFileCtrl

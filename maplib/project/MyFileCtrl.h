@@ -17,6 +17,5 @@ bool CopyLocalFile(const QString& from, const QString& to);      // into `to` wh
 QStringList LoadStrings(const QString& path);                    // throws FileError, also for a missing file
 void SaveStrings(const QString& path, const QStringList& lines); // throws FileError; code page 1252
 
-bool setFileTime(const QString& path, const QDateTime& time); // of a local file's last change
 
 } // namespace MyFileCtrl

@@ -1,8 +1,8 @@
 #include "maplib/state/Meny.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
+#include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
@@ -29,8 +29,8 @@ State& state() {
     return session().part<State>();
 }
 
-bool abortChecking = true;
-std::function<void(const QString&)> statusReceiver;
+bool abortChecking = true, stopped = false; // of the whole program: a run may visit several maps
+std::function<void(const QString&)> statusReceiver, captionReceiver;
 QString& abortQuestion() {
     static QString text = QStringLiteral("Avbryt");
     return text;
@@ -191,61 +191,34 @@ void SetAbortQuestion(const QString& question) {
 }
 
 bool AbortRequested() {
-    bool& abort = RivData::map().abort;
-    if (abortChecking && !abort && LongRun::stopAsked()) {
-        abort = messages().ask(abortQuestion()) == Answer::Yes;
-        if (!abort)
+    if (abortChecking && !stopped && LongRun::stopAsked()) {
+        stopped = messages().ask(abortQuestion()) == Answer::Yes;
+        if (!stopped)
             LongRun::goOn();
     }
-    return abort;
+    return stopped;
 }
 
 void ClearAbort() {
-    RivData::map().abort = false;
+    stopped = false;
 }
 
 void SetAbortChecking(bool on) {
     abortChecking = on;
 }
 
-Hooks& hooks() {
-    static Hooks installed;
-    return installed;
-}
-
-void ReportProgress(const QString& text, int code) {
-    if (hooks().progress)
-        hooks().progress(text, code);
-}
-
-void ReportStep(const QString& tool, int step, int a, int b) {
-    if (hooks().step)
-        hooks().step(tool, step, a, b);
-}
-
-void ReportCheckEvent(const QString& white, const QString& red, const QString& green, const QString& blue) {
-    if (hooks().checkEvent)
-        hooks().checkEvent(white, red, green, blue);
-}
-
-void SetExtraButtonLabel(const QString& text) {
-    if (hooks().extraLabel)
-        hooks().extraLabel(text);
-}
-
-void ReportAttribute(int kind, int code) {
-    if (hooks().attribute)
-        hooks().attribute(kind, code);
+void setCaptionReceiver(std::function<void(const QString&)> receiver) {
+    captionReceiver = std::move(receiver);
 }
 
 void ShowKartCaption() {
-    if (!hooks().caption)
+    if (!captionReceiver)
         return;
     const ProjUtil::TActProjPara& active = ProjUtil::ActiveProject();
     QString caption = active.mapName + QStringLiteral(" - ") + active.sheet + u' ' + state().sheetName;
     if (RivData::map().program.fileLocking)
         caption += RivData::map().fileActive ? QStringLiteral("  AKTIV") : QStringLiteral("  EJ aktiv");
-    hooks().caption(caption);
+    captionReceiver(caption);
 }
 
 void SetSheetName(const QString& name) {

@@ -1,5 +1,6 @@
 // The map library's command words, the keys and menus that give them, and the thin layer through which every part of it
-// speaks: errors, questions, status, progress, and whether the user wants to stop. Words begin with "#".
+// speaks: errors, questions, status, and whether the user wants to stop. Tools speak through a ToolIo. Words begin with
+// "#".
 #pragma once
 
 #include "maplib/Codes.h"
@@ -36,25 +37,9 @@ bool AbortRequested();
 void ClearAbort();
 void SetAbortChecking(bool on); // on at start
 
-// --- hooks of the map window ---
-struct Hooks {
-    std::function<void(const QString& caption)> caption;
-    std::function<void(const QString& text, int code)> progress;
-    std::function<void(const QString& tool, int step, int a, int b)> step;
-    // Labels of the white, red, green and blue buttons.
-    std::function<void(const QString&, const QString&, const QString&, const QString&)> checkEvent;
-    std::function<void(const QString&)> extraLabel; // the yellow button's
-    std::function<void(int kind, int code)> attribute;
-};
-Hooks& hooks(); // none is installed at start
-void ReportProgress(const QString& text, int code);
-void ReportStep(const QString& tool, int step, int a, int b);
-void ReportCheckEvent(const QString& white, const QString& red, const QString& green, const QString& blue);
-void SetExtraButtonLabel(const QString& text);
-void ReportAttribute(int kind, int code);
-
-// "FAST12 - 0101 Norra  AKTIV" to the caption hook.
+// "FAST12 - 0101 Norra  AKTIV" to the map window; nobody listens at start.
 void ShowKartCaption();
+void setCaptionReceiver(std::function<void(const QString&)> receiver);
 void SetSheetName(const QString& name); // the current sheet's title
 
 // --- words ---

@@ -109,8 +109,6 @@ struct MapState {
     std::array<TTransformPara, 3> fits;
     bool fileActive = true; // this program may write the open map
     bool oemTexts = false;  // texts of the map's files are in code page 850
-    quint8 inputState = 0;  // of a tool waiting for its user: 0 go on, 1..4 the soft button, any but 0 ends the wait
-    bool abort = false;     // the user has stopped what is going on
 
     MapState();
 

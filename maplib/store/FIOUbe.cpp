@@ -172,12 +172,12 @@ void SetLockFileName(const QString& mapFile) {
     mapLock().name = name;
 }
 
-bool LockMapFile(bool ask) {
+MapLockState TakeMapLock(bool ask) {
     MapState& map = RivData::map();
     if (!map.program.fileLocking || map.fileActive)
-        return true;
+        return MapLockState::Ours;
     if (ask && !Meny::AskYesNo(QStringLiteral("Filen EJ Aktiv. Ska Du sätta den aktiv")))
-        return false;
+        return MapLockState::HeldByOther;
     const QString path = Paths::resolve(mapLock().name);
     auto state = mapLock().lock.take(path);
     // A program that has ended without leaving the map cannot come back for it: a run without a user takes it over.
@@ -190,22 +190,30 @@ bool LockMapFile(bool ask) {
     map.fileActive = state == Files::Lock::State::Taken;
     if (map.fileActive) {
         Meny::ShowKartCaption();
-        return true;
+        return MapLockState::Ours;
     }
-    const QString text = state == Files::Lock::State::HeldByOther
-                             ? QStringLiteral("Filen låst av annan användare")
-                             : QStringLiteral("Kunde ej öppna filen \"%1\"för skrivning.").arg(path);
+    const bool held = state == Files::Lock::State::HeldByOther;
+    const QString text = held ? QStringLiteral("Filen låst av annan användare")
+                              : QStringLiteral("Kunde ej öppna filen \"%1\"för skrivning.").arg(path);
     ask ? Meny::ShowError(text) : Meny::ShowStatus(text);
-    return false;
+    return held ? MapLockState::HeldByOther : MapLockState::Impossible;
 }
 
-void UnlockMapFile() {
+static void endLock(void (Files::Lock::*how)()) {
     MapState& map = RivData::map();
     if (!map.program.fileLocking || !map.fileActive)
         return;
-    mapLock().lock.release();
+    (mapLock().lock.*how)();
     map.fileActive = false;
     Meny::ShowKartCaption();
+}
+
+void UnlockMapFile() {
+    endLock(&Files::Lock::release);
+}
+
+void LeaveMapLock() {
+    endLock(&Files::Lock::leave);
 }
 
 } // namespace FIOUbe

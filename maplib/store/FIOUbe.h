@@ -38,8 +38,13 @@ void SkipAttributes(ByteReader& file, bool wide);
 
 // ---- the lock of the map file; its name has "$" as the third character from the end ----
 void SetLockFileName(const QString& mapFile);
-// True when the lock is ours or locking is switched off. `ask`: the user is asked first and told of another holder.
-bool LockMapFile(bool ask);
+enum class MapLockState { Ours, HeldByOther, Impossible }; // Ours: also where locking is switched off
+// `ask`: the user is asked first and told why there is no lock.
+MapLockState TakeMapLock(bool ask);
+inline bool LockMapFile(bool ask) {
+    return TakeMapLock(ask) == MapLockState::Ours;
+}
 void UnlockMapFile();
+void LeaveMapLock(); // we are done, and the file stays locked until a person removes the lock
 
 } // namespace FIOUbe

@@ -91,8 +91,10 @@ Letters& letters() {
 
 } // namespace
 
+static thread_local TextBuffer* ownText = nullptr;
+
 TextBuffer& Buffer() {
-    return cur().text;
+    return ownText ? *ownText : edits().text;
 }
 
 TextModes& Modes() {
@@ -553,3 +555,9 @@ const LetterWidths& Widths() {
 }
 
 } // namespace LagraTxt
+
+OwnTextScope::OwnTextScope() : text_(LagraTxt::Buffer()), before_(std::exchange(LagraTxt::ownText, &text_)) {}
+
+OwnTextScope::~OwnTextScope() {
+    LagraTxt::ownText = before_;
+}

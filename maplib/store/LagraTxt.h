@@ -33,7 +33,7 @@ struct LetterWidths {
 
 namespace LagraTxt {
 
-TextBuffer& Buffer();
+TextBuffer& Buffer(); // the session's, or the thread's own within an OwnTextScope
 constexpr int maxGroupText = 60, maxText = 999;
 
 struct TextModes {
@@ -97,6 +97,19 @@ bool LoadLetterWidths(const QString& folder, const QString& firstFolder);
 const LetterWidths& Widths();
 
 } // namespace LagraTxt
+
+// This thread has a text buffer of its own until the scope ends, which begins as a copy of the one before.
+class OwnTextScope {
+public:
+    OwnTextScope();
+    ~OwnTextScope();
+    OwnTextScope(const OwnTextScope&) = delete;
+    OwnTextScope& operator=(const OwnTextScope&) = delete;
+
+private:
+    TextBuffer text_;
+    TextBuffer* before_;
+};
 
 // The text operations act on symbol strings (or texts) until the scope ends.
 class SymbolModeScope {

@@ -86,12 +86,11 @@ void MapStore::clear() {
     areas_.clear();
     points_.clear();
     groups_.clear();
-    // Chosen codes, the text buffer's settings and the search's habits outlive the objects.
+    // Chosen codes, the text buffer and the search's habits outlive the objects.
     StoreCursors cursors;
     cursors.lineCode = cursors_->lineCode;
     cursors.areaCode = cursors_->areaCode;
     cursors.pointCode = cursors_->pointCode;
-    cursors.text = std::move(cursors_->text);
     *cursors_ = std::move(cursors);
     edits_->scratch = {};
     edits_->undoLine.reset();
@@ -101,13 +100,16 @@ void MapStore::clear() {
     touch();
 }
 
-CursorScope::CursorScope() : store_(mapStore()), saved_(std::make_unique<StoreCursors>(store_.cursors())) {
+CursorScope::CursorScope()
+    : store_(mapStore()), saved_(std::make_unique<StoreCursors>(store_.cursors())),
+      text_(std::make_unique<TextBuffer>(LagraTxt::Buffer())) {
     store_.outer_.push_back(saved_.get());
 }
 
 CursorScope::~CursorScope() {
     store_.outer_.pop_back();
     store_.cursors() = std::move(*saved_);
+    LagraTxt::Buffer() = std::move(*text_);
 }
 
 ObjectSetScope::ObjectSetScope() {

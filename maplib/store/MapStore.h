@@ -16,6 +16,7 @@
 
 struct StoreCursors;
 struct StoreEdits;
+struct TextBuffer;
 
 // A line of a code, a ring of an area or the scratch line. Reads as none once the object is gone.
 struct LineRef {
@@ -122,6 +123,7 @@ public:
 private:
     MapStore& store_;
     std::unique_ptr<StoreCursors> saved_;
+    std::unique_ptr<TextBuffer> text_;
 };
 
 // New objects go to the second set, and cursors walk it, until the scope ends; then the second set is merged into the

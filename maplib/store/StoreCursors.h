@@ -10,7 +10,7 @@ struct NodePlace {
     int index = -1;
 };
 
-// What CursorScope saves.
+// What CursorScope saves, with the text buffer.
 struct StoreCursors {
     int lineCode = 0, areaCode = 0, pointCode = 0;
     Ref<Area> area, savedArea, afterArea;
@@ -25,10 +25,10 @@ struct StoreCursors {
     Ref<TextGroup> group, savedGroup, afterGroup;
     quint32 placement = 0, savedPlacement = 0, afterPlacement = 0; // ids
     int bendNode = -1;
-    TextBuffer text;
 };
 
 struct StoreEdits {
+    TextBuffer text;
     Line scratch;
     std::optional<Line> undoLine;
     std::optional<Area> undoArea;

@@ -19,6 +19,7 @@ int RunPlan(int argc, char** argv, void (*addCommands)()) {
     const QString separatorBefore = QLocale::system().decimalPoint();
     const VersionInfo& version = GetVersionInfo();
     Application app(argc, argv, version.product);
+    app.setApplicationVersion(QStringLiteral("%1.%2.%3.%4").arg(version.major).arg(version.minor).arg(version.release).arg(version.build));
     app.setWindowIcon(icon(QStringLiteral("stand")));
     SingleInstance instance(version.product);
     if (!instance.first())

@@ -24,6 +24,16 @@
 #include <QToolButton>
 #include <cstdio>
 
+namespace {
+
+// A property's county says where its normal yields come from.
+bool knownCounty(int code) {
+    RegisterWalk counties(Paths::join(HelpregDir(), QStringLiteral("county.btr")), County::definition());
+    return code > 0 && counties.isOpen() && counties.find({code});
+}
+
+} // namespace
+
 TFormNyFastighet::TFormNyFastighet(const QString& projectFolder) {
     setObjectName(QStringLiteral("TFormNyFastighet"));
     setWindowTitle(QStringLiteral("Ny fastighet"));
@@ -75,10 +85,12 @@ TFormNyFastighet::TFormNyFastighet(const QString& projectFolder) {
     buttons->button(QDialogButtonBox::Close)->setAutoDefault(false);
     column->addWidget(buttons);
     const auto follow = [this, make] {
-        make->setEnabled(!EditProjekt->text().trimmed().isEmpty() && !EditNamn->text().trimmed().isEmpty());
+        make->setEnabled(!EditProjekt->text().trimmed().isEmpty() && !EditNamn->text().trimmed().isEmpty() &&
+                         ComboBoxLan->currentData().toInt() > 0);
     };
     connect(EditProjekt, &QLineEdit::textChanged, this, follow);
     connect(EditNamn, &QLineEdit::textChanged, this, follow);
+    connect(ComboBoxLan, &QComboBox::currentIndexChanged, this, follow);
     connect(browse, &QToolButton::clicked, this, [this] { chooseFolder(); });
     connect(make, &QPushButton::clicked, this, [this] { create(); });
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -133,7 +145,7 @@ int RunGsydef(int argc, char** argv) {
     option("year", "Planår; annars innevarande år.", "ÅR");
     option("title", "Fastighetsbeteckning.", "TEXT");
     option("owner", "Ägare.", "TEXT");
-    option("county", "Länets kod.", "KOD");
+    option("county", "Länets kod; behövs för en fastighet.", "KOD");
     parser.addHelpOption();
     parser.process(app);
     const QString folder = parser.value(QStringLiteral("project")), name = parser.value(QStringLiteral("property"));
@@ -147,6 +159,15 @@ int RunGsydef(int argc, char** argv) {
     if (folder.isEmpty() || year < 0 || county < 0 || !parser.positionalArguments().isEmpty()) {
         fputs(parser.helpText().toLocal8Bit().constData(), stderr);
         return 2;
+    }
+    if (!name.isEmpty() && !knownCounty(county)) {
+        const QString given = parser.value(QStringLiteral("county"));
+        fprintf(stderr, "%s\n",
+                (given.isEmpty() ? QStringLiteral("Länets kod saknas (--county).")
+                                 : QStringLiteral("%1 är ingen känd länskod.").arg(given))
+                    .toUtf8()
+                    .constData());
+        return 1;
     }
     const QString path = Paths::resolve(folder);
     QString error;

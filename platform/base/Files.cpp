@@ -159,6 +159,12 @@ void Lock::release() {
         QFile::remove(std::exchange(path_, {}));
 }
 
+void Lock::leave() {
+    QFile file(std::exchange(path_, {}));
+    if (!file.fileName().isEmpty() && file.open(QIODevice::WriteOnly))
+        file.write(Text::encode(userName() + QStringLiteral("\r\n") + QSysInfo::machineHostName()) + "\r\n");
+}
+
 std::optional<Lock::Holder> Lock::holder(const QString& path) {
     const Text::Lines text = Text::readLines(path);
     if (!text.ok)
@@ -254,6 +260,11 @@ bool rename(const QString& from, const QString& to) {
                (name.isEmpty() || renameOver(source, Paths::join(Paths::folderOf(source), name), nullptr));
     }
     return renameOver(source, target, nullptr) || (Paths::fileExists(source) && copy(source, target) && remove(source));
+}
+
+bool setTime(const QString& path, const QDateTime& time) {
+    QFile file(Paths::resolve(path));
+    return file.open(QIODevice::ReadWrite) && file.setFileTime(time, QFileDevice::FileModificationTime);
 }
 
 bool makeFolder(const QString& path) {

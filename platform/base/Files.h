@@ -46,6 +46,7 @@ public:
 
     State take(const QString& path);
     void release();
+    void leave(); // the file stays, naming no process that could be dead: only a person ends such a lock
     bool held() const { return !path_.isEmpty(); }
     // The text of the file when somebody else holds it; `dead` when its process on this computer has ended.
     struct Holder {
@@ -74,6 +75,7 @@ bool writeAll(const QString& path, QByteArrayView bytes, QString* error = nullpt
 bool copy(const QString& from, const QString& to, QString* error = nullptr);        // replaces, atomic
 bool remove(const QString& path);                    // true when it is gone; takes read-only files too
 bool rename(const QString& from, const QString& to); // replaces
+bool setTime(const QString& path, const QDateTime& time); // of its last change
 bool makeFolder(const QString& path);                // with its parents
 
 // Deletes every file in the folder, read-only ones too, and leaves its subfolders; makes the folder when it is missing.

@@ -71,22 +71,30 @@ struct Decimal {
     }
 };
 
+// Room for a number behind what `text` holds, and the number in it.
+template <class Text, class Letter>
+void appendTo(Text& text, const Decimal& number, int decimals, Letter separator) {
+    const int whole = std::max(number.point, 1);
+    const auto before = text.size();
+    text.resize(before + number.negative + whole + (decimals > 0 ? decimals + 1 : 0));
+    Letter* out = text.data() + before;
+    if (number.negative)
+        *out++ = Letter('-');
+    for (int place = -whole; place < decimals; ++place) {
+        if (place == 0)
+            *out++ = separator;
+        *out++ = Letter(number.digit(place));
+    }
+}
+
 QString fixed(double value, int decimals, int significant, QChar separator) {
     if (!std::isfinite(value))
         return notFinite(value);
     decimals = std::clamp(decimals, 0, maxDecimals);
     Decimal number(value, significant);
     number.roundTo(decimals);
-    const int whole = std::max(number.point, 1);
-    QString text(number.negative + whole + (decimals > 0 ? decimals + 1 : 0), Qt::Uninitialized);
-    QChar* out = text.data();
-    if (number.negative)
-        *out++ = u'-';
-    for (int place = -whole; place < decimals; ++place) {
-        if (place == 0)
-            *out++ = separator;
-        *out++ = QLatin1Char(number.digit(place));
-    }
+    QString text;
+    appendTo(text, number, decimals, separator);
     return text;
 }
 
@@ -229,6 +237,17 @@ QString applySection(const QString& section, const Mask& mask, const Decimal& nu
 
 QString formatFixed(double value, int decimals, int significant) {
     return fixed(value, decimals, significant, u'.');
+}
+
+void appendFixed(QByteArray& bytes, double value, int decimals) {
+    if (!std::isfinite(value)) {
+        bytes += notFinite(value).toLatin1();
+        return;
+    }
+    decimals = std::clamp(decimals, 0, maxDecimals);
+    Decimal number(value, 15);
+    number.roundTo(decimals);
+    appendTo(bytes, number, decimals, '.');
 }
 
 QString formatFixedSv(double value, int decimals, int significant) {

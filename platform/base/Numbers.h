@@ -10,6 +10,8 @@ namespace Numbers {
 // Fixed notation; 0.125 with 2 decimals gives 0.13, 20.5 with 0 gives 21. No more than `significant` digits of the
 // value are used, the rest are zeros. Point as separator.
 QString formatFixed(double value, int decimals, int significant = 15);
+// The same behind what `bytes` holds, for files with many numbers.
+void appendFixed(QByteArray& bytes, double value, int decimals);
 // The same with a decimal comma, for the screen.
 QString formatFixedSv(double value, int decimals, int significant = 15);
 // Shortest general notation with at most `significant` digits: 0.1, 1E-5, 123456.

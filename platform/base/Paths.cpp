@@ -270,6 +270,11 @@ QString startFolder() {
     return folder;
 }
 
+QString hostProgram() {
+    return QCoreApplication::instance() ? QCoreApplication::applicationFilePath()
+                                        : QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget();
+}
+
 void nameRuntimeFolder() {
 #ifndef Q_OS_WIN
     if (qEnvironmentVariableIsEmpty("XDG_RUNTIME_DIR"))

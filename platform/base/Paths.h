@@ -41,6 +41,7 @@ bool isPlainName(QStringView name);
 QString programFolder();
 void setProgramFolder(const QString& folder); // for tests and hosts
 QString startFolder();                        // the current folder when the program started
+QString hostProgram();                        // the running program's file, also where it is no Qt program
 
 // Names the folder for sockets where the session has not (a server, sudo), or Qt complains about it on every start.
 // Called before the application object is made.

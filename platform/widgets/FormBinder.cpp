@@ -410,7 +410,8 @@ void FormBinder::showAccess(Source& source) {
         line->setReadOnly(binding->lockedByDesign || field->isReadOnly() || source.table->isReadOnly());
         if (field->type() == FieldType::String && !field->onSetText && line->maxLength() > field->size())
             line->setMaxLength(field->size());
-        if (field->definition().isNumber() && !field->onGetText && !line->property("keepAlignment").toBool())
+        if (field->definition().isNumber() && (!field->onGetText || !field->displayFormat().isEmpty()) &&
+            !line->property("keepAlignment").toBool())
             line->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         if (field->type() == FieldType::Date && !line->isReadOnly() &&
             !line->findChild<QAction*>(QStringLiteral("calendar"))) {

@@ -148,8 +148,11 @@ QVariant TableModel::data(const QModelIndex& index, int role) const {
     const bool logical = field.type() == FieldType::Boolean && !field.onGetText;
     switch (role) {
     case Qt::TextAlignmentRole:
+        // A code's text stands as a text does; one with a number's format still is a number.
         return int(Qt::AlignVCenter |
-                   (field.definition().isNumber() && !field.onGetText ? Qt::AlignRight : Qt::AlignLeft));
+                   (field.definition().isNumber() && (!field.onGetText || !field.displayFormat().isEmpty())
+                        ? Qt::AlignRight
+                        : Qt::AlignLeft));
     case Qt::DisplayRole:
     case Qt::EditRole:
     case Qt::CheckStateRole:

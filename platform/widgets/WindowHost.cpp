@@ -193,7 +193,8 @@ private:
 };
 
 // While a run breathes: paints, timers and sockets go through, the user's input does not, but for the progress window,
-// Escape, and a message that has opened meanwhile.
+// Escape, and a message that has opened meanwhile. A press on a button with the property `stopsRun`, or closing a
+// window that has it, means Escape.
 class RunningFilter : public QObject {
 public:
     RunningFilter() : modal_(QApplication::activeModalWidget()) { qApp->installEventFilter(this); }
@@ -235,7 +236,13 @@ private:
             if (widget ? widget->window() == shownProgress : receiver == shownProgress->windowHandle())
                 return false;
         }
-        if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) {
+        const QWidget* ending =
+            event->type() == QEvent::MouseButtonPress
+                ? QApplication::widgetAt(static_cast<QMouseEvent*>(event)->globalPosition().toPoint())
+            : event->type() == QEvent::Close ? modal_
+                                             : nullptr;
+        if ((event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) ||
+            (ending && ending->property("stopsRun").toBool())) {
             stopAsked = true;
             if (shownProgress)
                 shownProgress->cancel();

@@ -1,6 +1,7 @@
 #include "rivycmd/check/AdvancedSelection.h"
 
 #include "maplib/state/RivData.h"
+#include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Text.h"
@@ -45,9 +46,9 @@ private:
             if (first)
                 applies_ = standsAside_ = first = false;
             if (name == function_)
-                applies_ = true;
+                applies_ = orders_.named = true;
             else if (onlyNot && function_ == (name == QLatin1String("DELAEJ") ? split : overlaps))
-                applies_ = standsAside_ = true;
+                applies_ = standsAside_ = orders_.named = true;
         }
     }
 
@@ -98,7 +99,7 @@ bool KontHant::ReadAdvancedSelection(const QString& spec, const QString& functio
         for (CodeOrders::Code& code : orders.codes[std::size_t(ObjectType::Area)])
             code.target = -1;
     RivData::map().selection.setAll(false);
-    const Text::Lines file = Text::readLines(ProjUtil::SettingsFilePath(QStringLiteral("Sa"), spec));
+    const Text::Lines file = CmdPUtil::ReadSettings(ProjUtil::SettingsFilePath(QStringLiteral("Sa"), spec));
     Reader reader(function, orders);
     for (const QString& line : file.lines) {
         const QString text = Text::upper(line).replace(u'\t', u' ');

@@ -13,6 +13,7 @@
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/check/AdvancedSelection.h"
+#include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/cmd/SectionLines.h"
 
 using KommTolk::ReportError;
@@ -20,54 +21,6 @@ using KommTolk::ReportError;
 namespace {
 
 const QString separator = QStringLiteral(" ; ");
-
-// The sheet's map file is locked and in the store until the scope ends; nothing of it stays behind then.
-class OpenSheet {
-public:
-    // `held`: the sheet is open in this program already.
-    OpenSheet(const QString& file, bool held) : file_(file), held_(held) {
-        FIOUbe::SetLockFileName(file);
-        locked_ = held || FIOUbe::LockMapFile(false);
-    }
-    ~OpenSheet() {
-        if (held_)
-            return;
-        if (locked_)
-            FIOUbe::UnlockMapFile();
-        Lagra::ClearAll();
-    }
-    OpenSheet(const OpenSheet&) = delete;
-    OpenSheet& operator=(const OpenSheet&) = delete;
-
-    bool locked() const { return locked_; }
-    bool load() {
-        if (held_)
-            return true;
-        Lagra::ClearAll();
-        LagraFil::SetMapFileName(file_);
-        const bool ok = LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
-        Lagra::SetChanged(false); // a sheet without a file is an empty one
-        return ok;
-    }
-
-private:
-    QString file_;
-    bool held_, locked_ = false;
-};
-
-class CurrentSheetScope {
-public:
-    CurrentSheetScope() : row_(RivData::map().row), column_(RivData::map().column) {}
-    ~CurrentSheetScope() {
-        RivData::map().row = row_;
-        RivData::map().column = column_;
-    }
-    CurrentSheetScope(const CurrentSheetScope&) = delete;
-    CurrentSheetScope& operator=(const CurrentSheetScope&) = delete;
-
-private:
-    int row_, column_;
-};
 
 } // namespace
 
@@ -84,7 +37,7 @@ CheckRun::CheckRun(const QString& spec, const QStringList& arguments)
 CheckRun::~CheckRun() = default;
 
 bool CheckRun::prepare() {
-    return findMap(settings_.loadedMap, settings_.sheets);
+    return findMap(settings_.sheets);
 }
 
 // ---- the settings file ----
@@ -98,7 +51,7 @@ SettingsHooks::Value CheckRun::value(const QString& key, const QString& value, i
     if (const auto made = mapKeys_.value(key, value, number))
         return *made;
     if (key == QLatin1String("BASKAT"))
-        return {.ok = KommTolk::LoadBaseMap(settings_.loadedMap)};
+        return {.ok = KommTolk::LoadBaseMap()};
     if (key == QLatin1String("FILVAL"))
         return {.ok = readSheets(value, settings_.sheets)};
     if (key == QLatin1String("SELEKT"))
@@ -217,12 +170,8 @@ void CheckRun::work() {
             return;
         }
         writeFunction(*only);
-        if (settings_.simpleSelection && (only->is(u"BYTAOBJEKT") || only->is(u"YTA_TILL_LINJE"))) {
-            ReportError(QStringLiteral("Funktionen kräver avancerad selektering"));
-            return;
-        }
-        if (!only->run) {
-            ReportError(only->title() + QStringLiteral(" finns inte i det här programmet ännu"));
+        if (const QString reason = refusal(*only); !reason.isEmpty()) {
+            ReportError(reason);
             return;
         }
     }
@@ -248,9 +197,9 @@ void CheckRun::runSheets(const CheckFunction* only) {
         return;
     }
     RivUrval::LoadSelectedSheets(false, settings_.sheets);
-    if (settings_.sheets.count == 0)
-        report().add(QStringLiteral("OBS!! Inga delblad hittades."));
     TFindDelbladUrval sheet;
+    if (settings_.sheets.count == 0 && !RivUrval::FirstSheet(settings_.sheets, false, sheet))
+        report().add(QStringLiteral("OBS!! Inga delblad hittades."));
     for (bool found = RivUrval::FirstSheet(settings_.sheets, true, sheet); found;
          found = RivUrval::NextSheet(settings_.sheets, sheet)) {
         map.row = sheet.row;
@@ -264,10 +213,10 @@ void CheckRun::runSheets(const CheckFunction* only) {
 // Whatever goes wrong here, the sheet's file is as it was, and no lock stays.
 void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
     report().add(QStringLiteral("Fil: ") + Paths::nameOf(file));
-    OpenSheet sheet(file, mapHeldOpen_);
-    if (!sheet.locked()) {
-        report().add(QStringLiteral("Låst av annan användare"));
-        report().add(QStringLiteral("OBS!! %1 är låst och har inte behandlats.").arg(Paths::nameOf(file)));
+    OpenSheet sheet(file);
+    if (const QString reason = sheet.refusal(willChange(only)); !reason.isEmpty()) {
+        report().add(reason);
+        report().add(QStringLiteral("OBS!! %1 har inte behandlats.").arg(Paths::nameOf(file)));
         return;
     }
     if (!sheet.load()) {
@@ -332,15 +281,32 @@ bool CheckRun::runFunction(const CheckFunction& function, ActionFile& actions, b
     }
     CheckSheet sheet(para_, counters_, orders, actions);
     const qsizetype records = actions.count();
-    if (function.run)
+    sheet.error = refusal(function);
+    // A misspelt head would make "what is not selected" the whole sheet.
+    if (!settings_.simpleSelection && !orders.named && (function.is(u"TABORTOBJEKT") || function.is(u"LASIN")))
+        sheet.error = QStringLiteral("Ingen rubrik i selektfilen nämner ") + function.title();
+    if (sheet.error.isEmpty())
         function.run(sheet);
-    else
-        sheet.error = function.title() + QStringLiteral(" finns inte i det här programmet ännu");
     actionsStored_ |= actions.count() > records;
     if (functionError_.isEmpty())
         functionError_ = sheet.error;
     save |= sheet.error.isEmpty() && changesMap(function);
     return true;
+}
+
+QString CheckRun::refusal(const CheckFunction& function) const {
+    if (settings_.simpleSelection && (function.is(u"BYTAOBJEKT") || function.is(u"YTA_TILL_LINJE")))
+        return QStringLiteral("Funktionen kräver avancerad selektering");
+    return function.run ? QString() : function.title() + QStringLiteral(" finns inte i det här programmet ännu");
+}
+
+bool CheckRun::willChange(const CheckFunction* only) {
+    if (only)
+        return changesMap(*only);
+    return std::any_of(settings_.functions.begin(), settings_.functions.end(), [&](const QString& line) {
+        const CheckFunction* function = functionOf(line);
+        return function && changesMap(*function);
+    });
 }
 
 bool CheckRun::changesMap(const CheckFunction& function) const {

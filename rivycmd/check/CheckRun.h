@@ -20,7 +20,6 @@ void RunCheck(const QString& spec, const QStringList& arguments);
 
 // What a settings file has set (KAnvParaType).
 struct CheckSettings {
-    QString loadedMap; // folder of the map whose definitions are in memory
     TDelbladUrval sheets;
     bool simpleSelection = true; // one selection of codes for all functions; else the file says it for each
     enum Codes { All = 0, AsLeft = 1, File = 2 } codes = All; // of the simple one
@@ -62,7 +61,9 @@ private:
     bool runList(ActionFile& actions); // true: something may have changed
     // False when its codes cannot be read; true does not say that it went well.
     bool runFunction(const CheckFunction& function, ActionFile& actions, bool& save);
+    QString refusal(const CheckFunction& function) const; // why the settings do not let it run; "" when they do
     bool changesMap(const CheckFunction& function) const;
+    bool willChange(const CheckFunction* only);        // any of the functions that are to run
     void writeFunction(const CheckFunction& function); // name and parameters
     void writeReport(const CheckFunction& function);   // and begins counting anew
 

@@ -28,6 +28,7 @@ struct CodeOrders {
         bool takesPart = true; // lines may be split and moved
     };
     std::array<std::array<Code, 400>, Codes::types> codes;
+    bool named = false; // a head of the file names the function
 
     CodeOrders();
     Code& of(ObjectType type, int code) { return codes[std::size_t(type)][std::size_t(code)]; }

@@ -10,10 +10,10 @@
 
 namespace {
 
-using F = ParaFields;
+using F = Fields;
 using P = CheckParameters;
 
-constexpr F::Range any{}, positive{0, 1e300}, upTo99999{0, 99999};
+constexpr F::Range any{}, positive{0, 1e300, 0, 99999}, upTo99999{0, 99999};
 
 void none(F&, P&) {}
 
@@ -35,9 +35,9 @@ void limits(F& f, P& p) {
 }
 
 void split(F& f, P& p) {
-    f.number(p.topology.endDistance, positive, QStringLiteral("Avstånd linjeslut - linje"), 3, F::Metres);
-    f.number(p.topology.vertexDistance, positive, QStringLiteral("Avstånd anslutning - koordinat"), 3, F::Metres);
-    f.yesNo(p.topology.storeConnections, QStringLiteral("Lagra i åtgärdsfilen"));
+    f.number(p.topology.endDistance, positive, {QStringLiteral("Avstånd linjeslut - linje"), "EditDela1"}, 3, F::Metres);
+    f.number(p.topology.vertexDistance, positive, {QStringLiteral("Avstånd anslutning - koordinat"), "EditDela2"}, 3, F::Metres);
+    f.yesNo(p.topology.storeConnections, {QStringLiteral("Lagra i åtgärdsfilen"), "CheckBoxDelaAnslutVeri"});
 }
 
 void dangling(F& f, P& p) {
@@ -46,15 +46,19 @@ void dangling(F& f, P& p) {
     if (f.describing()) {
         QString where = code < 0 ? QStringLiteral("Åtgärdsfilen") : QStringLiteral("Som punkt nr: %1").arg(code);
         f.text(where, caption);
-    } else if (f.none()) {
-        code = -1;
     } else {
-        f.integer(code, -1, Codes::of(ObjectType::Point) - 1, caption);
+        bool inFile = code < 0;
+        if (f.none() || f.instead(inFile, QStringLiteral("-1"),
+                                  {QStringLiteral("Rapportera i åtgärdsfilen"), "RadioGroupDingNod"}))
+            code = -1;
+        else
+            f.integer(code = std::max(code, 0), 0, Codes::of(ObjectType::Point) - 1,
+                      {QStringLiteral("Rapportera som punkt nr:"), "EditDingNodPktNr"});
     }
 }
 
 void stubs(F& f, P& p) {
-    f.number(p.topology.stubLength, positive, QStringLiteral("Längd på linjestump"), 3, F::Metres);
+    f.number(p.topology.stubLength, positive, {QStringLiteral("Längd på linjestump"), "EditRensa1"}, 3, F::Metres);
 }
 
 void filter(F& f, P& p) {
@@ -108,8 +112,8 @@ void areaFromPoint(F& f, P& p) {
 }
 
 void join(F& f, P& p) {
-    f.yesNo(p.join.connect, QStringLiteral("Koppla ihop"));
-    f.number(p.join.tolerance, positive, QStringLiteral("Tolerans"), 3, F::Metres);
+    f.yesNo(p.join.connect, {QStringLiteral("Koppla ihop"), "CheckBoxKopplaIhop"});
+    f.number(p.join.tolerance, positive, {QStringLiteral("Tolerans"), "EditSlasam1"}, 3, F::Metres);
 }
 
 void duplicates(F& f, P& p) {
@@ -141,14 +145,17 @@ void affinity(F& f, P& p) {
         return;
     }
     int kind = p.transformation.affine ? 1 : 0;
-    f.word(kind, {{QStringLiteral("-"), {}}, {QStringLiteral("Affin"), {}}}, 0, {});
+    f.word(kind, {{QStringLiteral("-"), QStringLiteral("-")}, {QStringLiteral("Affin"), QStringLiteral("Affin")}}, 0,
+           QStringLiteral("Typ"));
     if (kind != 1) {
         f.refuse();
         return;
     }
     p.transformation.affine = true;
-    for (double& value : a)
-        f.number(value, any, {});
+    static const QStringList names{QStringLiteral("A0, öst + m"),  QStringLiteral("A1 * öst"), QStringLiteral("A2 * norr"),
+                                   QStringLiteral("B0, norr + m"), QStringLiteral("B1 * öst"), QStringLiteral("B2 * norr")};
+    for (std::size_t i = 0; i < a.size(); ++i)
+        f.number(a[i], any, names[qsizetype(i)]);
 }
 
 void projection(F& f, P& p) {
@@ -160,7 +167,7 @@ void projection(F& f, P& p) {
         return;
     }
     p.transformation.affine = false;
-    f.projection(target, {});
+    f.projection(target, QStringLiteral("Projektion"));
 }
 
 void otherMap(F& f, P& p) {
@@ -178,27 +185,44 @@ void otherMap(F& f, P& p) {
         return;
     }
     QString source = o.map.isEmpty() ? QStringLiteral("-") : o.folder.isEmpty() ? o.map : o.folder + u'\\' + o.map;
-    f.text(source, {});
+    f.text(source, QStringLiteral("Karta (- den aktuella):"));
     const bool named = source != QLatin1String("-");
     o.map = named ? Paths::nameOf(source) : QString();
     o.folder = named ? Paths::folderOf(source).chopped(Paths::folderOf(source).isEmpty() ? 0 : 1) : QString();
-    f.text(o.sheet, {});
-    QString kind(QLatin1Char(o.clip.kind));
-    f.text(kind, {});
-    o.clip.kind = kind.isEmpty() ? 'B' : kind[0].toUpper().toLatin1();
+    f.text(o.sheet, QStringLiteral("Delblad:"));
+    if (f.forming()) {
+        static const std::vector<F::Word> kinds{{QStringLiteral("B"), QStringLiteral("Enligt delbladet")},
+                                                {QStringLiteral("-"), QStringLiteral("Enligt föregående")},
+                                                {QStringLiteral("E"), QStringLiteral("Via \"Extra utsnitt\"")},
+                                                {QStringLiteral("I"), QStringLiteral("Via \"Inpassningen rektangel\"")},
+                                                {QStringLiteral("K"), QStringLiteral("Via koordinater")},
+                                                {QStringLiteral("A"), QStringLiteral("Enligt angivet i Rita programmet")}};
+        int kind = int(std::find_if(kinds.begin(), kinds.end(),
+                                    [&](const F::Word& word) { return word.written[0] == QLatin1Char(o.clip.kind); }) -
+                       kinds.begin()) %
+                   int(kinds.size());
+        f.word(kind, kinds, 0, QStringLiteral("Kapning:"));
+        o.clip.kind = kinds[std::size_t(kind)].written[0].toLatin1();
+    } else {
+        QString kind(QLatin1Char(o.clip.kind));
+        f.text(kind, {});
+        o.clip.kind = kind.isEmpty() ? 'B' : kind[0].toUpper().toLatin1();
+    }
     switch (o.clip.kind) {
     case 'E':
-        f.text(o.clip.extract, {});
+        f.text(o.clip.extract, QStringLiteral("Utsnitt:"));
         if (o.clip.extract.isEmpty())
             f.refuse();
         break;
     case 'I':
-        f.integer(o.clip.row, 1, MapState::rows, {});
-        f.integer(o.clip.column, 1, MapState::columns, {});
+        f.integer(o.clip.row, 1, MapState::rows, QStringLiteral("Rad:"));
+        f.integer(o.clip.column, 1, MapState::columns, QStringLiteral("Kol:"));
         break;
     case 'K':
-        for (double* side : {&o.clip.west, &o.clip.east, &o.clip.south, &o.clip.north})
-            f.number(*side, any, {});
+        f.number(o.clip.west, any, QStringLiteral("Väst"));
+        f.number(o.clip.east, any, QStringLiteral("Öst"));
+        f.number(o.clip.south, any, QStringLiteral("Syd"));
+        f.number(o.clip.north, any, QStringLiteral("Norr"));
         break;
     default:
         break;
@@ -277,9 +301,9 @@ void snap(F& f, P& p) {
 }
 
 void attributes(F& f, P& p) {
-    f.yesNo(p.attributes.onlyWithout, QStringLiteral("Bara de utan attribut"));
-    f.text(p.attributes.selection, QStringLiteral("Selektering"));
-    f.rest(p.attributes.values, QStringLiteral("Attribut"));
+    f.yesNo(p.attributes.onlyWithout, {QStringLiteral("Bara de utan attribut"), "CheckBoxBaraUtanAttribut"});
+    f.text(p.attributes.selection, {QStringLiteral("Selektering"), "EditSelekt"});
+    f.rest(p.attributes.values, {QStringLiteral("Attribut"), "EditSetAttribut"});
 }
 
 } // namespace
@@ -327,14 +351,14 @@ const CheckFunction* KontHant::FindFunction(const QString& name) {
 }
 
 bool KontKomm::ParseParameters(const CheckFunction& function, const QString& text, CheckParameters& para) {
-    ParaReader reader(text);
+    FieldReader reader(text);
     if (reader.ok())
         function.fields(reader, para);
     return reader.ok();
 }
 
 QString KontKomm::FunctionParameters(const CheckFunction& function, CheckParameters para) {
-    ParaWriter writer;
+    FieldWriter writer;
     function.fields(writer, para);
     return writer.text();
 }
@@ -348,7 +372,7 @@ QString KontKomm::DefaultParameters(const QString& name) {
 }
 
 QStringList KontKomm::DescribeParameters(const CheckFunction& function, CheckParameters para) {
-    ParaLines lines(function.gap);
+    FieldLines lines(function.gap);
     function.fields(lines, para);
     return lines.lines();
 }

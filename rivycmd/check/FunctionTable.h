@@ -3,7 +3,7 @@
 #pragma once
 
 #include "rivycmd/check/CheckParameters.h"
-#include "rivycmd/check/ParaFields.h"
+#include "rivycmd/cmd/Fields.h"
 
 class CheckSheet; // CheckSheet.h
 class CheckMap;   // CheckMap.h
@@ -12,8 +12,8 @@ struct CheckFunction {
     const char16_t* name;        // "KOLLAOBJEKT"
     const char16_t* description; // one line
     bool changesMap;             // see changesMap()
-    int gap;                     // between captions and values on the report, see ParaLines
-    void (*fields)(ParaFields&, CheckParameters&);
+    int gap;                     // between captions and values on the report, see FieldLines
+    void (*fields)(Fields&, CheckParameters&);
     const char16_t* defaults;            // the parameter string that a new line gets
     void (*run)(CheckSheet&);            // null, as the other: this program cannot do it yet
     const char16_t* total;               // after the total number; see Report.cpp

@@ -1,6 +1,9 @@
 #include "rivycmd/check/CheckRun.h"
+#include "rivycmd/check/windows/KontFIns.h"
 #include "rivycmd/cmd/RunTable.h"
+#include "rivycmd/cmd/window/RunPage.h"
 
 void add_check_runs() {
     Runs::add({'K', QStringLiteral("KONTROLL"), KontFrm::RunCheck});
+    addRunWindows({'K', nullptr, KontFIns::EditCheckSettings});
 }

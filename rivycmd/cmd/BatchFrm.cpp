@@ -1,9 +1,9 @@
 #include "rivycmd/cmd/BatchFrm.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
-#include "maplib/project/ProjUtil.h"
 #include "maplib/definitions/RivWUtil.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
@@ -37,7 +37,7 @@ void BatchFrm::RunBatch(const QString& spec, const QStringList& arguments) {
 BatchRun::BatchRun(const QString& spec, const QStringList& arguments) : Run('B', spec, arguments) {}
 
 BatchRun::~BatchRun() {
-    closeOpenMap();
+    closeOpenMap(false); // what has not been saved was not meant to be
 }
 
 bool BatchRun::setDescription(const QStringList& lines) {
@@ -95,6 +95,36 @@ BatchRun::Outcome BatchRun::executeLine(const QString& line) {
         return Outcome::Unknown;
     const QString& name = command->name;
     const QString first = command->arguments.value(0);
+    if (const auto outcome = ownCommand(name, first))
+        return *outcome;
+    if (name == QLatin1String("DOS")) {
+        shellLines_ += QString(command->rest).remove(u'\'');
+        return Outcome::GoOn;
+    }
+    if (const RunEntry* run = Runs::ofCommand(name)) {
+        if (first.isEmpty())
+            return Outcome::Unknown;
+        const NestedRun scope(&report());
+        run->run(first, command->arguments.sliced(1));
+        return Outcome::GoOn;
+    }
+    if (const BatchCommand* added = Runs::batchCommand(name))
+        return added->execute(command->arguments) ? Outcome::GoOn : Outcome::Stop;
+    static const QStringList later{QStringLiteral("PLOT"),
+                                   QStringLiteral("IMPORT"),
+                                   QStringLiteral("EXPORT"),
+                                   QStringLiteral("PRE_ARC_IMPORT"),
+                                   QStringLiteral("SPLITT_DASHLINE"),
+                                   QStringLiteral("CREATE_MAP_RASTER"),
+                                   QStringLiteral("RIT_FRAN_FIL"),
+                                   QStringLiteral("CREATE_ARCVIEW_TEMA")};
+    if (!later.contains(name))
+        return Outcome::Unknown;
+    ReportError(name + QStringLiteral(" finns inte i det här programmet ännu"));
+    return Outcome::Stop;
+}
+
+std::optional<BatchRun::Outcome> BatchRun::ownCommand(const QString& name, const QString& first) {
     if (name == QLatin1String("BASKAT"))
         ProjUtil::ActiveProject().mapName = first;
     else if (name == QLatin1String("FILVAL"))
@@ -105,27 +135,8 @@ BatchRun::Outcome BatchRun::executeLine(const QString& line) {
         return loadMap();
     else if (name == QLatin1String("SAVEMAP"))
         return saveMap();
-    else if (name == QLatin1String("DOS"))
-        shellLines_ += QString(command->rest).remove(u'\'');
-    else if (const RunEntry* run = Runs::ofCommand(name)) {
-        if (first.isEmpty())
-            return Outcome::Unknown;
-        const NestedRun scope(&report());
-        run->run(first, command->arguments.sliced(1));
-    } else {
-        static const QStringList later{QStringLiteral("PLOT"),
-                                       QStringLiteral("IMPORT"),
-                                       QStringLiteral("EXPORT"),
-                                       QStringLiteral("PRE_ARC_IMPORT"),
-                                       QStringLiteral("SPLITT_DASHLINE"),
-                                       QStringLiteral("CREATE_MAP_RASTER"),
-                                       QStringLiteral("RIT_FRAN_FIL"),
-                                       QStringLiteral("CREATE_ARCVIEW_TEMA")};
-        if (!later.contains(name))
-            return Outcome::Unknown;
-        ReportError(name + QStringLiteral(" finns inte i det här programmet ännu"));
-        return Outcome::Stop;
-    }
+    else
+        return {};
     return Outcome::GoOn;
 }
 
@@ -147,7 +158,7 @@ bool BatchRun::open(const QString& sheetFile) {
 
 BatchRun::Outcome BatchRun::newMap() {
     const QString file = activeSheetFile();
-    if (!file.isEmpty() && KommTolk::LoadBaseMap(baseMap_) && open(file)) {
+    if (!file.isEmpty() && KommTolk::LoadBaseMap() && open(file)) {
         Lagra::SetChanged(true); // saved empty, it takes the place of the sheet's old file
         return Outcome::GoOn;
     }
@@ -157,9 +168,11 @@ BatchRun::Outcome BatchRun::newMap() {
 
 BatchRun::Outcome BatchRun::loadMap() {
     const QString file = activeSheetFile();
-    baseMap_.clear();
-    if (!file.isEmpty() && KommTolk::LoadBaseMap(baseMap_) && open(file)) {
-        if (LagraFil::LoadMap() == LagraFil::LoadResult::Loaded)
+    if (!file.isEmpty() && KommTolk::LoadBaseMap(true) && open(file)) {
+        const auto loaded = LagraFil::LoadMap();
+        const auto sheet = ProjUtil::ParseSheetNumber(ProjUtil::ActiveProject().sheet);
+        if (loaded == LagraFil::LoadResult::Loaded || // a sheet without objects has no file
+            (loaded == LagraFil::LoadResult::Missing && RivData::SheetExists(sheet->row, sheet->column)))
             return Outcome::GoOn;
         closeOpenMap();
     }
@@ -173,6 +186,8 @@ BatchRun::Outcome BatchRun::saveMap() {
         ReportError(QStringLiteral("Minnet tomt"));
         return Outcome::Stop;
     }
+    if (!KommTolk::LoadBaseMap())
+        return Outcome::Stop;
     LagraFil::SetMapFileName(file);
     const bool changed = Lagra::IsChanged();
     if (!LagraFil::SaveMap()) {

@@ -38,6 +38,7 @@ protected:
 private:
     enum class Outcome { GoOn, Stop, Unknown };
     Outcome executeLine(const QString& line);
+    std::optional<Outcome> ownCommand(const QString& name, const QString& first); // nothing: it is none of the batch's
     Outcome newMap();
     Outcome loadMap();
     Outcome saveMap();
@@ -45,5 +46,4 @@ private:
     void startShell();
 
     QStringList commands_, shellLines_;
-    QString baseMap_; // see KommTolk::LoadBaseMap
 };

@@ -54,13 +54,13 @@ std::optional<QString> quoted(const QString& text) {
     return text.contains(quote) ? std::nullopt : std::optional(quote + text + quote);
 }
 
-std::optional<QString> shellWord(const QString& value) {
+std::optional<QString> shellWord(const QString& value, bool inQuotes) {
     const bool harmless = std::all_of(value.begin(), value.end(), [](QChar c) {
         return c.isLetterOrNumber() || QStringView(u" _-.,:/+=@").contains(c);
     });
     if (!harmless)
         return {};
-    return value.contains(u' ') ? u'"' + value + u'"' : value;
+    return value.contains(u' ') && !inQuotes ? u'"' + value + u'"' : value;
 }
 
 } // namespace CommandLine

@@ -23,8 +23,8 @@ struct Command {
 std::optional<Command> parse(const QString& line);
 
 std::optional<QString> quoted(const QString& text); // nothing when it holds both kinds of quotes
-// A value that came from outside, as one word of a line for the system's command processor. Nothing when it holds
-// anything that the processor would act on.
-std::optional<QString> shellWord(const QString& value);
+// A value that came from outside, as one word of a line for the system's command processor, or as a part of one that
+// stands in quotes already. Nothing when it holds anything that the processor would act on.
+std::optional<QString> shellWord(const QString& value, bool inQuotes = false);
 
 } // namespace CommandLine

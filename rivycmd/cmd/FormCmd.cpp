@@ -1,9 +1,9 @@
 #include "rivycmd/cmd/FormCmd.h"
 
 #include "maplib/definitions/RivDef.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
@@ -37,7 +37,7 @@ bool findProject() {
 QString settingsFile(const QString& argument) {
     const QString name = Paths::withExtension(argument, QStringLiteral(".ins"));
     if (!Paths::folderOf(name).isEmpty())
-        return name;
+        return Paths::resolve(name);
     return Paths::join(ProjUtil::ActiveProject().projectFolder, ProjUtil::settingsFolder, name);
 }
 

@@ -1,9 +1,9 @@
 #include "rivycmd/cmd/FrmKarLa.h"
 
 #include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Files.h"

@@ -1,9 +1,9 @@
 // The grammar of settings files; what the pieces mean is the run's business.
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
@@ -59,7 +59,7 @@ private:
     std::optional<QString> macro(const QString& name);
     // In a line for the command processor a value must be one harmless word. In a command line an unknown macro
     // counts as empty: an argument may be missing.
-    enum class Where { Value, Command, Shell };
+    enum class Where { Value, Command, Shell, ShellQuotes };
     std::optional<QString> expand(QString text, Where where);
     bool command(const QString& line);
 
@@ -119,7 +119,7 @@ bool Interpretation::linkedFile(const QString& line, char letter, QString link, 
         ReportError(QStringLiteral("Filen \"%1\" saknas.").arg(path));
         return false;
     }
-    const Text::Lines file = Text::readLines(path);
+    const Text::Lines file = CmdPUtil::ReadSettings(path);
     if (!file.ok) {
         ReportError(path + QStringLiteral(" kunde ej läsas."));
         return false;
@@ -298,8 +298,8 @@ std::optional<QString> Interpretation::expand(QString text, Where where) {
         auto value = macro(text.mid(from + 1, to - from - 1));
         if (!value && where != Where::Value)
             value = QString();
-        else if (where == Where::Shell)
-            value = CommandLine::shellWord(*value);
+        else if (where == Where::Shell || where == Where::ShellQuotes)
+            value = CommandLine::shellWord(*value, where == Where::ShellQuotes);
         if (!value)
             return {};
         text.replace(from, to - from + 1, *value);
@@ -317,11 +317,12 @@ bool Interpretation::command(const QString& line) {
     Where where = Where::Command;
     QStringList parts;
     for (const CommandLine::Word& word : CommandLine::split(line)) {
-        auto text = expand(word.text, where);
+        const bool quotes = where == Where::Shell && word.quote == u'"';
+        auto text = expand(word.text, quotes ? Where::ShellQuotes : where);
         if (text && text->isEmpty() && !word.text.isEmpty())
             continue;
         if (text && where == Where::Shell)
-            text = word.quote == u'"' ? u'"' + *text + u'"' : *text;
+            text = quotes ? u'"' + *text + u'"' : *text;
         else if (text && (!word.quote.isNull() || *text != word.text))
             text = CommandLine::quoted(*text);
         if (!text) {
@@ -347,7 +348,7 @@ KommTolk::End KommTolk::InterpretCommandFile(char run, const QString& file, cons
         ReportError(file + QStringLiteral(" finns ej lagrad på disk."));
         return End::Failed;
     }
-    const Text::Lines read = Text::readLines(file);
+    const Text::Lines read = CmdPUtil::ReadSettings(file);
     if (!read.ok) {
         ReportError(file + QStringLiteral(" kunde ej läsas."));
         return End::Failed;

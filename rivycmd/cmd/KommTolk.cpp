@@ -1,10 +1,10 @@
 #include "rivycmd/cmd/KommTolk.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -82,26 +82,11 @@ void AppendLog(const QStringList* lines, const QString& file, const QString& tex
         messages().error(QStringLiteral("Can not save to logfile: ") + file);
 }
 
-bool LoadBaseMap(QString& loaded) {
-    const QString folder = ProjUtil::MapFolder();
-    if (!loaded.isEmpty() && ProjUtil::SameFolder(loaded, folder))
-        return true;
-    if (!DefFiler::LoadSheetIndex()) {
-        ReportError(QStringLiteral("Karta saknas."));
-        return false;
-    }
-    if (RivData::map().oldIndex) {
-        ReportError(QStringLiteral("Gammal version av \"0000\" filen."));
-        return false;
-    }
-    RivData::UpdateResolution();
-    if (!DefFiler::LoadManerForMap()) {
-        ReportError(QStringLiteral("Kunde ej läsa manéret"));
-        return false;
-    }
-    DefFiler::LoadAttributeDefsForMap();
-    loaded = folder;
-    return true;
+bool LoadBaseMap(bool again) {
+    const QString missing = DefFiler::LoadActiveMap(again);
+    if (!missing.isEmpty())
+        ReportError(missing);
+    return missing.isEmpty();
 }
 
 QString SpecInTree(const QString& spec) {

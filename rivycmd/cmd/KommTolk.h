@@ -56,9 +56,9 @@ void TransferMessages();
 // Appends a line (unless it is empty) and a page (unless null) to a file. A failure is shown, never thrown.
 void AppendLog(const QStringList* lines, const QString& file, const QString& text = {});
 
-// The active map's sheet index, symbology and attribute definitions, unless `loaded` says that they are in memory: it
-// holds the folder of the map loaded last ("" at first). False after a report.
-bool LoadBaseMap(QString& loaded);
+// The active map's sheet index, symbology and attribute definitions, unless the map session has them. Whoever is about
+// to use or store the index calls this: a job before may have worked on another map. False after a report.
+bool LoadBaseMap(bool again = false);
 
 // A level spec out of a settings file. Files written where there are more projects name levels that are not here.
 QString SpecInTree(const QString& spec);

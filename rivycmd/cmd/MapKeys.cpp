@@ -2,11 +2,11 @@
 
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/Extracts.h"
-#include "maplib/state/Meny.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
+#include "maplib/state/Meny.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/FrmKarLa.h"

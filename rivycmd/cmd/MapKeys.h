@@ -6,8 +6,8 @@
 //     HAMTAMALLKARTA: KV_MALL                                  the new map's list of sheets
 #pragma once
 
-#include "maplib/state/RivData.h"
 #include "maplib/definitions/SheetSelection.h"
+#include "maplib/state/RivData.h"
 #include "rivycmd/cmd/KommTolk.h"
 
 class MapKeys {

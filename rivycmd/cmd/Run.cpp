@@ -1,10 +1,10 @@
 #include "rivycmd/cmd/Run.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
 #include "maplib/definitions/RivUrval.h"
-#include "maplib/project/ProjUtil.h"
 #include "maplib/definitions/RivWUtil.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "platform/base/Dates.h"
@@ -96,7 +96,7 @@ void Run::writeHead() {
     report_.add(HeadLine(u'=', QStringLiteral("Körning: %1  ").arg(++runState().para.runCounter)));
 }
 
-bool Run::findMap(QString& loaded, TDelbladUrval& sheets) {
+bool Run::findMap(TDelbladUrval& sheets) {
     const auto& project = ProjUtil::ActiveProject();
     const auto sheet = ProjUtil::ParseSheetNumber(project.sheet);
     if (project.projectFolder.isEmpty() || project.mapName.isEmpty() || !sheet) {
@@ -108,15 +108,11 @@ bool Run::findMap(QString& loaded, TDelbladUrval& sheets) {
     sheets.kind = TDelbladUrval::Current;
     sheets.fromRow = sheets.toRow = sheet->row;
     sheets.fromColumn = sheets.toColumn = sheet->column;
-    if (RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column))) {
-        loaded = ProjUtil::MapFolder();
-        return true;
-    }
-    if (!DefFiler::LoadRivDef()) {
+    if (!RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column)) && !DefFiler::LoadRivDef()) {
         KommTolk::ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
         return false;
     }
-    return KommTolk::LoadBaseMap(loaded);
+    return KommTolk::LoadBaseMap();
 }
 
 bool Run::readSheets(const QString& value, TDelbladUrval& sheets) {
@@ -128,7 +124,7 @@ bool Run::readSheets(const QString& value, TDelbladUrval& sheets) {
     return ok;
 }
 
-bool Run::closeOpenMap() {
+bool Run::closeOpenMap(bool warn) {
     const QString file = RivWUtil::OpenMapName();
     if (file.isEmpty())
         return true;
@@ -137,7 +133,8 @@ bool Run::closeOpenMap() {
         return false;
     FIOUbe::UnlockMapFile();
     if (changed)
-        report_.add(QStringLiteral("OBS!! %1 var ändrad och stängdes utan att sparas.").arg(Paths::nameOf(file)));
+        report_.add((warn ? QStringLiteral("OBS!! ") : QString()) +
+                    QStringLiteral("%1 var ändrad och stängdes utan att sparas.").arg(Paths::nameOf(file)));
     return true;
 }
 

@@ -22,6 +22,7 @@ public:
     void startOnce();
 
     RunReport& report() { return report_; }
+    char letter() const { return letter_; }
     const QString& spec() const { return spec_; }
     const QStringList& arguments() const { return arguments_; }
 
@@ -42,14 +43,14 @@ public:
 protected:
     // The active map's current sheet becomes the one that settings files speak of, and the selection. Unless the map is
     // open in this program its definitions are loaded too: see KommTolk::LoadBaseMap. False after a report.
-    bool findMap(QString& loaded, TDelbladUrval& sheets);
+    bool findMap(TDelbladUrval& sheets);
     virtual void settingsRead() {}                               // to the end, without STARTMENY
     static QString sheetsText(const TDelbladUrval& sheets);      // for people: "0101", "*"
     virtual void writeHead();                                    // "=====Körning: 1  2024-05-31 12:00:00====="
     static QString HeadLine(QChar filling, const QString& text); // text, date and time, 55 characters in all
-    // Closes the map that this program holds in its store, if any; says so when changes go with it. False: a person
-    // keeps it open.
-    bool closeOpenMap();
+    // Closes the map that this program holds in its store, if any; says so when changes go with it, as a warning where
+    // they may still have been wanted. False: a person keeps it open.
+    bool closeOpenMap(bool warn = true);
     virtual void work() = 0; // writes on report(); what it throws is reported
 
 private:

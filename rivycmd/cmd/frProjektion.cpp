@@ -65,6 +65,14 @@ QString SystemName(const TProjektion& p) {
     return QStringLiteral("Egen");
 }
 
+TProjektion OnEllipsoid(TProjektion projection) {
+    if (projection.ellipsoid != TProjektion::Own) {
+        projection.axis = ellipsoids[projection.ellipsoid].axis;
+        projection.inverseFlattening = ellipsoids[projection.ellipsoid].inverseFlattening;
+    }
+    return projection;
+}
+
 std::optional<TProjektion> ParseProjection(const QString& text) {
     QStringList fields = UbeUtils::SplitColumns(text);
     fields.resize(8);
@@ -78,14 +86,12 @@ std::optional<TProjektion> ParseProjection(const QString& text) {
     projection.ellipsoid = quint8(Numbers::toInt32(number(1, 0, 3)));
     projection.axis = number(2, -any, any);
     projection.inverseFlattening = number(3, -any, any);
-    if (projection.ellipsoid != TProjektion::Own) {
-        projection.axis = ellipsoids[projection.ellipsoid].axis;
-        projection.inverseFlattening = ellipsoids[projection.ellipsoid].inverseFlattening;
-    }
+    projection = OnEllipsoid(projection);
     projection.meridian = fields[4].trimmed().left(16);
     projection.scale = number(5, -any, any);
     projection.falseNorthing = number(6, -any, any);
     projection.falseEasting = number(7, -any, any);
+    ok &= projection.axis > 0 && projection.scale > 0; // nothing can be reckoned with less
     return ok ? std::optional(projection) : std::nullopt;
 }
 

@@ -20,6 +20,9 @@ const std::vector<System>& Systems();
 QString EllipsoidName(const TProjektion& projection);
 QString SystemName(const TProjektion& projection); // "Egen" for values of one's own
 
+TProjektion
+OnEllipsoid(TProjektion projection); // with the axis and flattening of its ellipsoid, unless that is an own one
+
 std::optional<TProjektion> ParseProjection(const QString& text);
 QString ProjectionText(const TProjektion& projection);
 } // namespace frProjektion

@@ -62,6 +62,7 @@ struct AnvParaType {
 
     // #FONTER: PostScript names by font number and style (plain, italic, bold, both); empty: the map's own
     std::array<std::array<QString, 4>, 10> fonts;
+    int namedFont = 0, namedStyle = 0; // that the next FONTNAMN names
     bool letterByLetter = false;
 
     // #KARTA

@@ -1,15 +1,16 @@
 #include "rivycmd/plot/PlotFrm.h"
 
 #include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/definitions/RivUrval.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/definitions/LagraKod.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/PlotHant.h"
 #include "rivycmd/plot/PlotKomm.h"
@@ -55,13 +56,6 @@ private:
     bool changed_;
 };
 
-struct LoadedSheets {
-    LoadedSheets() = default;
-    ~LoadedSheets() { Lagra::ClearAll(); }
-    LoadedSheets(const LoadedSheets&) = delete;
-    LoadedSheets& operator=(const LoadedSheets&) = delete;
-};
-
 } // namespace
 
 void PlotFrm::RunPlot(const QString& spec, const QStringList& arguments) {
@@ -73,7 +67,7 @@ void PlotFrm::RunPlot(const QString& spec, const QStringList& arguments) {
 PlotRun::PlotRun(const QString& spec, const QStringList& arguments) : Run('P', spec, arguments) {}
 
 bool PlotRun::prepare() {
-    if (!findMap(loadedMap_, para_.sheets))
+    if (!findMap(para_.sheets))
         return false;
     PlotKomm::LoadMapSettings(para_);
     return true;
@@ -89,7 +83,7 @@ SettingsHooks::Key PlotRun::startKey(const QString& key) {
 }
 
 SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, int number) {
-    if (key == QLatin1String("BASKAT") && !KommTolk::LoadBaseMap(loadedMap_))
+    if (key == QLatin1String("BASKAT") && !KommTolk::LoadBaseMap())
         return {.ok = false};
     return PlotKomm::HandlePlotKey(para_, key, value, number);
 }
@@ -194,7 +188,7 @@ void PlotRun::work() {
         throw PlotError(QStringLiteral("Kunde ej läsa in manerfil: ") +
                         (para_.maner.isEmpty() ? DefFiler::ManerPath(false) : para_.maner));
     const SymbolScaleScope scales(para_.symbolScales);
-    std::optional<LoadedSheets> sheets;
+    std::optional<StoreScope> sheets;
     if (!mapHeldOpen()) {
         if (!closeOpenMap())
             throw PlotError(QStringLiteral("Kartan är öppen"));

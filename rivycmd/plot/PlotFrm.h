@@ -35,5 +35,4 @@ private:
     void writeParameters();     // on the page
 
     AnvParaType para_;
-    QString loadedMap_;
 };

@@ -3,9 +3,7 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/draw/Grafikli.h"
-#include "maplib/draw/RitaText.h"
-#include "maplib/draw/StateScope.h"
+#include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/MapStore.h"
@@ -72,8 +70,7 @@ public:
     }
 
 private:
-    const Grafikli::Scope keep_;
-    const StateScope<RitaText::state> keepText_;
+    const DrawingScope keep_;
     PlotHooks hooks_;
 };
 
@@ -130,6 +127,7 @@ void drawList(const TManerListor& set, const Film& film, LongRun& run) {
 }
 
 void drawLabels() {
+    Meny::ShowStatus(QStringLiteral("Alla koder ritas"));
     const bool colour = para().colours == P::Colour;
     if (colour) {
         Grafikli::SetColor(7, {0, 0, 0, 100});
@@ -180,7 +178,7 @@ std::vector<Film> filmsOf(const TManerListor& set) {
 
 void PlotHant::PreparePlot() {
     P& p = Plotface::state().para;
-    Grafikli::ForgetMissing();
+    Grafikli::TakeMissing();
     Meny::ClearAbort();
     Meny::SetAbortQuestion(QStringLiteral("Avbryt plottningen"));
     if (somethingDeselected())

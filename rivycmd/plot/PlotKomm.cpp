@@ -1,36 +1,35 @@
 #include "rivycmd/plot/PlotKomm.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
-#include "maplib/definitions/RivUrval.h"
-#include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/project/UbeUtils.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
-#include "rivycmd/cmd/Run.h"
-#include "rivycmd/cmd/SectionLines.h"
 
 namespace PlotKomm {
 namespace {
 
 using P = AnvParaType;
-using Value = SettingsHooks::Value;
-
-#define AT(field) [](P& p) -> PlotValue::Place { return &p.field; }
-#define ON(field) [](P& p) -> bool* { return &p.field; }
-
-constexpr unsigned postScript = 1u << P::PostScript, hpGl = 1u << P::HpGl, raster = 1u << P::Raster, any = 0xff;
-const Value wrong{.ok = false}, more{.ok = true, .wantsMore = true};
+using F = Fields;
 
 constexpr const char* imageNames[]{"BMP", "JPG", "GIF", "TIF"};
 constexpr const char* colourNames[]{"", "_Farg", "_4Farg", "_FlerFarg"};
 constexpr const char* styleLetters[]{"", "K", "F", "FK"}; // of a font number: plain, italic, bold, both
 
-// ---- keys that follow no rule ----
+// ---- when a key is written ----
 
-Value readOutputFormat(P& p, const QString& value, int) {
-    const QString word = value.toUpper();
+template <int... formats> bool only(const P& p) {
+    return ((p.format == formats) || ...);
+}
+constexpr auto postScript = only<P::PostScript>, hpGl = only<P::HpGl>, raster = only<P::Raster>,
+               withOffset = only<P::PostScript, P::HpGl>;
+bool never(const P&) { // is only read
+    return false;
+}
+
+// ---- #FORMAT ----
+
+bool setFormat(P& p, const QString& word) {
     p.hpgl2 = word == QLatin1String("HPGL/2");
     p.colours = P::BlackAndWhite;
     if (word.startsWith(u"HPGL")) {
@@ -54,377 +53,292 @@ Value readOutputFormat(P& p, const QString& value, int) {
         p.format = P::Illustrator;
         p.colours = P::Colour;
     } else {
-        KommTolk::ReportError(QStringLiteral("Utformatet"));
-        return wrong;
+        return false;
     }
-    return {};
+    return true;
 }
 
-QString writeOutputFormat(const P& p) {
-    QString name = QStringLiteral("UTFORMAT: ");
+QString formatWord(const P& p) {
     switch (p.format) {
     case P::HpGl:
-        return name + (p.hpgl2 ? QStringLiteral("HPGL/2") : QStringLiteral("HPGL"));
+        return p.hpgl2 ? QStringLiteral("HPGL/2") : QStringLiteral("HPGL");
     case P::PostScript:
-        return name + QStringLiteral("PostScript") + QLatin1String(colourNames[p.colours]);
+        return QStringLiteral("PostScript") + QLatin1String(colourNames[p.colours]);
     case P::Raster:
-        return name + QStringLiteral("RASTER_") + QLatin1String(imageNames[p.image]);
+        return QStringLiteral("RASTER_") + QLatin1String(imageNames[p.image]);
     case P::Illustrator:
-        return name + QStringLiteral("AI");
+        return QStringLiteral("AI");
     default:
-        return name + QStringLiteral("METAFILE");
+        return QStringLiteral("METAFILE");
     }
 }
 
-Value readColours(P& p, const QString& value, int) {
-    if (value == QLatin1String("J"))
+void outputFormat(F& f, P& p) {
+    QString word = formatWord(p);
+    if (!f.raw(word, QStringLiteral("Typ:")) || setFormat(p, word.toUpper()))
+        return;
+    KommTolk::ReportError(QStringLiteral("Utformatet"));
+    f.refuse();
+}
+
+void colours(F& f, P& p) {
+    bool colour = p.colours == P::Colour;
+    if (!f.yesNo(colour, QStringLiteral("Färg enligt CMYK")))
+        return;
+    if (colour)
         p.colours = P::Colour;
-    else if (value != QLatin1String("N"))
-        return wrong;
     else if (p.colours == P::Colour)
         p.colours = p.format == P::HpGl ? P::GroupFilms : P::BlackAndWhite;
-    return {};
 }
 
-QString writeColours(const P& p) {
-    return QStringLiteral("MedCmykFarg: ") + (p.colours == P::Colour ? u'J' : u'N');
+void offset(F& f, P& p) {
+    const bool writesOrigin = f.writing() && p.format == P::HpGl; // and no numbers
+    if ((!f.writing() || writesOrigin) &&
+        f.instead(p.centred, QStringLiteral("M"), QStringLiteral("Har origo mitt på pappret")))
+        return;
+    if (writesOrigin)
+        return;
+    f.number(p.offsetX, {-999, 999, 0, 999}, QStringLiteral("Offset i mm X:"));
+    f.number(p.offsetY, {-999, 999, 0, 999}, QStringLiteral("Y:"));
 }
 
-Value readOffset(P& p, const QString& value, int number) {
-    if (number == 1 && value == QLatin1String("M")) {
-        p.centred = true;
-        return {};
+void screenAngles(F& f, P& p) {
+    static const QStringList films{QStringLiteral("Cyan"), QStringLiteral("Magenta"), QStringLiteral("Gul"),
+                                   QStringLiteral("Svart")};
+    for (int i = 0; i < 4; ++i) {
+        f.integer(p.screenAngles[std::size_t(i)], -360, 360, films[i]);
+        f.mayEnd();
     }
-    const auto offset = UbeUtils::StrToFloatRange(value, -999, 999);
-    if (offset)
-        (number == 1 ? p.offsetX : p.offsetY) = *offset;
-    return {.ok = offset.has_value(), .wantsMore = number == 1};
 }
 
-QString writeOffset(const P& p) {
-    if (p.format == P::HpGl)
-        return p.centred ? QStringLiteral("Offset: M") : QString();
-    return QStringLiteral("Offset: %1 %2").arg(Numbers::formatGeneral(p.offsetX), Numbers::formatGeneral(p.offsetY));
+void spot(F& f, P& p) {
+    f.word(p.screenSpot,
+           {{QStringLiteral("P"), QStringLiteral("Punkt")},
+            {QStringLiteral("E"), QStringLiteral("Ellips")},
+            {QStringLiteral("L"), QStringLiteral("Linje")}},
+           -1, QStringLiteral("Raster"));
 }
 
-int font = 0, fontStyle = 0; // that the next FONTNAMN value names
+void pageSize(F& f, P& p) {
+    f.word(p.pageSize,
+           {{QStringLiteral("N"), QStringLiteral("Nej")},
+            {QStringLiteral("J"), QStringLiteral("Ja")},
+            {QStringLiteral("Xerox"), QStringLiteral("Ja,RankXerox")},
+            {QStringLiteral("Page"), QStringLiteral("Ja,Page Size")}},
+           -1, {QStringLiteral("Med \"pageparams\""), "RadioGroupMedPageParams"});
+}
 
-Value readFontName(P& p, const QString& value, int number) {
-    if (number == 2) {
-        p.fonts[font][fontStyle] = value;
-        return {};
+void upright(F& f, P& p) {
+    f.word(p.upright,
+           {{QStringLiteral("N"), QStringLiteral("Alltid liggande")},
+            {QStringLiteral("J"), QStringLiteral("Alltid stående")},
+            {QStringLiteral("S"), QStringLiteral("Största sidan upp")},
+            {QStringLiteral("L"), QStringLiteral("Minsta sidan upp")}},
+           -1, QStringLiteral("Orientering"));
+}
+
+void pages(F& f, P& p) {
+    f.yesNo(p.pages, QStringLiteral("Flera sidor"));
+    f.number(p.overlap, {0, 999}, QStringLiteral("Överlappning:"));
+}
+
+// ---- #LAYOUT ----
+
+void frame(F& f, P& p) {
+    if (!f.on(p.frame, QStringLiteral("Med ram")))
+        return;
+    f.number(p.frameOffset, {-999, 999, 0, 999}, QStringLiteral("Placering"));
+    f.number(p.frameWidth, {0.01, 999, 0.1, 100}, QStringLiteral("Linjebredd"));
+    f.integer(p.framePen, {0.01, 999, 1, 20}, QStringLiteral("Plotgrupp"));
+    f.colour(p.frameColour, QStringLiteral("CMYK"));
+    f.yesNo(p.frameCornersOnly, QStringLiteral("Som klammrar"));
+    if (p.frameCornersOnly || f.writing())
+        f.number(p.frameCorner, {0.1, 999}, QStringLiteral("Storlek"));
+}
+
+void ticks(F& f, P& p) {
+    if (!f.on(p.ticks, QStringLiteral("Med koordinater")))
+        return;
+    f.integer(p.tickPen, {0.01, 999, 1, 20}, QStringLiteral("Plotgrupp"));
+    f.colour(p.tickColour, QStringLiteral("CMYK"));
+}
+
+void crosses(F& f, P& p) {
+    if (!f.on(p.crosses, QStringLiteral("Med kryss")))
+        return;
+    f.number(p.crossSize, {0.01, 100}, QStringLiteral("Storlek"));
+    f.number(p.crossSpacing, {0.01, 1000000}, QStringLiteral("Avstånd"));
+    f.yesNo(p.crossLabels, QStringLiteral("Med koordinater"));
+}
+
+// ---- #FONTER ----
+
+bool chooseFont(P& p, const QString& text) {
+    if (text.isEmpty() || text[0] < u'0' || text[0] > u'9')
+        return false;
+    p.namedFont = text[0].digitValue();
+    const QString style = text.mid(1);
+    p.namedStyle = style.isEmpty() ? 0 : style.size() > 1 ? 3 : style == QLatin1String("K") ? 1 : 2;
+    return p.namedStyle != 2 || style == QLatin1String("F");
+}
+
+void fontNames(F& f, P& p) {
+    if (!f.writing()) {
+        QString which;
+        if (f.raw(which, QStringLiteral("Font")) && !chooseFont(p, which))
+            f.refuse();
+        f.text(p.fonts[std::size_t(p.namedFont)][std::size_t(p.namedStyle)], QStringLiteral("PostScript fonter:"));
+        return;
     }
-    if (value.isEmpty() || value[0] < u'0' || value[0] > u'9')
-        return wrong;
-    font = value[0].digitValue();
-    const QString style = value.mid(1);
-    fontStyle = style.isEmpty()               ? 0
-                : style.size() > 1            ? 3
-                : style == QLatin1String("K") ? 1
-                : style == QLatin1String("F") ? 2
-                                              : -1;
-    return fontStyle < 0 ? wrong : more;
+    for (std::size_t number = 0; number < p.fonts.size(); ++number)
+        for (std::size_t style = 0; style < 4; ++style)
+            if (QString& name = p.fonts[number][style]; !name.isEmpty()) {
+                QString which = QString::number(number) + QString::fromLatin1(styleLetters[style]).leftJustified(3);
+                f.again();
+                f.raw(which, {});
+                f.text(name, {});
+            }
 }
 
-QString writeFontNames(const P& p) {
-    QStringList items;
-    for (int number = 0; number < int(p.fonts.size()); ++number)
-        for (int style = 0; style < 4; ++style)
-            if (const QString& name = p.fonts[number][style]; !name.isEmpty())
-                items += QStringLiteral("FontNamn: %1%2 '%3'")
-                             .arg(number)
-                             .arg(QLatin1String(styleLetters[style]), -3)
-                             .arg(name);
-    return items.join(u'\n');
-}
+// ---- #KARTA ----
 
-Value readMap(P& p, const QString&, int) {
+void map(F& f, P& p) {
+    QString name = QStringLiteral("%ACTBASKAT%");
+    if (!f.raw(name, QStringLiteral("Karta")))
+        return;
     if (std::exchange(runState().para.baskatChanged, false))
         p.maner = p.name = QString();
     LoadMapSettings(p);
-    return {};
 }
 
-Value readSheets(P& p, const QString& value, int) {
-    return {.ok = Run::readSheets(value, p.sheets)};
+// As many decimals as people gave it.
+void scaleOf(F& f, double& value, F::Range range, int decimals, const F::Name& name) {
+    QString text = Numbers::formatFixed(value, decimals);
+    f.writing() ? f.raw(text, name) : f.number(value, range, name, decimals);
 }
 
-QString writeScale(const P& p) {
-    return p.scale == RivData::MapScale() ? QString() : QStringLiteral("Skala: ") + Numbers::formatFixed(p.scale, 0);
+void scale(F& f, P& p) {
+    if (!f.writing() || p.scale != RivData::MapScale())
+        scaleOf(f, p.scale, {1, 999999999}, 0, QStringLiteral("1:"));
 }
 
-QString writeSymbolScales(const P& p) {
+void symbolScales(F& f, P& p) {
+    static const QStringList names{QStringLiteral("Punkt:"), QStringLiteral("Linbredd:"), QStringLiteral("Yt:")};
     const auto& factors = RivData::SymbolFactors();
-    if (p.symbolScales == std::array{factors[0], factors[3], factors[2]})
-        return {};
-    QString text = QStringLiteral("ManerSkala:");
-    for (const double scale : p.symbolScales)
-        text += u' ' + Numbers::formatFixed(scale, 2);
-    return text;
+    if (f.writing() && p.symbolScales == std::array{factors[0], factors[3], factors[2]})
+        return;
+    for (int i = 0; i < 3; ++i)
+        scaleOf(f, p.symbolScales[std::size_t(i)], {0.01, 999}, 2, names[i]);
 }
 
-Value readManer(P& p, const QString& value, int) {
-    p.maner = value == QLatin1String("-") ? QString() : KommTolk::SpecInTree(value);
-    return {};
+void maner(F& f, P& p) {
+    QString spec = f.writing() && p.maner == DefFiler::ManerPath(false) ? QString() : p.maner;
+    if (f.spec(spec, QStringLiteral("Annan fil än karta/projekt")))
+        p.maner = spec;
 }
 
-QString writeManer(const P& p) {
-    const bool own = p.maner.isEmpty() || p.maner == DefFiler::ManerPath(false);
-    return QStringLiteral("ManerFil: ") + (own ? QStringLiteral("-") : CmdUtils::QuoteValue(p.maner));
-}
+// ---- #UTKORNING ----
 
-Value readExtent(P& p, const QString& value, int number) {
-    const Value result = FrmUtbre::ParseKapRekt(value, number, p.extent);
-    if (p.extent.kind == 'B')
+void extent(F& f, P& p) {
+    if (f.extent(p.extent, QStringLiteral("Kapning - Utbredning")) && p.extent.kind == 'B')
         p.extent.kind = 'M';
-    return result;
 }
 
-Value readPlotLog(P& p, const QString& value, int number) {
-    if (number == 2) {
-        p.plotLog = value == QLatin1String("-") ? QString() : KommTolk::SpecInTree(value);
-        return {};
-    }
-    p.viaPlotLog = value == QLatin1String("J");
-    return p.viaPlotLog || value == QLatin1String("N") ? more : wrong;
+void plotLog(F& f, P& p) {
+    f.yesNo(p.viaPlotLog, QStringLiteral("Via Plotlogfil"));
+    QString spec = f.writing() && !p.viaPlotLog ? QString() : p.plotLog;
+    if (f.spec(spec, QStringLiteral("Annan fil än karta/projekt")))
+        p.plotLog = spec;
 }
 
-QString writePlotLog(const P& p) {
-    return QStringLiteral("ViaPlotlog: ") +
-           (p.viaPlotLog ? QStringLiteral("J ") + CmdUtils::QuoteValue(p.plotLog) : QStringLiteral("N -"));
-}
-
-Value readOutput(P& p, const QString& value, int number) {
-    if (number == 2) {
-        (p.toFile ? p.folder : p.printer) = value;
-        return {};
-    }
-    p.toFile = value == QLatin1String("J");
-    return p.toFile || value == QLatin1String("N") ? more : wrong;
-}
-
-QString writeOutput(const P& p) {
-    if (!p.toFile)
-        return QStringLiteral("TillFil: N '%1'").arg(p.printer);
-    // Where the file may be used, the folder may be another one.
+// Where the file may be used, the project's folder may be another one.
+QString portable(const QString& folder) {
     const auto& project = ProjUtil::ActiveProject();
-    QString folder = p.folder;
     const QString parent = Paths::folderOf(folder);
     if (!parent.isEmpty() && ProjUtil::SameFolder(parent, project.projectFolder))
-        folder = QStringLiteral("%ACTPROJKAT%\\") + Paths::nameOf(folder);
-    else if (!parent.isEmpty() && ProjUtil::SameFolder(parent, project.startFolder))
-        folder = QStringLiteral("%STARTKAT%\\") + Paths::nameOf(folder);
-    return QStringLiteral("TillFil: J '%1'").arg(folder);
+        return QStringLiteral("%ACTPROJKAT%\\") + Paths::nameOf(folder);
+    if (!parent.isEmpty() && ProjUtil::SameFolder(parent, project.startFolder))
+        return QStringLiteral("%STARTKAT%\\") + Paths::nameOf(folder);
+    return folder;
 }
 
-// ---- one value ----
-
-void readColour(const QString& text, Cmyk& colour) {
-    if (text.size() <= 3)
-        return;
-    if (!text.left(4).contains(u':')) {
-        for (int i = 0; i < 4; ++i) {
-            const QChar c = text[i].toUpper();
-            if (c >= u'0' && c <= u'9')
-                colour[i] = qint8(c.digitValue() * 10);
-            else if (c == u'A' || c == u'B')
-                colour[i] = c == u'A' ? 100 : -10;
-        }
-        return;
-    }
-    const QStringList parts = text.split(u':');
-    for (int i = 0; i < 4; ++i)
-        if (const auto percent = Numbers::parseInt(parts.value(i)); percent && *percent >= 0 && *percent <= 100)
-            colour[i] = qint8(*percent);
+void output(F& f, P& p) {
+    f.yesNo(p.toFile, QStringLiteral("Till fil"));
+    QString& place = p.toFile ? p.folder : p.printer;
+    QString text = f.writing() ? u'\'' + (p.toFile ? portable(place) : place) + u'\'' : place;
+    if (f.raw(text,
+              p.toFile ? QStringLiteral("Mapp (alt skriv LPT1: ):") : QStringLiteral("Annan skrivare än aktuella")))
+        place = text;
 }
 
-bool readValue(const PlotValue& kind, P& para, const QString& text) {
-    const auto place = kind.place(para);
-    if (bool* const* flag = std::get_if<bool*>(&place)) {
-        **flag = text == QLatin1String("J");
-        return **flag || text == QLatin1String("N");
-    }
-    if (Cmyk* const* colour = std::get_if<Cmyk*>(&place)) {
-        readColour(text, **colour);
-        return true;
-    }
-    if (QString* const* name = std::get_if<QString*>(&place)) {
-        **name = text == QLatin1String("-") ? QString() : text;
-        return true;
-    }
-    int* const* whole = std::get_if<int*>(&place);
-    if (whole && !kind.words.isEmpty()) {
-        for (int i = 0; i < kind.words.size(); ++i)
-            if (text.startsWith(kind.words[i][0], Qt::CaseInsensitive)) {
-                **whole = i;
-                return true;
-            }
-        return false;
-    }
-    const auto number = UbeUtils::StrToFloatRange(text, kind.min, kind.max);
-    if (number && whole)
-        **whole = int(Numbers::roundHalfEven(*number));
-    else if (number)
-        *std::get<double*>(place) = *number;
-    return number.has_value();
-}
-
-QString writeValue(const PlotValue& kind, const P& para) {
-    struct Text {
-        const QStringList& words;
-        QString operator()(const bool* flag) const { return QString(*flag ? u'J' : u'N'); }
-        QString operator()(const double* number) const { return Numbers::formatGeneral(*number); }
-        QString operator()(const int* whole) const { return words.value(*whole, QString::number(*whole)); }
-        QString operator()(const QString* name) const {
-            return name->isEmpty() ? QStringLiteral("-") : u'\'' + *name + u'\'';
-        }
-        QString operator()(const Cmyk* c) const {
-            QString text;
-            for (const qint8 percent : *c)
-                text += (text.isEmpty() ? QString() : QStringLiteral(":")) + QString::number(std::max<int>(percent, 0));
-            return text;
-        }
-    };
-    return std::visit(Text{kind.words}, kind.place(const_cast<P&>(para))); // only looked at
-}
-
-QString writeKey(const PlotKey& key, const P& para) {
-    if (key.write)
-        return key.write(para);
-    const bool off = key.on && !*key.on(const_cast<P&>(para));
-    QStringList values;
-    for (const PlotValue& value : key.values)
-        values += writeValue(value, para);
-    return key.name + QStringLiteral(": ") + (off ? QStringLiteral("N") : QString()) + values.join(u' ');
-}
+// A key with one value.
+#define YES_NO(field, caption) [](F& f, P& p) { f.yesNo(p.field, QStringLiteral(caption)); }
+#define TEXT(field, caption) [](F& f, P& p) { f.text(p.field, QStringLiteral(caption)); }
+#define NUMBER(field, caption, ...) [](F& f, P& p) { f.number(p.field, {__VA_ARGS__}, QStringLiteral(caption)); }
+#define INTEGER(field, caption, ...)                                                                                   \
+    [](F& f, P& p) { f.integer(p.field, F::Range{__VA_ARGS__}, QStringLiteral(caption)); }
 
 } // namespace
 
-const std::vector<PlotKey>& Keys() {
-    static const std::vector<PlotKey> keys{
-        {.name = "UTFORMAT", .section = 'f', .formats = any, .read = readOutputFormat, .write = writeOutputFormat},
-        {"Negativt", 'f', postScript, {{AT(negative)}}},
-        {"Overprint", 'f', postScript, {{AT(overprint)}}},
-        {"Preview", 'f', postScript, {{AT(preview)}}},
-        {"MedSetScreen", 'f', postScript, {{AT(setScreen)}}},
-        {"RasterTathet", 'f', postScript, {{AT(screenFrequency), 0, 99999}}},
-        {.name = "RasterVinkel",
-         .section = 'f',
-         .formats = postScript,
-         .values = {{AT(screenAngles[0]), -360, 360},
-                    {AT(screenAngles[1]), -360, 360},
-                    {AT(screenAngles[2]), -360, 360},
-                    {AT(screenAngles[3]), -360, 360}},
-         .fewer = true},
-        {"RasterTyp", 'f', postScript, {{AT(screenSpot), 0, 0, {"P", "E", "L"}}}},
-        {"SetPageParams", 'f', postScript, {{AT(pageSize), 0, 0, {"N", "J", "Xerox", "Page"}}}},
-        {.name = "MedCmykFarg", .section = 'f', .formats = hpGl, .read = readColours, .write = writeColours},
-        {"TvarLinje", 'f', hpGl, {{AT(crossStrokes)}}},
-        {"FetaBestandNummer", 'f', hpGl, {{AT(boldStandNumbers)}}},
-        {.name = "Offset", .section = 'f', .formats = postScript | hpGl, .read = readOffset, .write = writeOffset},
-        {"RasterFil_Upplos", 'f', raster, {{AT(pixelMm), 0.00001, 99}}},
-        {"BitPerPixel", 'f', raster, {{AT(bitsPerPixel), 1, 32}}},
-        {"RasterFil_KantUtjamn", 'f', raster, {{AT(smoothing), 0, 32}}},
-        {"JpegQuality", 'f', raster, {{AT(jpegQuality), 1, 100}}},
-        {"JpegProgEncoding", 'f', raster, {{AT(jpegProgressive)}}},
-        {"PlotBredd", 'f', any, {{AT(maxWidth), 0, 9999}}},
-        {"PlotHojd", 'f', any, {{AT(maxHeight), 0, 9999}}},
-        {"Marginal", 'f', any, {{AT(margin), 0, 999}}},
-        {"ManyPage", 'f', any, {{AT(pages)}, {AT(overlap), 0, 999}}},
-        {"Staende", 'f', any, {{AT(upright), 0, 0, {"N", "J", "S", "L"}}}},
-        {"MaxKoord", 'f', any, {{AT(maxPoints), 10, 999999999}}},
-        {"StartInitFil", 'f', any, {{AT(startInitFile)}}},
-        {"SlutInitFil", 'f', any, {{AT(endInitFile)}}},
+const std::vector<SettingsKey<AnvParaType>>& Keys() {
+    // clang-format off
+    static const std::vector<SettingsKey<AnvParaType>> keys{
+        {u"UTFORMAT", 'f', outputFormat},
+        {u"Negativt", 'f', YES_NO(negative, "Negativt"), postScript},
+        {u"Overprint", 'f', YES_NO(overprint, "Med överskriv"), postScript},
+        {u"Preview", 'f', YES_NO(preview, "Med preview"), postScript},
+        {u"MedSetScreen", 'f', [](F& f, P& p) { f.yesNo(p.setScreen, {QStringLiteral("Med \"setscreen\""), "CheckBoxMedSetScreen"}); }, postScript},
+        {u"RasterTathet", 'f', INTEGER(screenFrequency, "Rastertäthet:", 0, 99999, 1, 9999), postScript},
+        {u"RasterVinkel", 'f', screenAngles, postScript},
+        {u"RasterTyp", 'f', spot, postScript},
+        {u"SetPageParams", 'f', pageSize, postScript},
+        {u"MedCmykFarg", 'f', colours, hpGl},
+        {u"TvarLinje", 'f', YES_NO(crossStrokes, "Rita tvärstreck vid bredalinjer"), hpGl},
+        {u"FetaBestandNummer", 'f', YES_NO(boldStandNumbers, "Feta bestånds nummer"), hpGl},
+        {u"Offset", 'f', offset, withOffset},
+        {u"RasterFil_Upplos", 'f', NUMBER(pixelMm, "Upplosning (mm/pixlar)", 0.00001, 99), raster},
+        {u"BitPerPixel", 'f', INTEGER(bitsPerPixel, "Bitar per pixel:", 1, 32), raster},
+        {u"RasterFil_KantUtjamn", 'f', INTEGER(smoothing, "Kant utjämning", 0, 32), raster},
+        {u"JpegQuality", 'f', INTEGER(jpegQuality, "Kvalite:", 1, 100), raster},
+        {u"JpegProgEncoding", 'f', YES_NO(jpegProgressive, "Progresiv kodning"), raster},
+        {u"PlotBredd", 'f', NUMBER(maxWidth, "Bredd:", 0, 9999)},
+        {u"PlotHojd", 'f', NUMBER(maxHeight, "Höjd:", 0, 9999)},
+        {u"Marginal", 'f', NUMBER(margin, "Marginal:", 0, 999)},
+        {u"ManyPage", 'f', pages},
+        {u"Staende", 'f', upright},
+        {u"MaxKoord", 'f', INTEGER(maxPoints, "Max koordinater:", 10, 999999999, 10, 999999)},
+        {u"StartInitFil", 'f', TEXT(startInitFile, "Startfil:")},
+        {u"SlutInitFil", 'f', TEXT(endInitFile, "Slutfil:")},
 
-        {"Rubrik", 'l', any, {{AT(title)}}},
-        {"Passmarke", 'l', any, {{AT(registrationMarks)}}},
-        // Read back, these three end at their "N": each has a line of its own.
-        {.name = "Ram",
-         .section = 'l',
-         .formats = any,
-         .values = {{AT(frameOffset), -999, 999},
-                    {AT(frameWidth), 0.01, 999},
-                    {AT(framePen), 0.01, 999},
-                    {AT(frameColour)},
-                    {AT(frameCornersOnly)},
-                    {AT(frameCorner), 0.1, 999}},
-         .on = ON(frame)},
-        {.name = "RamKoord",
-         .section = 'l',
-         .formats = any,
-         .values = {{AT(tickPen), 0.01, 999}, {AT(tickColour)}},
-         .on = ON(ticks)},
-        {.name = "Kryss",
-         .section = 'l',
-         .formats = any,
-         .values = {{AT(crossSize), 0.01, 100}, {AT(crossSpacing), 0.01, 1000000}, {AT(crossLabels)}},
-         .on = ON(crosses)},
+        {u"Rubrik", 'l', TEXT(title, "Med rubrik")},
+        {u"Passmarke", 'l', YES_NO(registrationMarks, "Med passmärke")},
+        {u"Ram", 'l', frame},
+        {u"RamKoord", 'l', ticks},
+        {u"Kryss", 'l', crosses},
 
-        {.name = "FontNamn", .section = 'o', .formats = any, .read = readFontName, .write = writeFontNames},
-        {"Bokstav", 'o', any, {{AT(letterByLetter)}}},
+        {u"FontNamn", 'o', fontNames},
+        {u"Bokstav", 'o', YES_NO(letterByLetter, "Utkörning bokstav för bokstav")},
 
-        {.name = "BASKAT",
-         .section = 'k',
-         .formats = any,
-         .read = readMap,
-         .write = [](const P&) { return QStringLiteral("BASKAT: %ACTBASKAT%"); }},
-        {.name = "FILVAL",
-         .section = 'k',
-         .formats = any,
-         .read = readSheets,
-         .write = [](const P& p) { return RivUrval::SelectionText(p.sheets); }},
-        {.name = "URVAL",
-         .section = 'k',
-         .formats = 0,
-         .read = [](P&, const QString&, int) { return Value{}; }}, // of older files, without effect
-        {.name = "Skala", .section = 'k', .formats = any, .values = {{AT(scale), 1, 999999999}}, .write = writeScale},
-        {.name = "ManerSkala",
-         .section = 'k',
-         .formats = any,
-         .values = {{AT(symbolScales[0]), 0.01, 999},
-                    {AT(symbolScales[1]), 0.01, 999},
-                    {AT(symbolScales[2]), 0.01, 999}},
-         .write = writeSymbolScales},
-        {.name = "ManerFil", .section = 'k', .formats = any, .read = readManer, .write = writeManer},
+        {u"BASKAT", 'k', map},
+        {u"FILVAL", 'k', [](F& f, P& p) { f.sheets(p.sheets, QStringLiteral("Delblad / skikt:")); }},
+        {u"URVAL", 'k', [](F& f, P&) { QString text; f.raw(text, {}); }, never}, // of older files, without effect
+        {u"Skala", 'k', scale},
+        {u"ManerSkala", 'k', symbolScales},
+        {u"ManerFil", 'k', maner},
 
-        {.name = "KapRekt",
-         .section = 'u',
-         .formats = any,
-         .read = readExtent,
-         .write = [](const P& p) { return FrmUtbre::KapRektText(p.extent); }},
-        {"FilbytGrans", 'u', 0, {{AT(splitMegabytes), 0, 99999999}}},
-        {.name = "ViaPlotlog", .section = 'u', .formats = any, .read = readPlotLog, .write = writePlotLog},
-        {.name = "TillFil", .section = 'u', .formats = any, .read = readOutput, .write = writeOutput},
-        {"FilRubrikNamn", 'u', 0, {{AT(name)}}},
-        {"Copies", 'u', 0, {{AT(copies), 0.99, 99999}}},
+        {u"KapRekt", 'u', extent},
+        {u"FilbytGrans", 'u', NUMBER(splitMegabytes, "", 0, 99999999), never},
+        {u"ViaPlotlog", 'u', plotLog},
+        {u"TillFil", 'u', output},
+        {u"FilRubrikNamn", 'u', TEXT(name, "Ev. eget fil- och rubriknamn"), never},
+        {u"Copies", 'u', INTEGER(copies, "", 0.99, 99999), never},
     };
+    // clang-format on
     return keys;
 }
 
-const PlotKey* FindKey(const QString& name) {
-    for (const PlotKey& key : Keys())
-        if (key.name.compare(name, Qt::CaseInsensitive) == 0)
-            return &key;
-    return nullptr;
-}
-
-Value HandlePlotKey(P& para, const QString& name, const QString& value, int number) {
-    const PlotKey* key = FindKey(name);
-    if (!key)
-        return wrong;
-    if (key->read)
-        return key->read(para, value, number);
-    if (key->on && number == 1) {
-        *key->on(para) = !value.startsWith(u'N', Qt::CaseInsensitive);
-        if (!*key->on(para))
-            return {};
-    }
-    const int count = int(key->values.size());
-    if (number > count || !readValue(key->values[number - 1], para, value))
-        return wrong;
-    // A "J" for corners only brings their length.
-    const bool ends = number == count || (name == QLatin1String("RAM") && number == 5 && !para.frameCornersOnly);
-    return {.ok = true, .wantsMore = !ends, .mayEnd = key->fewer};
+SettingsHooks::Value HandlePlotKey(P& para, const QString& key, const QString& value, int number) {
+    return SettingsKeys::read(Keys(), para, key, value, number);
 }
 
 QStringList WritePlotSection(const P& para, char section) {
@@ -434,13 +348,7 @@ QStringList WritePlotSection(const P& para, char section) {
                        : section == 'k' ? "#KARTA ;"
                                         : "#UTKORNING ;";
     SectionLines lines{QString::fromLatin1(name)};
-    for (const PlotKey& key : Keys()) {
-        if (key.section != section || !(key.formats >> para.format & 1))
-            continue;
-        const QString text = writeKey(key, para);
-        for (const QString& item : text.split(u'\n', Qt::SkipEmptyParts))
-            key.on ? lines.addAlone(item) : lines.add(item);
-    }
+    SettingsKeys::write(Keys(), para, section, lines);
     if (section == 'u')
         lines.add(QStringLiteral("STARTMENY: "));
     return lines.lines();

@@ -1,6 +1,7 @@
 #include "common/StandKey.h"
 #include "kvstod2/calc/Assortments.h"
 #include "kvstod2/calc/Checks.h"
+#include "platform/registers/RecordManager.h"
 #include "tests/kvstod2/Property.h"
 
 #include <cmath>
@@ -136,6 +137,34 @@ TEST_F(Stand, PricesAMeasureThatIsDescribedInANearlyEmptyRecord) {
 
     property.fast.BUDGET = false;
     EXPECT_EQ(+calculated(stand).UTGV[0], 0) << "without it the removal follows the stand's volume";
+}
+
+// The machines meet the trees that fall, not the stand that is described around them.
+TEST_F(Stand, TheSameTimberCostsTheSameInAnyStand) {
+    property.fast.BUDGET = true;
+    Avd stand = property.stand("1", "1");
+    stand.BUDGETATG[0] = true, stand.CUT[0] = 1, stand.UTGV[0] = 600;
+    for (int row = 0; row < 6; ++row)
+        stand.DIAMTSL[row] = 280, stand.HTSL[row] = 220;
+    const Avd old = calculated(stand);
+    stand.ALDER = 35, stand.VOLHA = 150, stand.STAM = 2200;
+    const Avd young = calculated(stand);
+    EXPECT_GT(+old.MEDELSTAM, 4 * young.MEDELSTAM);
+    EXPECT_FLOAT_EQ(+young.COSTVARATG[0], +old.COSTVARATG[0]);
+
+    stand.DIAMTSL[0] = stand.DIAMTSL[1] = stand.DIAMTSL[2] = 140;
+    EXPECT_GT(+calculated(stand).COSTVARATG[0], 1.3 * old.COSTVARATG[0]) << "thin trees cost more";
+}
+
+TEST_F(Stand, AGivenRemovalIsPricedWhateverTheKindOfItsSlot) {
+    property.fast.BUDGET = true;
+    for (const char* kind : {"", "G", "H", "L", "U", "A"}) {
+        Avd stand = property.stand("1", "1");
+        stand.BUDGETATG[0] = true, stand.UTGV[0] = 600, stand.TYP[0].set(QString::fromLatin1(kind));
+        const Avd result = calculated(stand);
+        EXPECT_EQ(+result.UTGV[0], 600) << kind;
+        EXPECT_GT(+result.CUTNETTO[0], 0) << kind;
+    }
 }
 
 TEST_F(Stand, ACombinedMeasureShowsWhatItsPartsTake) {
@@ -301,4 +330,20 @@ TEST_F(Stand, CoarserTreesGiveMoreTimber) {
     EXPECT_EQ(Assortments::price(*pine[2], 300, 3), 510);
     EXPECT_EQ(Assortments::price(*pine[0], 300, 0), Assortments::price(*pine[0], 300, 3));
     EXPECT_EQ(Assortments::price(*pine[0], 300, 1), 915);
+
+    // A surcharge in percent on a whole quality.
+    const QString file = property.registers() + "/sorti.btr";
+    {
+        Register reg;
+        ASSERT_EQ(reg.open(file, Sortim::definition()), RegisterStatus::Ok);
+        ASSERT_EQ(reg.first(), RegisterStatus::Ok);
+        Sortim row = reg.row<Sortim>();
+        row.PRIS_KVAL_[0] = 20, row.PRIS_KVAL_[2] = -10;
+        ASSERT_EQ(reg.update({reinterpret_cast<const char*>(&row), sizeof row}), RegisterStatus::Ok);
+    }
+    const double third = Assortments::price(*pine[0], 300, 3);
+    ASSERT_TRUE(property.tables.load(HelpRegisters::Sorti, file));
+    const auto& changed = *property.tables.assortment(1);
+    EXPECT_DOUBLE_EQ(Assortments::price(changed, 300, 1), 1098);
+    EXPECT_DOUBLE_EQ(Assortments::price(changed, 300, 3), 0.9 * third);
 }

@@ -1,7 +1,7 @@
 // The grammar of settings files, seen through what a run is told.
 #include "maplib/MapSession.h"
-#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
 #include "rivycmd/cmd/CommandLine.h"

@@ -9,6 +9,7 @@
 #include <QMap>
 #include <QProcess>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 class Program : public testing::Test {
 protected:
@@ -18,6 +19,12 @@ protected:
     };
     Result start(const QStringList& arguments, const QString& folder = {}) {
         QProcess program;
+        if (mayOnlyRead && geteuid() == 0)
+            program.setChildProcessModifier([] {
+                constexpr uid_t nobody = 65534;
+                if (setgid(nobody) != 0 || setuid(nobody) != 0)
+                    _exit(99);
+            });
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(QStringLiteral("GRANSYN_HOME"), home->path());
         program.setProcessEnvironment(environment);
@@ -26,6 +33,15 @@ protected:
         if (!program.waitForFinished(60000) || program.exitStatus() != QProcess::NormalExit)
             return {-1, {}};
         return {program.exitCode(), QString::fromUtf8(program.readAllStandardOutput())};
+    }
+    // For a user who may read everything and write nothing.
+    void makeReadOnly() {
+        mayOnlyRead = true;
+        ASSERT_EQ(QProcess::execute(QStringLiteral("chmod"), {"-R", "a+rX,a-w", home->path()}), 0);
+    }
+    void TearDown() override {
+        if (mayOnlyRead)
+            QProcess::execute(QStringLiteral("chmod"), {"-R", "u+w", home->path()});
     }
     QString path(const QString& name) const { return home->filePath(name); }
     void write(const QString& name, const QString& text) const {
@@ -40,6 +56,7 @@ protected:
                 files[name] = bytes(map + u'/' + name);
         return files;
     }
+    bool mayOnlyRead = false;
     const QString map = QStringLiteral("Ekbacken"), sheet = QStringLiteral("Ekbacken/Ekba0101.KAR");
     std::unique_ptr<QTemporaryDir> home = TestSupport::copyOfInstallation();
 };

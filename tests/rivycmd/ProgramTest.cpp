@@ -1,10 +1,14 @@
 #include "tests/rivycmd/Program.h"
+#include "maplib/definitions/SheetIndex.h"
+#include "maplib/state/RivData.h"
 
 #include <QElapsedTimer>
 #include <QThread>
 
 namespace {
 
+const QStringList newMap{QStringLiteral("K_KVKARTA"), QStringLiteral("Norra"), QStringLiteral("1450"),
+                         QStringLiteral("1453"),      QStringLiteral("6344"),  QStringLiteral("6347")};
 const QString cleaning = QStringLiteral("SELEKT: E -\nTABORTOBJEKT: -\nSLASAMLINJER: 'Ja ; 5000'\nSTARTDIREKT:");
 
 } // namespace
@@ -37,6 +41,8 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
         {"K_PARA", "DING_NOD: 200\nSTARTDIREKT:", "FEL: DING_NOD ; 200", 1},
         {"K_LISTA", "DING_NOD: 200\nKOLLAOBJEKT: Nej\nSTARTDIREKT:", "FEL : DING_NOD ; 200\n", 1},
         {"K_BYTA", "BYTAOBJEKT: -\nSTARTDIREKT:", "FEL: Funktionen kräver avancerad selektering", 1},
+        {"K_BYTLISTA", "KOLLAOBJEKT: Nej\nBYTAOBJEKT: -\nSTARTDIREKT:", "FEL: Funktionen kräver avancerad selektering",
+         1},
         {"K_MENY", "KOLLAOBJEKT: Nej\nSTARTMENY:", "OBS!! Körningen väntar", 2},
         {"K_TOM", "#NOTERING\nKarta: x", "", 0},
         {"B_FEL", "#COMMANDS\nSAVEMAP:\nSTARTDIREKT:", "FEL: Minnet tomt", 1},
@@ -102,7 +108,7 @@ TEST_F(Program, ABatchSavesOnlyWhenAllHasGoneWell) {
     Result result = start({QStringLiteral("B_FEL")});
     EXPECT_EQ(result.code, 1);
     EXPECT_TRUE(result.page.contains(QStringLiteral("Avbrutet pga fel")));
-    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Ekba0101.KAR var ändrad och stängdes utan att sparas.")));
+    EXPECT_TRUE(result.page.contains(QStringLiteral("\nEkba0101.KAR var ändrad och stängdes utan att sparas.")));
     EXPECT_EQ(mapFiles(), before);
 
     result = start({QStringLiteral("B_BRA")});
@@ -124,11 +130,113 @@ TEST_F(Program, ABatchHandsLinesToTheShell) {
     EXPECT_EQ(start({QStringLiteral("B_SKAL"), QStringLiteral("$(date)")}).code, 1);
 }
 
+TEST_F(Program, AValueWithABlankIsOneWordForTheShell) {
+    write(QStringLiteral("B_SKAL.INS"), QStringLiteral("#COMMANDS\nDOS: 'touch' \"%1%\" 'klart'\nSTARTDIREKT:"));
+    EXPECT_EQ(start({QStringLiteral("B_SKAL"), QStringLiteral("två ord")}).code, 0);
+    QElapsedTimer waited;
+    waited.start();
+    while (!QFile::exists(path(QStringLiteral("klart"))) && waited.elapsed() < 20000)
+        QThread::msleep(10);
+    EXPECT_TRUE(QFile::exists(path(QStringLiteral("två ord"))));
+    EXPECT_FALSE(QFile::exists(path(QStringLiteral("ord"))));
+}
+
+// What a job on another map has in memory must never be taken for the map that a batch goes back to.
+TEST_F(Program, ABatchOverTwoMapsKeepsEachMapsSheets) {
+    ASSERT_EQ(start(newMap).code, 0);
+    const auto indexOf = [&](const QString& file) {
+        MapState index;
+        EXPECT_TRUE(SheetIndex::read(bytes(file), index));
+        return index;
+    };
+    const QString own = QStringLiteral("Ekbacken/Ekba0000");
+    const MapState before = indexOf(own);
+    const RivData::WorldRect rect{before.para.origin.x + 100, before.para.origin.y - 900, before.para.origin.x + 900,
+                                  before.para.origin.y - 100};
+    write(QStringLiteral("K_NORRA.INS"), QStringLiteral("BASKAT: Norra\nSKAPADELBLAD: '0102;1453;1456;6344;6347'"));
+    write(QStringLiteral("K_EGET.INS"), QStringLiteral("SKAPADELBLAD: '0909;%1;%2;%3;%4'")
+                                            .arg(rect.west / 1000, 0, 'f', 3)
+                                            .arg(rect.east / 1000, 0, 'f', 3)
+                                            .arg(rect.south / 1000, 0, 'f', 3)
+                                            .arg(rect.north / 1000, 0, 'f', 3));
+    write(QStringLiteral("B_TVA.INS"), QStringLiteral("#COMMANDS\nLOADMAP:\nKONTROLL: 'R NORRA'\nBASKAT: Ekbacken\n"
+                                                      "KONTROLL: 'R EGET'\nSTARTDIREKT:"));
+    const Result result = start({QStringLiteral("B_TVA")});
+    EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    const MapState after = indexOf(own);
+    EXPECT_EQ(after.para.origin.x, before.para.origin.x);
+    EXPECT_EQ(after.sheet(1, 1), before.sheet(1, 1));
+    EXPECT_FALSE(after.sheet(1, 2).exists);
+    EXPECT_TRUE(after.sheet(9, 9).exists);
+}
+
+TEST_F(Program, ANewEmptyMapIsAMap) {
+    ASSERT_EQ(start(newMap).code, 0);
+    write(QStringLiteral("B_NORRA.INS"),
+          QStringLiteral("BASKAT: Norra FILVAL: '0101'\n#COMMANDS\nLOADMAP:\n"
+                         "KONTROLL: 'R RENSA'\nSAVEMAP:\nKONTROLL: 'R RAKNA'\nSTARTDIREKT:"));
+    const Result result = start({QStringLiteral("B_NORRA")});
+    EXPECT_EQ(result.code, 0) << result.page.toStdString();
+}
+
+// "TABORTOBJEKT" removes what is not selected: with a misspelt head that would be the whole sheet.
+TEST_F(Program, AMisspeltHeadRemovesNothing) {
+    write(QStringLiteral("SaFEL.INS"), QStringLiteral("TABORTOBJEKTT\nY144\nSLUT"));
+    write(QStringLiteral("SaBRA.INS"), QStringLiteral("TABORTOBJEKT\nY144\nSLUT"));
+    for (const char* file : {"FEL", "BRA"})
+        write(QStringLiteral("K_%1.INS").arg(QLatin1String(file)),
+              QStringLiteral("SELEKT: A 'P %1'\nTABORTOBJEKT: -\nSTARTDIREKT:").arg(QLatin1String(file)));
+    const auto before = mapFiles();
+    const Result result = start({QStringLiteral("K_FEL")});
+    EXPECT_EQ(result.code, 1);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Ingen rubrik i selektfilen nämner TABORTOBJEKT")));
+    EXPECT_EQ(mapFiles(), before);
+    EXPECT_EQ(start({QStringLiteral("K_BRA")}).code, 0);
+    EXPECT_NE(mapFiles(), before);
+}
+
+TEST_F(Program, SettingsFilesMayBeUtf8AndNamedAsTheShellCompletesThem) {
+    const QString text = QStringLiteral("SELEKT: E 'P FÅNGÖ'\nKOLLAOBJEKT: Nej\nSTARTDIREKT:");
+    for (const char* mark : {"", "\xEF\xBB\xBF"}) {
+        ASSERT_TRUE(Files::writeAll(path(QStringLiteral("RITVY.UBE/K_UTF.INS")), mark + text.toUtf8()));
+        const Result result = start({QStringLiteral("RITVY.UBE/K_UTF.INS")});
+        EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Kunde ej läsa in: R FÅNGÖ")))
+            << result.page.toStdString();
+    }
+}
+
+TEST_F(Program, AJobWhosePageNobodyReadsSavesAllTheSame) {
+    write(QStringLiteral("K_STAD.INS"), cleaning);
+    const QByteArray before = bytes(sheet);
+    QProcess shell;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(QStringLiteral("GRANSYN_HOME"), home->path());
+    shell.setProcessEnvironment(environment);
+    shell.setWorkingDirectory(home->path());
+    shell.start(QStringLiteral("sh"),
+                {QStringLiteral("-c"), TestSupport::installationFolder() + QStringLiteral("/rivycmd K_STAD | true")});
+    ASSERT_TRUE(shell.waitForFinished(60000));
+    EXPECT_NE(bytes(sheet), before);
+}
+
+TEST_F(Program, WhereNothingCanBeWrittenOnlyJobsThatChangeAreRefused) {
+    write(QStringLiteral("K_STAD.INS"), cleaning);
+    write(QStringLiteral("K_SE.INS"), QStringLiteral("SELEKT: E -\nKOLLAOBJEKT: Nej\nSTARTDIREKT:"));
+    makeReadOnly();
+    Result result = start({QStringLiteral("K_SE")});
+    EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    EXPECT_TRUE(result.page.contains(QStringLiteral(" objekt fanns totalt.")));
+    result = start({QStringLiteral("K_STAD")});
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains(QStringLiteral(" kan inte skrivas"))) << result.page.toStdString();
+    EXPECT_FALSE(result.page.contains(QStringLiteral("Låst")));
+}
+
 TEST_F(Program, MakesAMapThatTheNextJobOpens) {
-    const QStringList job{QStringLiteral("K_KVKARTA"), QStringLiteral("Norra"), QStringLiteral("1450"),
-                          QStringLiteral("1453"),      QStringLiteral("6344"),  QStringLiteral("6347")};
+    const QStringList& job = newMap;
     EXPECT_EQ(start(job).code, 0);
     EXPECT_TRUE(bytes(QStringLiteral("KARTOR.LST")).contains("Norra"));
+    EXPECT_FALSE(bytes(QStringLiteral("Norra/DELBLAD.LST")).contains("Mall"));
     const QByteArray index = bytes(QStringLiteral("Norra/Norr0000"));
 
     write(QStringLiteral("K_NORRA.INS"),

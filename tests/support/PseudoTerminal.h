@@ -31,6 +31,25 @@ public:
     const QString& name() const { return name_; }
     int handle() const { return master_; }
 
+    // As the program has set the line; 0 for a speed that is none of the usual ones.
+    int baud() const {
+        termios now;
+        tcgetattr(port_, &now);
+        switch (cfgetospeed(&now)) {
+        case B4800:
+            return 4800;
+        case B9600:
+            return 9600;
+        case B19200:
+            return 19200;
+        case B38400:
+            return 38400;
+        case B115200:
+            return 115200;
+        }
+        return 0;
+    }
+
     // Waits at most `ms` for the first byte, then takes what is there.
     QByteArray read(int ms = 0) {
         pollfd ready{master_, POLLIN, 0};

@@ -85,7 +85,7 @@ TEST(Growth, EverySpeciesInTheSouthAtSeaLevel) {
                           {Gran, 0.002514409, 0.018, 1.842958659, 61.97249529},
                           {Bjork, 0.002, 0.023, 0.6805428335, 32.22542942},
                           {Bok, 0.007116525, 0.023, 0.555074771, 44.7178359},
-                          {Ek, 0.007116525, 0.023, 0.1441312647, 53.28394165},
+                          {Ek, 0.007116525, 0.023, 0.4878746191, 53.28394165},
                           {OvLov, 0.007116525, 0.023, 0.3185638722, 15.23102607}});
 }
 
@@ -179,6 +179,23 @@ TEST(Growth, ImpossibleInputFailsTheCall) {
     EXPECT_EQ(spoiled([](Stand& s) { s.yta.latitud = 0; }), VAXTMOD_ARITHMETIC);
     EXPECT_EQ(spoiled([](Stand& s) { s.yta.si[Gran].tal = 0; }), VAXTMOD_ARITHMETIC);
     EXPECT_EQ(spoiled([](Stand& s) { s.yta.si[Gran].tal = NAN; }), VAXTMOD_ARITHMETIC);
+}
+
+// Each row of constants must fit between its neighbours: better ground never grows slower, and oak becomes a forest.
+TEST(Growth, BetterGroundGrowsFasterAndOakFillsItsGround) {
+    const auto volumeAt = [](Region region, Species species, double si, int age) {
+        Stand stand;
+        stand.site(region, si, si, region == Syd ? 57 : 60, 150).trees(species, 6, 1800, 15);
+        for (int now = 15; now < age; now += 5)
+            EXPECT_EQ(stand.update(true), VAXTMOD_OK);
+        return stand.species[species].volym;
+    };
+    EXPECT_GT(volumeAt(Mellan, Gran, 240, 70), 1.05 * volumeAt(Mellan, Gran, 200, 70));
+    EXPECT_GT(volumeAt(Mellan, Gran, 280, 70), volumeAt(Mellan, Gran, 240, 70));
+    for (double si : {240.0, 300.0}) {
+        EXPECT_GT(volumeAt(Syd, Ek, si, 130), 250) << si;
+        EXPECT_LT(volumeAt(Syd, Ek, si, 130), 900) << si;
+    }
 }
 
 TEST(Growth, AHundredYearsRiseAndLevelOff) {

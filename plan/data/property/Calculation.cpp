@@ -33,14 +33,12 @@ int layerOf(const StandKey& key) {
     return int(layer.value_or(0));
 }
 
-// A price list chosen for all properties in the program's helpreg.ini.
+// A price list chosen for all properties in helpreg.ini.
 void useDefaultPrices() {
     const QString name = HelpregDefault(QStringLiteral("SORTIM"));
     if (name.isEmpty())
         return;
-    QString path = LasHelpregIni(QStringLiteral("SORTIM"), name);
-    if (!path.isEmpty() && Paths::isPlainName(path))
-        path = Paths::join(HelpregDir(), path);
+    const QString path = HelpregIniFil(QStringLiteral("SORTIM"), name);
     const QString now = HelpregSokvag(CodeRegister::SORTIM);
     Log(QStringLiteral("Default path: %1, aktuellt path: %2").arg(path, now));
     if (!path.isEmpty() && !Paths::samePath(path, now))

@@ -159,8 +159,12 @@ namespace {
 
 const QString own = QStringLiteral("standard"); // key of a copy's file name in the property's helpreg.ini
 
-QString programIni() {
-    return Paths::join(Paths::programFolder(), QStringLiteral("helpreg.ini"));
+// The two places where choices for several properties stand, the nearer first.
+QStringList sharedFolders() {
+    return {activeProject().projectFolder, Paths::programFolder()};
+}
+QString iniIn(const QString& folder) {
+    return Paths::join(folder, QStringLiteral("helpreg.ini"));
 }
 QString alias(CodeRegister number) {
     return SupportLibrary::registerAlias(int(number));
@@ -175,10 +179,24 @@ QString HelpregDefault(const QString& name) {
     return LasHelpregIni(QStringLiteral("default"), name);
 }
 QString LasHelpregIni(const QString& section, const QString& key) {
-    return CIni(programIni()).value(section, key);
+    for (const QString& folder : sharedFolders())
+        if (const QString value = CIni(iniIn(folder)).value(section, key); !value.isEmpty())
+            return value;
+    return {};
 }
 QStringList HelpregIniSektion(const QString& name) {
-    return QStringList{QString()} + CIni(programIni()).keys(name);
+    QStringList names{QString()};
+    for (const QString& folder : sharedFolders())
+        names += CIni(iniIn(folder)).keys(name);
+    names.removeDuplicates();
+    return names;
+}
+QString HelpregIniFil(const QString& name, const QString& key) {
+    const QString file = key.isEmpty() ? QString() : LasHelpregIni(name, key);
+    if (!Paths::isPlainName(file))
+        return file;
+    const QString own = Paths::join(activeProject().projectFolder, QStringLiteral("helpreg"), file);
+    return Paths::fileExists(own) ? own : Paths::join(HelpregDir(), file);
 }
 
 QString HelpregSokvag(CodeRegister number) {

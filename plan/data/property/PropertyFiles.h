@@ -35,10 +35,13 @@ void SetVegetationZone(const QString& zone);
 QStringList LasNaturvarden(); // vegetation zones of naturevalues.xml, sorted, after an empty entry
 
 // ---- code registers ----
-QString HelpregDefault(const QString& alias); // section [default] of the program's helpreg.ini
+// helpreg.ini: the project's own goes before the program's.
+QString HelpregDefault(const QString& alias); // section [default]
 QString LasHelpregIni(const QString& section, const QString& key);
 QStringList HelpregIniSektion(const QString& alias); // key names after an empty entry
-QString HelpregSokvag(CodeRegister number);          // the file in use now
+// The register file that a key names, such as a price list; a name without folder lies in a helpreg folder.
+QString HelpregIniFil(const QString& alias, const QString& key);
+QString HelpregSokvag(CodeRegister number); // the file in use now
 // Puts another file in its place, for the program's calculation and all its tables. False: it cannot be read.
 bool helpregSetPath(CodeRegister number, const QString& path);
 

@@ -446,11 +446,10 @@ int rowsOf(int n) {
     return n >= 0 && (n & ~(0x3f << 8)) == 0 ? n >> 8 : 0;
 }
 
-template <class Value> double combined(int n, const Value (Avd::*values)[6], Over over, const TDataModule1& plan) {
+template <class Value> double combined(int n, const Value (Avd::*values)[6], Over over, const Avd& stand) {
     const int rows = rowsOf(n);
-    if (!rows || !hasStand(plan))
+    if (!rows)
         return 0;
-    const Avd& stand = plan.TableAVD.row<Avd>();
     const auto value = [&](int row) { return double((stand.*values)[row]); };
     if (std::has_single_bit(unsigned(rows)) || over == Over::First)
         return value(std::countr_zero(unsigned(rows)));
@@ -469,29 +468,53 @@ void store(const char* name, int n, double value, TDataModule1& plan) {
 
 } // namespace
 
+int GetTsl(int n, const Avd& stand) {
+    return int(combined(n, &Avd::TSL, Over::Sum, stand));
+}
 int GetTsl(int n, TDataModule1& plan) {
-    return int(combined(n, &Avd::TSL, Over::Sum, plan));
+    return hasStand(plan) ? GetTsl(n, plan.TableAVD.row<Avd>()) : 0;
+}
+int GetTslKod(int n, const Avd& stand) {
+    return int(combined(n, &Avd::TSLKOD, Over::First, stand));
 }
 int GetTslKod(int n, TDataModule1& plan) {
-    return int(combined(n, &Avd::TSLKOD, Over::First, plan));
+    return hasStand(plan) ? GetTslKod(n, plan.TableAVD.row<Avd>()) : 0;
+}
+int GetDiamTsl(int n, const Avd& stand) {
+    return int(combined(n, &Avd::DIAMTSL, Over::Mean, stand));
 }
 int GetDiamTsl(int n, TDataModule1& plan) {
-    return int(combined(n, &Avd::DIAMTSL, Over::Mean, plan));
+    return hasStand(plan) ? GetDiamTsl(n, plan.TableAVD.row<Avd>()) : 0;
+}
+int GetHTsl(int n, const Avd& stand) {
+    return int(combined(n, &Avd::HTSL, Over::Mean, stand));
 }
 int GetHTsl(int n, TDataModule1& plan) {
-    return int(combined(n, &Avd::HTSL, Over::Mean, plan));
+    return hasStand(plan) ? GetHTsl(n, plan.TableAVD.row<Avd>()) : 0;
+}
+int GetStamTsl(int n, const Avd& stand) {
+    return int(combined(n, &Avd::STAMTSL, Over::Sum, stand));
 }
 int GetStamTsl(int n, TDataModule1& plan) {
-    return int(combined(n, &Avd::STAMTSL, Over::Sum, plan));
+    return hasStand(plan) ? GetStamTsl(n, plan.TableAVD.row<Avd>()) : 0;
+}
+int GetVolTsl(int n, const Avd& stand) {
+    return int(combined(n, &Avd::VOLTSL, Over::Sum, stand));
 }
 int GetVolTsl(int n, TDataModule1& plan) {
-    return int(combined(n, &Avd::VOLTSL, Over::Sum, plan));
+    return hasStand(plan) ? GetVolTsl(n, plan.TableAVD.row<Avd>()) : 0;
+}
+double GetGyTsl(int n, const Avd& stand) {
+    return combined(n, &Avd::GYTSL, Over::Sum, stand);
 }
 double GetGyTsl(int n, TDataModule1& plan) {
-    return combined(n, &Avd::GYTSL, Over::Sum, plan);
+    return hasStand(plan) ? GetGyTsl(n, plan.TableAVD.row<Avd>()) : 0;
+}
+int GetKvalitet(int n, const Avd& stand) {
+    return int(combined(n, &Avd::KVALITET, Over::First, stand));
 }
 int GetKvalitet(int n, TDataModule1& plan) {
-    return int(combined(n, &Avd::KVALITET, Over::First, plan));
+    return hasStand(plan) ? GetKvalitet(n, plan.TableAVD.row<Avd>()) : 0;
 }
 
 void SetTsl(int n, int value, TDataModule1& plan) {

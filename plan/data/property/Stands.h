@@ -81,6 +81,15 @@ int GetStamTsl(int n, TDataModule1& plan = DataModule1());
 int GetVolTsl(int n, TDataModule1& plan = DataModule1()); // m3sk of the whole stand
 double GetGyTsl(int n, TDataModule1& plan = DataModule1());
 int GetKvalitet(int n, TDataModule1& plan = DataModule1());
+// The same of any record.
+int GetTsl(int n, const Avd& stand);
+int GetTslKod(int n, const Avd& stand);
+int GetDiamTsl(int n, const Avd& stand);
+int GetHTsl(int n, const Avd& stand);
+int GetStamTsl(int n, const Avd& stand);
+int GetVolTsl(int n, const Avd& stand);
+double GetGyTsl(int n, const Avd& stand);
+int GetKvalitet(int n, const Avd& stand);
 void SetTsl(int n, int value, TDataModule1& plan = DataModule1());
 void SetTslKod(int n, int value, TDataModule1& plan = DataModule1());
 void SetDiamTsl(int n, int value, TDataModule1& plan = DataModule1());

@@ -4,7 +4,7 @@
 #pragma once
 
 #include "plan/data/property/PlanSession.h"
-#include "plan/stands/expression/Expression.h"
+#include "platform/expression/Expression.h"
 
 #include <QHash>
 

@@ -1,5 +1,6 @@
 #include "plan/stands/runs/Berek.h"
 
+#include "common/Analyses.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/MainForm.h"
@@ -23,58 +24,6 @@
 #include <map>
 
 namespace {
-
-// What a person can look at: a TYPE of RESULTAT, and the figures that say something of it.
-struct Analysis {
-    const char* name;
-    int type;
-    QStringList columns;
-};
-const std::vector<Analysis>& analyses() {
-    static const QStringList classes{"Label1o2", "NUMBEROFSTAND", "AREALHA",  "AREALPROC", "VOLUMEM3",
-                                     "VOLUMEHA", "INCREMENTM3HA", "MEDELAGE", "CUTM3"};
-    static const std::vector<Analysis> all{
-        {"",
-         -1,
-         {"Analys", "Label1o2", "Grupp", "NUMBEROFSTAND", "AREALHA", "AREALPROC", "VOLUMEM3", "VOLUMEHA", "MEASUREHA",
-          "MEASUREM3"}},
-        {"Ägoslag", 0, {"Label1o2", "NUMBEROFSTAND", "AREALHA", "AREALPROC", "VOLUMEM3", "VOLUMEHA", "INCREMENTM3HA"}},
-        {"Åldersklasser", 1, QStringList{"Grupp", "LABEL2"} + classes.mid(1)},
-        {"Huggningsklasser", 2, classes},
-        {"Målklasser", 3, classes},
-        {"Trädslag", 4, {"Label1o2", "VOLUMEM3", "VOLUMEHA", "AREALHA", "AREALPROC", "INCREMENTM3HA", "MEDELAGE"}},
-        {"Naturvårdsklasser", 5, classes},
-        {"Avverkning", 6, {"Label1o2", "NUMBEROFSTAND", "MEASUREHA", "MEASUREM3", "VOLUMEHA"}},
-        {"Skogsvård", 7, {"Label1o2", "Grupp", "NUMBEROFSTAND", "MEASUREHA"}},
-        {"Smör-redovisning", 15, classes}};
-    return all;
-}
-const Analysis* analysisOf(int type) {
-    for (const Analysis& each : analyses())
-        if (each.type == type)
-            return &each;
-    return nullptr;
-}
-
-// Rows of these types come once for all species and once for each.
-bool isGrouped(int type) {
-    return type == 1 || type == 7;
-}
-
-QString labelOf(const Resultat& row) {
-    const QString first = row.LABEL1.text().trimmed(), second = row.LABEL2.text().trimmed();
-    switch (row.TYPE) {
-    case 2:
-    case 5:
-    case 15:
-        return second.isEmpty() ? first : second;
-    case 6:
-    case 7:
-        return first + QStringLiteral(", ") + second;
-    default:
-        return first;
-    }
-}
 
 class TFormBerek : public QDialog {
 public:

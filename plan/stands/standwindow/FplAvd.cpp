@@ -9,7 +9,7 @@
 #include "plan/data/property/DataModule2.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
-#include "plan/stands/key/StandNumberText.h"
+#include "common/StandNumberText.h"
 #include "plan/stands/pages/Pages.h"
 #include "plan/stands/selection/SelectionFile.h"
 #include "plan/stands/settings/StandSettings.h"

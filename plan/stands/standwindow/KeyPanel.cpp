@@ -4,7 +4,7 @@
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
-#include "plan/stands/key/StandNumberText.h"
+#include "common/StandNumberText.h"
 #include "plan/stands/standwindow/FieldWidths.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"

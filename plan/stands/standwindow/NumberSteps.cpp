@@ -2,7 +2,7 @@
 
 #include "common/records/Avd.h"
 #include "plan/data/property/CodeTexts.h"
-#include "plan/stands/key/StandNumberText.h"
+#include "common/StandNumberText.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "platform/registers/RegisterWalk.h"
 

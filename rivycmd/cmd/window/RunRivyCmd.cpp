@@ -8,14 +8,18 @@
 #include "rivycmd/cmd/Run.h"
 #include "rivycmd/cmd/window/RunWindow.h"
 
+#include <csignal>
 #include <cstdio>
 #include <unistd.h>
 
 namespace {
 
 // Somebody who sees a window and can answer. A job that a script or another program has started never waits: only what
-// is typed on a terminal gets a process group of its own there.
+// is typed on a terminal gets a process group of its own there. Who starts jobs from a desktop says it with
+// GRANSYN_PERSON=1, and a terminal that nobody watches with 0.
 bool personPresent() {
+    if (const QByteArray said = qgetenv("GRANSYN_PERSON"); !said.isEmpty())
+        return said != "0";
     const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
     return isatty(STDIN_FILENO) && getpgrp() == getpid() &&
            (qEnvironmentVariableIsSet("DISPLAY") || qEnvironmentVariableIsSet("WAYLAND_DISPLAY")) &&
@@ -41,6 +45,7 @@ void showRefused(const QString& problem, const QString& state) {
 } // namespace
 
 int RunRivyCmd(int argc, char** argv, void (*addRuns)()) {
+    std::signal(SIGPIPE, SIG_IGN); // "rivycmd B_X | head" must not end the job before it saves
     const bool attended = personPresent();
     if (!attended)
         qputenv("QT_QPA_PLATFORM", "offscreen");

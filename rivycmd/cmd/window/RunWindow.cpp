@@ -1,9 +1,12 @@
 #include "rivycmd/cmd/window/RunWindow.h"
 
+#include "maplib/dialogs/settings/CmdSpara.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Text.h"
 #include "platform/widgets/Application.h"
 #include "rivycmd/cmd/Run.h"
+#include "rivycmd/cmd/window/RunPage.h"
 
 #include <QFontDatabase>
 #include <QHBoxLayout>
@@ -49,11 +52,22 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     result_ = page("MemoResultat");
     result_->setReadOnly(true);
     pages_ = named<QTabWidget>("PageControl1");
-    pages_->addTab(commands_, QStringLiteral("Kommandon"));
+    windows_ = mayStart ? runWindowsOf(run.letter()) : nullptr;
+    if (windows_ && windows_->page) {
+        page_ = windows_->page(run).release();
+        page_->changed = [this] { update(); };
+        pages_->addTab(page_, run.caption());
+        commands_->setParent(this);
+        commands_->hide();
+    } else {
+        pages_->addTab(commands_, QStringLiteral("Kommandon"));
+    }
     pages_->addTab(result_, QStringLiteral("Resultat"));
 
     log_ = named<QPushButton>("ButtonLagraLogfil", QStringLiteral("Lagra i logfil"));
     logName_ = named<QLineEdit>("EditLogFilnamn", run.logFile());
+    save_ = named<QPushButton>("ButtonSparaInst", page_ ? QStringLiteral("Spara som inställningsfil...")
+                                                        : QStringLiteral("Ändra inställningsfilen..."));
     start_ = named<QPushButton>("ButtonStarta", QStringLiteral("Starta"));
     again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny körning"));
     auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
@@ -61,6 +75,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     buttons->addWidget(log_);
     buttons->addWidget(logName_, 1);
     buttons->addStretch();
+    buttons->addWidget(save_);
     buttons->addWidget(start_);
     buttons->addWidget(again_);
     buttons->addWidget(close);
@@ -79,6 +94,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
 
     connect(pages_, &QTabWidget::currentChanged, this, &RunWindow::update);
     connect(start_, &QPushButton::clicked, this, &RunWindow::ButtonStartaClick);
+    connect(save_, &QPushButton::clicked, this, &RunWindow::MenuSparaSomInstallningsfilClick);
     connect(again_, &QPushButton::clicked, this, &RunWindow::ButtonNyKorningClick);
     connect(log_, &QPushButton::clicked, this, &RunWindow::ButtonLagraLogfilClick);
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
@@ -96,13 +112,19 @@ void RunWindow::update() {
     log_->setVisible(result);
     logName_->setVisible(result);
     start_->setVisible(mayStart_ && !result);
+    const QString missing = page_ ? page_->missing() : QString();
+    start_->setEnabled(missing.isEmpty());
+    start_->setToolTip(missing.isEmpty() ? QString() : QStringLiteral("Saknas:") + missing);
+    save_->setVisible(windows_ && windows_->edit && !result);
     again_->setVisible(mayStart_ && result);
 }
 
 void RunWindow::ButtonStartaClick() {
     if (!messages().confirm(QStringLiteral("Starta körningen"), windowTitle()))
         return;
-    if (!commands_->isReadOnly())
+    if (page_)
+        page_->take();
+    else if (!commands_->isReadOnly())
         run_.setDescription(commands_->toPlainText().split(u'\n'));
     runState().para.errorFlag = false;
     result_->clear();
@@ -118,6 +140,23 @@ void RunWindow::ButtonStartaClick() {
 
 void RunWindow::ButtonNyKorningClick() {
     pages_->setCurrentIndex(0);
+}
+
+void RunWindow::MenuSparaSomInstallningsfilClick() {
+    const QString kind = QString(QLatin1Char(run_.letter())) + u'_';
+    QString spec = run_.spec(), error;
+    if (!page_) {
+        if (windows_->edit(spec))
+            messages().info(QStringLiteral("Ändringar i filen gäller från nästa start."), windowTitle());
+        return;
+    }
+    if (!CmdSpara::AskSettingsName(run_.caption(), kind, spec))
+        return;
+    const QString path = ProjUtil::SettingsFilePath(kind, spec);
+    if (Text::writeLines(path, page_->settings(), Text::CodePage::Ansi1252, &error))
+        windows_->edit(spec);
+    else
+        messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);
 }
 
 void RunWindow::ButtonLagraLogfilClick() {

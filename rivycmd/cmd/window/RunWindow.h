@@ -10,6 +10,8 @@ class QPlainTextEdit;
 class QPushButton;
 class QTabWidget;
 class Run;
+class RunPage;
+struct RunWindows;
 
 class RunWindow : public QDialog {
     Q_OBJECT
@@ -22,15 +24,18 @@ private:
     void ButtonStartaClick();
     void ButtonNyKorningClick();
     void ButtonLagraLogfilClick();
+    void MenuSparaSomInstallningsfilClick(); // the page as a file, in its editor
     void update();
 
     Run& run_;
     bool mayStart_;
     QLabel *labelKarta_, *labelDelblad_;
     QTabWidget* pages_;
+    const RunWindows* windows_ = nullptr; // of the run's letter
+    RunPage* page_ = nullptr;             // in place of the commands, where the run has one
     QPlainTextEdit *commands_, *result_;
     QLineEdit* logName_;
-    QPushButton *log_, *start_, *again_;
+    QPushButton *log_, *start_, *again_, *save_;
 };
 
 // The window of a start that could not run: it stays until a person closes it.

@@ -3,7 +3,6 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/state/RivData.h"
 #include "maplib/definitions/RivUrval.h"
-#include "maplib/draw/RitaSymb.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
@@ -83,7 +82,7 @@ TEST_F(DamagedFiles, AreReadWithinTheirBoundsAndTheWholeFileIsReadAgain) {
         {setting("M_", "P SKOG"), symbology, true},
         {setting("Ia", "P SKOG"), attributes, false},
         {Paths::join(fonts, "TEXTFON2.DAT"), DefFiler::LoadTextFonts, true},
-        {Paths::join(fonts, "SYM.DAT"), [] { return RitaSymb::LoadSymbolLibrary(false, {}); }, true},
+        {Paths::join(fonts, "SYM.DAT"), [] { return DefFiler::LoadSymbolLibrary(); }, true},
         {Paths::join(fonts, "BOKSTBR2.TAB"), [&] { return LagraTxt::LoadLetterWidths(fonts, {}); }, true},
         {LagraFil::MapFileName(), map, true},
         {selection, [] { return RivUrval::LoadCodeSelection("K VAL", RivData::map().selection); }, true},

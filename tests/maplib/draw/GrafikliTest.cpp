@@ -368,7 +368,7 @@ TEST_F(Drawing, aMissingFontIsSaidOnceAndReplaced) {
     QStringList said;
     installMessages(
         std::make_unique<UnattendedMessages>([&](UnattendedMessages::Kind, const QString& text) { said << text; }));
-    Grafikli::ForgetMissing();
+    Grafikli::TakeMissing();
     EXPECT_FALSE(DrawFonts::outline({"Ingen sådan"}, "abc", 20).isEmpty());
     DrawFonts::outline({"Ingen sådan"}, "def", 20);
     EXPECT_EQ(said, QStringList{"Typsnittet Ingen sådan saknas."});

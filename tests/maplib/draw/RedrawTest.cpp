@@ -1,13 +1,20 @@
 #include "Recorder.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
+#include "maplib/draw/RitaLinj.h"
+#include "maplib/draw/RitaPunk.h"
+#include "maplib/draw/RitaText.h"
+#include "maplib/draw/RitaYta.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Messages.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -114,8 +121,8 @@ TEST_F(Redraw, nothingIsLeftChangedNotEvenByAnError) {
     const Ref<Area> area = Lagra::CurrentAreaRef();
     auto unchanged = [&] {
         return Grafikli::GetPenMode() == 2 && Grafikli::GetScale() == 1.5 && Grafikli::state().canvas == &surface &&
-               &Grafikli::Driver() == &driver && mapStore().revision() == revision &&
-               Lagra::CurrentLineRef() == line && Lagra::CurrentAreaRef() == area;
+               &Grafikli::Driver() == &driver && mapStore().revision() == revision && Lagra::CurrentLineRef() == line &&
+               Lagra::CurrentAreaRef() == area;
     };
     for (int after : {0, 3, 6}) {
         driver.throwAfter = after;
@@ -125,6 +132,84 @@ TEST_F(Redraw, nothingIsLeftChangedNotEvenByAnError) {
     driver.throwAfter = -1;
     EXPECT_TRUE(redraw().endsWith("17.0"));
     EXPECT_TRUE(unchanged());
+}
+
+TEST_F(Redraw, aWaitingToolDrawsOnAsBefore) {
+    TManerDef dashed(ObjectType::Line), flag(ObjectType::Point), text(ObjectType::Text);
+    dashed.Code = 21;
+    dashed.LineKind = 1;
+    dashed.DashLength = 2;
+    dashed.GapLength = 1;
+    dashed.Pen[0].Width = 0.7f;
+    dashed.Pen[0].Cmyk = {21, 0, 0, 0};
+    LagraMan::Set()->add(dashed);
+    flag.PointDrawing[0] = {{1000, 0}, {20, -20}};
+    LagraMan::Set()->add(flag);
+    LagraMan::Set()->add(text);
+    LagraMan::RebuildLevelTables(*LagraMan::Set());
+    LagraPun::SelectCode(0);
+    LagraPun::AddPoint({5, 5});
+    LagraTxt::SetPlacementText("Ekbacken");
+    LagraTxt::NewText();
+
+    RitaLinj::SelectLineCode(21);
+    RitaPunk::SetPointStyle(flag, -1);
+    RitaYta::SelectAreaCode(6);
+    LagraTxt::SetPlacementText("Kvarnen");
+    LagraTxt::Buffer().code = 3;
+    Recorder tool;
+    tool.pens = true;
+    const auto goesOn = [&] {
+        const Grafikli::Scope keep;
+        Grafikli::SetDriver(&tool);
+        tool.lines.clear();
+        RitaLinj::StartLine({0, 0}, false);
+        RitaLinj::LineSegmentTo({9, 0});
+        RitaPunk::DrawPointSymbol({3, 3});
+        RitaYta::DrawArea(*mapStore().areas(7).begin());
+        return tool.all() + LagraTxt::GetPlacementText() + QString::number(LagraTxt::Buffer().code);
+    };
+    const QString before = goesOn();
+    EXPECT_TRUE(before.contains("M 0 0,L 2 0,M 3 0,L 5 0")) << before.toStdString();
+    RitaLinj::SelectLineCode(21);
+    redraw();
+    EXPECT_EQ(goesOn(), before);
+}
+
+TEST_F(Redraw, severalThreadsDrawOneMap) {
+    Grafikli::SetDriver(nullptr);
+    TManerDef text(ObjectType::Text);
+    LagraMan::Set()->add(text);
+    LagraMan::RebuildLevelTables(*LagraMan::Set());
+    for (int i = 0; i < 40; ++i) {
+        LagraTxt::Buffer().newGroup = true;
+        LagraTxt::SetPlacementText(QString::number(i * 7919));
+        RitaText::SetTextPlacement({i % 5 * 40, 5 * i}, {}, false, false, false, 7);
+        LagraTxt::NewText();
+    }
+    const auto picture = [](MapSession& map) {
+        const SessionScope session(map);
+        Surface surface(200, 200);
+        const Grafikli::Scope keep;
+        Grafikli::SetCanvas(&surface);
+        Grafikli::SetViewReal(true, 0, 0, 199, 199, 1, 0, 0);
+        Grafikli::SetSmooth(true);
+        EXPECT_TRUE(Uppritni::DrawObjects(true, [] { return true; }));
+        GrafBuff::FlushJoin();
+        return surface.image().copy();
+    };
+    const QImage alone = picture(own);
+    std::array<QImage, 4> together;
+    std::vector<std::thread> threads;
+    for (QImage& image : together)
+        threads.emplace_back([&] {
+            for (int i = 0; i < 5; ++i)
+                image = picture(own);
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    for (const QImage& image : together)
+        EXPECT_EQ(image, alone);
 }
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "Recorder.h"
+#include "maplib/definitions/DefFiler.h"
 #include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaSymb.h"
@@ -262,7 +263,7 @@ protected:
         }
         file = folder.filePath("SYM.DAT");
         Files::writeAll(file, out.data());
-        loaded = RitaSymb::LoadSymbolLibrary(false, file);
+        loaded = DefFiler::LoadSymbolLibrary(false, file);
     }
     QTemporaryDir folder;
     QString file;
@@ -299,10 +300,10 @@ TEST_F(SymbolStrings, damagedLibrariesAreRefused) {
     QByteArray bytes = *Files::readAll(file);
     for (int length = 0; length < bytes.size(); length += 7) {
         Files::writeAll(file, bytes.left(length));
-        EXPECT_FALSE(RitaSymb::LoadSymbolLibrary(false, file)) << length;
+        EXPECT_FALSE(DefFiler::LoadSymbolLibrary(false, file)) << length;
         EXPECT_EQ(RitaSymb::GetSymbol(7), nullptr);
     }
-    EXPECT_FALSE(RitaSymb::LoadSymbolLibrary(false, folder.filePath("saknas")));
+    EXPECT_FALSE(DefFiler::LoadSymbolLibrary(false, folder.filePath("saknas")));
 }
 
 } // namespace

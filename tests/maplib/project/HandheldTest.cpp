@@ -48,7 +48,7 @@ QString errorOf(const std::function<void()>& work) {
 TEST_F(Handheld, FilesGoThereAndBack) {
     const QString local = Paths::join(home, QStringLiteral("lista.txt"));
     MyFileCtrl::SaveStrings(local, {"Åkra", "Mo"});
-    MyFileCtrl::setFileTime(local, QDateTime::fromSecsSinceEpoch(1000000000));
+    Files::setTime(local, QDateTime::fromSecsSinceEpoch(1000000000));
     EXPECT_TRUE(MyFileCtrl::CopyFile(local, onDevice));
     EXPECT_EQ(MyFileCtrl::LoadStrings(onDevice), (QStringList{"Åkra", "Mo"}));
     EXPECT_EQ(FIOce::FindEntries(QStringLiteral("WinCe:\\Rivy\\*"), true).at(0).written.toSecsSinceEpoch(), 1000000000);

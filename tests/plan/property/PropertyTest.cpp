@@ -422,7 +422,11 @@ TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
         return program.exitCode();
     };
     const QString project = home->filePath("Södra");
-    const QStringList arguments{"--project", project, "--property", "Åkerby", "--year", "2026"};
+    QStringList arguments{"--project", project, "--property", "Åkerby", "--year", "2026"};
+    EXPECT_EQ(gsydef(arguments), 1) << "without a county its yields would be the north's";
+    EXPECT_EQ(gsydef(arguments + QStringList{"--county", "99"}), 1);
+    EXPECT_FALSE(QDir(project).exists());
+    arguments << "--county" << "7";
     EXPECT_EQ(gsydef(arguments), 0);
     EXPECT_EQ(gsydef(arguments), 1); // it is there
     EXPECT_EQ(gsydef({"--year", "2026"}), 2);

@@ -1,0 +1,41 @@
+#include "plan/mapedit/edit/MapCommands.h"
+
+#include "maplib/state/RivData.h"
+#include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/MapView.h"
+
+#include <algorithm>
+
+static std::vector<MapCommand>& commands() {
+    static std::vector<MapCommand> rows;
+    return rows;
+}
+
+void MapCommands::add(const MapCommand& command) {
+    commands().push_back(command);
+}
+
+const std::vector<MapCommand>& MapCommands::all() {
+    return commands();
+}
+
+const MapCommand* MapCommands::find(const QString& nameOrWord) {
+    const auto found = std::find_if(commands().begin(), commands().end(), [&](const MapCommand& command) {
+        return !nameOrWord.isEmpty() && (command.name == nameOrWord || command.word == nameOrWord);
+    });
+    return found == commands().end() ? nullptr : &*found;
+}
+
+bool MapCommands::available(const MapCommand& command) {
+    return (!command.needsMap || mapView()) && (!command.changesMap || RivData::map().fileActive);
+}
+
+bool MapCommands::run(const QString& nameOrWord) {
+    const MapCommand* command = find(nameOrWord);
+    if (!command || !available(*command))
+        return false;
+    if (command->endsEdit && editSession().defer([=] { run(nameOrWord); }))
+        return true;
+    command->run();
+    return true;
+}

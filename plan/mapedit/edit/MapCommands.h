@@ -1,0 +1,31 @@
+// The commands of the map window, one row each. Menus, keys, "#" words, tablet and action files all come through run(),
+// which asks what the row wants before it lets the command go.
+#pragma once
+
+#include <QKeySequence>
+#include <QString>
+#include <functional>
+#include <vector>
+
+struct MapCommand {
+    QString name;      // objectName of the action
+    QString word = {}; // "#RITALLT"
+    QString menu = {}, text = {};
+    QKeySequence shortcut = {};
+    bool endsEdit = true;    // a running tool ends first; the command goes when it has
+    bool needsMap = true;    // a map is open
+    bool changesMap = false; // and this program may write it
+    std::function<void()> run = {};
+    std::function<bool()> checked = {};
+};
+
+namespace MapCommands {
+
+void add(const MapCommand& command);
+const std::vector<MapCommand>& all(); // in the order in which they were added
+const MapCommand* find(const QString& nameOrWord);
+bool available(const MapCommand& command);
+// False when there is no such command, or when it can't be had now. True also when it waits for the end of an edit.
+bool run(const QString& nameOrWord);
+
+} // namespace MapCommands

@@ -1,0 +1,23 @@
+// What tools and their windows ask of the window that shows the map. It installs itself here; they know no more of it.
+#pragma once
+
+#include "maplib/geom/Node.h"
+
+#include <QString>
+
+enum class PointerMode { Pan, ZoomIn, ZoomOut, Draw, Rectangle, Measure, Digitise, MoveRectangle, Stands };
+
+class MapView {
+public:
+    virtual ~MapView() = default;
+    virtual Box visible() const = 0; // map units
+    virtual double unitsPerPixel() const = 0;
+    virtual void centre(Node at, int magnification = 0) = 0; // 0: as it is
+    virtual void redraw() = 0;                               // the whole map
+    virtual void refresh(const Box& changed) = 0;            // what lies there, as wide as it is drawn
+    virtual void setPointerMode(PointerMode mode) = 0;
+    virtual bool run(const QString& word) = 0; // "#RITALLT"; false: no such command
+};
+
+MapView* mapView(); // null while no map is open
+void installMapView(MapView* view);

@@ -1,0 +1,33 @@
+// Which files a valuation works with: management template (*.sm), exchange template (*.um) and protocol (*.mv); and
+// where they are found when nobody has chosen any.
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+namespace MVData {
+
+struct Files {
+    QString skotselmall, utbytesmall, protokoll; // full names
+};
+Files& filer();
+
+void SetPaths(const QString& programFolder, const QString& projectFolder, const QString& propertyFolder);
+// The files chosen last (mvfiler.ini), else those that lie in the property's or a helpreg folder. A management template
+// that is nowhere is made, empty.
+void Starta();
+// Remembers the chosen files, for this property and as the first choice of others. What lies in a property's own folder
+// is remembered for it alone.
+void Stoppa();
+
+// An empty management template; false after a message.
+bool SkapaMall(const QString& path);
+// Letters A to Z, digits, point and underscore: what every program that reads these files can open.
+bool tillatetFilnamn(const QString& path);
+QString kortNamn(const QString& path); // without folder and from the first point on
+
+// The template's comment lies beside it (*.SMK).
+QStringList LasMallKommentar(const QString& path);
+bool SparaMallKommentar(const QString& path, const QStringList& lines, QString* error = nullptr);
+
+} // namespace MVData

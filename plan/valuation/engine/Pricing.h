@@ -1,0 +1,52 @@
+// What a measure earns and costs for one growth-model species of a stand, in the way that the user chose.
+#pragma once
+
+#include "plan/valuation/data/ManagementTemplate.h"
+#include "plan/valuation/engine/MVResurs.h"
+#include "plan/valuation/engine/MVSort.h"
+#include "plan/valuation/engine/MVSupp.h"
+
+#include <map>
+
+namespace Pricing {
+
+struct Felled {
+    int species = 0;             // of the growth model
+    int year = 0;                // from the plan year
+    int age = 0;                 // of the trees
+    qint64 withdrawal = 0;       // m3sk of the stand
+    bool firstOfMeasure = false; // moving the machines is paid once
+};
+
+struct Outcome {
+    qint64 income = 0, cost = 0; // ten-thousandths of a krona, costs negative
+};
+
+class PriceList {
+public:
+    PriceList(const ValuationSettings& settings, const ExchangeTemplate& exchange, const Fast& property,
+              std::map<int, int> costPerHectare, bool underBark, MVSort::Store& assortments,
+              MVResurs::Store& resources);
+    Outcome price(const PlannedMeasure& measure, const Felled& felled, const MVSupp::Trees& trees) const;
+    // The support library then works with this property, its budget on. Whoever prices tells it of the open one after.
+    void tellSupportLibrary() const;
+
+private:
+    // The support library calculates the stand as if it were of this species alone and had this one measure.
+    Outcome CalculateRevenue(const PlannedMeasure& measure, const Felled& felled, const MVSupp::Trees& trees,
+                             bool withCost, bool withTimber) const;
+    qint64 AtgardKostnadHa(int code) const;
+
+    const ValuationSettings& settings_;
+    const ExchangeTemplate& exchange_;
+    Fast property_;
+    std::map<int, int> costPerHectare_; // kronor by measure code
+    bool underBark_;                    // the library's figures are per m3fub
+    MVSort::Store& assortments_;
+    MVResurs::Store& resources_;
+};
+
+// An amount that falls due so many years from the plan year, at an interest in percent.
+qint64 Diskontera(int year, double interest, qint64 amount);
+
+} // namespace Pricing

@@ -1,0 +1,85 @@
+#include "plan/valuation/engine/RunValuation.h"
+
+#include "common/Dictionary.h"
+#include "plan/data/DebugMode.h"
+#include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/PropertyFiles.h"
+#include "plan/valuation/data/MVData.h"
+#include "plan/valuation/engine/MVCalc.h"
+#include "plan/valuation/engine/PMMDef.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+namespace {
+
+// Another price list for as long as the run lasts, also in the exchange template.
+class PriceListScope {
+public:
+    PriceListScope(TDataModule1& plan, const QString& name, ExchangeTemplate& exchange)
+        : plan_(plan), exchange_(exchange), before_(HelpregSokvag(CodeRegister::SORTIM)) {
+        const QString path = HelpregIniFil(QStringLiteral("SORTIM"), name);
+        changed_ = !path.isEmpty() && !Paths::samePath(path, before_);
+        if (changed_ && !helpregSetPath(CodeRegister::SORTIM, path))
+            throw RegisterError(RegisterStatus::FileNotFound,
+                                QStringLiteral("Prislistan %1 kan inte användas.").arg(name));
+        if (changed_)
+            exchange_.readPrices(plan_);
+    }
+    ~PriceListScope() {
+        if (!changed_)
+            return;
+        helpregSetPath(CodeRegister::SORTIM, before_);
+        exchange_.readPrices(plan_);
+    }
+    PriceListScope(const PriceListScope&) = delete;
+    PriceListScope& operator=(const PriceListScope&) = delete;
+
+private:
+    TDataModule1& plan_;
+    ExchangeTemplate& exchange_;
+    const QString before_;
+    bool changed_ = false;
+};
+
+struct GrowthLogScope {
+    explicit GrowthLogScope(bool on) {
+        if (on)
+            PMMDef::Starta();
+    }
+    ~GrowthLogScope() { PMMDef::Stoppa(); }
+    GrowthLogScope(const GrowthLogScope&) = delete;
+    GrowthLogScope& operator=(const GrowthLogScope&) = delete;
+};
+
+} // namespace
+
+ValuationOutcome RunValuation(TDataModule1& plan, const ValuationSettings& settings, ExchangeTemplate& exchange,
+                              const ValuationLogs& logs) {
+    const MVData::Files& files = MVData::filer();
+    ValuationOutcome outcome;
+    try {
+        const GrowthLogScope growthLog(logs.growthModel);
+        const PriceListScope prices(plan, settings.priceList, exchange);
+        ManagementTemplate measures;
+        measures.read(files.skotselmall, AtgardKlassLista(plan));
+        LongRun progress(QStringLiteral("Värdering"));
+        ValuationRun run(plan, settings, measures, exchange,
+                         {MVData::kortNamn(files.skotselmall), MVData::kortNamn(files.utbytesmall),
+                          MVData::kortNamn(files.protokoll)});
+        run.detailedStatus = logs.details;
+        outcome.complete = run.run(progress);
+        outcome.stored = true;
+        outcome.errors = run.errors();
+        outcome.status = run.status();
+        UppdateDDF(HelpregDir(), QStringLiteral("VALUE"), files.skotselmall);
+    } catch (const std::exception& error) {
+        outcome.errors << QString::fromUtf8(error.what());
+        ShowError(QStringLiteral("Värderingen kunde inte göras. Bestånd och resultat är som förut.\n%1")
+                      .arg(outcome.errors.last()));
+    }
+    if (debugMode())
+        Text::writeLines(Paths::join(Paths::programFolder(), QStringLiteral("mirvas.log")), outcome.status);
+    return outcome;
+}

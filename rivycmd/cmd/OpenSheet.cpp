@@ -1,0 +1,54 @@
+#include "rivycmd/cmd/OpenSheet.h"
+
+#include "maplib/definitions/RivWUtil.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
+#include "platform/base/Paths.h"
+
+using Lock = FIOUbe::MapLockState;
+
+OpenSheet::OpenSheet(const QString& file, Store store) : file_(file), store_(store), held_(RivWUtil::IsOpenMap(file)) {
+    FIOUbe::SetLockFileName(file);
+    if (!held_)
+        lock_ = FIOUbe::TakeMapLock(false);
+}
+
+OpenSheet::~OpenSheet() {
+    if (held_)
+        return;
+    if (lock_ == Lock::Ours)
+        keepLock_ ? FIOUbe::LeaveMapLock() : FIOUbe::UnlockMapFile();
+    if (store_ == Alone)
+        Lagra::ClearAll();
+}
+
+QString OpenSheet::refusal(bool toChange) const {
+    if (lock_ == Lock::HeldByOther)
+        return QStringLiteral("Låst av annan användare");
+    if (lock_ == Lock::Impossible && toChange)
+        return QStringLiteral("%1 kan inte skrivas").arg(Paths::folderOf(file_));
+    return {};
+}
+
+bool OpenSheet::load() {
+    if (held_)
+        return true;
+    if (store_ == Alone)
+        Lagra::ClearAll();
+    LagraFil::SetMapFileName(file_);
+    const bool ok = LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
+    Lagra::SetChanged(false);
+    return ok;
+}
+
+StoreScope::~StoreScope() {
+    Lagra::ClearAll();
+}
+
+CurrentSheetScope::CurrentSheetScope() : row_(RivData::map().row), column_(RivData::map().column) {}
+
+CurrentSheetScope::~CurrentSheetScope() {
+    RivData::map().row = row_;
+    RivData::map().column = column_;
+}

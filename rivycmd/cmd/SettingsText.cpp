@@ -1,0 +1,64 @@
+#include "rivycmd/cmd/SettingsText.h"
+
+#include "maplib/project/CmdPUtil.h"
+#include "maplib/project/UbeUtils.h"
+
+namespace {
+
+const QString promptHeading = QStringLiteral("#STYRRUBRIKER");
+
+} // namespace
+
+QStringList SettingsSection::text() const {
+    QStringList all{heading + QStringLiteral(" ;") + (link.isEmpty() ? note : u'#' + link)};
+    if (!link.isEmpty())
+        return all + QStringList{{}};
+    for (QString line : lines) {
+        while (letter == 'n' && line.startsWith(u'#')) // a note must not begin a section
+            line.remove(0, 1);
+        all += line;
+    }
+    return all;
+}
+
+SettingsText::SettingsText(char run, const QStringList& lines) : run(run) {
+    QStringList rest = lines;
+    prompts = CmdPUtil::ExtractStyrSection(rest);
+    for (const QString& line : std::as_const(rest)) {
+        if (!CmdPUtil::IsHeading(line)) {
+            (sections.empty() ? before : sections.back().lines) += line;
+            continue;
+        }
+        const auto [heading, comment] = UbeUtils::SplitValueComment(line);
+        SettingsSection section{CmdPUtil::SectionLetter(run, heading), heading.trimmed(), {}, {}, {}};
+        (comment.startsWith(u'#') ? section.link : section.note) = comment.startsWith(u'#') ? comment.mid(1) : comment;
+        sections.push_back(section);
+    }
+}
+
+QStringList SettingsText::lines() const {
+    QStringList all = before;
+    for (const SettingsSection& section : sections)
+        all += section.text();
+    if (prompts.isEmpty())
+        return all;
+    all += promptHeading;
+    for (const QString& prompt : prompts)
+        all += prompt.isEmpty() ? QStringLiteral("-") : prompt;
+    return all;
+}
+
+int SettingsText::find(char letter) const {
+    for (std::size_t i = 0; i < sections.size(); ++i)
+        if (sections[i].letter == letter)
+            return int(i);
+    return -1;
+}
+
+int SettingsText::deepestLink() const {
+    return CmdPUtil::DeepestLinkLevel(lines());
+}
+
+int SettingsText::parameters() const {
+    return CmdPUtil::MaxParameterNumber(lines());
+}
