@@ -20,12 +20,6 @@ struct Node {
 
 using Nodes = std::vector<Node>;
 
-struct NodeHash {
-    std::size_t operator()(Node n) const {
-        return std::size_t((quint64(quint32(n.x)) << 32 | quint32(n.y)) * 0x9e3779b97f4a7c15u >> 16);
-    }
-};
-
 // Empty until a point is added.
 struct Box {
     qint32 x0 = std::numeric_limits<qint32>::max(), y0 = std::numeric_limits<qint32>::max();

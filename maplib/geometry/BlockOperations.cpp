@@ -7,6 +7,7 @@
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/StateScope.h"
 #include "maplib/draw/StreckAn.h"
+#include "maplib/geom/LinePieces.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"

@@ -1,5 +1,6 @@
 // What becomes of the ends of lines: brought together, reported when they are loose, or trimmed.
 #include "maplib/geom/NodeEdit.h"
+#include "maplib/geom/NodeHash.h"
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/geometry/SegmentProjection.h"
 

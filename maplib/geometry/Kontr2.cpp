@@ -1,6 +1,6 @@
 #include "maplib/geometry/Kontr2.h"
 
-#include "maplib/geom/NodeEdit.h"
+#include "maplib/geom/LinePieces.h"
 #include "maplib/geom/RivMath.h"
 
 namespace Kontr2 {

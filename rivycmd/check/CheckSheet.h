@@ -65,6 +65,8 @@ private:
     int code_ = -1;
 };
 
+class CheckMap;
+
 namespace CheckFunctions {
 void countObjects(CheckSheet& sheet);
 void removeUnselected(CheckSheet& sheet);
@@ -81,4 +83,7 @@ void cutOverlaps(CheckSheet& sheet);
 void areasToLines(CheckSheet& sheet);
 void parallelLines(CheckSheet& sheet);
 void crossStrokes(CheckSheet& sheet);
+void mergeAreas(CheckSheet& sheet);
+void readOtherMap(CheckSheet& sheet);
+void transformMap(CheckMap& map);
 } // namespace CheckFunctions

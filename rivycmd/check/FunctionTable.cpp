@@ -35,8 +35,10 @@ void limits(F& f, P& p) {
 }
 
 void split(F& f, P& p) {
-    f.number(p.topology.endDistance, positive, {QStringLiteral("Avstånd linjeslut - linje"), "EditDela1"}, 3, F::Metres);
-    f.number(p.topology.vertexDistance, positive, {QStringLiteral("Avstånd anslutning - koordinat"), "EditDela2"}, 3, F::Metres);
+    f.number(p.topology.endDistance, positive, {QStringLiteral("Avstånd linjeslut - linje"), "EditDela1"}, 3,
+             F::Metres);
+    f.number(p.topology.vertexDistance, positive, {QStringLiteral("Avstånd anslutning - koordinat"), "EditDela2"}, 3,
+             F::Metres);
     f.yesNo(p.topology.storeConnections, {QStringLiteral("Lagra i åtgärdsfilen"), "CheckBoxDelaAnslutVeri"});
 }
 
@@ -48,8 +50,8 @@ void dangling(F& f, P& p) {
         f.text(where, caption);
     } else {
         bool inFile = code < 0;
-        if (f.none() || f.instead(inFile, QStringLiteral("-1"),
-                                  {QStringLiteral("Rapportera i åtgärdsfilen"), "RadioGroupDingNod"}))
+        if (f.none() ||
+            f.instead(inFile, QStringLiteral("-1"), {QStringLiteral("Rapportera i åtgärdsfilen"), "RadioGroupDingNod"}))
             code = -1;
         else
             f.integer(code = std::max(code, 0), 0, Codes::of(ObjectType::Point) - 1,
@@ -152,8 +154,9 @@ void affinity(F& f, P& p) {
         return;
     }
     p.transformation.affine = true;
-    static const QStringList names{QStringLiteral("A0, öst + m"),  QStringLiteral("A1 * öst"), QStringLiteral("A2 * norr"),
-                                   QStringLiteral("B0, norr + m"), QStringLiteral("B1 * öst"), QStringLiteral("B2 * norr")};
+    static const QStringList names{QStringLiteral("A0, öst + m"), QStringLiteral("A1 * öst"),
+                                   QStringLiteral("A2 * norr"),   QStringLiteral("B0, norr + m"),
+                                   QStringLiteral("B1 * öst"),    QStringLiteral("B2 * norr")};
     for (std::size_t i = 0; i < a.size(); ++i)
         f.number(a[i], any, names[qsizetype(i)]);
 }
@@ -191,12 +194,13 @@ void otherMap(F& f, P& p) {
     o.folder = named ? Paths::folderOf(source).chopped(Paths::folderOf(source).isEmpty() ? 0 : 1) : QString();
     f.text(o.sheet, QStringLiteral("Delblad:"));
     if (f.forming()) {
-        static const std::vector<F::Word> kinds{{QStringLiteral("B"), QStringLiteral("Enligt delbladet")},
-                                                {QStringLiteral("-"), QStringLiteral("Enligt föregående")},
-                                                {QStringLiteral("E"), QStringLiteral("Via \"Extra utsnitt\"")},
-                                                {QStringLiteral("I"), QStringLiteral("Via \"Inpassningen rektangel\"")},
-                                                {QStringLiteral("K"), QStringLiteral("Via koordinater")},
-                                                {QStringLiteral("A"), QStringLiteral("Enligt angivet i Rita programmet")}};
+        static const std::vector<F::Word> kinds{
+            {QStringLiteral("B"), QStringLiteral("Enligt delbladet")},
+            {QStringLiteral("-"), QStringLiteral("Enligt föregående")},
+            {QStringLiteral("E"), QStringLiteral("Via \"Extra utsnitt\"")},
+            {QStringLiteral("I"), QStringLiteral("Via \"Inpassningen rektangel\"")},
+            {QStringLiteral("K"), QStringLiteral("Via koordinater")},
+            {QStringLiteral("A"), QStringLiteral("Enligt angivet i Rita programmet")}};
         int kind = int(std::find_if(kinds.begin(), kinds.end(),
                                     [&](const F::Word& word) { return word.written[0] == QLatin1Char(o.clip.kind); }) -
                        kinds.begin()) %
@@ -328,8 +332,8 @@ const std::vector<CheckFunction>& KontHant::Functions() {
         {u"RAKNAOMLINJESLUTEN", u"Ser till att streck/symb linjer slutar rätt", true, 1, none, u"-", fitLineEnds, u""},
         {u"TABORT_UPPEHALL", u"Tar bort uppehållen på linjer", true, 1, none, u"-", removeGaps, u"uppehåll togs bort"},
         {u"YTA_TILL_LINJE", u"Omvandlar ytor till linjer", true, 1, outlines, u"Nej ; 0", areasToLines, u"linjer skapades"},
-        {u"TRANSFORMERA", u"Transformerar alla kartans koordinater", true, 1, affinity, u"Affin ; 0.0 ; 1.000 ; 0.000 ; 0.0 ; 0.000 ; 1.000", nullptr, u""},
-        {u"PROJEKTION", u"Transformerar till annan projektion", true, 1, projection, nullptr, nullptr, u""},
+        {u"TRANSFORMERA", u"Transformerar alla kartans koordinater", true, 1, affinity, u"Affin ; 0.0 ; 1.000 ; 0.000 ; 0.0 ; 0.000 ; 1.000", nullptr, u"", transformMap},
+        {u"PROJEKTION", u"Transformerar till annan projektion", true, 1, projection, nullptr, nullptr, u"", transformMap},
         {u"LASIN", u"Läser in karta från annan karta / delblad", true, 1, otherMap, u"JA ; - ; 0101 ; B", nullptr, u""},
         {u"PARALINJER", u"Parallellförskjuter linjer / Skapa dubbellinjer", true, 1, parallel, u"0 ; 0 ; 1.0 ; JA ; JA", parallelLines, u"linjer skapades"},
         {u"TVARSTRECK", u"Skapar tvärstreck i varje koordinat på en linje.", true, 1, ticks, u"0 ; 0 ; 1.0 ; JA ; NEJ", crossStrokes, u"linjer skapades"},

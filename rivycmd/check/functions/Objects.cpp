@@ -1,5 +1,6 @@
 // The check functions that work on whole objects: counting, removing, recoding, filtering, duplicates.
 #include "maplib/draw/RitaYta.h"
+#include "maplib/geom/NodeHash.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Filtrera.h"
 #include "maplib/store/Lagra.h"

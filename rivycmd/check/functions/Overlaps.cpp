@@ -1,5 +1,5 @@
 // The check functions that cut lines where they lie on others, and those that make new lines from objects.
-#include "maplib/geom/NodeEdit.h"
+#include "maplib/geom/LinePieces.h"
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/geometry/Kontr2.h"
 #include "rivycmd/check/functions/StoredLines.h"
