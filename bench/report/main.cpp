@@ -64,18 +64,21 @@ int measure(int count, const QString& reports, const QString& report) {
     choices.report = report;
     std::unique_ptr<PrintJob> job;
     const QString pdf = home.filePath("lista.pdf");
-    const double whole = seconds([&] {
-        PrintRun run(words, reports, choices, questions);
-        job = run.prepare([](const QString&) {});
-        LongRun progress("");
-        if (job && job->layOut(progress))
-            ReportOutput::savePdf(*job, pdf, &error);
-    });
+    double whole = 1e9, painted = 1e9; // the best of three: others use the machine, too
+    for (int i = 0; i < 3; ++i)
+        whole = std::min(whole, seconds([&] {
+                             PrintRun run(words, reports, choices, questions);
+                             job = run.prepare([](const QString&) {});
+                             LongRun progress("");
+                             if (job && job->layOut(progress))
+                                 ReportOutput::savePdf(*job, pdf, &error);
+                         }));
     if (!job || !job->pages())
         return 1;
     rusage used;
     getrusage(RUSAGE_SELF, &used);
-    const double painted = seconds([&] { ReportOutput::savePdf(*job, pdf, &error); });
+    for (int i = 0; i < 3; ++i)
+        painted = std::min(painted, seconds([&] { ReportOutput::savePdf(*job, pdf, &error); }));
     std::printf("%d %d %.3f %.3f %ld\n", count, job->pages(), whole, painted, used.ru_maxrss / 1024);
     return 0;
 }

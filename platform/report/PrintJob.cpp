@@ -633,9 +633,9 @@ void Report::putPart(const Block& block, size_t from, size_t to, Hundredths top,
 void Report::put(const Block& block) {
     if (pages_.empty() || (block.newPage && at_ > top_))
         beginPage(nullptr);
-    const auto headsHeight = [](const std::shared_ptr<const Block>& heads) { return heads ? heads->height : 0; };
-    if (at_ + block.height > pageBottom() && at_ > top_ &&
-        headEnd_ + headsHeight(block.heads) + block.height <= pageBottom())
+    // What is not long stays whole on the next page; a long part begins here and is parted.
+    const Hundredths room = pageBottom() - headEnd_ - (block.heads ? block.heads->height : 0);
+    if (at_ + block.height > pageBottom() && at_ > top_ && block.height <= room * 2 / 3)
         beginPage(block.heads);
     std::shared_ptr<const Block> heads = block.heads;
     Hundredths from = 0;

@@ -129,6 +129,7 @@ void Sheet::pack() {
 }
 
 void Sheet::paint(QPainter& painter, const Letters& letters) const {
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform); // or hairlines vanish on screen
     int style = -1;
     for (const Mark& mark : marks_) {
         if (mark.kind == Mark::Text) {
@@ -144,7 +145,6 @@ void Sheet::paint(QPainter& painter, const Letters& letters) const {
         if (mark.kind == Mark::Fill) {
             painter.fillRect(place, QColor::fromRgb(mark.a));
         } else {
-            painter.setRenderHint(QPainter::SmoothPixmapTransform);
             painter.drawImage(place, pictures_[mark.a]);
         }
     }

@@ -3,6 +3,7 @@
 #include "common/CodeLists.h"
 #include "common/records/Fast.h"
 #include "kvstod2/Host.h"
+#include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
@@ -17,18 +18,18 @@ namespace {
 
 // ---- parts of several reports --------------------------------------------------------------------------------------
 
-QString FritextFileName(const PrintRun& run) {
-    return run.choices.keepFormat ? QStringLiteral("FRITEXT.BTR") : QStringLiteral("PLAINTXT.BTR");
-}
-
-void PrepareFritext(PrintRun& run) {
+// The register of free texts to print from. Where the plain ones can't be made, as in a folder that is only read, the
+// formatted ones serve.
+QString PrepareFritext(PrintRun& run) {
+    const QString formatted = QStringLiteral("FRITEXT.BTR"), plain = QStringLiteral("PLAINTXT.BTR");
     const QString folder = FastighetsFil({}, run.project());
-    if (run.choices.keepFormat)
+    if (run.choices.keepFormat) {
         Log(QStringLiteral("PrepareFritext(\"%1\") -- KeepRTF --> No Action").arg(folder));
-    else
-        Log(QStringLiteral("PrepareFritext(\"%1\") -- CloneFritext result: %2")
-                .arg(folder)
-                .arg(SupportLibrary::cloneFreeTexts(folder)));
+        return formatted;
+    }
+    const int result = SupportLibrary::cloneFreeTexts(folder);
+    Log(QStringLiteral("PrepareFritext(\"%1\") -- CloneFritext result: %2").arg(folder).arg(result));
+    return result >= 0 ? plain : formatted;
 }
 
 void SetLogtypeLocation(PrintRun& run, int section) {
@@ -47,8 +48,9 @@ void property(PrintRun& run, int section) {
 }
 
 void freeTexts(PrintRun& run, std::initializer_list<int> sections) {
+    const QString file = PrepareFritext(run);
     for (const int section : sections)
-        run.SetPropertyTableLocation(run.OpenSectionSubreport(run.job, section), 0, FritextFileName(run));
+        run.SetPropertyTableLocation(run.OpenSectionSubreport(run.job, section), 0, file);
 }
 
 void SetStandardSelectionFormula(PrintRun& run, const QString& condition) {
@@ -80,7 +82,6 @@ QString listTitle(const PrintRun& run) {
 // ---- the reports ---------------------------------------------------------------------------------------------------
 
 void SetLocationStandList(PrintRun& run) {
-    PrepareFritext(run);
     standTables(run);
     const PrintChoices& choices = run.choices;
     const auto variables = [&run](const QString& kind, const PrintChoices::Measures& shown) {
@@ -168,7 +169,7 @@ void SetLocationValue(PrintRun& run) {
 }
 
 void SetLocationSkotselmall(PrintRun& run) {
-    run.SetTableLocation(run.job, 0, SkotselmallPath(run.project().projectFolder));
+    run.SetTableLocation(run.job, 0, SkotselmallPath(run.project()));
     run.SetTableLocation(run.job, 1, run.HelpregPath(CodeRegister::KVCUT));
     run.SetTableLocation(run.job, 2, run.HelpregPath(CodeRegister::TREESLAG));
     run.SetPropertyTableLocation(run.job, 3, QStringLiteral("MVPARAMS.BTR"));
@@ -176,7 +177,6 @@ void SetLocationSkotselmall(PrintRun& run) {
 }
 
 void SetLocationSimpleList(PrintRun& run) {
-    PrepareFritext(run);
     standTables(run);
     run.SetJobTitle(listTitle(run));
     run.SetYearFormula(run.job);
@@ -187,10 +187,7 @@ void SetLocationSimpleList(PrintRun& run) {
 }
 
 void SetLocationPrislista(PrintRun& run) {
-    const QString file = QuerySortiment(run.project().projectFolder);
-    const QString current = run.HelpregPath(CodeRegister::SORTIM);
-    run.SetTableLocation(run.job, 0,
-                         Text::sameText(Paths::nameOf(current), file) ? current : Paths::join(HelpregDir(), file));
+    run.SetTableLocation(run.job, 0, QuerySortiment());
     run.SetTableLocation(run.job, 1, run.HelpregPath(CodeRegister::LANDUSE));
     run.SetJobTitle(QStringLiteral("Prislista"));
 }
@@ -208,9 +205,9 @@ void SetLocationFelrapport(PrintRun& run) {
 
 void SetLocationKommentarNaturvardProduktionTomSida(PrintRun& run) {
     Log(QStringLiteral("SetLocationKommentarNaturvardProduktionTomSida ENTER"));
-    PrepareFritext(run);
-    Log(QStringLiteral("SetLocationKommentarNaturvardProduktionTomSida Fritextfilnamn: ") + FritextFileName(run));
-    run.SetPropertyTableLocation(run.job, 0, FritextFileName(run));
+    const QString file = PrepareFritext(run);
+    Log(QStringLiteral("SetLocationKommentarNaturvardProduktionTomSida Fritextfilnamn: ") + file);
+    run.SetPropertyTableLocation(run.job, 0, file);
     run.SetFastLocation(run.job, 1);
     SetLogtypeLocation(run, 1);
     run.SetYearFormula(run.job);
@@ -332,51 +329,33 @@ QString AddSelectionTerm(const QString& terms, const QString& term) {
     return terms.isEmpty() || term.isEmpty() ? terms + term : terms + QStringLiteral(" and ") + term;
 }
 
-QString SkotselmallPath(const QString& projectFolder) {
-    const CIni files(Paths::join(projectFolder, QStringLiteral("mvfiler.ini")));
-    const QString chosen = files.value(QStringLiteral("Filer"), QStringLiteral("Skötselmall"));
-    if (!chosen.isEmpty())
-        return Paths::resolve(QString(chosen).contains(u'/') || chosen.contains(u'\\')
-                                  ? chosen
-                                  : Paths::join(projectFolder, QStringLiteral("helpreg"), chosen));
-    const QString folder = Paths::join(projectFolder, QStringLiteral("helpreg"));
-    const QString standard = Paths::findInFolders(QStringLiteral("default.sm"), {folder, HelpregDir()});
-    return standard.isEmpty() ? Paths::join(folder, QStringLiteral("value.sm")) : standard;
+QString SkotselmallPath(const TActProjPara& project) {
+    const QStringList folders{FastighetsFil({}, project), project.projectFolder, project.programFolder};
+    for (const QString& folder : folders) { // the choice for this property goes first
+        const CIni files(Paths::join(folder, QStringLiteral("mvfiler.ini")));
+        const QString chosen = files.value(QStringLiteral("Filer"), QStringLiteral("Skötselmall"));
+        if (!chosen.isEmpty() && Paths::fileExists(chosen))
+            return chosen;
+    }
+    const QString own = Paths::join(project.projectFolder, QStringLiteral("helpreg"));
+    const QString standard =
+        Paths::findInFolders(QStringLiteral("default.sm"), QStringList{own, HelpregDir()} + folders);
+    return standard.isEmpty() ? Paths::join(own, QStringLiteral("value.sm")) : standard;
 }
 
 // ---- the price list ------------------------------------------------------------------------------------------------
 
-// Another file in place of a code register in use; only price lists are changed so.
-static bool helpregSetPath(const QString& alias, const QString& path) {
-    Log(QStringLiteral("QuerySortiment: sDDFName: %1, sBTRFName: %2").arg(alias, path));
-    if (path.isEmpty())
-        return true;
-    for (int number = 0; !SupportLibrary::registerAlias(number).isEmpty(); ++number)
-        if (Text::sameText(SupportLibrary::registerAlias(number), alias)) {
-            Log(QStringLiteral("QuerySortiment: iHelpreg: %1").arg(number));
-            const bool done = SupportLibrary::setRegisterPath(number, path);
-            Log(QStringLiteral("QuerySortiment: helpregSetPath done"));
-            return done;
-        }
-    Log(QStringLiteral("QuerySortiment: HelpregFromDDFName failed!"));
-    return false;
-}
-
-QString QuerySortiment(const QString& projectFolder) {
-    const int number = int(CodeRegister::SORTIM);
+QString QuerySortiment() {
     const QString alias = QStringLiteral("SORTIM");
     Log(QStringLiteral("QuerySortiment: Finns det defaultvärde satt för sortiment?"));
-    const QString file = Paths::join(projectFolder, QStringLiteral("helpreg.ini"));
-    Log(QStringLiteral("Letar efter \"%1\"...").arg(file));
-    const CIni ini(file);
-    if (const QString chosen = ini.value(QStringLiteral("default"), alias); !chosen.isEmpty()) {
+    if (const QString chosen = HelpregDefault(alias); !chosen.isEmpty()) {
         Log(QStringLiteral("QuerySortiment: Default är: ") + chosen);
-        const QString path = ini.value(alias, chosen), current = SupportLibrary::registerPath(number);
+        const QString path = HelpregIniFil(alias, chosen), current = HelpregSokvag(CodeRegister::SORTIM);
         Log(QStringLiteral("QuerySortiment: Default path: %1, aktuellt path: %2").arg(path, current));
-        if (!Paths::samePath(path, current))
-            helpregSetPath(alias, path);
+        if (!path.isEmpty() && !Paths::samePath(path, current))
+            helpregSetPath(CodeRegister::SORTIM, path);
     }
-    const QString used = SupportLibrary::registerPath(number);
+    const QString used = HelpregSokvag(CodeRegister::SORTIM);
     Log(QStringLiteral("QuerySortiment: hrQueryPath: \"%1\"").arg(used));
-    return used.isEmpty() ? QStringLiteral("sorti.btr") : Paths::nameOf(used);
+    return used.isEmpty() ? Paths::join(HelpregDir(), QStringLiteral("sorti.btr")) : used;
 }

@@ -2,7 +2,8 @@
 // tables, sections and subreports are those of the report files.
 #pragma once
 
-#include <QString>
+#include "common/Project.h"
+
 #include <vector>
 
 class PrintRun;
@@ -22,7 +23,7 @@ void SetLocationMain(PrintRun& run);
 // The conditions of a list's rows, joined by "and".
 QString AddSelectionTerm(const QString& terms, const QString& term);
 
-// The price list in use: its file name, after the project's choice in helpreg.ini.
-QString QuerySortiment(const QString& projectFolder);
-// The project's management template.
-QString SkotselmallPath(const QString& projectFolder);
+// The price list in use, after the choice in helpreg.ini.
+QString QuerySortiment();
+// The management template that the valuation works with.
+QString SkotselmallPath(const TActProjPara& project);

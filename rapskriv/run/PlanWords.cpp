@@ -129,33 +129,38 @@ std::vector<Table*> tablesWithTexts() {
     return tables;
 }
 
-QString speciesOf(const Avd& stand) {
-    struct Part {
-        int share;
-        QString name;
-    };
-    std::vector<Part> parts;
-    TDataModule1& plan = DataModule1();
-    const QByteArrayView record(reinterpret_cast<const char*>(&stand), sizeof stand);
-    for (int i = 0; i < 6; ++i)
+// A family's fields, found once.
+std::vector<const Field*> standFields(std::initializer_list<const char*> names) {
+    std::vector<const Field*> fields;
+    for (const char* name : names)
+        fields.push_back(&DataModule1().TableAVD.field(QString::fromLatin1(name)));
+    return fields;
+}
+
+QString speciesOf(const QByteArray& record, const std::vector<const Field*>& names) {
+    const Avd& stand = rowOf<Avd>(record);
+    std::vector<std::pair<int, const Field*>> parts;
+    for (size_t i = 0; i < names.size(); ++i)
         if (stand.TSL[i] > 0)
-            parts.push_back(
-                {stand.TSL[i], plan.TableAVD.field(QStringLiteral("TSLKOD%1").arg(i + 1)).displayText(record)});
-    std::stable_sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.share > b.share; });
-    QStringList words;
-    for (const Part& part : parts)
-        words << part.name.trimmed() + u' ' + QString::number(part.share);
-    return words.join(QStringLiteral(", "));
+            parts.emplace_back(stand.TSL[i], names[i]);
+    std::stable_sort(parts.begin(), parts.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+    QString words;
+    for (const auto& [share, name] : parts) {
+        if (!words.isEmpty())
+            words += QStringLiteral(", ");
+        words += name->displayText(record).trimmed() + u' ' + QString::number(share);
+    }
+    return words;
 }
 
 QString shown(const char* field, const QByteArray& stand) {
     return DataModule1().TableAVD.field(QString::fromLatin1(field)).displayText(stand).trimmed();
 }
 
-QString descriptionsOf(const QByteArray& stand) {
+QString descriptionsOf(const QByteArray& stand, const std::vector<const Field*>& fields) {
     QStringList words;
-    for (const char* field : {"BKOD1", "BKOD2", "BKOD3", "BKOD4", "BKOD5"})
-        if (const QString word = shown(field, stand); !word.isEmpty())
+    for (const Field* field : fields)
+        if (const QString word = field->displayText(stand).trimmed(); !word.isEmpty())
             words << (words.isEmpty() ? word : word.left(1).toLower() + word.mid(1));
     return words.join(QStringLiteral(", "));
 }
@@ -227,9 +232,13 @@ Expression PlanWords::word(const QString& name, TParameterList* parameters, cons
                                [keyed, avtTyp = int(property().AVTTYP)] { return QVariant(numberOf(*keyed, avtTyp)); });
     }
     if (name == u"TRÄDSLAG" && count == 0 && stand)
-        return reportValue(Type::String, [stand] { return QVariant(speciesOf(rowOf<Avd>(*stand))); });
+        return reportValue(Type::String,
+                           [stand, names = standFields({"TSLKOD1", "TSLKOD2", "TSLKOD3", "TSLKOD4", "TSLKOD5",
+                                                        "TSLKOD6"})] { return QVariant(speciesOf(*stand, names)); });
     if (name == u"BESKRIVNING" && count == 0 && stand)
-        return reportValue(Type::String, [stand] { return QVariant(descriptionsOf(*stand)); });
+        return reportValue(Type::String, [stand, fields = standFields({"BKOD1", "BKOD2", "BKOD3", "BKOD4", "BKOD5"})] {
+            return QVariant(descriptionsOf(*stand, fields));
+        });
     if (name == u"NATURVÄRDEN" && count == 0 && stand)
         return reportValue(Type::String,
                            [this, stand] { return QVariant(natureOf(*stand, !flags.is(PrintFlags::NoNatureClass))); });

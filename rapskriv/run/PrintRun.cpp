@@ -37,6 +37,11 @@ PrintRun::PrintRun(PlanWords& words, const QString& reportFolder, const PrintCho
     : choices(choices), questions(questions), words_(words), folder_(reportFolder) {}
 
 std::unique_ptr<PrintJob> PrintRun::prepare(const std::function<void(const QString&)>& status) {
+    // `plan` may have changed the property or its codes since the window was opened.
+    if (QString why; !words_.open(TActProjPara(words_.project()), &why)) {
+        ShowError(why);
+        return nullptr;
+    }
     const std::optional<QByteArray> row = words_.propertyRow();
     if (!row) {
         ShowError(QStringLiteral("Fastighetsregistret har inga uppgifter för år %1. Inget skrivs ut.")

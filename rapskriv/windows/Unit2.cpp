@@ -27,7 +27,8 @@ TUtskrift::TUtskrift(const PrintJob& job, std::unique_ptr<QPrinter>& printer)
     const std::pair<QPushButton*, const char*> pictures[] = {{ui_.FirstPAgeButton, "first"},
                                                              {ui_.PrevPageButton, "prior"},
                                                              {ui_.NextPageButton, "next"},
-                                                             {ui_.LastPageButton, "last"}};
+                                                             {ui_.LastPageButton, "last"},
+                                                             {ui_.ZoomButton, "search"}};
     for (const auto& [button, name] : pictures)
         button->setIcon(icon(QString::fromLatin1(name)));
 

@@ -120,7 +120,7 @@ TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
     EXPECT_TRUE(list.contains(printedNumber(volume, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << volume;
     for (RegisterWalk walk(stands, Avd::definition()); walk.next();) {
         const QString number = walk.row<Avd>().AVDNR.text().trimmed();
-        EXPECT_TRUE(list.contains(QRegularExpression("(?m)^ *" + number + "( |$)"))) << number;
+        EXPECT_TRUE(list.contains(QRegularExpression("(?m)^ *" + number + "( |$)"))) << qUtf8Printable(number);
     }
 
     const double cut = sumOf(results, Resultat::definition(), [](QByteArrayView record) {
