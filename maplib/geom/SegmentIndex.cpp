@@ -2,6 +2,28 @@
 
 #include <bit>
 
+namespace {
+
+// Lines are added in their order: what lies in one cell is sorted already.
+void sortNearlySorted(auto& entries) {
+    const auto before = [](const SegmentIndex::Entry& p, const SegmentIndex::Entry& q) {
+        return p.order != q.order ? p.order < q.order : p.id < q.id;
+    };
+    constexpr int few = 64;
+    if (entries.size() > few)
+        return std::sort(entries.begin(), entries.end(), before);
+    for (qsizetype i = 1; i < entries.size(); ++i)
+        if (before(entries[i], entries[i - 1])) {
+            const SegmentIndex::Entry entry = entries[i];
+            qsizetype at = i;
+            for (; at > 0 && before(entry, entries[at - 1]); --at)
+                entries[at] = entries[at - 1];
+            entries[at] = entry;
+        }
+}
+
+} // namespace
+
 SegmentIndex::SegmentIndex(int cell) : firstShift_(std::bit_width(quint32(cell)) - 1) {}
 
 void SegmentIndex::clear() {
@@ -58,7 +80,7 @@ void SegmentIndex::add(const Entry& segment) {
 
 void SegmentIndex::collect(const Box& box, quint64 from, Hits& hits) const {
     const auto offer = [&](const Chunk& chunk) {
-        for (quint32 i = 0; i < chunk.count; ++i)
+        for (quint32 i = chunk.count; i-- > 0;) // the newest first, as the chunks are
             if (const Entry& entry = chunk.entries[i];
                 (std::min(entry.a.x, entry.b.x) <= box.x1) & (std::max(entry.a.x, entry.b.x) >= box.x0) &
                 (std::min(entry.a.y, entry.b.y) <= box.y1) & (std::max(entry.a.y, entry.b.y) >= box.y0) &
@@ -86,8 +108,8 @@ void SegmentIndex::collect(const Box& box, quint64 from, Hits& hits) const {
                         offer(chunks_[i]);
             }
     }
-    std::sort(hits.begin(), hits.end(),
-              [](const Entry& p, const Entry& q) { return p.order != q.order ? p.order < q.order : p.id < q.id; });
+    std::reverse(hits.begin(), hits.end());
+    sortNearlySorted(hits);
     const auto same = [](const Entry& p, const Entry& q) { return p.order == q.order && p.id == q.id; };
     hits.erase(std::unique(hits.begin(), hits.end(), same), hits.end());
 }

@@ -46,6 +46,8 @@ void JoinNearEnds(LineNet& net, const EndPara& para, const Changed& changed = {}
                   const Watch& watch = {});
 // Ends that lie neither on a line nor on another end. Changes nothing.
 void FindLooseEnds(LineNet& net, const Found& found, const Watch& watch = {});
+// Loose ends that come near a line go on to it.
+void ConnectLooseEnds(LineNet& net, int distance);
 // Takes away loose ends up to the next node where lines meet. `removed`: of them nothing was left.
 void TrimStubs(LineNet& net, const EndPara& para, const Changed& removed = {}, const Watch& watch = {});
 // Joins lines of one code where exactly two of them meet end to end, and no line of another code.

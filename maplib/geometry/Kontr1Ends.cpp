@@ -291,6 +291,34 @@ void FindLooseEnds(LineNet& net, const Found& found, const Watch& watch) {
     }
 }
 
+void ConnectLooseEnds(LineNet& net, int distance) {
+    for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line))
+        for (const bool atStart : {true, false}) {
+            const Id end = atStart ? line : net.last(line);
+            if (!isLoose(net, end, 0))
+                continue;
+            const Id inner = inwardOf(net, end);
+            Id segment = LineNet::none;
+            RivMath::Foot nearest;
+            net.near(around(net.at(end), distance), [&](Id other) {
+                for (const Id own : {end, inner})
+                    if (other == own || net.next(other) == own)
+                        return true;
+                const RivMath::Foot foot = RivMath::FootOn(net.at(end), net.at(other), net.at(net.next(other)));
+                if (foot.distance <= distance && (segment == LineNet::none || foot.distance < nearest.distance)) {
+                    segment = other;
+                    nearest = foot;
+                }
+                return true;
+            });
+            if (segment == LineNet::none)
+                continue;
+            const Node at = RivMath::RoundCoord(nearest.at);
+            net.split(segment, at);
+            net.move(end, at);
+        }
+}
+
 namespace {
 
 // False: there is no stub, or nothing is left of the line.

@@ -73,6 +73,13 @@ private:
             split(atC && !net_.isFirst(other) ? other : atD ? otherEnd : other);
             return;
         }
+        // Both on one side and farther away than a unit: nothing to do, and most are.
+        const auto away = [way = PointD(b) - PointD(a), from = PointD(a)](PointD p) {
+            return way.x * (p.y - from.y) - way.y * (p.x - from.x);
+        };
+        const double toC = away(c), toD = away(d), square = squareOf(a, b);
+        if ((toC < 0) == (toD < 0) && toC * toC >= square && toD * toD >= square)
+            return;
         const SegmentProjection pc = project(c, a, b), pd = project(d, a, b);
         if (pc.across == pd.across)
             return;
@@ -210,9 +217,9 @@ private:
         const Node a = net_.at(segment), b = net_.at(next);
         if (a == at_ || b == at_)
             return Hit{segment, at_, 0};
-        if (a == b)
-            return std::nullopt;
         const int r = para_.endDistance;
+        if (a == b || liesAside(at_, a, b, r + 1))
+            return std::nullopt;
         const SegmentProjection e = project(at_, a, b);
         double distance = std::abs(std::nearbyint(e.across));
         if (distance > r)

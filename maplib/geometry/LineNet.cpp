@@ -13,7 +13,7 @@ bool oddGaps(const Nodes& markers) {
 
 void LineNet::add(const Line& line, int code, bool takesPart, int priority) {
     constexpr int room = 32; // bits between the orders of two nodes
-    const quint32 source = quint32(sources_.size());
+    const quint32 source = quint32(sources_.size()), aside = takesPart ? 0u : quint32(Aside);
     Id last = none;
     for (const Node& node : line.nodes) {
         if (node.isMarker()) {
@@ -23,9 +23,9 @@ void LineNet::add(const Line& line, int code, bool takesPart, int priority) {
             }
             continue;
         }
-        const Id id = points_.push({node, quint64(points_.size() + 1) << room, none, last, source, 0});
+        const Id id = points_.push({node, quint64(points_.size() + 1) << room, none, last, source, aside});
         if (last == none) {
-            sources_.push_back({&line, code, priority, takesPart, false, id});
+            sources_.push_back({&line, code, priority, false, id});
         } else {
             points_[last].next = id;
             index_.add(entry(last));
@@ -88,7 +88,8 @@ bool LineNet::splitAt(Id node) {
     noteGap(node);
     Point& point = points_[node];
     const Id before = point.previous;
-    const Id end = points_.push({point.at, point.order, node, before, point.line, Last | Changed});
+    const Id end =
+        points_.push({point.at, point.order, node, before, point.line, (point.flags & Aside) | Last | Changed});
     points_[before].next = end;
     point.previous = end;
     point.flags |= Changed;
@@ -106,7 +107,7 @@ LineNet::Id LineNet::split(Id segment, Node at) {
     const double toA = RivMath::DistanceInt(a.at, at), toB = RivMath::DistanceInt(at, b.at);
     const quint64 room = b.order - a.order;
     const quint64 step = std::min(quint64(double(room) * (toA / (toA + toB))), room > 0 ? room - 1 : 0);
-    const Id middle = points_.push({at, a.order + std::max<quint64>(step, room > 1), next, segment, a.line, Changed});
+    const Id middle = points_.push({at, a.order + std::max<quint64>(step, room > 1), next, segment, a.line, (a.flags & Aside) | Changed});
     points_[segment].next = middle;
     points_[next].previous = middle;
     index_.add(entry(middle)); // what is left of the old segment lies in its old box

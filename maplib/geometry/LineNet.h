@@ -47,7 +47,7 @@ public:
     quint64 order(Id node) const { return points_[node].order; }
     int code(Id node) const { return sources_[points_[node].line].code; }
     int priority(Id node) const { return sources_[points_[node].line].priority; }
-    bool takesPart(Id node) const { return sources_[points_[node].line].takesPart; }
+    bool takesPart(Id node) const { return !(points_[node].flags & Aside); }
     bool degenerate(Id first) const; // fewer than two places, or there and back
 
     // Segments whose boxes meet the box, in the order of the lines: found(Id) gives false to end it. Those that have
@@ -76,7 +76,7 @@ public:
     void setBent(Id segment) { points_[segment].flags |= Bent; }
 
 private:
-    enum Flag : quint32 { Last = 1, Gone = 2, Changed = 4, Refit = 8, StartsUp = 16, Bent = 32 };
+    enum Flag : quint32 { Last = 1, Gone = 2, Changed = 4, Refit = 8, StartsUp = 16, Bent = 32, Aside = 64 };
     struct Point {
         Node at;
         quint64 order;
@@ -86,7 +86,7 @@ private:
     struct Source {
         const Line* line;
         int code, priority;
-        bool takesPart, gaps;
+        bool gaps;
         Id first;
     };
     Id lineFrom(size_t source) const;

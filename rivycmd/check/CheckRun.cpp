@@ -223,7 +223,8 @@ void CheckRun::runSheets(const CheckFunction* only) {
     TFindDelbladUrval sheet;
     if (settings_.sheets.count == 0 && !RivUrval::FirstSheet(settings_.sheets, false, sheet))
         report().add(QStringLiteral("OBS!! Inga delblad hittades."));
-    for (bool found = RivUrval::FirstSheet(settings_.sheets, true, sheet); found;
+    const bool withFile = !only || !only->is(u"LASIN");
+    for (bool found = RivUrval::FirstSheet(settings_.sheets, withFile, sheet); found;
          found = RivUrval::NextSheet(settings_.sheets, sheet)) {
         map.row = sheet.row;
         map.column = sheet.column;
@@ -303,6 +304,7 @@ bool CheckRun::runFunction(const CheckFunction& function, ActionFile& actions, b
         return false;
     }
     CheckSheet sheet(para_, counters_, orders, actions);
+    sheet.title = function.title();
     const qsizetype records = actions.count();
     sheet.error = refusal(function);
     // A misspelt head would make "what is not selected" the whole sheet.
@@ -313,7 +315,7 @@ bool CheckRun::runFunction(const CheckFunction& function, ActionFile& actions, b
     actionsStored_ |= actions.count() > records;
     if (functionError_.isEmpty())
         functionError_ = sheet.error;
-    save |= sheet.error.isEmpty() && changesMap(function);
+    save |= (sheet.error.isEmpty() || sheet.done) && changesMap(function);
     return true;
 }
 

@@ -12,7 +12,7 @@ void CheckSheet::watch(const char16_t* what, int code) {
     if (what != what_ || code != code_) {
         what_ = what;
         code_ = code;
-        run_.setText(QString::fromUtf16(what) + u' ' + QString::number(code));
+        run_.setText(title + QStringLiteral(": ") + QString::fromUtf16(what) + u' ' + QString::number(code));
     }
     if (!run_.step() && Meny::AbortRequested())
         throw CheckStopped();

@@ -50,7 +50,9 @@ public:
     const CodeOrders& orders;
     const Box view;      // what the sheet covers: places outside of it are not used
     ActionFile& actions; // for what a person must look at; saved after the sheet
+    QString title;       // of the function, for whoever watches
     QString error;       // why the function could not do it
+    bool done = false;   // it has done it all the same
 
     CodeCount& count(ObjectType type, int code) { return counters_[std::size_t(type)][std::size_t(code)]; }
 
@@ -84,6 +86,14 @@ void areasToLines(CheckSheet& sheet);
 void parallelLines(CheckSheet& sheet);
 void crossStrokes(CheckSheet& sheet);
 void mergeAreas(CheckSheet& sheet);
+void areasFromPoints(CheckSheet& sheet);
+void areasToHoles(CheckSheet& sheet);
 void readOtherMap(CheckSheet& sheet);
 void transformMap(CheckMap& map);
+void movePoints(CheckSheet& sheet);
+void alignTexts(CheckSheet& sheet);
+void markSameTexts(CheckSheet& sheet);
+void exchangePointsTexts(CheckSheet& sheet);
+void snapPoints(CheckSheet& sheet);
+void setAttributes(CheckSheet& sheet);
 } // namespace CheckFunctions

@@ -272,3 +272,66 @@ TEST_F(CheckFunctionsOnMap, ParallelLinesAndCrossStrokes) {
     para.ticks.last = false;
     EXPECT_EQ(run(CheckFunctions::crossStrokes), 2);
 }
+
+TEST_F(CheckFunctionsOnMap, NeighbouringAreasBecomeOne) {
+    load("yta 5 0,0 100,0 100,100 0,100 0,0\nyta 5 500,0 600,0 600,100 500,0\nyta 5 100,0 200,0 200,100 100,100 100,0\n"
+         "yta 5 200,0 300,0 300,100 200,100 200,0\nyta 6 0,100 100,100 100,200 0,100\n");
+    EXPECT_EQ(run(CheckFunctions::mergeAreas), 2);
+    EXPECT_EQ(text().count(QStringLiteral("yta 5")), 2);
+    const Box widest = mapStore().areas(5).begin()->box();
+    EXPECT_TRUE(widest == (Box{0, 0, 300, 100}));
+}
+
+TEST_F(CheckFunctionsOnMap, PointsMoveTurnAndSnap) {
+    RivData::map().unitMm = 0.1;
+    load("punkt 3 0,0\npunkt 3 50,50 mot 150,50\n");
+    para.move = {3, 1, 2, 90};
+    EXPECT_EQ(run(CheckFunctions::movePoints), 2);
+    EXPECT_EQ(text(), "punkt 3 10,-20 mot 10,80\npunkt 3 60,30 mot 60,130\n");
+
+    Lagra::ClearAll();
+    load("linje 1 0,0 200,0\npunkt 3 50,15 mot 60,15\npunkt 3 80,30 mot 80,50\npunkt 3 90,5\n");
+    para.snap = {1, 3, 2, 2, false, false, false, false};
+    EXPECT_EQ(run(CheckFunctions::snapPoints), 1);
+    EXPECT_EQ(counters[0][3].second, 1);
+    EXPECT_EQ(actions.count(), 1);
+    EXPECT_EQ(text(), "linje 1 0,0 200,0\npunkt 3 50,0 mot 60,0\npunkt 3 80,30 mot 80,50\npunkt 3 90,5\n");
+    // Along its own direction a point goes to where the line crosses it, and then lies across the line.
+    para.snap = {1, 3, 5, 5, true, false, true, true};
+    run(CheckFunctions::snapPoints);
+    EXPECT_TRUE(text().contains(QStringLiteral("punkt 3 80,0 mot 80,100\npunkt 3 90,0 mot 90,")));
+}
+
+TEST_F(CheckFunctionsOnMap, TextsAreAlignedMarkedAndExchanged) {
+    const auto textAt = [](const char* code, const char* word, int x) {
+        return QStringLiteral("text %1 \"\" plats \"%2\" %3,0 %3,0 %3,0 läge=7\n")
+            .arg(QString::fromUtf8(code), QString::fromUtf8(word))
+            .arg(x);
+    };
+    RivData::map().unitMm = 0.1;
+    load(textAt("4", "Ek", 0) + textAt("4", "ek", 100) + textAt("4", "EK", 900) + textAt("4", "Al", 10));
+    para.sameTexts = {0, 30, 6, 7};
+    EXPECT_EQ(run(CheckFunctions::markSameTexts), 1);
+    EXPECT_TRUE(text().startsWith(QStringLiteral("punkt 6 0,0\ntext")));
+
+    para.alignment = {u'1', u'9'};
+    EXPECT_EQ(run(CheckFunctions::alignTexts), 4);
+    const TextPlacement& now = mapStore().texts(4).begin()->placements[0];
+    EXPECT_EQ(now.alignment, 3);
+    EXPECT_GT(now.start.x, 0);       // its upper right corner now
+    EXPECT_NEAR(now.anchor.x, 0, 1); // and it stands where it stood
+
+    Lagra::ClearAll();
+    load("punkt 3 5,6\npunkt 3 7,8 mot 9,8\n");
+    para.exchange = {{0, 3, {}}, {1, 4, {}}};
+    EXPECT_EQ(run(CheckFunctions::exchangePointsTexts), 2);
+    EXPECT_EQ(text().count(QStringLiteral("plats \"P3\"")), 2);
+    para.exchange = {{1, 4, QStringLiteral("P3")}, {0, 9, {}}};
+    EXPECT_EQ(run(CheckFunctions::exchangePointsTexts), 2);
+    EXPECT_EQ(text().count(QStringLiteral("punkt 9")), 2);
+    para.exchange = {{0, 9, {}}, {2, 100, {}}};
+    CheckSheet wrong(para, counters, orders, actions);
+    CheckFunctions::exchangePointsTexts(wrong);
+    EXPECT_FALSE(wrong.error.isEmpty());
+    EXPECT_EQ(text().count(QStringLiteral("punkt 9")), 2);
+}

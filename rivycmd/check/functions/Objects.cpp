@@ -1,6 +1,7 @@
 // The check functions that work on whole objects: counting, removing, recoding, filtering, duplicates.
 #include "maplib/draw/RitaYta.h"
 #include "maplib/geom/NodeHash.h"
+#include "maplib/geometry/Cirkel.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Filtrera.h"
 #include "maplib/store/Lagra.h"
@@ -152,14 +153,16 @@ void CheckFunctions::recode(CheckSheet& sheet) {
 }
 
 void CheckFunctions::filterLines(CheckSheet& sheet) {
-    if (sheet.para.filter.smoothing != 0) {
-        sheet.error = QStringLiteral("Efterutjämning finns inte i det här programmet ännu");
-        return;
-    }
+    const int smoothing = sheet.para.filter.smoothing;
     const auto filter = [&](CodeCount& count) {
         const auto [before, after] = Filtrera::FilterCurrentLine(sheet.para.filter.filter);
         count.count += before;
-        return after;
+        if (smoothing == 0)
+            return after;
+        NodeList nodes = mapStore().edit(Lagra::CurrentLineRef());
+        nodes.assign(Cirkel::Smooth(nodes.nodes(), Cirkel::Curve(smoothing)));
+        Lagra::SetChanged(true);
+        return nodes.size();
     };
     forCodes(ObjectType::Line, true, [&](int code) {
         CodeCount& count = sheet.count(ObjectType::Line, code);

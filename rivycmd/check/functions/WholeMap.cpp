@@ -144,3 +144,96 @@ void CheckFunctions::transformMap(CheckMap& map) {
         map.error = QStringLiteral("Kartan hamnar utanför tillåtna gränser");
     }
 }
+
+// ---- reading another map ----
+
+namespace {
+
+// As settings files name a map: a folder that begins with ".." lies beside the current project.
+struct Source {
+    QString project, map;
+};
+Source sourceOf(const CheckParameters& para) {
+    const auto& active = ProjUtil::ActiveProject();
+    QString project = para.other.folder.isEmpty() ? active.projectFolder : para.other.folder;
+    if (project.startsWith(QStringLiteral("..")))
+        project = Paths::join(Paths::folderOf(Paths::resolve(active.projectFolder)), project.sliced(2));
+    return {project, para.other.map.isEmpty() ? active.mapName : para.other.map};
+}
+
+// Of any size, and without a count.
+void removeUnselected(const CheckSheet& sheet) {
+    CheckParameters para = sheet.para;
+    para.limits = {};
+    CheckCounters counters{};
+    CheckSheet same(para, counters, sheet.orders, sheet.actions);
+    CheckFunctions::removeUnselected(same);
+}
+
+void removeSelected(const CheckSheet& sheet) {
+    const CodeSelectionScope scope;
+    RivData::InvertSelection();
+    removeUnselected(sheet);
+}
+
+} // namespace
+
+void CheckFunctions::readOtherMap(CheckSheet& sheet) {
+    const auto number = ProjUtil::ParseSheetNumber(sheet.para.other.sheet);
+    if (!number) {
+        if (!sheet.para.other.sheet.startsWith(QStringLiteral("00")))
+            sheet.error = QStringLiteral("Fel delblad");
+        return;
+    }
+    // A rectangle that is missing is reported, and the sheet's own takes its place.
+    const FrmUtbre::KapRect clip = FrmUtbre::ComputeKapRect(sheet.para.other.clip);
+    const PointD northWest = RivData::ToWorld({clip.rect.x0, clip.rect.y0}),
+                 southEast = RivData::ToWorld({clip.rect.x1, clip.rect.y1});
+    const Source source = sourceOf(sheet.para);
+    QString why;
+    const auto other =
+        Filbibli::MatchOtherMap(source.project, source.map, {northWest.x, southEast.y, southEast.x, northWest.y}, why);
+    if (!other) {
+        sheet.error = QStringLiteral("Kunde ej läsas in kartan: ") + why;
+        return;
+    }
+    if (!other->map.sheet(number->row, number->column).exists) {
+        sheet.error = QStringLiteral("Kunde ej läsa in bladet (ej def.)");
+        return;
+    }
+    if (!other->near[size_t((number->row - 1) * MapState::columns + number->column - 1)]) {
+        sheet.error = QStringLiteral("kunde ej läsa in bladet. (utanför)");
+        return;
+    }
+    auto contents = Filbibli::ReadFromOtherMap(*other, number->row, number->column, why);
+    if (!contents) {
+        sheet.error = QStringLiteral("Kunde ej läsas in kartan: ") + why;
+        return;
+    }
+    sheet.error = clip.error;
+    if (sheet.para.other.clear == 0)
+        Lagra::ClearAll();
+    else if (sheet.para.other.clear == 1)
+        removeSelected(sheet);
+
+    const ObjectSetScope second;
+    LagraFil::Store(std::move(*contents));
+    BlockLib::Block cut;
+    cut.kind = BlockLib::Block::CutOutside;
+    const auto there = [&](double x, double y) {
+        return RivMath::RoundCoord((1 / other->scale) * (PointD(x, y) - PointD(other->shift)));
+    };
+    cut.box = Box::of(there(clip.rect.x0, clip.rect.y0), there(clip.rect.x1, clip.rect.y1));
+    BlockLib::ProcessBlock(cut);
+    BlockLib::Block place;
+    place.kind = BlockLib::Block::Factor;
+    place.factor = other->scale;
+    place.at[0] = other->shift;
+    if (!BlockLib::ProcessBlock(place)) {
+        sheet.error = QStringLiteral("kunde ej läsa in bladet. (utanför)");
+        return;
+    }
+    ::removeUnselected(sheet);
+    Lagra::SetChanged(true);
+    sheet.done = true;
+}

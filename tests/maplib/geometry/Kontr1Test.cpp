@@ -124,7 +124,8 @@ TEST(Kontr1, AfterSplittingLinesMeetOnlyInNodesWhereTheyEnd) {
         }
         // Nothing is left to do.
         const std::vector<Line> again(split.begin(), split.end());
-        EXPECT_TRUE(nodesOf(through(again, [](LineNet& net) { Kontr1::SplitAtCrossings(net); })) == nodesOf(split)) << map;
+        EXPECT_TRUE(nodesOf(through(again, [](LineNet& net) { Kontr1::SplitAtCrossings(net); })) == nodesOf(split))
+            << map;
         expectCommonNodes(through(again, [](LineNet& net) { Kontr1::JoinNearEnds(net, {5, 2}); }));
     }
 }
