@@ -163,12 +163,6 @@ MapLock& mapLock() {
     return session().part<MapLock>();
 }
 
-QString lockNameOf(QString mapFile) {
-    if (mapFile.size() >= 3)
-        mapFile[mapFile.size() - 3] = u'$';
-    return mapFile;
-}
-
 // A program that has ended without leaving the map cannot come back for it: a run without a user takes it over.
 Files::Lock::State takeLock(Files::Lock& lock, const QString& path) {
     const auto state = lock.take(path);
@@ -181,9 +175,16 @@ Files::Lock::State takeLock(Files::Lock& lock, const QString& path) {
 }
 } // namespace
 
+QString LockFileName(const QString& mapFile) {
+    QString name = mapFile;
+    if (name.size() >= 3)
+        name[name.size() - 3] = u'$';
+    return name;
+}
+
 void SetLockFileName(const QString& mapFile) {
     if (mapFile.size() >= 3)
-        mapLock().name = lockNameOf(mapFile);
+        mapLock().name = LockFileName(mapFile);
 }
 
 MapLockState TakeMapLock(bool ask) {
@@ -209,7 +210,7 @@ MapLockState TakeMapLock(bool ask) {
 bool MapLocks::take(const QString& mapFile) {
     Files::Lock lock;
     if (RivData::map().program.fileLocking &&
-        takeLock(lock, Paths::resolve(lockNameOf(mapFile))) != Files::Lock::State::Taken)
+        takeLock(lock, Paths::resolve(LockFileName(mapFile))) != Files::Lock::State::Taken)
         return false;
     locks_.push_back(std::move(lock));
     return true;

@@ -37,6 +37,7 @@ bool WriteAttributes(ByteWriter& file, bool wide, const AttributeRecords& record
 void SkipAttributes(ByteReader& file, bool wide);
 
 // ---- the lock of the map file; its name has "$" as the third character from the end ----
+QString LockFileName(const QString& mapFile);
 void SetLockFileName(const QString& mapFile);
 enum class MapLockState { Ours, HeldByOther, Impossible }; // Ours: also where locking is switched off
 // `ask`: the user is asked first and told why there is no lock.

@@ -33,6 +33,8 @@ public:
     CheckRun(const QString& spec, const QStringList& arguments);
     ~CheckRun() override;
 
+    CheckSettings& settings() { return settings_; }
+
     // Finds the map and its definitions; false after a report.
     bool prepare();
 

@@ -118,6 +118,20 @@ TEST_F(Program, ABatchSavesOnlyWhenAllHasGoneWell) {
     EXPECT_EQ(start({QStringLiteral("B_STADA")}).code, 0);
 }
 
+// Changes that a batch never meant to keep are no reason to warn; those that it still worked on are.
+TEST_F(Program, ABatchWarnsOnlyOfChangesThatItMayHaveWanted) {
+    write(QStringLiteral("K_STAD.INS"), cleaning);
+    write(QStringLiteral("K_ALLA.INS"), QStringLiteral("FILVAL: '*' SELEKT: E -\nKOLLAOBJEKT: Nej\nSTARTDIREKT:"));
+    const QString batch = QStringLiteral("#COMMANDS\nLOADMAP:\nKONTROLL: 'R STAD'\n%1STARTDIREKT:");
+    write(QStringLiteral("B_BARA.INS"), batch.arg(QString()));
+    write(QStringLiteral("B_MER.INS"), batch.arg(QStringLiteral("KONTROLL: 'R ALLA'\n")));
+    for (const auto& [job, code] : {std::pair{"B_BARA", 0}, {"B_MER", 2}}) {
+        const Result result = start({QLatin1String(job)});
+        EXPECT_EQ(result.code, code) << job << result.page.toStdString();
+        EXPECT_TRUE(result.page.contains(QStringLiteral("var ändrad och stängdes utan att sparas."))) << job;
+    }
+}
+
 TEST_F(Program, ABatchHandsLinesToTheShell) {
     write(QStringLiteral("B_SKAL.INS"), QStringLiteral("#COMMANDS\nDOS: 'printf' %1% '>' 'ut.txt'\nSTARTDIREKT:"));
     EXPECT_EQ(start({QStringLiteral("B_SKAL"), QStringLiteral("två ord")}).code, 0);
