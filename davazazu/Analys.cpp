@@ -208,7 +208,11 @@ void TForm1::showChart(const QStringList& labels, const std::vector<double>& fir
     data.title = ui_.ComboBoxType->currentText();
     if (ui_.ComboBoxGroup->isEnabled())
         data.title += u'\n' + ui_.ComboBoxGroup->currentText();
-    data.categories = QStringList(labels).replaceInStrings(QStringLiteral(", "), QStringLiteral(",\n"));
+    for (const QString& label : labels) { // the bars are narrow
+        const qsizetype comma = label.indexOf(QStringLiteral(", "));
+        data.categories << (comma < 0 ? label
+                                      : label.left(comma + 1).replace(u' ', u'\n') + u'\n' + label.mid(comma + 2));
+    }
     const QString one = ui_.ComboBoxSerie1->currentText(), two = ui_.ComboBoxSerie2->currentText();
     data.leftTitle = one;
     shown_.clear();

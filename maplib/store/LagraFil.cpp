@@ -4,7 +4,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
-#include "maplib/store/KarFile.h"
+#include "maplib/store/KarText.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
@@ -131,6 +131,35 @@ bool ReadKar(ByteReader& file, QString& error) {
 void WriteKar(ByteWriter& file, bool wide) {
     mergeSets();
     KarFile::write(file, mapStore(), writeOptions(wide));
+}
+
+bool ReadText(const QString& text, QString& error) {
+    MapContents map;
+    if (!KarText::toMap(text, map, error))
+        return false;
+    // Every reader puts objects at the head of their code, so the second one has them in the text's order again.
+    ByteWriter file;
+    KarFile::write(file, map);
+    for (int turn = 0; turn < 2; ++turn) {
+        const QByteArray bytes = file.data();
+        Lagra::ClearAll();
+        ByteReader reader(bytes);
+        if (!ReadKar(reader, error))
+            return false;
+        file = {};
+        WriteKar(file, map.wide);
+    }
+    return true;
+}
+
+QString WriteText() {
+    ByteWriter file;
+    WriteKar(file, false);
+    ByteReader reader(file.data());
+    MapContents map;
+    QString error;
+    KarFile::read(reader, map, error);
+    return KarText::fromMap(map);
 }
 
 bool AttributesHidden() {

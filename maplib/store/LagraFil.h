@@ -29,6 +29,10 @@ void WriteKar(ByteWriter& file, bool wide);
 // Objects that were read already, into the active set.
 void Store(MapContents&& contents);
 
+// The map as the text of KarText.h, its objects in the store's order. A text that can't be read changes nothing.
+bool ReadText(const QString& text, QString& error);
+QString WriteText();
+
 // Attributes were read while the map's attributes are switched off. They are kept and written back.
 bool AttributesHidden();
 
