@@ -41,8 +41,47 @@ int transferCode() {
     return Codes::valid(ObjectType::Line, code) ? code : -1;
 }
 
+// `whole`: nothing may follow.
+bool read(ByteReader& file, bool whole, QString& error) {
+    MapContents contents;
+    if (!KarFile::read(file, contents, error))
+        return false;
+    if (whole && !file.atEnd()) {
+        error = QStringLiteral("Kan inte läsa *.KAR filen. Den är skadad.");
+        return false;
+    }
+    const int transfer = transferCode();
+    if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
+        Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
+    mapFile().attributesHidden |= contents.attributes && !RivData::map().program.attributes;
+    if (contents.textMode)
+        LagraTxt::Modes().attributeMode = contents.textMode;
+    Store(std::move(contents));
+    return true;
+}
+
+KarFile::WriteOptions writeOptions(bool wide) {
+    KarFile::WriteOptions options;
+    options.wide = wide;
+    options.oem = RivData::map().oemTexts;
+    options.attributes = RivData::map().program.attributes || mapFile().attributesHidden;
+    options.textMode = LagraTxt::Modes().attributeMode;
+    options.omittedLines = transferCode();
+    return options;
+}
+
+// Only the map itself is written, with what the second set has collected.
+void mergeSets() {
+    const bool second = mapStore().activeSet() == MapStore::Second;
+    Lagra::SetObjectSet(1);
+    if (second)
+        Lagra::SetObjectSet(0);
+}
+
+} // namespace
+
 // Each object goes to the head of its code.
-void store(MapContents&& contents) {
+void Store(MapContents&& contents) {
     MapStore& store = mapStore();
     const auto put = [](auto& slots, auto& lists, auto listOf) {
         for (size_t code = 0; code < lists.size(); ++code)
@@ -71,45 +110,6 @@ void store(MapContents&& contents) {
     }
     store.touch();
 }
-
-// `whole`: nothing may follow.
-bool read(ByteReader& file, bool whole, QString& error) {
-    MapContents contents;
-    if (!KarFile::read(file, contents, error))
-        return false;
-    if (whole && !file.atEnd()) {
-        error = QStringLiteral("Kan inte läsa *.KAR filen. Den är skadad.");
-        return false;
-    }
-    const int transfer = transferCode();
-    if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
-        Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
-    mapFile().attributesHidden |= contents.attributes && !RivData::map().program.attributes;
-    if (contents.textMode)
-        LagraTxt::Modes().attributeMode = contents.textMode;
-    store(std::move(contents));
-    return true;
-}
-
-KarFile::WriteOptions writeOptions(bool wide) {
-    KarFile::WriteOptions options;
-    options.wide = wide;
-    options.oem = RivData::map().oemTexts;
-    options.attributes = RivData::map().program.attributes || mapFile().attributesHidden;
-    options.textMode = LagraTxt::Modes().attributeMode;
-    options.omittedLines = transferCode();
-    return options;
-}
-
-// Only the map itself is written, with what the second set has collected.
-void mergeSets() {
-    const bool second = mapStore().activeSet() == MapStore::Second;
-    Lagra::SetObjectSet(1);
-    if (second)
-        Lagra::SetObjectSet(0);
-}
-
-} // namespace
 
 void SetMapFileName(const QString& name) {
     mapFile().name = name;
