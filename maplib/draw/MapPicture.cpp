@@ -197,10 +197,13 @@ void MapPicture::draw(std::vector<MapLayer> layers, const View& view, const Pain
             drawers().start([job, strip] {
                 if (!job->drawStrip(strip) || !qApp)
                     return;
-                QMetaObject::invokeMethod(qApp, [job] {
-                    if (job->owner)
-                        job->owner->deliver();
-                }, Qt::QueuedConnection);
+                QMetaObject::invokeMethod(
+                    qApp,
+                    [job] {
+                        if (job->owner)
+                            job->owner->deliver();
+                    },
+                    Qt::QueuedConnection);
             });
     });
 }

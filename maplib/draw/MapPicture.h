@@ -1,5 +1,6 @@
 // The map as a picture. It is drawn behind the caller's back, in strips, on all cores, from a copy of the map: whoever
-// asks goes on at once, and may change the map meanwhile. A further drawing ends the one that nobody waits for any more.
+// asks goes on at once, and may change the map meanwhile. A further drawing ends the one that nobody waits for any
+// more.
 #pragma once
 
 #include "maplib/MapSession.h"
@@ -44,8 +45,8 @@ public:
     void stop();
     bool drawing() const;
     QImage wait(); // the picture asked for last, which `ready` has got then; null when it was stopped
-    // On the program's first thread, in its event loop. A drawing that takes long comes in parts (`whole` false), each with
-    // what is ready; the rest of such a picture is transparent.
+    // On the program's first thread, in its event loop. A drawing that takes long comes in parts (`whole` false), each
+    // with what is ready; the rest of such a picture is transparent.
     std::function<void(const QImage& picture, const View& view, bool whole)> ready;
     std::function<void(const QStringList& missing)> drawn; // after the whole one: what it had to do without
 

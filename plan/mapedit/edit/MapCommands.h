@@ -25,7 +25,7 @@ struct MapCommand {
 
 namespace MapCommands {
 
-void add(const MapCommand& command); // a second one of the same name takes the first one's place
+void add(const MapCommand& command);  // a second one of the same name takes the first one's place
 const std::vector<MapCommand>& all(); // in the order in which they were added
 const MapCommand* find(const QString& nameOrWord);
 bool available(const MapCommand& command);

@@ -113,9 +113,9 @@ QPointF Graf::EdgeScrollStep(QPointF at) const {
     constexpr int edge = 20, step = 8;
     const Range across = range(Qt::Horizontal), down = range(Qt::Vertical);
     const auto along = [](double place, int length, const Range& range) {
-        return place < edge && range.position > 0                                        ? -step
+        return place < edge && range.position > 0                                      ? -step
                : place > length - edge && range.position + range.visible < range.whole ? step
-                                                                                         : 0;
+                                                                                       : 0;
     };
     return QPointF(along(at.x(), window_.width(), across), along(at.y(), window_.height(), down));
 }

@@ -20,11 +20,11 @@ public:
     void setMegapixels(int most) { megapixels_ = most; } // 1, 2 or 4: how fine the whole rectangle is drawn
 
     // ---- scale: map units a window pixel ----
-    int baseDivisor() const;                         // at which the rectangle has no more than the megapixels
-    double FitZoom() const;                          // at which the whole rectangle is seen
-    double unitsPerPixel() const;                    // now
-    int zoom() const { return zoom_; }               // 2: half as large as the picture was drawn, -2: twice
-    bool IsZoomed() const { return zoom_ != 1; }     // a new picture would be better
+    int baseDivisor() const;                           // at which the rectangle has no more than the megapixels
+    double FitZoom() const;                            // at which the whole rectangle is seen
+    double unitsPerPixel() const;                      // now
+    int zoom() const { return zoom_; }                 // 2: half as large as the picture was drawn, -2: twice
+    bool IsZoomed() const { return zoom_ != 1; }       // a new picture would be better
     void ApplyZoom(double unitsPerPixel, Node corner); // `corner` comes to the upper left, as far as the edges let it
     void SetMagnification(double unitsPerPixel, Node centre);
     // About a window point, the middle without one. False: there is no further step.
@@ -33,9 +33,9 @@ public:
 
     // ---- place ----
     void CenterOn(Node at);
-    bool ScrollWindow(double dx, double dy);   // window pixels; false at the edge
-    QPointF EdgeScrollStep(QPointF at) const;  // how far to scroll for a pointer near an edge
-    struct Range {                             // window pixels
+    bool ScrollWindow(double dx, double dy);  // window pixels; false at the edge
+    QPointF EdgeScrollStep(QPointF at) const; // how far to scroll for a pointer near an edge
+    struct Range {                            // window pixels
         int position = 0, visible = 0, whole = 0;
     };
     Range range(Qt::Orientation way) const;

@@ -1,7 +1,7 @@
 #include "plan/mapwindow/window/MapCanvas.h"
 
-#include <QPainter>
 #include <QPaintEvent>
+#include <QPainter>
 #include <QScrollBar>
 #include <algorithm>
 
@@ -18,7 +18,8 @@ MapCanvas::MapCanvas(Graf& graf, QWidget* owner) : QAbstractScrollArea(owner), g
 }
 
 void MapCanvas::setOverlay(const QString& name, Paint paint) {
-    const auto known = std::find_if(overlays_.begin(), overlays_.end(), [&](const auto& one) { return one.first == name; });
+    const auto known =
+        std::find_if(overlays_.begin(), overlays_.end(), [&](const auto& one) { return one.first == name; });
     if (known != overlays_.end())
         known->second = std::move(paint);
     else if (paint)

@@ -18,7 +18,7 @@ public:
     bool hasOverlay(const QString& name) const;
     void setBars(bool shown);
     bool bars() const { return bars_; }
-    void refresh(); // the view has moved or its picture has come
+    void refresh();                  // the view has moved or its picture has come
     std::function<void()> viewMoved; // by a scroll bar or a new size
 
 protected:

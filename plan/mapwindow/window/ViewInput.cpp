@@ -34,7 +34,8 @@ void TVIEWFORM::setPointerMode(PointerMode mode) {
     case PointerMode::ZoomIn:
     case PointerMode::ZoomOut:
         map->setCursor(Qt::CrossCursor);
-        setStatus(0, mode == PointerMode::ZoomIn ? QStringLiteral("Zooma in - Peka") : QStringLiteral("Zooma ut - Peka"));
+        setStatus(0,
+                  mode == PointerMode::ZoomIn ? QStringLiteral("Zooma in - Peka") : QStringLiteral("Zooma ut - Peka"));
         break;
     case PointerMode::MoveRectangle:
         map->setCursor(Qt::DragMoveCursor);

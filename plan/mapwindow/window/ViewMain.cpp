@@ -24,9 +24,9 @@
 #include <QCloseEvent>
 #include <QLabel>
 #include <QMenuBar>
+#include <QPainter>
 #include <QPointer>
 #include <QStatusBar>
-#include <QPainter>
 #include <QToolBar>
 
 static QPointer<TVIEWFORM> only;
@@ -184,8 +184,8 @@ void TVIEWFORM::setStatus(int panel, const QString& text) {
 
 void TVIEWFORM::showScale() {
     scale_->setText(!present_ ? QString()
-                              : QStringLiteral("1:%1").arg(Graf::RoundScale(graf_.unitsPerPixel(), RivData::UnitGround(),
-                                                                            canvas_->logicalDpiX())));
+                              : QStringLiteral("1:%1").arg(Graf::RoundScale(
+                                    graf_.unitsPerPixel(), RivData::UnitGround(), canvas_->logicalDpiX())));
 }
 
 void TVIEWFORM::showChanged() {
@@ -333,8 +333,7 @@ bool TVIEWFORM::save() {
 bool TVIEWFORM::askToSave() {
     if (!present_ || !Lagra::IsChanged())
         return true;
-    const QString question =
-        QStringLiteral("Kartan %1 %2 ändrat. Spara").arg(property_.property, property_.sheet);
+    const QString question = QStringLiteral("Kartan %1 %2 ändrat. Spara").arg(property_.property, property_.sheet);
     const Answer answer = messages().ask(question, Answer::Cancel, true);
     return answer == Answer::No || (answer == Answer::Yes && save());
 }

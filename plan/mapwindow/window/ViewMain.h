@@ -30,10 +30,10 @@ public:
     const TActProjPara& property() const { return property_; }
     QString MapFileName() const;
     bool LoadAll(bool definitions, bool symbology);
-    bool save();            // "&Spara"; false after a message
-    bool askToSave();       // what has changed; false: the user would rather stay
-    void emptyMap();        // gives the sheet back, asking nobody
-    void showChanged();     // the store has changed, or whether it may be saved
+    bool save();        // "&Spara"; false after a message
+    bool askToSave();   // what has changed; false: the user would rather stay
+    void emptyMap();    // gives the sheet back, asking nobody
+    void showChanged(); // the store has changed, or whether it may be saved
 
     // ---- the view ----
     Graf& graf() { return graf_; }
@@ -64,9 +64,9 @@ public:
     void setStatus(int panel, const QString& text); // 0 the pointer mode, 1 what is going on
 
 protected:
-    virtual void mapLoaded() {}                                       // a sheet has come, or has been read again
-    virtual void mapEmptied() {}                                      // none is there any more
-    virtual void clicked(Node /*at*/, Qt::KeyboardModifiers) {}       // a plain click in a mode that is no tool's
+    virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
+    virtual void mapEmptied() {}                                // none is there any more
+    virtual void clicked(Node /*at*/, Qt::KeyboardModifiers) {} // a plain click in a mode that is no tool's
     void closeEvent(QCloseEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -110,10 +110,10 @@ private:
 
 namespace ViewMain {
 
-TVIEWFORM* window();                                         // null until there is one
-TVIEWFORM& make();                                           // the one there is, or a new one
+TVIEWFORM* window();                                            // null until there is one
+TVIEWFORM& make();                                              // the one there is, or a new one
 void setMaker(std::function<TVIEWFORM*(QWidget* owner)> maker); // the forest map
-bool CloseMapWindow();                                       // true when no map window is shown any more
+bool CloseMapWindow();                                          // true when no map window is shown any more
 
 // What the picture is made of. Redraw modes, other maps and raster backgrounds set these; none: the open sheet.
 struct Drawing {
