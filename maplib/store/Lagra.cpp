@@ -438,6 +438,8 @@ namespace {
 struct KeyIndex {
     quint64 revision = 0;
     std::unordered_map<std::string, std::vector<KeyedArea>> areas;
+    KeyIndex() = default;
+    KeyIndex(const KeyIndex&) = delete; // whoever looks in a copy of the map builds its own
 };
 } // namespace
 
