@@ -191,6 +191,21 @@ void PutArea(int code, Area area) {
     FirstRing();
 }
 
+void ReplaceLine(const LineRef& ref, Line with) {
+    mapStore().edit(ref).assign(std::move(with.nodes));
+    mapStore().find(ref)->attributes = std::move(with.attributes);
+    SetChanged(true);
+    SetCurrentLine(ref);
+}
+
+void ReplaceArea(Ref<Area> ref, Area with) {
+    for (Ring& ring : with.rings)
+        ring.id = mapStore().newId(); // whoever stands on a former ring stands on none
+    *mapStore().areaSlots().find(ref) = std::move(with);
+    SetChanged(true);
+    SetCurrentArea(ref);
+}
+
 void NewLine(Node first) {
     PutLine(cur().lineCode, Line({first}));
 }
@@ -423,6 +438,8 @@ namespace {
 struct KeyIndex {
     quint64 revision = 0;
     std::unordered_map<std::string, std::vector<KeyedArea>> areas;
+    KeyIndex() = default;
+    KeyIndex(const KeyIndex&) = delete; // whoever looks in a copy of the map builds its own
 };
 } // namespace
 
@@ -445,6 +462,45 @@ std::vector<KeyedArea> AreasWithKey(QByteArrayView key) {
     wanted.setBytes(key);
     const auto found = index.areas.find(std::string(wanted.data.begin(), wanted.data.end()));
     return found == index.areas.end() ? std::vector<KeyedArea>{} : found->second;
+}
+
+// A change that tells the index itself what it does to codes and keys, so that the next search is quick again.
+template <class Change> static void changeKeyed(Change change) {
+    KeyIndex& index = session().part<KeyIndex>();
+    const bool known = index.revision == mapStore().revision();
+    change(index);
+    SetChanged(true);
+    if (known)
+        index.revision = mapStore().revision();
+}
+
+static void enter(KeyIndex& index, const KeyedArea& area) {
+    const auto& data = mapStore().areaSlots().find(area.area)->attributes.front().data;
+    auto& areas = index.areas[std::string(data.begin(), data.end())];
+    areas.insert(std::find_if(areas.begin(), areas.end(), [&](const KeyedArea& a) { return a.code >= area.code; }), area);
+}
+
+void MoveKeyedArea(const KeyedArea& area, int code) {
+    changeKeyed([&](KeyIndex& index) {
+        auto& areas = mapStore().areaSlots();
+        const auto& data = areas.find(area.area)->attributes.front().data;
+        std::erase_if(index.areas[std::string(data.begin(), data.end())],
+                      [&](const KeyedArea& a) { return a.area == area.area; });
+        code = validCode(code, MapStore::workArea);
+        areas.moveToHead(area.area, mapStore().areaList(code, mapStore().activeSet()));
+        enter(index, {code, area.area});
+    });
+}
+
+void PutKeyedArea(int code, Area area) {
+    changeKeyed([&](KeyIndex& index) {
+        PutArea(code, std::move(area));
+        enter(index, {validCode(code, MapStore::workArea), cur().area});
+    });
+}
+
+void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style) {
+    changeKeyed([&](KeyIndex&) { mapStore().areaSlots().find(area.area)->attributes.front().style = style; });
 }
 
 // ---- deleting and undo ----
@@ -594,6 +650,15 @@ void CopyAreaToCode(int code) {
     code = validCode(code, MapStore::workArea);
     mapStore().areaSlots().put(mapStore().areaList(code, mapStore().activeSet()), std::move(copy));
     changedCode(code, MapStore::workArea);
+}
+
+void KeepForUndo(Line line) {
+    line.changed();
+    edits().undoLine = std::move(line);
+}
+
+void KeepForUndo(Area area) {
+    edits().undoArea = std::move(area);
 }
 
 bool UndoBufferFilled(int type) {

@@ -46,6 +46,9 @@ void AdoptScratchNodes(); // the current line gets the nodes of the scratch line
 // Whole objects at once, for readers and tools that have them ready. The object becomes current.
 void PutLine(int code, Line line);
 void PutArea(int code, Area area);
+// The object becomes another one: it keeps its code and its place among the others there, and becomes current.
+void ReplaceLine(const LineRef& line, Line with);
+void ReplaceArea(Ref<Area> area, Area with);
 
 // ---- walking ----
 Node FirstLine();
@@ -81,6 +84,10 @@ struct KeyedArea {
     Ref<Area> area;
 };
 std::vector<KeyedArea> AreasWithKey(QByteArrayView key);
+// Changes for a run over many keys: searches between them stay quick. The areas must be there and have a record.
+void MoveKeyedArea(const KeyedArea& area, int code); // the area keeps its references
+void PutKeyedArea(int code, Area area);
+void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style);
 
 // ---- deleting and undo: the store keeps one line and one area ----
 void DeleteLine();
@@ -95,6 +102,8 @@ void CopyLineToUndoArea();
 void ClearUndoArea();
 bool RestoreUndoArea(bool asRing, int code);
 void CopyAreaToCode(int code);
+void KeepForUndo(Line line);
+void KeepForUndo(Area area);
 bool UndoBufferFilled(int type); // as ObjectType
 
 // ---- finding; codes are -32767 when nothing lies near ----

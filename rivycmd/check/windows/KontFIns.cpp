@@ -309,9 +309,9 @@ QStringList CheckFunctionsPage::lines() const {
         const auto [name, parameters] = UbeUtils::SplitValueComment(row);
         lines.addAlone(name + QStringLiteral(" '") + parameters + u'\'');
     }
-    lines.addAlone(ui_->RadioStart0->isChecked()   ? QStringLiteral("STARTDIREKT: ")
-                   : ui_->RadioStart1->isChecked() ? QStringLiteral("INTERAKTIVT: STARTDIREKT: ")
-                                                   : QStringLiteral("STARTMENY: "));
+    lines.addAlone(ui_->RadioStart0->isChecked()              ? QStringLiteral("STARTDIREKT: ")
+                   : ui_->RadioStart1->isChecked() || several ? QStringLiteral("INTERAKTIVT: STARTDIREKT: ")
+                                                              : QStringLiteral("STARTMENY: "));
     return withoutHeading(lines) + QStringList{{}};
 }
 
