@@ -49,7 +49,8 @@ QString WriteThemeLegend(const std::vector<Row>& rows, int size, const QString& 
     for (const Row& row : rows) {
         const QString swatch = u' ' + tenths(width * scale) + u' ' + tenths(height * scale);
         const QString corner = whole(left * scale) + whole(y);
-        lines += whole(3 * scale) + whole(y + 3.5 * scale) + QStringLiteral("T0 ") + tenths(2 * scale) + u' ' + row.title;
+        lines +=
+            whole(3 * scale) + whole(y + 3.5 * scale) + QStringLiteral("T0 ") + tenths(2 * scale) + u' ' + row.title;
         lines += corner + u'Y' + QString::number(row.areaCode.value_or(0)) + swatch;
         lines += corner + QStringLiteral("R1") + swatch;
         y += 7 * scale;

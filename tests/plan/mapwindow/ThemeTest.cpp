@@ -164,8 +164,8 @@ TEST_F(Themes, OfOnesOwnColourWhatSelectionsChoose) {
 
     const QStringList legend = Text::readLines(home->filePath("Ekbacken/TEMA.LEG")).lines;
     EXPECT_TRUE(legend[0].startsWith("Placering="));
-    EXPECT_EQ(legend.mid(1, 4), (QStringList{"3 5 T0F 3.5 Temakarta", "3 14 T0 2.0 Stora bestånd",
-                                             "45 10 Y92 8.3 5.3", "45 10 R1 8.3 5.3"}));
+    EXPECT_EQ(legend.mid(1, 4), (QStringList{"3 5 T0F 3.5 Temakarta", "3 14 T0 2.0 Stora bestånd", "45 10 Y92 8.3 5.3",
+                                             "45 10 R1 8.3 5.3"}));
     EXPECT_EQ(legend.last(), "0 0 R2 55.3 32.0");
 }
 
