@@ -48,4 +48,13 @@ inline bool LockMapFile(bool ask) {
 void UnlockMapFile();
 void LeaveMapLock(); // we are done, and the file stays locked until a person removes the lock
 
+// Several sheets at once, by the same rules, until the object goes.
+class MapLocks {
+public:
+    bool take(const QString& mapFile); // false: another has it, or no lock can be made there
+
+private:
+    std::vector<Files::Lock> locks_;
+};
+
 } // namespace FIOUbe

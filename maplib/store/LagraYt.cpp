@@ -2,7 +2,6 @@
 
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Filtrera.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/StoreCursors.h"
 
@@ -169,7 +168,7 @@ int HoleInsideOuter(bool removeOutside) {
 bool CheckHole() {
     if (!Lagra::CurrentLine())
         return false;
-    Filtrera::FilterCurrentLine();
+    Lagra::RemoveDuplicateNodes(); // all others may be shared with neighbours
     if (Lagra::CurrentLine()->nodes.size() < 4) {
         Lagra::DeleteRing();
         return false;

@@ -58,6 +58,7 @@ private:
     QString selectionText() const;
     bool prepareSelection();
 
+    void runMap(const CheckFunction& function);
     void runSheets(const CheckFunction* only);
     void runSheet(const QString& file, const CheckFunction* only);
     bool runList(ActionFile& actions); // true: something may have changed

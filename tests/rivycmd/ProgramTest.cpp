@@ -37,7 +37,6 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
         {"K_MACRO", "BASKAT: %BORTA%", "FEL: Styrparameter", 1},
         {"K_SELEKT", "SELEKT: E 'P BORTA'\nKOLLAOBJEKT: Nej\nSTARTDIREKT:", "FEL: Kunde ej läsa in: R BORTA", 1},
         {"K_BLAD", "FILVAL: '0909' SELEKT: E -\nSTARTDIREKT:", "OBS!! Inga delblad hittades.", 2},
-        {"K_SENARE", "SNAPPA_PUNKTER: '1;1;1;1;J;N;N;N'\nSTARTDIREKT:", "FEL: SNAPPA_PUNKTER finns inte", 1},
         {"K_PARA", "DING_NOD: 200\nSTARTDIREKT:", "FEL: DING_NOD ; 200", 1},
         {"K_LISTA", "DING_NOD: 200\nKOLLAOBJEKT: Nej\nSTARTDIREKT:", "FEL : DING_NOD ; 200\n", 1},
         {"K_BYTA", "BYTAOBJEKT: -\nSTARTDIREKT:", "FEL: Funktionen kräver avancerad selektering", 1},
