@@ -26,12 +26,13 @@ struct ExchangeObject {
     PointD label;                  // of an area
     double angle = 0;              // in: degrees counter-clockwise from east, where there is no place for it
 
-    QString text, group;           // as it is shown, and as the register knows it
-    int alignment = 1;             // 1 lower left .. 5 centre .. 9 upper right
-    double height = 0, width = 0;  // of the whole text
-    double spread = 0;             // letter spacing, in percent of the width
+    QString text, group;          // as it is shown, and as the register knows it
+    int alignment = 1;            // 1 lower left .. 5 centre .. 9 upper right
+    double height = 0, width = 0; // of the whole text
+    double spread = 0;            // letter spacing, in percent of the width
     bool italic = false;
-    Part bend; // the line that a bent text follows
+    QChar lineBreak; // out: the letter between the lines of the text; 0: it has one line. In: always a line feed
+    Part bend;       // the line that a bent text follows
 
     QString font; // in: a symbol that is a letter of a font, which may find its code by it
     int letter = 0;
@@ -40,6 +41,14 @@ struct ExchangeObject {
     QStringList attributes;
     bool recordNames = false; // in: the record chooses the code
     bool regroup = false;     // in: the rings may be several areas, in any order
+    bool smooth = false;      // in: corners become curves
+    // In: a line stands for the two beside it, so far apart (millimetres on the map), and the area between them.
+    struct Strip {
+        double width = 0;
+        int areaCode = -1; // none
+        bool keepMiddle = false;
+    };
+    std::optional<Strip> strip;
 
     // As a format writes it that has room for nothing but a number: 12; an area's outline as a line: 1012.
     int number() const { return type == ObjectType::Line && source == ObjectType::Area ? code + 1000 : code; }

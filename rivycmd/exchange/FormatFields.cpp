@@ -18,7 +18,8 @@ bool FormatFields::zeroOne(Fields& f, bool& value, const Fields::Name& name) {
     if (f.writing())
         return text(f, written, name);
     int word = value;
-    const bool read = f.word(word, {{QStringLiteral("0"), QStringLiteral("Nej")}, {QStringLiteral("1"), QStringLiteral("Ja")}}, 1, name);
+    const bool read = f.word(
+        word, {{QStringLiteral("0"), QStringLiteral("Nej")}, {QStringLiteral("1"), QStringLiteral("Ja")}}, 1, name);
     value = word == 1;
     return read;
 }

@@ -41,9 +41,10 @@ template <class Job> struct FormatParameter {
 };
 
 struct MapFormat {
-    QString word;    // of settings files: "SHAPE"
-    QString caption; // for people; exports and imports may call one format differently
-    QString importCaption;
+    QString word = {}; // of settings files: "SHAPE"
+    QString caption =
+        {}; // for people; exports and imports may call one format differently; empty: it is none of theirs
+    QString importCaption = {};
     // The files of a set, the main one first: {".shp", ".dbf", ".shx"}
     QStringList (*extensions)(const ExportJob& job) = nullptr;
     // `paths` as `extensions`; those that the job does not need are empty. Null: is only read.
@@ -52,9 +53,11 @@ struct MapFormat {
     void (*read)(const QString& path, const ImportJob& job, ImportSink& sink) = nullptr; // null: is only written
     std::vector<FormatParameter<ImportJob>> importParameters = {};
     bool oneKind = false; // a file holds points, lines or areas, not several of them
+    // Its texts are placed by their lower left corner alone; null: as the map places them.
+    bool (*lowerLeft)(const ExportJob& job) = nullptr;
 };
 
-const std::vector<MapFormat>& mapFormats(); // never empty; the first one is the default
+const std::vector<MapFormat>& mapFormats();   // never empty; the first one is the default
 const MapFormat* mapFormat(QStringView word); // null: there is none
 
 namespace FormatFields {

@@ -1,5 +1,5 @@
-// What an export calls the map's codes, and which of them go out: the code translation files "Sd" and, for the styles of
-// MapInfo, "Sm".
+// What an export calls the map's codes, and which of them go out: the code translation files "Sd" and, for the styles
+// of MapInfo, "Sm".
 #pragma once
 
 #include "rivycmd/exchange/ExchangeObject.h"

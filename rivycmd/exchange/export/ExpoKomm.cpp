@@ -3,7 +3,7 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/CmdUtils.h"
 #include "platform/base/Numbers.h"
-#include "rivycmd/cmd/Run.h"
+#include "rivycmd/exchange/ExchangeSettings.h"
 
 namespace {
 
@@ -16,7 +16,7 @@ void format(F& f, J& job) {
     QString word = job.format->word;
     if (!f.raw(word, QStringLiteral("Format:")))
         return;
-    if (const MapFormat* found = mapFormat(word); found && found->writer)
+    if (const MapFormat* found = mapFormat(word); found && !found->caption.isEmpty())
         job.format = found;
 }
 
@@ -148,19 +148,7 @@ QStringList ExpoKomm::WriteExportSection(const ExportJob& job, char section) {
                                                   {'a', QStringLiteral("#KAPNING ;")},
                                                   {'k', QStringLiteral("#KARTA ;")},
                                                   {'u', QStringLiteral("#UTKORNING ;")}};
-    SectionLines lines(headings.at(section));
-    ExportJob copy = job;
-    for (const auto& key : Keys()) {
-        if (key.section != section || (key.applies && !key.applies(job)))
-            continue;
-        KeyWriter writer(QString::fromUtf16(key.name));
-        key.fields(writer, copy);
-        for (const QString& item : writer.items()) {
-            if (item.count(u'\'') % 2 || item.count(u'\'') > 2)
-                throw ExchangeError(QStringLiteral("Ett värde får inte innehålla ': ") + item);
-            key.fields == output ? lines.addAlone(item) : lines.add(item);
-        }
-    }
+    SectionLines lines = ExchangeSettings::write(Keys(), job, section, headings.at(section), u"EXPORT");
     if (section == 'u')
         lines.add(QStringLiteral("STARTMENY: "));
     return lines.lines();
@@ -179,12 +167,7 @@ QString ExpoKomm::DescribeExportSettings(const ExportJob& job, char section) {
         if (job.gaps > ExportJob::Ignored)
             text += QStringLiteral("Uppehålls kod %1").arg(job.gaps);
     } else {
-        const TUtbredning& clip = job.clip;
-        text = clip.kind == 'A'   ? QStringLiteral("Enligt angivet utsnitt.")
-               : clip.kind == 'E' ? QStringLiteral("Extra utsnitt: ") + clip.extract
-               : clip.kind == 'I' ? QStringLiteral("Inpassnings rektangel %1 %2").arg(clip.row).arg(clip.column)
-               : clip.kind == 'K' ? QStringLiteral("Egna koordinater.")
-                                  : QStringLiteral("Hela");
+        text = ExchangeSettings::describeClip(job.clip, QStringLiteral("Hela"));
         if (job.alternative)
             text += QStringLiteral(",  Alt. koord");
     }

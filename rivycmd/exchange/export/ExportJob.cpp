@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/UbeUtils.h"
+#include "rivycmd/exchange/Angles.h"
 
 namespace {
 
@@ -23,6 +24,15 @@ constexpr Variant variants[]{
 ExportJob::ExportJob() : format(&mapFormats().front()) {
     sheets.kind = TDelbladUrval::Current;
     clip.runLetter = 'E';
+}
+
+double ExportJob::angleOf(const ExchangeObject& object) const {
+    if (!object.towards)
+        return 0;
+    double gon = Angles::gonOf(object) + (zeroNorth ? 100 : 0);
+    gon = gon >= 400 ? gon - 400 : gon;
+    gon = clockwise ? gon : 400 - gon;
+    return gon == 400 ? 0 : turn * gon / 400;
 }
 
 std::optional<TUtkorPara> TUtkorPara::parse(const QString& text) {

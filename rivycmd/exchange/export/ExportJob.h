@@ -104,7 +104,8 @@ struct ExportJob {
     CodeNames names, styles;
     double unitMm = 0.03, unitGround = 0.45; // a map unit
     TProjektion projection;
-    QStringList usedCodes; // names of the codes that have objects, in the order of layers: "L12"
+    std::vector<std::pair<ObjectType, int>> usedCodes; // that have objects: lines, points, areas, texts, symbols
 
     double ground(double mm) const { return mm / unitMm * unitGround; } // metres
+    double angleOf(const ExchangeObject& object) const;                 // counted as VINK_KONV says; 0: not turned
 };
