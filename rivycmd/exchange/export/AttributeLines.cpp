@@ -146,8 +146,8 @@ QString AttributeLines::value(const LagraKod::ConversionValue& found, const Exch
     case FileField:
         return field < fields.size() ? fields[field++] : item.source;
     default: {
-        // A text may be the key that others find the object by: its blanks count.
-        QString text = item.type == 'S' ? found.text : found.text.trimmed();
+        // All bytes together are the key that others find the object by: its blanks count.
+        QString text = item.field == 0 ? found.text : found.text.trimmed();
         return item.type == 'F' ? text.replace(u',', u'.') : text;
     }
     }
