@@ -31,8 +31,8 @@ void MapUser::give(ToolInput input) {
     // Upright or level, when the user wants it so.
     if (RivData::DrawOptions().rightAngles && band_.kind == RubberBand::Line) {
         const qint64 dx = qint64(input.at.x) - band_.anchor.x, dy = qint64(input.at.y) - band_.anchor.y;
-        (std::abs(dx) < std::abs(dy) ? input.at.x : input.at.y) = std::abs(dx) < std::abs(dy) ? band_.anchor.x
-                                                                                              : band_.anchor.y;
+        (std::abs(dx) < std::abs(dy) ? input.at.x : input.at.y) =
+            std::abs(dx) < std::abs(dy) ? band_.anchor.x : band_.anchor.y;
     }
     if (input.yellow && labels_.yellow.isEmpty())
         return;
@@ -82,14 +82,14 @@ void MapUser::rubberBand(const RubberBand& band) {
     band_ = band;
     if (band.kind == RubberBand::None)
         return window_.canvas().setOverlay(bandLayer, {});
-    window_.canvas().setOverlay(bandLayer, [this](QPainter& painter) {
-        paintBand(painter, band_, window_.pointerPlace(), window_.graf());
-    });
+    window_.canvas().setOverlay(
+        bandLayer, [this](QPainter& painter) { paintBand(painter, band_, window_.pointerPlace(), window_.graf()); });
 }
 
 void MapUser::show(const Sketch& sketch) {
     if (sketch.empty())
         return window_.sketchDone(sketchLayer);
+    window_.sketchDone({}); // the one before goes at once
     window_.canvas().setOverlay(
         sketchLayer, [sketch, &graf = window_.graf()](QPainter& painter) { paintSketch(painter, sketch, graf); });
 }

@@ -1,6 +1,6 @@
-// The user at the map window, for one edit: pointer and keys become a tool's inputs, and what the tool shows lies over the
-// map. The only place of the program where a tool waits; events go on meanwhile, so the map can be moved and enlarged in
-// the middle of a line.
+// The user at the map window, for one edit: pointer and keys become a tool's inputs, and what the tool shows lies over
+// the map. The only place of the program where a tool waits; events go on meanwhile, so the map can be moved and
+// enlarged in the middle of a line.
 #pragma once
 
 #include "maplib/draw/Sketch.h"

@@ -1,6 +1,7 @@
 // Sketches and rubber bands on the screen.
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/Surface.h"
+#include "maplib/state/RivData.h"
 #include "plan/mapedit/view/Graf.h"
 #include "plan/mapwindow/window/MapUser.h"
 
@@ -30,9 +31,7 @@ public:
             rings_.emplace_back();
         rings_.back().emplace_back(x, y);
     }
-    void Circle(bool filled, double x, double y, double radius) override {
-        Grafikli::DrawCircle(filled, x, y, radius);
-    }
+    void Circle(bool filled, double x, double y, double radius) override { Grafikli::DrawCircle(filled, x, y, radius); }
     void Quad(bool filled, const std::array<QPointF, 4>& corners) override { Grafikli::DrawQuad(filled, corners); }
 
 private:
@@ -127,7 +126,8 @@ void paintBand(QPainter& painter, const RubberBand& band, Node pointer, const Gr
         break;
     }
     // Seen on dark and on light ground.
-    for (const auto& [colour, width] : {std::pair(QColor(255, 255, 255, 200), 3.0), std::pair(QColor(20, 20, 20), 1.0)}) {
+    for (const auto& [colour, width] :
+         {std::pair(QColor(255, 255, 255, 200), 3.0), std::pair(QColor(20, 20, 20), 1.0)}) {
         painter.setPen(QPen(colour, width));
         painter.drawPolyline(line);
     }

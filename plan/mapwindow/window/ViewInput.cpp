@@ -74,7 +74,8 @@ void TVIEWFORM::CloseToolWindows() {
 
 // A press as the five colours, with a mouse of two buttons or three.
 static std::optional<ToolInput> inputOf(const QMouseEvent& event) {
-    ToolInput input{ToolInput::Pressed};
+    ToolInput input;
+    input.kind = ToolInput::Pressed;
     const bool ctrl = event.modifiers() & Qt::ControlModifier, shift = event.modifiers() & Qt::ShiftModifier;
     switch (event.button()) {
     case Qt::LeftButton:
@@ -96,6 +97,7 @@ static std::optional<ToolInput> inputOf(const QMouseEvent& event) {
 }
 
 std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
+    Meny::setStatusReceiver([this](const QString& text) { setStatus(1, text); }); // long runs take it for a time
     return std::make_unique<MapUser>(*this, menu, std::exchange(begins_, {}));
 }
 

@@ -89,6 +89,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
 TVIEWFORM::~TVIEWFORM() {
     drawing_.stop();
     Meny::setCaptionReceiver({});
+    Meny::setStatusReceiver({});
     if (mapView() == this)
         installMapView(nullptr);
     canvas_->viewport()->removeEventFilter(this);
@@ -382,6 +383,7 @@ void TVIEWFORM::redraw() {
 }
 
 void TVIEWFORM::refresh(const Box& changed) {
+    showChanged();
     if (changed.meets(graf_.visible()))
         draw(true);
 }
