@@ -7,6 +7,8 @@
 #include <QFontDatabase>
 #include <QFontInfo>
 #include <QHash>
+#include <QPainterPathStroker>
+#include <QPen>
 #include <QRawFont>
 #include <QtEndian>
 #include <optional>
@@ -21,6 +23,13 @@ struct Loaded {
     QHash<char32_t, quint32> glyphs;
     QHash<quint32, QPainterPath> outlines; // at `measure` pixels
     QHash<quint32, double> advances;
+    struct Stroked {
+        quint32 glyph;
+        double em, pen;
+        friend bool operator==(const Stroked&, const Stroked&) = default;
+        friend size_t qHash(const Stroked& s, size_t seed) { return qHashMulti(seed, s.glyph, s.em, s.pen); }
+    };
+    QHash<Stroked, QPainterPath> borders;
 };
 
 // Families with the same letter widths as those that a symbology made on another system asks for.
@@ -94,6 +103,24 @@ const QPainterPath& outlineOf(Loaded& face, quint32 glyph) {
     return *face.outlines.insert(glyph, face.font.pathForGlyph(glyph));
 }
 
+const QPainterPath& borderOf(Loaded& face, const Loaded::Stroked& key) {
+    constexpr qsizetype most = 5000; // a user who zooms asks for ever new sizes
+    const auto known = face.borders.constFind(key);
+    if (known != face.borders.constEnd())
+        return *known;
+    if (face.borders.size() >= most)
+        face.borders.clear();
+    QPainterPathStroker stroker(QPen(Qt::black, key.pen, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    const double scale = key.em / measure;
+    return *face.borders.insert(
+        key, stroker.createStroke(QTransform::fromScale(scale, scale).map(outlineOf(face, key.glyph))));
+}
+
+void sayMissing(const Face& face) {
+    if (!available(face.family))
+        Grafikli::Missing(QStringLiteral("Typsnittet %1 saknas.").arg(face.family));
+}
+
 } // namespace
 
 double width(const Face& face, const QString& text) {
@@ -105,8 +132,7 @@ double width(const Face& face, const QString& text) {
 }
 
 QPainterPath outline(const Face& face, const QString& text, double em) {
-    if (!available(face.family))
-        Grafikli::Missing(QStringLiteral("Typsnittet %1 saknas.").arg(face.family));
+    sayMissing(face);
     Loaded& loaded = load(face);
     QPainterPath path;
     path.setFillRule(Qt::WindingFill);
@@ -115,6 +141,20 @@ QPainterPath outline(const Face& face, const QString& text, double em) {
     for (char32_t letter : text.toUcs4()) {
         const quint32 glyph = glyphOf(loaded, letter);
         path.addPath(QTransform(scale, 0, 0, scale, x * em, 0).map(outlineOf(loaded, glyph)));
+        x += advanceOf(loaded, glyph);
+    }
+    return path;
+}
+
+QPainterPath border(const Face& face, const QString& text, double em, double pen) {
+    sayMissing(face);
+    Loaded& loaded = load(face);
+    QPainterPath path;
+    path.setFillRule(Qt::WindingFill);
+    double x = 0;
+    for (char32_t letter : text.toUcs4()) {
+        const quint32 glyph = glyphOf(loaded, letter);
+        path.addPath(borderOf(loaded, {glyph, em, pen}).translated(x * em, 0));
         x += advanceOf(loaded, glyph);
     }
     return path;

@@ -20,6 +20,9 @@ struct Face {
 double width(const Face& face, const QString& text);
 // The text's outlines at `em`, with its base line starting at (0, 0), y downward.
 QPainterPath outline(const Face& face, const QString& text, double em);
+// The border that a round pen of `pen` leaves along the letters' outlines, as a path to be filled. Each letter is
+// stroked once for a size and a pen, and kept.
+QPainterPath border(const Face& face, const QString& text, double em, double pen);
 double descent(const Face& face);
 
 // False when the machine lacks the family and another one stands in for it.

@@ -73,6 +73,7 @@ void GetViewRect(bool& clip, qint32& xmin, qint32& ymin, qint32& xmax, qint32& y
 double GetScale();
 qint32 GetIntScale();
 bool InView(qint32 x, qint32 y);
+bool InView(const Box& box); // any part of it
 void ClampToView(qint32& x, qint32& y);
 void WorldToPixel(qint32& x, qint32& y);
 void PixelToWorld(qint32& x, qint32& y);

@@ -1,10 +1,10 @@
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/TextLook.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Text.h"
@@ -267,9 +267,19 @@ void LayoutText() {
 }
 
 bool TextInView() {
-    const TextPlacement& p = LagraTxt::Buffer().placement;
-    return Grafikli::InView(p.start.x, p.start.y) || Grafikli::InView(p.end.x, p.end.y) ||
-           Grafikli::InView(p.anchor.x, p.anchor.y);
+    const TextBuffer& text = LagraTxt::Buffer();
+    const TextPlacement& p = text.placement;
+    Box box;
+    for (Node node : {p.start, p.end, p.anchor})
+        box.add(node);
+    if (p.bent)
+        for (Node node : p.bend)
+            box.add(node);
+    // No letter is wider than one and a half of its height, no frame wider around the letters than two.
+    const double reach = text.symbols ? RitaSymb::SymbolStringWidth(p.text) + RitaSymb::SymbolStringHeight(p.text)
+                                      : 1.5 * Look().height * double(p.text.size() + 2);
+    const Node margin = RivMath::RoundCoord(PointD(reach, reach));
+    return Grafikli::InView(Box{box.x0 - margin.x, box.y0 - margin.y, box.x1 + margin.x, box.y1 + margin.y});
 }
 
 void SetTextRenderMode(bool smallInFull, bool keepCodes) {

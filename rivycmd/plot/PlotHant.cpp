@@ -1,11 +1,11 @@
 #include "rivycmd/plot/PlotHant.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
@@ -287,8 +287,10 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
         return plotFile(*set, filmsOf(*set).front(), title + page.suffix, labels);
 
     QSet<QString> names;
+    bool none = true;
     for (const Film& film : filmsOf(*set)) {
         const bool any = hasObjects(*set, film);
+        none &= !any;
         if (!allFilms) {
             const Answer answer =
                 any ? messages().ask(QStringLiteral("Ska film \"%1\" köras ut?").arg(film.name), Answer::No, true)
@@ -310,6 +312,8 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
         names += name.toUpper();
         plotFile(*set, film, name + page.suffix, labels && !four && film.number == labelFilm);
     }
+    if (none)
+        messages().warning(QStringLiteral("Ingen film har objekt: inget har plottats."));
 }
 
 QList<QRgb> PlotHant::RasterPalette() {
