@@ -1,9 +1,9 @@
 // A sheet of a million nodes redrawn onto four megapixels, exact and smooth, beside what its lines and boundaries alone
 // cost as bare QPainter strokes in the same run.
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
@@ -45,12 +45,12 @@ void symbology() {
         set.add(area(code, qint8(10 + 5 * code), qint8(60 - 3 * code)));
     set.add(line(1, 0.5f, {10, 40, 60, 20})); // contours
     TManerDef road = line(2, 2.4f, {0, 0, 0, 100});
-    road.LineKind = 4;
+    road.LineKind = TManerDef::TwoPart;
     road.Pen[1].Width = 1.6f;
     road.Pen[1].Cmyk = {0, 10, 40, 0};
     set.add(road);
     TManerDef ditch = line(3, 0.8f, {90, 40, 0, 20});
-    ditch.LineKind = 1;
+    ditch.LineKind = TManerDef::Dashed;
     ditch.DashLength = 6;
     ditch.GapLength = 3;
     set.add(ditch);

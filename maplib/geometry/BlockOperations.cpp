@@ -68,7 +68,7 @@ std::vector<Nodes> piecesInside(const Nodes& line, const Box& box) {
     bool up = false, upAtEnd = false; // the pen, along the line and at the end of the last piece
     for (int i = 0, next; (next = NodeEdit::nextReal(line, i)) >= 0; i = next) {
         for (int marker = i + 1; marker < next; ++marker)
-            up ^= line[size_t(marker)].y == NodeList::gap;
+            up ^= line[size_t(marker)].y == Node::gapMarker;
         Segment segment{line[size_t(i)], line[size_t(next)]};
         if (!RivMath::ClipSegment(segment, {double(box.x0), double(box.y0)}, {double(box.x1), double(box.y1)}))
             continue;
@@ -81,7 +81,7 @@ std::vector<Nodes> piecesInside(const Nodes& line, const Box& box) {
             upAtEnd = false;
         }
         if (up != upAtEnd)
-            pieces.back().push_back({0, NodeList::gap});
+            pieces.back().push_back({0, Node::gapMarker});
         upAtEnd = up;
         pieces.back().push_back(to);
     }
@@ -341,7 +341,7 @@ private:
             edit.fit = true;
         if (edit.now && block_.kind == Block::Factor)
             for (Node& node : edit.now->nodes)
-                if (node.y == Lagra::endOfLine || node.y == Lagra::endOfCode)
+                if (node.y == Node::dashMarker || node.y == Node::symbolMarker)
                     node.x = RivMath::RoundCoord(node.x * block_.factor);
         touchAll(edit, line);
         return edit;

@@ -2,7 +2,6 @@
 
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Filtrera.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/StoreCursors.h"
 
@@ -169,7 +168,6 @@ int HoleInsideOuter(bool removeOutside) {
 bool CheckHole() {
     if (!Lagra::CurrentLine())
         return false;
-    Filtrera::FilterCurrentLine();
     if (Lagra::CurrentLine()->nodes.size() < 4) {
         Lagra::DeleteRing();
         return false;
@@ -198,7 +196,7 @@ int RegroupRings() {
     auto groups = AreaShapes::regroup(area->rings);
     if (groups.empty())
         return -1;
-    Lagra::SetChanged(true);
+    Lagra::CurrentChanged(ObjectType::Area);
     const AttributeRecords attributes = area->attributes;
     area->rings = std::move(groups.front());
     for (size_t i = groups.size(); i-- > 1;) {
@@ -217,7 +215,7 @@ int RegroupRings() {
 void WidestRingFirst() {
     if (Area* area = currentArea()) {
         AreaShapes::widestFirst(area->rings);
-        Lagra::SetChanged(true);
+        Lagra::CurrentChanged(ObjectType::Area);
     }
 }
 
