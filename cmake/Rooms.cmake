@@ -1,11 +1,10 @@
-# What every room of the house is built with: warnings, ccache, a fast linker. No precompiled headers: one takes as long
-# to make as it saves in a dozen files, and work trees could not share what ccache keeps.
+# What every room of the house is built with: warnings, ccache, a fast linker, one precompiled header.
 
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER
       ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+      CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
 endif()
 find_program(MOLD mold)
@@ -26,6 +25,25 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
     -Wno-error=maybe-uninitialized -Wno-error=stringop-overflow -Wno-error=stringop-overread
     -Wno-error=array-bounds -Wno-error=restrict -Wno-error=null-dereference -Wno-error=free-nonheap-object)
 endif()
+
+# cmake/House.h comes first in every file. GCC reads it precompiled, which takes a third off a build. Two such files are
+# never alike, so ccache knows them by the sum of what they are made from; that is how work trees share their objects.
+set(house_header ${CMAKE_BINARY_DIR}/house/House.h)
+configure_file(${CMAKE_SOURCE_DIR}/cmake/House.h ${house_header} COPYONLY)
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_BUILD_TYPE STREQUAL "Release")
+  set(house_flags -DQT_CORE_LIB -DQT_NO_DEBUG -DQT_NO_CAST_FROM_BYTEARRAY -DQT_NO_KEYWORDS -std=c++20 -fPIC -ffp-contract=off)
+  separate_arguments(release_flags UNIX_COMMAND "${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_RELEASE}")
+  file(SHA256 ${CMAKE_SOURCE_DIR}/cmake/House.h house_sum)
+  file(WRITE ${house_header}.gch.sum "${house_sum} ${CMAKE_CXX_COMPILER_VERSION} ${Qt6_VERSION} ${release_flags}")
+  add_custom_command(OUTPUT ${house_header}.gch
+    COMMAND ${CMAKE_CXX_COMPILER} ${house_flags} ${release_flags}
+            "-I$<JOIN:$<TARGET_PROPERTY:Qt6::Core,INTERFACE_INCLUDE_DIRECTORIES>,;-I>"
+            -x c++-header ${house_header} -o ${house_header}.gch
+    DEPENDS ${CMAKE_SOURCE_DIR}/cmake/House.h COMMAND_EXPAND_LISTS VERBATIM COMMENT "Precompiling House.h")
+  add_custom_target(house_header DEPENDS ${house_header}.gch)
+  add_dependencies(gransyn_rules house_header)
+endif()
+target_compile_options(gransyn_rules INTERFACE "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include ${house_header}>")
 
 # Sources lie flat in the room's folder; FOLDERS names subfolders that belong to the same library.
 function(gransyn_sources out)

@@ -41,6 +41,7 @@ void symbology(const Place& place);   // symbology/skog.txt
 void definitions(const Place& place); // RIVDEF.DAT
 void maps(const Place& place);        // sample/: the map of the sample property, the template of new maps
 void registers(const Place& place);   // registers/: code registers, lists, nature values
+void reports(const Place& place);     // rapskriv/reports/, logos/: what the report printer reads
 void property(const Place& place);    // sample/: the sample property's registers, calculated
 void valuation(const Place& place);   // registers/, sample/: templates, price lists, the sample property's values
 } // namespace Steps

@@ -7,6 +7,7 @@ const std::vector<Step> steps{
     {"symbology", Steps::symbology},
     {"RIVDEF.DAT", Steps::definitions},
     {"code registers and lists", Steps::registers},
+    {"report files and company logos", Steps::reports},
     {"sample property", Steps::property},
     {"valuation templates, the sample valued", Steps::valuation},
     {"sample map and map template", Steps::maps},

@@ -1,14 +1,6 @@
 // kartbild KARTA BILD [BREDD [VÄST SYD ÖST NORD]] [--exakt]: a map of the program folder as a picture, BREDD pixels
 // wide, whole or the rectangle given in metres. For looking at symbology and drawing without a window.
-#include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
-#include "maplib/draw/Grafikli.h"
-#include "maplib/draw/Surface.h"
-#include "maplib/draw/Uppritni.h"
-#include "maplib/project/ProjUtil.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraFil.h"
-#include "maplib/definitions/LagraKod.h"
+#include "maplib/draw/MapPicture.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 
@@ -30,43 +22,19 @@ int main(int argc, char** argv) {
     if (words.size() < 2 || (words.size() > 3 && words.size() != 7))
         return fail(QStringLiteral("kartbild KARTA BILD [BREDD [VÄST SYD ÖST NORD]] [--exakt]"));
 
-    const QString folder = Paths::programFolder();
-    ProjUtil::ActiveProject().startFolder = ProjUtil::ActiveProject().projectFolder = folder;
-    ProjUtil::ActiveProject().mapName = words[0];
-    ProjUtil::ProjectLevels() = {folder};
-    if (!DefFiler::LoadSheetIndex() || !DefFiler::LoadDefinitions())
-        return fail(QStringLiteral("%1 går inte att öppna").arg(words[0]));
-    DefFiler::LoadAttributeDefsForMap();
-    LagraKod::SetupAttributeCodes(' ', QStringLiteral("*"));
-    for (int row = 1; row <= MapState::rows; ++row) {
-        for (int column = 1; column <= MapState::columns; ++column) {
-            if (!RivData::SheetExists(row, column))
-                continue;
-            LagraFil::SetSheetFile(row, column);
-            if (LagraFil::LoadMap() == LagraFil::LoadResult::Failed)
-                return fail(LagraFil::MapFileName());
-        }
-    }
-
-    Box box = RivData::SheetsExtent();
-    if (words.size() == 7) {
-        box = {};
-        for (int i : {3, 5})
-            box.add(RivData::ToInternalInt({Numbers::parseOr(words[i], 0), Numbers::parseOr(words[i + 1], 0)}));
-    }
+    constexpr int largest = 20000;
     const int width = words.size() > 2 ? words[2].toInt() : 1500;
-    if (width < 1 || width > 20000 || box.x1 <= box.x0 || box.y1 <= box.y0)
+    if (width < 1 || width > largest)
         return fail(QStringLiteral("fel storlek"));
-    const double scale = double(box.x1 - box.x0) / width;
-    const int height = int((box.y1 - box.y0) / scale) + 1;
-    if (height > 20000)
-        return fail(QStringLiteral("fel storlek"));
-    Surface surface(width, height);
-    Grafikli::SetCanvas(&surface);
-    Grafikli::SetViewReal(true, 0, 0, width - 1, height - 1, scale, box.x0, box.y0);
-    Grafikli::SetSmooth(!exact);
-    Uppritni::RedrawMap(true);
-    if (!surface.image().save(words[1]))
-        return fail(words[1]);
-    return 0;
+    MapPicture::Request request{Paths::programFolder(), words[0], {width, largest}, {}, !exact};
+    const auto metres = [&words](int i) {
+        return PointD{Numbers::parseOr(words[i], 0), Numbers::parseOr(words[i + 1], 0)};
+    };
+    if (words.size() == 7)
+        request.corners = {metres(3), metres(5)};
+    QString error;
+    const QImage picture = MapPicture::draw(request, &error);
+    if (picture.isNull())
+        return fail(error);
+    return picture.save(words[1]) ? 0 : fail(words[1]);
 }

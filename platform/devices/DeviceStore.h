@@ -13,9 +13,9 @@ class DeviceStore {
 public:
     struct Entry {
         QString name;
-        bool folder = false;
+        bool folder = false, storage = false; // a storage is a folder too: the phone's own memory, its card
         qint64 size = 0;
-        QDateTime written;
+        QDateTime written = {}, created = {}; // `created` may be missing
     };
     virtual ~DeviceStore() = default;
     virtual std::vector<Entry> find(const QString& mask) = 0; // wildcards in the last part
@@ -24,8 +24,11 @@ public:
     virtual bool move(const QString& from, const QString& to) = 0;
     virtual bool remove(const QString& path) = 0;
     virtual bool setTime(const QString& path, const QDateTime& time) = 0;
+    virtual bool makeFolder(const QString& path) = 0;   // in one that is there; true also when it was there
+    virtual bool removeFolder(const QString& path) = 0; // an empty one
 };
 
+// Links in it are not followed: they lead out of the device, or in a circle.
 class FolderDevice : public DeviceStore {
 public:
     explicit FolderDevice(const QString& folder) : folder_(folder) {}
@@ -35,8 +38,11 @@ public:
     bool move(const QString& from, const QString& to) override;
     bool remove(const QString& path) override;
     bool setTime(const QString& path, const QDateTime& time) override;
+    bool makeFolder(const QString& path) override;
+    bool removeFolder(const QString& path) override;
 
 private:
+    QString at(const QString& path) const; // empty for one that leads out
     QString folder_;
 };
 

@@ -86,9 +86,9 @@ private:
 
 using TParameterList = std::vector<Expression>; // none of them null
 
-// `name` is in upper case; `parameters` is null when the name stands without parentheses, and lives only during the
-// call. Null: no such name.
-using IdentifierResolver = std::function<Expression(const QString& name, const TParameterList* parameters)>;
+// `name` is in upper case, also with a point in it (AVD.ALDER); `parameters` is null when the name stands without
+// parentheses, and lives only during the call, but its expressions may be taken. Null: no such name.
+using IdentifierResolver = std::function<Expression(const QString& name, TParameterList* parameters)>;
 
 // Null for an empty text; throws EExpression for one that cannot be read.
 Expression ExpressionFromText(const QString& text, const IdentifierResolver& resolver);

@@ -44,7 +44,9 @@ private:
     // The word that begins here, in upper case and with Swedish words translated; the place stays before it.
     QString word(qsizetype& end) const {
         end = at_;
-        while (end < text_.size() && (isLetter(text_[end]) || isDigit(text_[end])))
+        const auto follows = [&](qsizetype at) { return at < text_.size() && isLetter(text_[at]); };
+        while (follows(end) || (end < text_.size() && isDigit(text_[end])) ||
+               (end > at_ && end < text_.size() && text_[end] == u'.' && follows(end + 1)))
             ++end;
         const QString found = Text::upper(QStringView(text_).sliced(at_, end - at_));
         constexpr std::pair<const char*, const char*> swedish[] = {

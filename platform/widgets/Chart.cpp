@@ -20,6 +20,46 @@
 
 using Kind = ChartSeries::Kind;
 
+namespace {
+
+// Sides and tops of the chart's bars, wherever a change of size puts them.
+class Depth : public QGraphicsItem {
+public:
+    Depth(QChart* chart, int percent) : QGraphicsItem(chart), chart_(chart), percent_(percent) {
+        setAcceptedMouseButtons(Qt::NoButton);
+        setZValue(3.5); // above the grid and the bars, below lines
+    }
+    QRectF boundingRect() const override { return chart_->boundingRect(); }
+    void paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) override { paintBelow(*painter, chart_); }
+
+private:
+    void paintBelow(QPainter& painter, const QGraphicsItem* item) const {
+        const QGraphicsObject* series = item->toGraphicsObject();
+        const bool bars = series && QByteArrayView(series->metaObject()->className()).contains("BarChartItem");
+        for (const QGraphicsItem* child : item->childItems())
+            if (const auto* bar = bars ? dynamic_cast<const QGraphicsRectItem*>(child) : nullptr)
+                paintBar(painter, mapFromItem(bar, bar->rect()).boundingRect(), bar->brush().color());
+            else if (child != this)
+                paintBelow(painter, child);
+    }
+    void paintBar(QPainter& painter, const QRectF& bar, const QColor& colour) const {
+        if (bar.height() < 1 || bar.width() < 1)
+            return;
+        const double deep = std::min(bar.width(), 60.0) * percent_ / 100 * 0.6;
+        const QPointF back(deep, -deep / 2);
+        painter.setPen(QPen(colour.darker(170), 0.5));
+        painter.setBrush(colour.darker(140));
+        painter.drawPolygon(
+            QPolygonF({bar.topRight(), bar.topRight() + back, bar.bottomRight() + back, bar.bottomRight()}));
+        painter.setBrush(colour.darker(115));
+        painter.drawPolygon(QPolygonF({bar.topLeft(), bar.topLeft() + back, bar.topRight() + back, bar.topRight()}));
+    }
+    QChart* chart_;
+    int percent_;
+};
+
+} // namespace
+
 Chart::Chart(QWidget* parent) : QWidget(parent), view_(new QChartView(this)) {
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
@@ -30,6 +70,11 @@ Chart::Chart(QWidget* parent) : QWidget(parent), view_(new QChartView(this)) {
 }
 
 Chart::~Chart() = default;
+
+void Chart::setDepth(int percent) {
+    depth_ = percent;
+    build();
+}
 
 void Chart::setData(const ChartData& data) {
     data_ = data;
@@ -117,6 +162,7 @@ void Chart::build() {
         names = new QBarCategoryAxis;
         QStringList labels; // the axis drops a label that occurs twice
         for (QString label : data_.categories) {
+            label = label.toHtmlEscaped().replace(u'\n', QStringLiteral("<br>"));
             while (labels.contains(label))
                 label += QChar(0x200B);
             labels += label;
@@ -191,19 +237,11 @@ void Chart::build() {
     if (names && !names->categories().isEmpty() && !anyBars)
         names->setRange(names->categories().first(), names->categories().last());
 
+    if (depth_ > 0)
+        new Depth(chart, depth_); // the chart's child
     QChart* old = view_->chart();
     view_->setChart(chart);
     delete old;
-}
-
-void Chart::paintInto(QPainter& painter, const QRectF& place) {
-    // The chart is laid out anew for the page, not enlarged from the screen: as if it were `place` at 96 dots an inch.
-    const double scale = painter.device()->logicalDpiX() / 96.0;
-    const QSizeF before = view_->chart()->size();
-    const QSizeF size = place.size() / scale;
-    view_->chart()->resize(size);
-    view_->chart()->scene()->render(&painter, place, QRectF(QPointF(0, 0), size));
-    view_->chart()->resize(before);
 }
 
 bool Chart::savePicture(const QString& path, const QSize& wanted) {

@@ -1,5 +1,4 @@
-// A chart of bars, lines, stairs or points with one or two value axes: on screen, in a page of a report and as a
-// picture.
+// A chart of bars, lines, stairs or points with one or two value axes: on screen and as a picture.
 #pragma once
 
 #include <QColor>
@@ -24,7 +23,7 @@ struct ChartSeries {
 
 struct ChartData {
     QString title = {}, bottomTitle = {}, leftTitle = {}, rightTitle = {};
-    QStringList categories = {}; // one label a value; empty when the series have x
+    QStringList categories = {}; // one label a value, of one line or several; empty when the series have x
     std::vector<ChartSeries> series = {};
     bool legend = true;
     int decimals = 1; // of the numbers on the value axes and beside bars
@@ -38,8 +37,8 @@ public:
     ~Chart() override;
     void setData(const ChartData& data);
     const ChartData& data() const { return data_; }
+    void setDepth(int percent); // of a bar's width; bars then have a side and a top
 
-    void paintInto(QPainter& painter, const QRectF& place);
     // PNG, JPEG or BMP by the name's extension, in the size shown unless another is given.
     bool savePicture(const QString& path, const QSize& size = {});
 
@@ -49,5 +48,6 @@ Q_SIGNALS:
 private:
     void build();
     ChartData data_;
+    int depth_ = 0;
     QChartView* view_;
 };

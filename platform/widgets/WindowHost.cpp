@@ -236,13 +236,13 @@ private:
             if (widget ? widget->window() == shownProgress : receiver == shownProgress->windowHandle())
                 return false;
         }
-        const QWidget* ending =
-            event->type() == QEvent::MouseButtonPress
-                ? QApplication::widgetAt(static_cast<QMouseEvent*>(event)->globalPosition().toPoint())
-            : event->type() == QEvent::Close ? modal_
-                                             : nullptr;
+        // The window system's own events come to the window first.
+        const QWidget* ending = event->type() == QEvent::Close ? modal_ : qobject_cast<QWidget*>(receiver);
+        if (!ending && event->type() == QEvent::MouseButtonPress)
+            ending = QApplication::widgetAt(static_cast<QMouseEvent*>(event)->globalPosition().toPoint());
         if ((event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) ||
-            (ending && ending->property("stopsRun").toBool())) {
+            ((event->type() == QEvent::Close || event->type() == QEvent::MouseButtonPress) && ending &&
+             ending->property("stopsRun").toBool())) {
             stopAsked = true;
             if (shownProgress)
                 shownProgress->cancel();

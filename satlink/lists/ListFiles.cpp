@@ -84,11 +84,12 @@ void add(Rows& rows, const TWptRec& waypoint) {
     rows.number(waypoint.distance, 3).number(waypoint.type).end(waypoint.comment);
 }
 
-// Every line but the header, in pieces.
-template <class Row> int readRows(const QString& path, Row row) {
+// Every line but the header, in pieces; first, how many there are.
+template <class Count, class Row> int readRows(const QString& path, Count count, Row row) {
     const std::optional<QByteArray> bytes = Files::readAll(path);
     if (!bytes)
         return failed;
+    count(int(bytes->count('\n')));
     QByteArrayView rest = *bytes;
     TextPieces pieces;
     for (bool header = true; !rest.isEmpty(); header = false) {
@@ -178,46 +179,52 @@ int save(const TRteList& routes, const QString& path) {
 }
 
 int load(TWptList& waypoints, const QString& path) {
-    return readRows(path, [&](const TextPieces& pieces) {
-        if (const auto waypoint = waypointOf(pieces))
-            waypoints.add(*waypoint);
-    });
+    return readRows(
+        path, [&](int rows) { waypoints.reserve(rows); },
+        [&](const TextPieces& pieces) {
+            if (const auto waypoint = waypointOf(pieces))
+                waypoints.add(*waypoint);
+        });
 }
 
 int load(TTrackList& points, const QString& path) {
     Names names;
-    return readRows(path, [&](const TextPieces& pieces) {
-        Fields fields(pieces);
-        TTrackRec point;
-        const QByteArrayView name = fields.bytes();
-        point.latitude = fields.real();
-        point.longitude = fields.real();
-        point.time = fields.value(parseMoment(fields.bytes()));
-        point.altitude = fields.real();
-        point.colour = fields.whole();
-        point.newTrack = IsYesText(fields.last());
-        if (!fields.good())
-            return;
-        if (point.altitude > 9.9e23) // a receiver's word for none
-            point.altitude = 0;
-        point.name = names.text(name);
-        points.add(point);
-    });
+    return readRows(
+        path, [&](int rows) { points.reserve(rows); },
+        [&](const TextPieces& pieces) {
+            Fields fields(pieces);
+            TTrackRec point;
+            const QByteArrayView name = fields.bytes();
+            point.latitude = fields.real();
+            point.longitude = fields.real();
+            point.time = fields.value(parseMoment(fields.bytes()));
+            point.altitude = fields.real();
+            point.colour = fields.whole();
+            point.newTrack = IsYesText(fields.last());
+            if (!fields.good())
+                return;
+            if (point.altitude > 9.9e23) // a receiver's word for none
+                point.altitude = 0;
+            point.name = names.text(name);
+            points.add(point);
+        });
 }
 
 int load(TRteList& routes, const QString& path) {
     TRteRec* current = nullptr;
-    return readRows(path, [&](const TextPieces& pieces) {
-        const auto waypoint = waypointOf({pieces, 1});
-        if (!waypoint)
-            return;
-        const QString name = Text::decode(pieces[0]);
-        if (!current || current->name != name) {
-            const int number = int(routes.size()) + 1;
-            current = &routes.emplace_back(TRteRec{number, name, {}});
-        }
-        current->waypoints.append(*waypoint);
-    });
+    return readRows(
+        path, [](int) {},
+        [&](const TextPieces& pieces) {
+            const auto waypoint = waypointOf({pieces, 1});
+            if (!waypoint)
+                return;
+            const QString name = Text::decode(pieces[0]);
+            if (!current || current->name != name) {
+                const int number = int(routes.size()) + 1;
+                current = &routes.emplace_back(TRteRec{number, name, {}});
+            }
+            current->waypoints.append(*waypoint);
+        });
 }
 
 } // namespace ListFiles

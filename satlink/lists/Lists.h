@@ -40,6 +40,9 @@ public:
 
     void append(Record record) { entries_.push_back(std::move(record)); }
     void clear() { *this = {}; }
+    void reserve(int more) { // room for so many behind what it has
+        entries_.reserve(entries_.size() + size_t(more));
+    }
     // The first entry that is the same, or -1.
     int find(const Record& record) const {
         for (; indexed_ < entries_.size(); ++indexed_)

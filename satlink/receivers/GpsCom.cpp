@@ -29,7 +29,7 @@ void TGpsCom::pause(int ms) {
 }
 
 void TGpsCom::pace() {
-    constexpr int lead = 200; // ms
+    constexpr int lead = 50; // ms; Escape has to wait for it
     while (!aborted_ && link_.sentAt() > link_.now() + lead)
         link_.wait(link_.sentAt() - lead);
 }

@@ -60,6 +60,7 @@ TfrmGpsSettings::TfrmGpsSettings(QWidget* owner)
     memoStatus->setFocusPolicy(Qt::NoFocus);
     memoStatus->setFrameShape(QFrame::NoFrame);
     memoStatus->viewport()->setAutoFillBackground(false);
+    memoStatus->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     memoStatus->setFixedHeight(16);
     auto* buttons = new QHBoxLayout;
     buttons->addStretch();

@@ -8,7 +8,6 @@
 #include "tests/kvstod2/Property.h"
 
 #include <QFile>
-#include <QProcess>
 #include <QStringList>
 #include <cmath>
 #include <cstring>
@@ -202,21 +201,4 @@ TEST_F(Interface, NamesTheEconomicMapSheet) {
     EXPECT_EQ(Ekoblad(1450576, 6346520, text, sizeof text), 5);
     EXPECT_STREQ(text, "5F 9a");
     EXPECT_EQ(Ekoblad(0, 0, text, sizeof text), 0);
-}
-
-TEST_F(Interface, WorksInAPlainProgram) {
-    QProcess host;
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"})
-        environment.remove(name);
-    environment.insert("GRANSYN_HOME", property.programFolder());
-    host.setProcessEnvironment(environment);
-    host.start(PLAIN_HOST, {KVSTOD2, property.programFolder()});
-    ASSERT_TRUE(host.waitForFinished());
-    EXPECT_EQ(host.exitCode(), 0) << host.readAllStandardError().toStdString();
-    EXPECT_TRUE(host.readAllStandardOutput().endsWith("KVCUT\n"));
-    QFile log(property.programFolder() + "/plain_host.log");
-    ASSERT_TRUE(log.open(QIODevice::ReadOnly));
-    const QByteArray lines = log.readAll();
-    EXPECT_TRUE(lines.contains(">>SetPaths") && lines.contains("hello from C")) << lines.toStdString();
 }

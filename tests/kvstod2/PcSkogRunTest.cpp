@@ -2,19 +2,25 @@
 #include "common/StandKey.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
+#include "kvstod2/exchange/pcskog/MapLink.h"
 #include "kvstod2/exchange/pcskog/PcSkogExporter.h"
 #include "kvstod2/exchange/pcskog/Places.h"
+#include "kvstod2/exchange/pcskog/ViewerFiles.h"
 #include "kvstod2/session/Library.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 #include "platform/base/Settings.h"
 #include "platform/base/Text.h"
+#include "platform/registers/Db3.h"
 #include "platform/registers/RecordManager.h"
 #include "tests/kvstod2/PcSkog.h"
 #include "tests/support/FullDisk.h"
 #include "tests/support/TestSupport.h"
+#include "tests/support/ZipFile.h"
 
 #include <QDir>
+#include <QFileInfo>
 #include <QProcess>
 #include <functional>
 #include <gtest/gtest.h>
@@ -301,6 +307,64 @@ TEST_F(PcSkogRunTest, AFullDiskIsSaidOnceAndChangesNothing) {
     EXPECT_TRUE(planFiles() == before);
     ASSERT_EQ(said.size(), 1);
     EXPECT_TRUE(said[0].startsWith("pcSkog-export: Databasfel, avbryter exporten."));
+}
+
+TEST_F(PcSkogRunTest, AreasAndStandsGetTheSameNumbers) {
+    ASSERT_TRUE(run());
+    const QString folder = PcSkogMapFolder(pcSkogRun().fastid), map = folder + "ytor.dbf";
+    EXPECT_FALSE(LinkMapToStands());
+    EXPECT_TRUE(said.value(0).startsWith("pcSKOG-export: Hittade inte alla nödvändiga fält"));
+    ASSERT_TRUE(Files::makeFolder(folder));
+    ASSERT_TRUE(RDb3File::create(map, {"ID,N,6,0", "SKIFTE,N,4,0", "AVDNR,N,6,0", "AVDNRDEL,N,4,0"}));
+    RDb3File areas;
+    ASSERT_TRUE(areas.open(map));
+    // As they lie in the map: two areas of stand 1/18, which has a part of its own in the plan.
+    const int numbers[][2] = {{2, 1}, {1, 18}, {1, 1}, {1, 18}, {1, 999}};
+    for (const auto& [parcel, number] : numbers) {
+        areas.append();
+        areas.setInteger("SKIFTE", parcel), areas.setInteger("AVDNR", number), areas.setInteger("AVDNRDEL", 0);
+    }
+    ASSERT_TRUE(areas.close());
+    const QString other = ours("avd.db", 1, 2).at(0)["skogviewid"];
+
+    ASSERT_TRUE(LinkMapToStands()) << said.last().toStdString();
+    ASSERT_TRUE(areas.open(map, true));
+    QList<int> ids;
+    for (int i = 0; areas.goTo(i); ++i)
+        ids += areas.integer("id");
+    areas.close();
+    EXPECT_EQ(ids, QList<int>({4, 2, 1, 2, 3}));
+    EXPECT_EQ(ours("avd.db", 1, 1).at(0)["skogviewid"], "1");
+    EXPECT_EQ(ours("avd.db", 1, 18).at(0)["skogviewid"], "2");
+    EXPECT_EQ(ours("avd.db", 1, 18, 4).at(0)["skogviewid"], "2") << "all layers and parts of a stand";
+    EXPECT_EQ(ours("avd.db", 2, 1).at(0)["skogviewid"], "4");
+    EXPECT_EQ(ours("avd.db", 1, 2).at(0)["skogviewid"], other) << "it has no area";
+    EXPECT_EQ(PcSkog::read(plan("avd.db")).at(0)["skogviewid"], "1") << "another property's stand";
+    const auto before = planFiles();
+    EXPECT_TRUE(LinkMapToStands());
+    EXPECT_TRUE(planFiles() == before);
+
+    QFile(map).resize(QFileInfo(map).size() - 30);
+    EXPECT_FALSE(LinkMapToStands());
+    EXPECT_TRUE(said.last().contains("ytor.dbf är kortare")) << said.last().toStdString();
+}
+
+TEST_F(PcSkogRunTest, TheViewerIsToldWhichPropertyItShows) {
+    ASSERT_TRUE(run());
+    const QString folder = PcSkogMapFolder(pcSkogRun().fastid);
+    CopySkogviewFiles();
+    EXPECT_FALSE(QFile::exists(folder + "fast.dat")) << "there is no viewer";
+    makeZip(Paths::resolve(SkogviewZipPath()), {{"skogview/viewer.txt", "pcSKOG\n"}});
+    CopySkogviewFiles();
+    EXPECT_EQ(Files::readAll(folder + "skogview/viewer.txt"), QByteArray("pcSKOG\n"));
+    const CIni ini(folder + "fast.dat");
+    EXPECT_EQ(ini.value("FastInfo", "FastId"), QString::number(pcSkogRun().fastid));
+    EXPECT_EQ(ini.value("FastInfo", "FastNamn"), "Ekbacken 1:4");
+
+    ASSERT_TRUE(DumpPlaceCodes(home->filePath("lkf.txt")));
+    const CIni places(home->filePath("lkf.txt"));
+    EXPECT_EQ(places.keys("lkf"), QStringList({"06", "0617", "061701", "061702", "0680", "12", "1280", "128001"}));
+    EXPECT_EQ(places.value("lkf", "061702"), "Åsenhöga");
 }
 
 TEST(PcSkogCodes, AreTranslatedOneByOne) {

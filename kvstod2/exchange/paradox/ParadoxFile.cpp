@@ -7,6 +7,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QtEndian>
 #include <algorithm>
 
 namespace {
@@ -23,7 +24,7 @@ enum Head {
     SortNameEnd = 0x51, // where 9 bytes before the sort order's name is
 };
 constexpr int blockHead = 6;
-constexpr quint8 alpha = 1, bcd = 23, graphic = 16;
+constexpr quint8 alpha = 1, graphic = 16, automatic = 22, bcd = 23;
 
 // Memo files: blocks of 4 KB; a small memo shares its block with up to 63 others, in pieces of 16 bytes.
 constexpr int memoBlock = 4096, memoPiece = 16, memosInBlock = 64, smallMemosFrom = 0x150, longestSmallMemo = 2048;
@@ -180,6 +181,12 @@ QString ParadoxFile::parseRows() {
                 QByteArray::fromRawData(bytes_.constData() + at + blockHead + row * recordSize_, recordSize_));
         block = get<quint16>(bytes_, at);
     }
+    // The last number in the head may lag behind the rows.
+    const auto number =
+        std::find_if(fields_.begin(), fields_.end(), [](const Field& f) { return f.type == automatic; });
+    if (number != fields_.end())
+        for (const QByteArray& row : rows)
+            lastNumber_ = std::max(lastNumber_, qFromBigEndian<qint32>(row.constData() + number->offset) ^ INT_MIN);
     return rows.size() == count ? QString() : QStringLiteral("tabellen har färre rader än den säger");
 }
 

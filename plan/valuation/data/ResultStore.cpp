@@ -47,12 +47,14 @@ void OppnaVarderingsregister(Register& reg, const QString& fileName, const Recor
     UppdateDDF(PlanDir(), definition.name, path);
 }
 
-ResultStore::ResultStore(TDataModule1& plan) {
+ResultStore::ResultStore(TDataModule1& plan) try {
     OppnaVarderingsregister(rows_, QStringLiteral("resvarde.btr"), Resvarde::definition(), plan.project());
     OppnaVarderingsregister(parameters_, QStringLiteral("mvparams.btr"), Mvparams::definition(), plan.project());
     CheckRegister(stands_, stands_.open(plan.TableAVD.path(), plan.TableAVD.definition()));
     for (Register* reg : {&rows_, &parameters_, &stands_})
         CheckRegister(*reg, RegisterTransaction(*reg).status());
+} catch (const RegisterError& error) {
+    throw RegisterError(error.status(), QStringLiteral("Kunde inte skapa resultatregister!\n") + error.text());
 }
 
 void ResultStore::write(const std::vector<Resvarde>& rows, const std::function<void(Mvparams&)>& setParameters,

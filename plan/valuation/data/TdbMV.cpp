@@ -49,8 +49,7 @@ double netOf(const Resvarde& row) {
     return double(row.INKOMST) + row.KOSTALLM + row.KOSTSKOG + row.KOSTAVV;
 }
 
-const QString sumMask = QStringLiteral(",0"), sumOrNothing = QStringLiteral(",0;-,0;"),
-              areaMask = QStringLiteral(",0.0;-,0.0;");
+const QString sumMask = QStringLiteral(",0"), sumOrNothing = QStringLiteral(",#"), areaMask = QStringLiteral(",0.00");
 
 } // namespace
 

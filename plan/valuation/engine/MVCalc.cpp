@@ -93,7 +93,10 @@ struct ValuationRun::Shared {
         : property(run.plan_.TableFAST.row<Fast>()), lists(listsOf(run.plan_)), kinds(measureKinds(run.plan_)),
           species(lists.speciesNames, KodTextFranObjekt(0, LanduseLista(run.plan_))),
           prices(run.settings_, run.exchange_, property, AtgardKostnadLista(run.plan_), measuresUnderBark(),
-                 assortments, resources) {}
+                 assortments, resources) {
+        for (int year = 0; year < runYears; ++year)
+            growthOfMoney[size_t(year)] = std::pow(1 + run.settings_.interest / 100, year);
+    }
 
     const Fast property;
     const MVSupp::Lists lists;
@@ -104,6 +107,7 @@ struct ValuationRun::Shared {
     MVResurs::Store resources;
     MVCut::Store measures;
     Pricing::PriceList prices;
+    std::array<double, runYears> growthOfMoney{}; // what a krona has become after so many years
     ResultRows rows;
     std::vector<ResultStore::Value> values;
 
@@ -141,8 +145,12 @@ public:
 
     // False: it has no forest, or cannot be valued; then its errors say why.
     bool CalculateBestand() {
-        if (!Init())
-            return false;
+        try {
+            if (!Init())
+                return false;
+        } catch (const std::exception& error) {
+            throw std::runtime_error(std::string("CalculateBestand.Init: ") + error.what());
+        }
         PMMDef::Berakna(trees_.records, trees_.ground);
         for (int period = 0; !felled() && !progress_.cancelled(); ++period) {
             if (age_ > oldestAge) {
@@ -393,6 +401,15 @@ void ValuationRun::Stand::carryOut(const PlannedMeasure& measure, Turn turn) {
         plantSpecies(measure);
     const bool felling = isFellingClass(measure.measureClass);
     const int now = year(age_);
+    if (shared_.prices.log)
+        run_.MVLogg(
+            QStringLiteral("DEBUG: Åtgärd(%1), ålder: %2; Uttag: %3%, Kostnad: %4, Intäkt: %5 Produktiv areal: %6")
+                .arg(measure.code)
+                .arg(generationAge(age_))
+                .arg(measure.withdrawal * 100, 8, 'f', 1)
+                .arg(measure.cost)
+                .arg(measure.revenue)
+                .arg(trees_.productiveArea, 0, 'f', 1));
     for (int species = 0; species < VAXTMOD_SPECIES; ++species) {
         const double area = trees_.areas[size_t(species)];
         if (trees_.shares[size_t(species)] <= 0)
@@ -517,7 +534,9 @@ void ValuationRun::Stand::SparaAr(const PMMDef::Records& records, int age) {
 }
 
 void ValuationRun::Stand::add(MVTType::Record record, int species, int year) {
-    const auto today = [&](qint64 amount) { return Pricing::Diskontera(year, settings_.interest, amount); };
+    const auto today = [divisor = shared_.growthOfMoney[size_t(std::clamp(year, 0, runYears - 1))]](qint64 amount) {
+        return amount ? std::llrint(double(amount) / divisor) : 0;
+    };
     record.incomeNow = today(record.income), record.generalNow = today(record.general);
     record.silvicultureNow = today(record.silviculture), record.fellingNow = today(record.felling);
     shared_.species.LaggTill(record, year, trees_.stand, trees_.parts(species));
@@ -545,11 +564,14 @@ void ValuationRun::MVLogg(const QString& text) {
 bool ValuationRun::run(LongRun& run) {
     errors_.clear(), status_.clear();
     calls_ = {};
+    PMMDef::beginRun();
     QElapsedTimer timer;
     timer.start();
     const RunScope scope(plan_);
     ResultStore store(plan_); // says at once when nothing can be stored
     Shared shared(*this);
+    if (debugMode() && detailedStatus)
+        shared.prices.log = [this](const QString& text) { MVLogg(text); };
     {
         const LibraryScope library(plan_, shared.prices);
         valueStands(run, shared);
@@ -557,11 +579,10 @@ bool ValuationRun::run(LongRun& run) {
     if (debugMode())
         MVLogg(QStringLiteral("\rBeräkningen tog %1 s").arg(double(timer.elapsed()) / 1000, 0, 'f', 1));
     const bool complete = !run.cancelled();
-    ResultRows rows;
+    ResultRows& rows = shared.rows; // those of the stands are there
     MVLuse::ReportLanduse(plan_, rows);
     MVLuse::ReportAsset(plan_, rows);
     shared.species.reportProperty(rows);
-    rows.insert(rows.end(), shared.rows.begin(), shared.rows.end());
     shared.species.ReportTraslag(settings_, rows);
     shared.assortments.Rapport(settings_, plan_, rows);
     shared.measures.ReportCutting(settings_, CodeLists::CuttingClasses(), shared.property.YEAR, rows);
@@ -606,22 +627,17 @@ void ValuationRun::describe(const Avd& stand, int number) {
 }
 
 void ValuationRun::valueStands(LongRun& run, Shared& shared) {
-    const std::vector<qint64> positions = plan_.TableAVD.positions();
-    run.setMaximum(qint64(positions.size()));
-    Register stands;
-    CheckRegister(stands, stands.open(plan_.TableAVD.path(), plan_.TableAVD.definition(), RegisterMode::ReadOnly));
+    run.setMaximum(AntalBestand(plan_));
     int number = 1; // counts all, so that rows of the result can be told apart
-    for (const qint64 position : positions) {
-        if (stands.goTo(position) != RegisterStatus::Ok)
-            continue; // another program has deleted it
-        const Avd stand = stands.row<Avd>();
+    for (RegisterWalk walk(plan_.TableAVD, RegisterWalk::Shown); walk.next();) {
+        const Avd stand = walk.row<Avd>();
         describe(stand, number);
         Stand one(*this, shared, run, stand);
         try {
             if (one.CalculateBestand()) {
                 shared.keep();
                 shared.species.reportStand(number, standLabel(stand), shared.rows);
-                shared.values.push_back({position, double(shared.species.presentValue()) / 10000});
+                shared.values.push_back({walk.position(), double(shared.species.presentValue()) / 10000});
             }
         } catch (const std::exception& error) {
             shared.forget();

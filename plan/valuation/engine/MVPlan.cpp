@@ -2,6 +2,7 @@
 
 #include "common/CodeLists.h"
 #include "common/records/CodeRecords.h"
+#include "kvstod2/calc/StandCalculation.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,11 +21,10 @@ public:
         : stand_(stand), h100_(h100), site_(site), source_(source), errors_(errors) {}
 
     std::vector<PlannedMeasure> build() {
-        for (int slot = 0; slot < 4 && !stop_; ++slot) {
-            const char kind = stand_.TYP[slot].bytes[0];
-            if (kind != 'L' && kind != 'H')
+        // Alternatives to another measure, and those already carried out, are none of the plan's own.
+        for (int slot = 0; slot < 4 && !stop_; ++slot)
+            if (StandCalculation::slotKind(stand_, slot) == StandCalculation::SlotKind::Ordinary)
                 LosAtgard(slot, 0, stand_.CUT[slot]);
-        }
         std::ranges::stable_sort(list_, {}, &PlannedMeasure::age);
         return std::move(list_);
     }

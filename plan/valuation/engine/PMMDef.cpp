@@ -15,6 +15,7 @@ namespace PMMDef {
 namespace {
 
 std::unique_ptr<QFile> logFile;
+bool faultKept = false;
 
 int groupOf(int species) { // SUMMA of the species register
     static constexpr int groups[VAXTMOD_SPECIES] = {0, 1, 6, 5, 4, 2};
@@ -79,7 +80,9 @@ bool isYoung(const TPmmTradslag& species) {
 // The model's own words for what it could not do; its input stays in pmmdef.log.
 [[noreturn]] void fail(const Records& species, const TPmmYta& site, int status) {
     const QString text = QString::fromUtf8(vaxtmodErrorText(status)).trimmed();
-    Files::writeAll(Paths::join(Paths::programFolder(), QStringLiteral("pmmdef.log")), dump(species, site).toUtf8());
+    if (!std::exchange(faultKept, true))
+        Files::writeAll(Paths::join(Paths::programFolder(), QStringLiteral("pmmdef.log")),
+                        dump(species, site).toUtf8());
     Logga(QStringLiteral("Exception: \"%1\"").arg(text));
     throw std::runtime_error(
         QStringLiteral("Fel på data till/från vaxtmod. Se filen pmmdef.log. %1").arg(text).toStdString());
@@ -123,6 +126,10 @@ void Uppdatera(Records& species, Ground& ground, bool grow, bool onlyVolume) {
 }
 
 } // namespace
+
+void beginRun() {
+    faultKept = false;
+}
 
 void Nollstall(Records& species, Ground& ground) {
     species = {};

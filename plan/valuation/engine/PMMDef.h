@@ -21,6 +21,8 @@ struct Ground {
     qint64 calls = 0, volumeCalls = 0; // of UPPDATEVAR so far: whole, and for volumes only
 };
 
+// A run over many stands begins: the data of its first fault will lie in pmmdef.log in the program folder.
+void beginRun();
 void Nollstall(Records& species, Ground& ground);
 // The stand as it is, or five years on. Trees that reached breast height less than twelve years ago are beneath the
 // model: they only grow older, and get their basal area from their stems when they have come so far. Throws

@@ -3,16 +3,13 @@
 #include "kvstod2/kvstod2.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/Stands.h"
+#include "platform/base/Numbers.h"
 
 #include <algorithm>
 #include <cmath>
 #include <stdexcept>
 
 namespace Pricing {
-
-qint64 Diskontera(int year, double interest, qint64 amount) {
-    return year > 0 && amount != 0 ? std::llrint(double(amount) / std::pow(1 + interest / 100, year)) : amount;
-}
 
 PriceList::PriceList(const ValuationSettings& settings, const ExchangeTemplate& exchange, const Fast& property,
                      std::map<int, int> costPerHectare, bool underBark, MVSort::Store& assortments,
@@ -63,6 +60,21 @@ Outcome PriceList::price(const PlannedMeasure& measure, const Felled& felled, co
     }
     if (!calculateCost)
         outcome.cost = toAmount(measure.cost * (felling ? double(felled.withdrawal) : area));
+    if (log)
+        log(QStringLiteral("Trädslag %1, åtgärd %2[%3], ålder: %4, uttag: %5 m3sk, diam: %6 mm, hdom: %7 dm, beräkna "
+                           "intäkt/kostnad: %8/%9")
+                .arg(felled.species)
+                .arg(measure.code)
+                .arg(measure.measureClass)
+                .arg(felled.age)
+                .arg(felled.withdrawal)
+                .arg(trees.records[size_t(felled.species)].dg * 1000, 0, 'f', 0)
+                .arg(trees.records[size_t(felled.species)].HDom, 0, 'f', 0)
+                .arg(calculateIncome)
+                .arg(calculateCost) +
+            QStringLiteral(": intäkt %1, kostnad %2")
+                .arg(Numbers::formatMask(QStringLiteral(",0"), toKronor(outcome.income)),
+                     Numbers::formatMask(QStringLiteral(",0"), toKronor(outcome.cost))));
     return outcome;
 }
 

@@ -6,6 +6,7 @@
 #include "plan/valuation/engine/MVSort.h"
 #include "plan/valuation/engine/MVSupp.h"
 
+#include <functional>
 #include <map>
 
 namespace Pricing {
@@ -30,6 +31,7 @@ public:
     Outcome price(const PlannedMeasure& measure, const Felled& felled, const MVSupp::Trees& trees) const;
     // The support library then works with this property, its budget on. Whoever prices tells it of the open one after.
     void tellSupportLibrary() const;
+    std::function<void(const QString&)> log; // for developers; none: nothing is told
 
 private:
     // The support library calculates the stand as if it were of this species alone and had this one measure.
@@ -45,8 +47,5 @@ private:
     MVSort::Store& assortments_;
     MVResurs::Store& resources_;
 };
-
-// An amount that falls due so many years from the plan year, at an interest in percent.
-qint64 Diskontera(int year, double interest, qint64 amount);
 
 } // namespace Pricing

@@ -7,10 +7,10 @@
 #include "plan/valuation/data/MVData.h"
 #include "plan/valuation/engine/MVCalc.h"
 #include "plan/valuation/engine/PMMDef.h"
+#include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
-#include "platform/base/Text.h"
 
 namespace {
 
@@ -80,6 +80,7 @@ ValuationOutcome RunValuation(TDataModule1& plan, const ValuationSettings& setti
                       .arg(outcome.errors.last()));
     }
     if (debugMode())
-        Text::writeLines(Paths::join(Paths::programFolder(), QStringLiteral("mirvas.log")), outcome.status);
+        Files::writeAll(Paths::join(Paths::programFolder(), QStringLiteral("mirvas.log")),
+                        outcome.status.join(u'\n').toUtf8());
     return outcome;
 }

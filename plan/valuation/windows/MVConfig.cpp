@@ -211,6 +211,8 @@ void TfrmMVConfig::connectControls() {
     connect(ui_->gridExchange, &QTableWidget::cellChanged, this,
             [this](int row, int column) { shareEdited(row, column); });
     connect(ui_->cbVisa, &QComboBox::currentIndexChanged, this, [this] { showResults(); });
+    // The grid comes up with the columns that it had last; they may be another section's.
+    connect(ui_->pageCalculate, &QTabWidget::currentChanged, this, [this] { showResults(); });
     FocusWatch::of(this)->onExit(ui_->memoResultatKommentar, [this](const FieldExit& exit) {
         if (exit.changed && data_.tblParams.isEditing())
             data_.tblParams.post();
@@ -509,6 +511,8 @@ void TfrmMVConfig::KorVardering(const ValuationSettings& wanted) {
     data_.tblResultat.first();
     ui_->memoStatus->setPlainText(outcome.status.join(u'\n'));
     ui_->Errors->setPlainText(outcome.errors.join(u'\n'));
+    if (outcome.stored && !outcome.complete)
+        ShowInfo(QStringLiteral("Värderingen avbröts. Resultatet gäller de bestånd som hann värderas."));
     if (outcome.stored)
         ui_->pageCalculate->setCurrentWidget(outcome.errors.isEmpty() ? ui_->sheetResultat : ui_->sheetError);
 }

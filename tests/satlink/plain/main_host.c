@@ -35,7 +35,7 @@ int main(int count, char** arguments) {
     latitude = 0;
     if (on())
         return 4;
-    for (int tries = 0; tries < 100 && latitude == 0; ++tries) {
+    for (int tries = 0; tries < 100 && speed == 0; ++tries) {
         const struct timespec moment = {0, 50000000};
         nanosleep(&moment, 0);
         if (now(&latitude, &longitude, &altitude, &course, &speed))

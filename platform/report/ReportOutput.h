@@ -1,0 +1,25 @@
+// A report that is laid out, on paper and in files. All pages are painted alike.
+#pragma once
+
+#include <QString>
+
+class PrintJob;
+class QPagedPaintDevice;
+class QPainter;
+class QPrinter;
+
+namespace ReportOutput {
+
+// Gives the device A4 in the report's orientation without margins of its own, so that its corner is the page's.
+void preparePages(QPagedPaintDevice& device, const PrintJob& job);
+// `painter` stands on a device that preparePages() has prepared.
+void paintPage(QPainter& painter, const PrintJob& job, int page);
+
+// The whole report; a file that could not be written whole does not get its name.
+bool savePdf(const PrintJob& job, const QString& path, QString* error);
+bool saveText(const PrintJob& job, const QString& path, QString* error); // UTF-8, pages parted by form feeds
+
+// The printer's own page range and copies.
+bool print(const PrintJob& job, QPrinter& printer, QString* error);
+
+} // namespace ReportOutput

@@ -1,0 +1,89 @@
+#include "rapskriv/windows/Printers.h"
+
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/devices/Mail.h"
+#include "platform/report/PrintJob.h"
+#include "platform/report/ReportOutput.h"
+#include "platform/widgets/Application.h"
+
+#include <QDir>
+#include <QPrinter>
+#include <QPrinterInfo>
+#include <QTemporaryDir>
+
+namespace {
+
+QString fileNameOf(const PrintJob& job) {
+    QString name = job.title().simplified();
+    for (QChar& c : name)
+        if (QStringView(u"/\\:*?\"<>|").contains(c))
+            c = u'-';
+    return Paths::isPlainName(name) ? name : QStringLiteral("Rapport");
+}
+
+bool save(const PrintJob& job, const QString& path) {
+    const WaitCursor hourglass;
+    QString error;
+    const bool text = Paths::extensionOf(path).compare(QLatin1String(".txt"), Qt::CaseInsensitive) == 0;
+    if (text ? ReportOutput::saveText(job, path, &error) : ReportOutput::savePdf(job, path, &error))
+        return true;
+    ShowError(QStringLiteral("%1 kan inte skrivas.\n%2").arg(path, error));
+    return false;
+}
+
+bool saveAs(const PrintJob& job, const QString& filter) {
+    QString path =
+        messages().saveFile(QStringLiteral("Export"), QDir::home().filePath(fileNameOf(job) + ".pdf"), filter);
+    if (path.isEmpty())
+        return false;
+    if (Paths::extensionOf(path).isEmpty())
+        path += QStringLiteral(".pdf");
+    return save(job, path);
+}
+
+} // namespace
+
+std::unique_ptr<QPrinter> currentPrinter() {
+    QPrinterInfo info = QPrinterInfo::defaultPrinter();
+    if (info.isNull() && !QPrinterInfo::availablePrinters().isEmpty())
+        info = QPrinterInfo::availablePrinters().constFirst();
+    Log(QStringLiteral("Tillgängliga skrivare från datorn: ") + QPrinterInfo::availablePrinterNames().join(u','));
+    return info.isNull() ? nullptr : std::make_unique<QPrinter>(info, QPrinter::HighResolution);
+}
+
+bool printReport(const PrintJob& job, QPrinter* printer) {
+    if (!printer)
+        return saveAs(job, QStringLiteral("PDF (*.pdf)"));
+    if (printer->outputFormat() == QPrinter::NativeFormat &&
+        QPrinterInfo::printerInfo(printer->printerName()).isNull()) {
+        ShowError(QStringLiteral("Skrivaren %1 finns inte längre. Välj en annan med \"Skrivarinställning\".")
+                      .arg(printer->printerName()));
+        return false;
+    }
+    const WaitCursor hourglass;
+    QString error;
+    if (ReportOutput::print(job, *printer, &error))
+        return true;
+    ShowError(QStringLiteral("Rapporten kunde inte skrivas ut: ") + error);
+    return false;
+}
+
+bool exportReport(const PrintJob& job) {
+    return saveAs(job, QStringLiteral("PDF (*.pdf);;Text (*.txt)"));
+}
+
+bool mailReport(const PrintJob& job) {
+    // The mail program reads the file when it likes, so it stays until the system cleans up.
+    QTemporaryDir folder;
+    folder.setAutoRemove(false);
+    const QString path = folder.filePath(fileNameOf(job) + QStringLiteral(".pdf"));
+    QString error;
+    if (!save(job, path))
+        return false;
+    if (Mail::compose({.subject = job.title(), .attachments = {path}}, &error))
+        return true;
+    ShowError(QStringLiteral("Brevet kunde inte öppnas: ") + error);
+    return false;
+}

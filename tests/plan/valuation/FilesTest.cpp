@@ -1,0 +1,143 @@
+#include "platform/base/Files.h"
+#include "plan/valuation/data/Protocol.h"
+#include "plan/valuation/data/TdbMV.h"
+#include "platform/base/Text.h"
+#include "tests/plan/valuation/Valued.h"
+
+TEST(ManagementTemplate, FindsTheNearestGround) {
+    const struct {
+        QStringList there;
+        const char *wanted, *found;
+    } cases[] = {{{"T22", "T24"}, "T23", "T24"}, {{"T20", "T30"}, "T23", "T20"}, {{"T24"}, "C24", "T24"},
+                 {{"G28", "T24"}, "S26", "G28"}, {{"T24"}, "G24", ""},           {{"T24"}, "T24", "T24"}};
+    for (const auto& c : cases) {
+        ManagementTemplate measures;
+        for (const QString& site : c.there)
+            measures.add(site, {.age = 1});
+        EXPECT_EQ(measures.find(c.wanted), c.found) << c.wanted;
+    }
+}
+
+TEST(ManagementTemplate, IsGoneThroughAsAStandGrowsAndBeginsAnew) {
+    ManagementTemplate measures;
+    for (const auto& [age, code] : {std::pair(2, 15), {2, 17}, {40, 4}, {90, 1}, {501, 7}})
+        measures.add("G28", {.age = age, .code = code, .measureClass = code == 7 ? 4 : code});
+    MeasureCursor cursor(measures.rows("G28"));
+    EXPECT_FALSE(cursor.goToAge(1));
+    EXPECT_TRUE(cursor.goToAge(2));
+    EXPECT_EQ(cursor.row().code, 15); // forward: the first of two
+    EXPECT_TRUE(cursor.next());
+    EXPECT_FALSE(cursor.goToAge(39));
+    EXPECT_TRUE(cursor.goToAge(90));
+    EXPECT_FALSE(cursor.next()) << "rows from 500 on are figures";
+    EXPECT_TRUE(cursor.goToAge(2));
+    EXPECT_EQ(cursor.row().code, 17); // back: the later
+    EXPECT_EQ(measures.nearest("G28", 80, 7, 4)->age, 501);
+    EXPECT_EQ(measures.nearest("G28", 80, 7, 5), nullptr);
+}
+
+TEST(Protocol, KeepsWhatItDoesNotKnowAndDefaultsForWhatItLacks) {
+    const auto home = TestSupport::scratchHome();
+    const QString path = home->filePath("Mitt.mv");
+    Text::writeLines(
+        path, {"[Annat]", "Nyckel=7", "[Inställningar]", "Kalkylränta=3.5", "Örter/gräs=Gräs", "Tidsomfattning=x"});
+    Protocol protocol = Protocol::read(path);
+    EXPECT_EQ(protocol.settings.interest, 3.5);
+    EXPECT_FALSE(protocol.settings.grass) << "protocols name the other option";
+    EXPECT_EQ(protocol.settings.span, 30);
+    EXPECT_EQ(protocol.settings.region, 2);
+
+    protocol.settings.interest = 4.25, protocol.settings.finalFellingComputed = true;
+    protocol.settings.income = ValuationSettings::Income::Exchange, protocol.settings.region = 1;
+    protocol.comment = QStringList{"En rad", "", "Ännu en"};
+    QString error;
+    ASSERT_TRUE(protocol.write(path, &error)) << error.toStdString();
+    const Protocol back = Protocol::read(path);
+    EXPECT_EQ(back.settings.interest, 4.25);
+    EXPECT_TRUE(back.settings.finalFellingComputed);
+    EXPECT_FALSE(back.settings.grass);
+    EXPECT_EQ(back.settings.income, ValuationSettings::Income::Exchange);
+    EXPECT_EQ(back.settings.region, 1);
+    EXPECT_EQ(back.comment, protocol.comment);
+    const QStringList lines = Text::readLines(path).lines;
+    EXPECT_TRUE(lines.contains("Nyckel=7"));
+    EXPECT_TRUE(lines.contains("Kalkylränta=4,25"));
+}
+
+class ValuationFiles : public Valued {
+protected:
+    void start() {
+        MVData::SetPaths(home->path(), home->path(), file(""));
+        MVData::Starta();
+    }
+};
+
+TEST_F(ValuationFiles, AreThoseChosenLastAndAPropertysOwnStayItsOwn) {
+    start();
+    EXPECT_TRUE(MVData::filer().protokoll.endsWith("Ekbacken/default.mv"));
+    MVData::filer().skotselmall = home->filePath("egen.sm");
+    Files::copy(home->filePath("default.sm"), home->filePath("egen.sm"));
+    MVData::Stoppa();
+    start();
+    EXPECT_TRUE(MVData::filer().skotselmall.endsWith("egen.sm"));
+
+    // Another property begins with the common template, not with this one's protocol.
+    MVData::SetPaths(home->path(), home->path(), home->filePath("Nyskog/"));
+    MVData::Starta();
+    EXPECT_TRUE(MVData::filer().skotselmall.endsWith("egen.sm"));
+    EXPECT_FALSE(MVData::filer().protokoll.contains("Ekbacken"));
+
+    Files::copy(home->filePath("default.um"), file("default.um"));
+    start();
+    EXPECT_TRUE(MVData::filer().utbytesmall.endsWith("Ekbacken/default.um"));
+    for (const char* name : {"default.sm", "egen.sm"})
+        Files::remove(home->filePath(name));
+    start();
+    EXPECT_TRUE(QFile::exists(MVData::filer().skotselmall)) << "an empty one is made";
+    for (const auto& [name, allowed] :
+         {std::pair("/hem/Åke Å/min.sm", true), {"/hem/björk.sm", false}, {"/hem/en mall.sm", false}, {"a_1.sm", true}})
+        EXPECT_EQ(MVData::tillatetFilnamn(name), allowed) << name;
+}
+
+TEST_F(ValuationFiles, ATemplateRowIsStoredAsItMustBe) {
+    start();
+    TdbMV data(plan());
+    ASSERT_TRUE(data.OppnaMall());
+    Table& rows = data.tblSkotselmall;
+    rows.insert();
+    rows.field(u"SI").setEditText(" g28 ");
+    rows.field(u"AGE").setEditText("60");
+    rows.field(u"CUTTING").setEditText("Gallring");
+    rows.field(u"COST").setEditText("1500");
+    rows.field(u"TREETYPE").setEditText("Bok");
+    rows.post();
+    const Value row = rows.row<Value>();
+    EXPECT_EQ(row.SI.text(), "G28");
+    EXPECT_EQ(+row.CUTTING, 2);
+    EXPECT_EQ(+row.COST, -1500);
+    EXPECT_EQ(+row.TREETYPE, 8);
+    EXPECT_NEAR(row.VOLUME, 300, 120) << "what a normal stand holds";
+    EXPECT_NEAR(row.DIAMETRE, 220, 50);
+    for (const auto& [text, code] : {std::pair("12", 12), {"12x", 0}, {"abc", 0}, {"Röjning", 23}})
+        EXPECT_EQ(data.AtgardKod(text), code) << text;
+    rows.edit();
+    rows.field(u"CUTTING").setInteger(35); // soil preparation and planting in one
+    EXPECT_THROW(rows.post(), RegisterError);
+    rows.cancel();
+}
+
+TEST_F(ValuationFiles, ExchangeSharesAndPricesComeFromFileAndRegister) {
+    const ExchangeSpecies& spruce = *exchange.find(2);
+    for (int k = 0; k < ExchangeTemplate::diameterClasses; ++k)
+        EXPECT_EQ(spruce.sum(k), 100) << k;
+    EXPECT_EQ(spruce.assortments[0].price(30, 0), spruce.assortments[0].price(30, 3));
+    EXPECT_EQ(ExchangeTemplate::diameterClass(9), 0);
+    EXPECT_EQ(ExchangeTemplate::diameterClass(12), 1);
+    EXPECT_EQ(ExchangeTemplate::diameterClass(77), 15);
+    exchange.species[1].assortments[0].shares[4] = 33;
+    QString error;
+    ASSERT_TRUE(exchange.write(home->filePath("egen.um"), &error));
+    ExchangeTemplate back;
+    back.read(home->filePath("egen.um"), plan());
+    EXPECT_EQ(back.find(2)->assortments[0].shares[4], 33);
+}

@@ -1,0 +1,144 @@
+// Every report file with the sample property and with an empty one, as a program prints them. To look at the pages,
+// name a folder: GRANSYN_PAGES=/tmp/pages build/tests/test_rapskriv --gtest_filter='ReportFiles*'
+#include "common/records/Avd.h"
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/NewProperty.h"
+#include "platform/base/Files.h"
+#include "platform/base/Log.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/registers/RegisterWalk.h"
+#include "platform/report/Formulas.h"
+#include "platform/report/ReportOutput.h"
+#include "rapskriv/run/Locations.h"
+#include "rapskriv/run/PrintRun.h"
+#include "tests/support/TestSupport.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Agreeing : ReportQuestions {
+    bool valuation(ValuationParts& parts) override {
+        parts.stands = true;
+        return true;
+    }
+    bool history(HistoryChoice& choice) override {
+        choice = {QDate(1990, 1, 1), QDate(2090, 1, 1), ~0u};
+        return true;
+    }
+    bool sorting(const QStringList&, int&, Qt::SortOrder&) override { return true; }
+};
+
+class ReportFiles : public testing::Test {
+protected:
+    QString folder() const { return folder_.isEmpty() ? TestSupport::sourceFolder() + "/rapskriv/reports" : folder_; }
+    QStringList files() const { return QDir(folder()).entryList({"*.rpt"}); }
+    PrintChoices everything(const QString& report = {}) const {
+        PrintChoices choices;
+        choices.report = report;
+        choices.summaries = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+        choices.pageNumbers = choices.date = choices.logo = choices.history = choices.bySpecies = true;
+        choices.species = choices.stand;
+        return choices;
+    }
+    void open(const QString& property, const QString& year) {
+        TActProjPara project;
+        project.programFolder = project.projectFolder = home->path();
+        project.property = property, project.year = year;
+        QString error;
+        ASSERT_TRUE(words.open(project, &error)) << qUtf8Printable(error);
+        words.logos.load(home->filePath("helpreg"), &error);
+    }
+    QStringList print(const PrintChoices& choices) {
+        PrintRun run(words, folder(), choices, questions);
+        const std::unique_ptr<PrintJob> job = run.prepare([](const QString&) {});
+        QStringList pages;
+        if (!job)
+            return pages;
+        LongRun progress("");
+        job->layOut(progress);
+        for (int page = 0; page < job->pages(); ++page)
+            pages << job->text(page);
+        if (const QString pictures = qEnvironmentVariable("GRANSYN_PAGES"); !pictures.isEmpty()) {
+            QString error;
+            const QString name = words.project().property + " " + (choices.report.isEmpty() ? "Mainp" : choices.report);
+            EXPECT_TRUE(ReportOutput::savePdf(*job, pictures + "/" + name + ".pdf", &error)) << qUtf8Printable(error);
+        }
+        return pages;
+    }
+
+    std::unique_ptr<QTemporaryDir> home = TestSupport::copyOfInstallation();
+    ScriptedMessages says;
+    PlanWords words;
+    Agreeing questions;
+    QString folder_;
+};
+
+double sumOf(const QString& path, const RecordDefinition& definition,
+             const std::function<double(QByteArrayView)>& value) {
+    double sum = 0;
+    for (RegisterWalk walk(path, definition); walk.next();)
+        sum += value(walk.record());
+    return sum;
+}
+
+} // namespace
+
+TEST_F(ReportFiles, allPrintWithAWholePropertyAndWithAnEmptyOne) {
+    EXPECT_EQ(files().size(), 23);
+    QString error;
+    ASSERT_TRUE(PropertyMaker::create({.projectFolder = home->path(), .name = "Nygård", .year = 2025}, &error));
+    for (const auto& [property, year] : {std::pair("Ekbacken", "2024"), std::pair("Nygård", "2025")}) {
+        open(property, year);
+        for (const QString& file : files()) {
+            const QStringList pages = print(everything(file == "Mainp.rpt" ? QString() : file));
+            EXPECT_GE(pages.size(), 1) << property << " " << qUtf8Printable(file);
+            EXPECT_EQ(says.said(), QStringList()) << property << " " << qUtf8Printable(file);
+            says.clear();
+            // Every table, formula and subreport that the program sets is there.
+            for (const QString& line : traceLog().takeLines())
+                EXPECT_FALSE(line.endsWith("--> 0") || line.endsWith("result: 0"))
+                    << qUtf8Printable(file + ": " + line);
+        }
+    }
+}
+
+TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
+    open("Ekbacken", "2024");
+    const QString stands = home->filePath("Ekbacken/AV22024.btr"), results = home->filePath("Ekbacken/RESULTAT.btr");
+    const double area = sumOf(stands, Avd::definition(), [](QByteArrayView record) {
+        return rowOf<Avd>(record).AVDSKIKT.number() == 0 ? double(rowOf<Avd>(record).AREAL) : 0;
+    });
+    const double volume =
+        sumOf(stands, Avd::definition(), [](QByteArrayView record) { return double(rowOf<Avd>(record).VOLTOT); });
+    const QString list = print(everything("Beståndslista (LA4).rpt")).join("").replace(QChar(QChar::Nbsp), QChar(' '));
+    EXPECT_TRUE(list.contains(printedNumber(area, 1))) << area;
+    EXPECT_TRUE(list.contains(printedNumber(volume, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << volume;
+    for (RegisterWalk walk(stands, Avd::definition()); walk.next();) {
+        const QString number = walk.row<Avd>().AVDNR.text().trimmed();
+        EXPECT_TRUE(list.contains(QRegularExpression("(?m)^ *" + number + "( |$)"))) << qUtf8Printable(number);
+    }
+
+    const double cut = sumOf(results, Resultat::definition(), [](QByteArrayView record) {
+        return rowOf<Resultat>(record).TYPE == 30 ? double(rowOf<Resultat>(record).MEASUREM3) : 0;
+    });
+    const QString plan = print(everything()).join("").replace(QChar(QChar::Nbsp), QChar(' '));
+    EXPECT_TRUE(plan.contains(printedNumber(cut, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << cut;
+}
+
+TEST_F(ReportFiles, aColumnAddedWithATextEditorIsPrinted) {
+    open("Ekbacken", "2024");
+    folder_ = home->filePath("reports");
+    const QString file = folder_ + "/Ägoslagslista.rpt";
+    QByteArray text = *Files::readAll(file);
+    const QByteArray last = "LANDUSE.VARDEHA</cell>";
+    ASSERT_TRUE(text.contains(last));
+    Files::writeAll(file, text.replace(last, last + "<cell w=\"20\" head=\"Dubbelt\">LANDUSE.VARDEHA * 2</cell>"));
+    const QString page = print(everything("Ägoslagslista.rpt")).join("").replace(QChar(QChar::Nbsp), QChar(' '));
+    EXPECT_TRUE(page.contains("Dubbelt"));
+    EXPECT_TRUE(page.contains("240 000")); // farmland
+}
