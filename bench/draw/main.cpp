@@ -8,12 +8,12 @@
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 
-#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <ctime>
 #include <random>
 
 namespace {
@@ -124,10 +124,9 @@ int sheet() {
 template <class Work> double seconds(Work work) {
     double best = 1e9;
     for (int i = 0; i < 3; ++i) {
-        QElapsedTimer timer;
-        timer.start();
+        const std::clock_t start = std::clock(); // of this program alone, whatever else the machine does
         work();
-        best = std::min(best, double(timer.nsecsElapsed()) / 1e9);
+        best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
     }
     return best;
 }

@@ -714,9 +714,7 @@ void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, 
     const double pen = outline_ + fringe;
     const QTransform place = QTransform().translate(start.x(), start.y()).rotate(degrees);
     QPainter& painter = painterFor(inkColor());
-    if (pen > 0)
-        painter.drawPath(place.map(DrawFonts::border(face, text, pixels, pen)));
-    painter.drawPath(place.map(DrawFonts::outline(face, text, pixels)));
+    painter.drawPath(DrawFonts::shape(face, text, pixels, pen, place));
     donePainting(painter);
 }
 
