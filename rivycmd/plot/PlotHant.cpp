@@ -183,6 +183,10 @@ void PlotHant::PreparePlot() {
     Meny::SetAbortQuestion(QStringLiteral("Avbryt plottningen"));
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
+    const auto films = filmsOf(*LagraMan::Set());
+    if (p.films() &&
+        std::none_of(films.begin(), films.end(), [](const Film& film) { return hasObjects(*LagraMan::Set(), film); }))
+        KommTolk::Say(QStringLiteral("OBS!! Ingen film har objekt: inget plottas."));
     if (p.toFile) {
         while (p.folder.size() > 1 && (p.folder.endsWith(u'\\') || p.folder.endsWith(u'/')))
             p.folder.chop(1);
@@ -287,10 +291,8 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
         return plotFile(*set, filmsOf(*set).front(), title + page.suffix, labels);
 
     QSet<QString> names;
-    bool none = true;
     for (const Film& film : filmsOf(*set)) {
         const bool any = hasObjects(*set, film);
-        none &= !any;
         if (!allFilms) {
             const Answer answer =
                 any ? messages().ask(QStringLiteral("Ska film \"%1\" köras ut?").arg(film.name), Answer::No, true)
@@ -312,8 +314,6 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
         names += name.toUpper();
         plotFile(*set, film, name + page.suffix, labels && !four && film.number == labelFilm);
     }
-    if (none)
-        messages().warning(QStringLiteral("Ingen film har objekt: inget har plottats."));
 }
 
 QList<QRgb> PlotHant::RasterPalette() {
