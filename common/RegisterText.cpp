@@ -1,5 +1,6 @@
 #include "common/RegisterText.h"
 #include "platform/registers/Definition.h"
+#include "platform/registers/RegisterWalk.h"
 #include <QIODevice>
 
 namespace {
@@ -129,7 +130,7 @@ bool loadBlocks(Loader& loader, const QString& text) {
 
 } // namespace
 
-void RegisterText::write(Register& reg, QIODevice& out, Form form, const QStringList& fields) {
+void RegisterText::write(const Register& reg, QIODevice& out, Form form, const QStringList& fields) {
     std::vector<const FieldDefinition*> shown;
     for (const FieldDefinition& field : reg.definition().fields)
         if (fields.isEmpty())
@@ -140,10 +141,10 @@ void RegisterText::write(Register& reg, QIODevice& out, Form form, const QString
 
     if (form == Form::Blocks) {
         const int keyField = reg.definition().keys.front().segments.front().field;
-        for (RegisterStatus status = reg.first(); status == RegisterStatus::Ok; status = reg.next()) {
+        for (RegisterWalk walk(reg); walk.next();) {
             QString block;
             for (const FieldDefinition* field : shown)
-                if (const QString text = shownText(*field, reg.record()); !text.isEmpty())
+                if (const QString text = shownText(*field, walk.record()); !text.isEmpty())
                     block += field->name + u'=' + escaped(text) + u'\n';
             if (block.isEmpty()) // a record all the same
                 block = reg.definition().fields[size_t(keyField)].name + "=\n";
@@ -153,9 +154,9 @@ void RegisterText::write(Register& reg, QIODevice& out, Form form, const QString
     }
     if (fields.isEmpty()) { // columns that hold anything
         std::vector<const FieldDefinition*> used;
-        for (RegisterStatus status = reg.first(); status == RegisterStatus::Ok && !shown.empty(); status = reg.next())
+        for (RegisterWalk walk(reg); walk.next();)
             for (const FieldDefinition*& field : shown)
-                if (field && !shownText(*field, reg.record()).isEmpty())
+                if (field && !shownText(*field, walk.record()).isEmpty())
                     used.push_back(std::exchange(field, nullptr));
         std::sort(used.begin(), used.end(), [](auto* a, auto* b) { return a->offset < b->offset; });
         shown = used;
@@ -164,10 +165,10 @@ void RegisterText::write(Register& reg, QIODevice& out, Form form, const QString
     for (const FieldDefinition* field : shown)
         cells << field->name;
     out.write((cells.join(u',') + u'\n').toUtf8());
-    for (RegisterStatus status = reg.first(); status == RegisterStatus::Ok; status = reg.next()) {
+    for (RegisterWalk walk(reg); walk.next();) {
         cells.clear();
         for (const FieldDefinition* field : shown) {
-            const QString text = field->text(reg.record());
+            const QString text = field->text(walk.record());
             cells << quoted(field->rightAdjusted ? text.trimmed() : text);
         }
         out.write((cells.join(u',') + u'\n').toUtf8());

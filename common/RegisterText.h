@@ -15,8 +15,8 @@ class QIODevice;
 namespace RegisterText {
 
 enum class Form { Blocks, Table };
-// Only the given fields, or all that hold anything.
-void write(Register& reg, QIODevice& out, Form form = Form::Blocks, const QStringList& fields = {});
+// Only the given fields, or all that hold anything. Throws RegisterError when not every record could be read.
+void write(const Register& reg, QIODevice& out, Form form = Form::Blocks, const QStringList& fields = {});
 
 // Replaces all records of an open register by those of the text, in either form; all or nothing. False with the line
 // and its fault when a field or value is wrong or a key is there twice.

@@ -44,3 +44,7 @@ private:
     std::array<char, length> bytes_;
 };
 size_t qHash(const StandKey& key, size_t seed = 0) noexcept;
+
+struct KeyChange {
+    StandKey from, to;
+};

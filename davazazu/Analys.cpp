@@ -157,6 +157,7 @@ void TForm1::ComboBoxTypeChange() {
     ui_.ComboBoxGroup->addItems(groups);
     ui_.ComboBoxGroup->setCurrentIndex(type.group);
     ui_.ComboBoxGroup->setEnabled(!groups.isEmpty());
+    proposedFor_ = -1;
     ui_.CheckBoxSerie2->setChecked(type.series2On);
     chooseField(ui_.ComboBoxSerie1, type.series1);
     chooseField(ui_.ComboBoxSerie2, type.series2);
@@ -166,11 +167,10 @@ void TForm1::ComboBoxTypeChange() {
 void TForm1::ButtonVisaClick() {
     const int chosen = std::max(ui_.ComboBoxType->currentIndex(), 0);
     const TAnalysTyp& type = analysisTypes()[size_t(chosen)];
-    static int before = -1; // a rotation is only proposed when the species is chosen
     const int group = ui_.ComboBoxGroup->currentIndex();
     const bool ages = chosen == ageClasses;
     ui_.LabelOmlopp->setVisible(ages), ui_.EditOmlopp->setVisible(ages);
-    if (ages && group >= 0 && std::exchange(before, group) != group)
+    if (ages && group >= 0 && std::exchange(proposedFor_, group) != group)
         ui_.EditOmlopp->setValue(rotations_.years[size_t(group)]);
 
     results_.close();
@@ -208,7 +208,11 @@ void TForm1::showChart(const QStringList& labels, const std::vector<double>& fir
     data.title = ui_.ComboBoxType->currentText();
     if (ui_.ComboBoxGroup->isEnabled())
         data.title += u'\n' + ui_.ComboBoxGroup->currentText();
-    data.categories = QStringList(labels).replaceInStrings(QStringLiteral(", "), QStringLiteral(",\n"));
+    for (const QString& label : labels) { // the bars are narrow
+        const qsizetype comma = label.indexOf(QStringLiteral(", "));
+        data.categories << (comma < 0 ? label
+                                      : label.left(comma + 1).replace(u' ', u'\n') + u'\n' + label.mid(comma + 2));
+    }
     const QString one = ui_.ComboBoxSerie1->currentText(), two = ui_.ComboBoxSerie2->currentText();
     data.leftTitle = one;
     shown_.clear();

@@ -33,6 +33,7 @@ private:
     Table results_; // RESULTAT, with two calculated fields
     Rotations rotations_;
     std::array<QColor, 4> colours_{Qt::red, Qt::yellow, Qt::green, Qt::blue};
+    int proposedFor_ = -1;   // the group whose rotation "Omloppstid" began with; what is typed then stays
     std::vector<int> shown_; // which of the four series the chart's first, second ... is
     Ui::Form1 ui_;
 };

@@ -8,6 +8,7 @@
 #include <QString>
 #include <QStringList>
 #include <memory>
+#include <vector>
 
 namespace SupportLibrary {
 
@@ -27,19 +28,51 @@ inline int showProgress(const char* text, int done, int total) {
     return run->cancelled();
 }
 
+inline void show(int kind, const QString& caption, const QString& text) {
+    if (kind == KvError)
+        messages().error(text, caption);
+    else if (kind == KvWarning)
+        messages().warning(text, caption);
+    else
+        messages().info(text, caption);
+}
+
 // Once, when the host has installed its message port.
 inline void showMessages() {
     kvSetProgressHandler(showProgress);
     kvSetMessageHandler([](void*, int kind, const char* caption, const char* text) {
-        const QString words = QString::fromUtf8(text), title = QString::fromUtf8(caption);
-        if (kind == KvError)
-            messages().error(words, title);
-        else if (kind == KvWarning)
-            messages().warning(words, title);
-        else
-            messages().info(words, title);
+        show(kind, QString::fromUtf8(caption), QString::fromUtf8(text));
     });
 }
+
+// What the library has to say waits until the end of the scope: a person who reads must not keep others from the
+// registers.
+class MessagesAfterwards {
+public:
+    MessagesAfterwards() {
+        waiting().clear();
+        kvSetMessageHandler([](void*, int kind, const char* caption, const char* text) {
+            waiting().push_back({kind, QString::fromUtf8(caption), QString::fromUtf8(text)});
+        });
+    }
+    ~MessagesAfterwards() {
+        showMessages();
+        for (const Message& message : std::exchange(waiting(), {}))
+            show(message.kind, message.caption, message.text);
+    }
+    MessagesAfterwards(const MessagesAfterwards&) = delete;
+    MessagesAfterwards& operator=(const MessagesAfterwards&) = delete;
+
+private:
+    struct Message {
+        int kind;
+        QString caption, text;
+    };
+    static std::vector<Message>& waiting() {
+        static std::vector<Message> messages;
+        return messages;
+    }
+};
 
 inline int setPaths(const QString& programFolder, const QString& projectFolder, const QString& property,
                     const QString& standFile) {

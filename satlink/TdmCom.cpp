@@ -11,6 +11,7 @@
 #include "satlink/windows/FPgBar.h"
 
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QEventLoop>
 #include <QScopedValueRollback>
 #include <QTimer>
@@ -68,7 +69,6 @@ QString satlinkKey(const char* section) {
 }
 
 TdmCom::TdmCom() {
-    clock_.start();
     if (const int status = ApplySettings())
         messages().error(QStringLiteral("GPS Settings: %1").arg(status));
 }
@@ -147,6 +147,12 @@ bool TdmCom::closePort() {
 double TdmCom::byteTime() const {
     const int bits = 1 + settings_.dataBits + (settings_.parity != LineSettings::None) + settings_.stopBits;
     return bits * 1000.0 / settings_.baud;
+}
+
+qint64 TdmCom::now() const {
+    QElapsedTimer clock;
+    clock.start();
+    return clock.msecsSinceReference();
 }
 
 bool TdmCom::write(QByteArrayView bytes) {

@@ -6,7 +6,6 @@
 #include "satlink/receivers/GpsCom.h"
 #include "satlink/satlink.h"
 
-#include <QElapsedTimer>
 #include <QWidget>
 
 class QEventLoop;
@@ -43,7 +42,7 @@ public:
     // The receivers' world.
     bool write(QByteArrayView bytes) override;
     bool setBaud(int baud) override;
-    qint64 now() const override { return clock_.elapsed(); }
+    qint64 now() const override; // since the system started
     qint64 sentAt() const override { return sentAt_; }
     void wait(qint64 until) override;
 
@@ -58,7 +57,6 @@ private:
     LineSettings settings_;
     std::unique_ptr<SerialLine> line_;
     std::unique_ptr<TGpsCom> receiver_;
-    QElapsedTimer clock_;
     qint64 sentAt_ = 0;
     QEventLoop* loop_ = nullptr; // the one wait
     bool transferring_ = false, realTime_ = false, windowed_ = false;

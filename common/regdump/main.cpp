@@ -68,6 +68,10 @@ int main(int argc, char** argv) {
     }
     if (!standard.open(stdout, QIODevice::WriteOnly))
         return 1;
-    RegisterText::write(reg, standard, table ? RegisterText::Form::Table : RegisterText::Form::Blocks, fields);
+    try {
+        RegisterText::write(reg, standard, table ? RegisterText::Form::Table : RegisterText::Form::Blocks, fields);
+    } catch (const RegisterError& error) {
+        return complain(error.text(), 1);
+    }
     return standard.flush() && standard.error() == QFileDevice::NoError ? 0 : 1;
 }

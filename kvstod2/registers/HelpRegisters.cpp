@@ -1,7 +1,7 @@
 #include "kvstod2/registers/HelpRegisters.h"
 
 #include "common/records/CodeRecords.h"
-#include "platform/registers/RecordManager.h"
+#include "platform/registers/RegisterWalk.h"
 
 namespace HelpRegisters {
 
@@ -31,17 +31,15 @@ void enter(std::vector<int>& index, int code, size_t place) {
 
 // Calls `take` with every row in the order of the file's first key.
 template <class Row, class Take> bool readAll(const QString& path, QString* error, Take take) {
-    Register reg;
-    RegisterStatus status = reg.open(path, Row::definition(), RegisterMode::ReadOnly);
-    if (status == RegisterStatus::Ok) {
-        for (status = reg.first(); status == RegisterStatus::Ok; status = reg.next())
-            take(reg.row<Row>());
-        if (status == RegisterStatus::End)
-            return true;
+    try {
+        for (RegisterWalk walk(path, Row::definition()); walk.next();)
+            take(walk.row<Row>());
+        return true;
+    } catch (const RegisterError& failure) {
+        if (error)
+            *error = failure.text();
+        return false;
     }
-    if (error)
-        *error = reg.errorText().isEmpty() ? registerStatusText(status) : reg.errorText();
-    return false;
 }
 
 } // namespace

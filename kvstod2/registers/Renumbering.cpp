@@ -3,7 +3,7 @@
 #include "common/StandKey.h"
 #include "common/records/PlanRecords.h"
 #include "common/records/Records.h"
-#include "platform/registers/RecordManager.h"
+#include "platform/registers/RegisterWalk.h"
 #include "platform/rtf/StripRtf.h"
 
 #include <QHash>
@@ -17,41 +17,29 @@ namespace {
 using Keys = QHash<QByteArray, QByteArray>;
 constexpr int parcelLength = 38; // IDTYP to SKIFTE
 
-bool readKeys(const QString& table, Keys& keys, Keys* parcels = nullptr) {
-    Register reg;
-    if (reg.open(table, Omnumrering::definition(), RegisterMode::ReadOnly) != RegisterStatus::Ok)
-        return false;
-    RegisterStatus status = reg.first();
-    for (; status == RegisterStatus::Ok; status = reg.next()) {
-        const QByteArray row = reg.record();
+void readKeys(const QString& table, Keys& keys, Keys* parcels = nullptr) {
+    for (RegisterWalk walk(table, Omnumrering::definition()); walk.next();) {
+        const QByteArray row = walk.record().toByteArray();
         const QByteArray old = row.first(StandKey::length), now = row.sliced(StandKey::length, StandKey::length);
         keys.insert(old, now);
         // Where a parcel is divided its name stays with its first stand.
         if (parcels && !parcels->contains(old.first(parcelLength)))
             parcels->insert(old.first(parcelLength), now.first(parcelLength));
     }
-    return status == RegisterStatus::End;
 }
 
-// Writes what `change` makes of every record. Minus the status when nothing can be read or written at all.
+// Writes what `change` makes of every record.
 template <class Change>
 int rewrite(const RecordDefinition& definition, const QString& from, const QString& to, Change change) {
-    Register source, target;
-    RegisterStatus status = source.open(from, definition, RegisterMode::ReadOnly);
-    if (status == RegisterStatus::Ok)
-        status = target.open(to, definition);
-    if (status != RegisterStatus::Ok)
+    Register target;
+    if (const RegisterStatus status = target.open(to, definition); status != RegisterStatus::Ok)
         return -int(status);
     RegisterTransaction transaction(target);
     int written = 0;
-    for (status = source.first(); status == RegisterStatus::Ok; status = source.next()) {
-        if (target.insert(change(source.record())) != RegisterStatus::Ok)
+    for (RegisterWalk source(from, definition); source.next(); ++written)
+        if (target.insert(change(source.record().toByteArray())) != RegisterStatus::Ok)
             return written;
-        ++written;
-    }
-    if (status != RegisterStatus::End)
-        return written;
-    status = transaction.commit();
+    const RegisterStatus status = transaction.commit();
     return status == RegisterStatus::Ok ? written : -int(status);
 }
 
@@ -71,9 +59,10 @@ void replaceStart(QByteArray& record, const QByteArray& bytes) {
 
 int copy(const QString& table, const QString& definitionName, const QString& from, const QString& to) {
     const RecordDefinition* definition = Records::find(definitionName);
-    Keys keys;
-    if (!definition || !readKeys(table, keys))
+    if (!definition)
         return -int(RegisterStatus::FileNotFound);
+    Keys keys;
+    readKeys(table, keys);
     return rewrite(*definition, from, to, [&](QByteArray record) {
         if (const auto found = keys.constFind(record.first(StandKey::length)); found != keys.constEnd())
             replaceStart(record, *found);
@@ -83,8 +72,7 @@ int copy(const QString& table, const QString& definitionName, const QString& fro
 
 int copyTexts(const QString& table, const QString& from, const QString& to) {
     Keys keys, parcels;
-    if (!readKeys(table, keys, &parcels))
-        return -int(RegisterStatus::FileNotFound);
+    readKeys(table, keys, &parcels);
     return rewrite(Tillreg::definition(), from, to, [&](QByteArray record) {
         constexpr int parcelName = 1;
         if (const auto found = keys.constFind(record.first(StandKey::length)); found != keys.constEnd())

@@ -1,5 +1,6 @@
 // Copies of a property's registers under new keys, and of its free texts without markup. Each returns the number of
-// rows written; a row that cannot be written ends the copy, and nothing of it is kept.
+// rows written; a row that cannot be written ends the copy, and nothing of it is kept. What cannot be read throws
+// RegisterError.
 #pragma once
 
 #include <QString>

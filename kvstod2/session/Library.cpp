@@ -165,7 +165,7 @@ int Library::check(const Avd& stand, void* owner) {
         std::vector<Message> messages;
         for (const Checks::Finding& finding : findings)
             messages.push_back({StandKey::of(stand), finding.code() + ' ' + finding.text});
-        if (isOk(writeMessages(messages, true)))
+        if (isOk(logMessages(StandKey::of(stand), messages)))
             return int(findings.size());
     }
     for (size_t i = 0; i < findings.size(); ++i) {
@@ -178,57 +178,69 @@ int Library::check(const Avd& stand, void* owner) {
     return int(findings.size());
 }
 
-// Messages come under their stand's key. `replace` first takes away what the log holds of the first one's stand.
-RegisterStatus Library::writeMessages(const std::vector<Message>& messages, bool replace) {
-    Register file;
+// Messages come under their stand's key.
+static RegisterStatus insertMessages(Register& log, const std::vector<Library::Message>& messages) {
+    for (const Library::Message& message : messages) {
+        QByteArray record = Omnumrering::definition().emptyRecord();
+        message.stand.store(record.data());
+        reinterpret_cast<Omnumrering*>(record.data())->NOTERING.set(message.text);
+        if (const RegisterStatus status = log.insert(record); !isOk(status))
+            return status;
+    }
+    return RegisterStatus::Ok;
+}
+
+// In place of what the log holds of the same stand.
+RegisterStatus Library::logMessages(const StandKey& stand, const std::vector<Message>& messages) {
     const QString path = planFile(QStringLiteral("FELLOG.btr"));
-    RegisterStatus status = RegisterStatus::Ok;
-    if (!Paths::fileExists(path))
-        status = Register::create(path, Omnumrering::definition());
+    Register log;
+    RegisterStatus status =
+        Paths::fileExists(path) ? RegisterStatus::Ok : Register::create(path, Omnumrering::definition());
     if (isOk(status))
-        status = file.open(path, Omnumrering::definition());
+        status = log.open(path, Omnumrering::definition());
     if (isOk(status)) {
-        RegisterTransaction transaction(file);
-        if (replace && !messages.empty()) {
-            QVariantList key;
-            for (int part = 0; part < StandKey::PartCount; ++part)
-                key += Text::rightAdjust(StandKey::widths[part], messages.front().stand.part(StandKey::Part(part)));
-            while (isOk(file.equal(0, key)) && isOk(file.remove()))
-                ;
-        }
-        for (const Message& message : messages) {
-            QByteArray record = Omnumrering::definition().emptyRecord();
-            Omnumrering& row = *reinterpret_cast<Omnumrering*>(record.data());
-            message.stand.store(record.data());
-            row.NOTERING.set(message.text);
-            status = file.insert(record);
-            if (!isOk(status))
-                break;
-        }
+        RegisterTransaction transaction(log);
+        while (isOk(log.equal(0, stand.values())) && isOk(log.remove()))
+            ;
+        status = insertMessages(log, messages);
         if (isOk(status))
             status = transaction.commit();
     }
     if (!isOk(status))
-        log_.writeLine(QStringLiteral("FELLOG: ec %1 %2").arg(int(status)).arg(file.errorText()));
+        log_.writeLine(QStringLiteral("FELLOG: ec %1 %2").arg(int(status)).arg(log.errorText()));
     return status;
 }
 
+// The results and messages of a run in place of the last one's: both or none.
 RegisterStatus Library::writeResults(const std::vector<Resultat>& rows) {
-    Register results;
+    Register results, log;
     RegisterStatus status = results.open(planFile(QStringLiteral("RESULTAT.btr")), Resultat::definition());
+    if (isOk(status))
+        status = log.open(planFile(QStringLiteral("FELLOG.btr")), Omnumrering::definition());
     if (isOk(status)) {
-        RegisterTransaction transaction(results);
-        for (const Resultat& row : rows) {
-            status = results.insert({reinterpret_cast<const char*>(&row), sizeof row});
-            if (!isOk(status))
-                break;
-        }
+        RegisterTransaction transaction(results, {&log});
+        status = transaction.status();
+        if (isOk(status))
+            status = results.clear();
+        if (isOk(status))
+            status = log.clear();
+        for (size_t i = 0; i < rows.size() && isOk(status); ++i)
+            status = results.insert({reinterpret_cast<const char*>(&rows[i]), sizeof rows[i]});
+        if (isOk(status))
+            status = insertMessages(log, messages_);
         if (isOk(status))
             status = transaction.commit();
     }
     if (!isOk(status))
-        log_.writeLine(QStringLiteral("RESULTAT: ec %1 %2").arg(int(status)).arg(results.errorText()));
+        log_.writeLine(
+            QStringLiteral("RESULTAT: ec %1 %2 %3").arg(int(status)).arg(results.errorText(), log.errorText()));
     return status;
+}
+
+// Makes sure that a run can store its results; those of the last one stay until then.
+static RegisterStatus prepare(const QString& path, const RecordDefinition& definition) {
+    Register reg;
+    return isOk(reg.open(path, definition)) ? RegisterStatus::Ok : Register::create(path, definition, true);
 }
 
 RegisterStatus Library::start(const Fast& property) {
@@ -237,9 +249,9 @@ RegisterStatus Library::start(const Fast& property) {
     messages_.clear();
     filtered_ = false;
     measureLegendScale_ = Legends::scale(property.LEGSIZEATG);
-    RegisterStatus status = Register::create(planFile(QStringLiteral("RESULTAT.btr")), Resultat::definition(), true);
+    RegisterStatus status = prepare(planFile(QStringLiteral("RESULTAT.btr")), Resultat::definition());
     if (isOk(status))
-        status = Register::create(planFile(QStringLiteral("FELLOG.btr")), Omnumrering::definition(), true);
+        status = prepare(planFile(QStringLiteral("FELLOG.btr")), Omnumrering::definition());
     if (isOk(status))
         run_ = std::make_unique<Results>(context());
     return status;
@@ -275,7 +287,6 @@ RegisterStatus Library::stop(Fast& property, void* owner) {
     said(Legends::writeBudget(planFolder_, Legends::scale(property_.LEGSIZEATG), run->budgetColours(),
                               property_.PRIORITET, &error));
 
-    const RegisterStatus logged = messages_.empty() ? RegisterStatus::Ok : writeMessages(messages_, false);
     if (!messages_.empty() && !property_.FELLOG) {
         // One box for all; a box a message would keep the user busy for an hour on a large property.
         constexpr size_t shown = 12;
@@ -297,7 +308,7 @@ RegisterStatus Library::stop(Fast& property, void* owner) {
     property_.TILLVAXTHA = float(run->growthPerHectare());
     property_.IDEALBON = float(run->meanYield());
     property_.FILTERON = filtered_;
-    property_.CALCOK = isOk(status) && isOk(logged);
+    property_.CALCOK = isOk(status);
     property = property_;
     messages_.clear();
     return status;

@@ -46,15 +46,15 @@ public:
     void add(Avd& stand, int flags);
     void setMeasureLegend(double scale) { measureLegendScale_ = scale; }
     RegisterStatus stop(Fast& property, void* owner);
-
-private:
-    Library();
-    void readRegisters(); // the program's own, where nobody has set paths
     struct Message {
         StandKey stand;
         QString text;
     };
-    RegisterStatus writeMessages(const std::vector<Message>& messages, bool replace);
+
+private:
+    Library();
+    void readRegisters(); // the program's own, where nobody has set paths
+    RegisterStatus logMessages(const StandKey& stand, const std::vector<Message>& messages);
     RegisterStatus writeResults(const std::vector<Resultat>& rows);
 
     LogFile log_;

@@ -13,6 +13,7 @@
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "maplib/symbology/SymbolLibrary.h"
+#include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -317,6 +318,7 @@ bool DefFiler::LoadSheetIndex() {
 
 bool DefFiler::LoadSheetIndexOf(const QString& folder, const QString& map) {
     const QString path = SheetIndexPath(folder.isEmpty() ? ProjUtil::ActiveProject().projectFolder : folder, map);
+    FileSwap::recover(Paths::folderOf(path)); // a change of the whole map may have been broken off
     const auto bytes = Files::readAll(path);
     const bool ok = bytes && SheetIndex::read(*bytes, RivData::map());
     if (ok)

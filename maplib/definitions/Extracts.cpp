@@ -1,10 +1,10 @@
 #include "maplib/definitions/Extracts.h"
 
-#include "maplib/state/RivData.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/MyFileCtrl.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/UbeUtils.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Files.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
@@ -15,8 +15,6 @@
 namespace FrmUtsni {
 
 namespace {
-
-const QString listName = QStringLiteral("UTSNITT.LST");
 
 TUtsnitt fromRect(const QString& name, const Box& rect) {
     const PointD northWest = RivData::ToWorld(Node{rect.x0, rect.y0}),
@@ -136,6 +134,14 @@ TUtsnittsData LoadList() {
     return convertOldExtracts(folder);
 }
 
+QStringList Lines(const TUtsnittsData& extracts) {
+    QStringList lines;
+    for (const TUtsnitt& extract : extracts)
+        lines << toLine(extract);
+    std::sort(lines.begin(), lines.end(), [](const QString& a, const QString& b) { return Text::compare(a, b) < 0; });
+    return lines;
+}
+
 void SaveList(const TUtsnittsData& extracts) {
     const QString path = Paths::join(ProjUtil::MapFolder(), listName);
     if (extracts.empty()) {
@@ -143,11 +149,7 @@ void SaveList(const TUtsnittsData& extracts) {
             throw FileError(QStringLiteral("Kan ej ta bort: %1").arg(path));
         return;
     }
-    QStringList lines;
-    for (const TUtsnitt& extract : extracts)
-        lines << toLine(extract);
-    std::sort(lines.begin(), lines.end(), [](const QString& a, const QString& b) { return Text::compare(a, b) < 0; });
-    MyFileCtrl::SaveStrings(path, lines);
+    MyFileCtrl::SaveStrings(path, Lines(extracts));
 }
 
 std::optional<Box> FindUtsnitt(const QString& name) {

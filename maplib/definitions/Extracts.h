@@ -3,7 +3,7 @@
 
 #include "maplib/geom/Node.h"
 
-#include <QString>
+#include <QStringList>
 #include <optional>
 #include <vector>
 
@@ -17,6 +17,7 @@ using TUtsnittsData = std::vector<TUtsnitt>;
 
 namespace FrmUtsni {
 
+inline const QString listName = QStringLiteral("UTSNITT.LST");     // in the map's folder
 inline const QString latest = QStringLiteral("<Senaste angivna>"); // the rectangle last given in the drawing program
 
 // Internal map units of the current map; nothing when it has no size.
@@ -26,7 +27,8 @@ std::optional<Box> RectOf(const TUtsnitt& extract);
 TUtsnittsData LoadList();
 // Lines as they stand in UTSNITT.LST of a map's folder; nothing when the map has no such file.
 std::optional<TUtsnittsData> ReadList(const QString& mapFolder);
-void SaveList(const TUtsnittsData& extracts); // throws FileError; an empty list removes the file
+QStringList Lines(const TUtsnittsData& extracts); // of that file
+void SaveList(const TUtsnittsData& extracts);     // throws FileError; an empty list removes the file
 
 std::optional<Box> FindUtsnitt(const QString& name);    // exact name
 void SaveUtsnitt(const QString& name, const Box& rect); // throws FileError

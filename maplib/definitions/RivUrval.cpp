@@ -1,8 +1,9 @@
 #include "maplib/definitions/RivUrval.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/project/MyFileCtrl.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "platform/base/Files.h"
@@ -401,4 +402,42 @@ bool RivUrval::LoadCodeSelection(const QString& spec, TKodSelektering& selection
         return false;
     selection = read;
     return true;
+}
+
+bool RivUrval::SaveCodeSelection(const QString& path, const TKodSelektering& selection) {
+    ByteWriter file;
+    file.i32(2); // version
+    for (std::size_t type = 0; type < Codes::types; ++type) {
+        file.i16(Codes::count[type]);
+        for (int code = 0; code < Codes::count[type]; ++code)
+            file.u8(selection.codes[type][std::size_t(code)]);
+    }
+    for (const bool flag : selection.types)
+        file.u8(flag);
+    QString error;
+    const bool ok = Files::writeAll(path, file.data(), &error);
+    if (!ok)
+        Meny::ShowError(QStringLiteral("Kunde ej lagra :") + path + u' ' + error);
+    return ok;
+}
+
+QString RivUrval::CodeSelectionText(const TKodSelektering& selection) {
+    constexpr char letters[] = "PLYTS"; // by ObjectType
+    QString text;
+    for (std::size_t type = 0; type < Codes::types; ++type) {
+        const int count = Codes::count[type];
+        QStringList runs;
+        for (int code = 0; code < count; ++code) {
+            const int first = code;
+            while (code < count && selection.codes[type][std::size_t(code)])
+                ++code;
+            if (code > first)
+                runs += code - first > 1 ? QStringLiteral("%1-%2").arg(first).arg(code - 1) : QString::number(first);
+            if (first == 0 && code == count)
+                runs = {QString()}; // the letter alone
+        }
+        if (!runs.isEmpty())
+            text += QLatin1Char(letters[type]) + runs.join(u',');
+    }
+    return text;
 }

@@ -50,5 +50,7 @@ TKodSelektering ParseCodeSelection(const QString& text);
 void ScanCodes(const QString& text, const std::function<void(ObjectType, int first, int last)>& run);
 // A code-selection file "S_"; false and nothing changed when there is none.
 bool LoadCodeSelection(const QString& spec, TKodSelektering& selection);
+bool SaveCodeSelection(const QString& path, const TKodSelektering& selection); // false after a message
+QString CodeSelectionText(const TKodSelektering& selection); // as ParseCodeSelection reads it; empty: no code at all
 
 } // namespace RivUrval

@@ -647,8 +647,9 @@ void SetLineStyle(const TManerDef& d, int part) {
     for (int i = 0; i < 3; ++i)
         pen = std::max({pen, d.Pen[i].Width * scale * factors[3], (t.pixels[i] + 1) * Grafikli::GetScale()});
     constexpr double pointSymbol = 100; // mm, more than any is wide
-    t.reach = std::max(t.width, t.length) + std::abs(t.side) + std::max(std::abs(t.offset1), std::abs(t.offset2)) +
-              pen + (t.shape == TManerDef::PointSymbol ? pointSymbol / RivData::UnitMm() : 0);
+    t.reach = std::max({t.width, t.length, 0.0}) + std::abs(t.side) +
+              std::max(std::abs(t.offset1), std::abs(t.offset2)) + pen +
+              (t.shape == TManerDef::PointSymbol ? pointSymbol / RivData::UnitMm() : 0);
     t.secondFirst = t.kind == TManerDef::TwoPart && onDashes && t.pixels[1] >= t.pixels[0];
 
     if (t.shape == TManerDef::PointSymbol && t.kind == TManerDef::SymbolLine)

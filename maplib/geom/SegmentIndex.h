@@ -3,6 +3,7 @@
 // later gets a number between its neighbours' and the walk keeps its order.
 #pragma once
 
+#include "maplib/geom/GrowingList.h"
 #include "maplib/geom/Node.h"
 
 #include <QVarLengthArray>
@@ -11,53 +12,68 @@
 class SegmentIndex {
 public:
     struct Entry {
-        quint64 order = 0; // names the segment, too
-        quint32 id = 0;    // the caller's: a line, or the node that starts the segment
+        quint64 order = 0;
+        quint32 id =
+            0; // the caller's: a line, or the node that starts the segment. With the order it names the segment
         Node a, b;
     };
-    SegmentIndex();
 
-    // A segment that has moved or has been split is added once more, with the same order when it is the same. The old
-    // entry may still be found where the new one is not: the caller looks at what the segment is now.
+    // `cell`: the size of the smallest ones, a power of two; about as large as the boxes that are asked for.
+    explicit SegmentIndex(int cell = 64);
+
+    // A segment that has moved or has been split is added once more, under the same name when it is the same. It is
+    // found where it was as well: the caller looks at what the segment is now.
     void add(const Entry& segment);
     void clear();
 
     // Calls `found(entry)` for the segments whose boxes meet the box: in ascending order, each once, none missing.
-    // False ends it. Segments may be added meanwhile; they are not found before the next call.
-    template <class Found> void near(const Box& box, Found found) const {
+    // False ends it. Segments may be added meanwhile; they are not found before the next call. Those before `from` are
+    // left out.
+    template <class Found> void near(const Box& box, Found found, quint64 from = 0) const {
         Hits hits;
-        collect(box, hits);
+        collect(box, from, hits);
         for (const Entry& entry : hits)
             if (!found(entry))
                 return;
     }
 
 private:
-    using Hits = QVarLengthArray<Entry, 24>;
+    using Hits = QVarLengthArray<Entry, 64>;
+    static constexpr int shiftStep = 2; // cells of a level are four times as large as those before
+    static constexpr size_t levels = 17;
+    static constexpr int blockBits = 3, blockSide = 1 << blockBits;
+
     static constexpr quint32 none = ~0u;
-    static constexpr int levels = 15, firstShift = 5, shiftStep = 2; // cells of 32, 128, 512 ... units
 
-    struct Item {
-        quint64 order;
-        quint32 id, next; // in the same cell
-        Node a, b;
+    // Of one cell. A segment lies in every cell that it may touch, four at most.
+    struct Chunk {
+        std::array<Entry, 4> entries;
+        quint32 count, next;
     };
-    struct Cell {
-        quint64 key = 0; // 0: free
-        quint32 first = none;
+    // Neighbouring cells are kept together: the last chunk of each.
+    using Block = std::array<quint32, blockSide * blockSide>;
+    struct Slot {
+        quint64 key = none; // `none`: free
+        quint32 block = none;
     };
-    // Items never move: while they grow there is no second copy of them.
-    static constexpr quint32 blockBits = 14, blockSize = 1u << blockBits;
-    const Item& item(quint32 i) const { return blocks_[i >> blockBits][i & (blockSize - 1)]; }
+    struct Range {
+        qint64 x0, y0, x1, y1;
+        Range(const Box& box, int shift)
+            : x0(box.x0 >> shift), y0(box.y0 >> shift), x1(box.x1 >> shift), y1(box.y1 >> shift) {}
+    };
 
-    static quint64 keyOf(int level, qint64 column, qint64 row);
+    static quint64 keyOf(size_t level, qint64 column, qint64 row); // of the block that holds the cell
+    static size_t inBlock(qint64 column, qint64 row) {
+        return size_t((row & (blockSide - 1)) << blockBits | (column & (blockSide - 1)));
+    }
     size_t slotOf(quint64 key) const;
-    void growCells();
-    void collect(const Box& box, Hits& hits) const;
+    quint32& cell(size_t level, qint64 column, qint64 row);
+    void collect(const Box& box, quint64 from, Hits& hits) const;
+    int shiftOf(size_t level) const { return std::min(firstShift_ + int(level) * shiftStep, 31); }
 
-    std::vector<std::vector<Item>> blocks_;
-    quint32 size_ = 0;
-    std::vector<Cell> cells_;
-    size_t usedCells_ = 0;
-    std::array<Box, levels> corners_{}; // the first corners of each level's segments
+    int firstShift_;
+    GrowingList<Chunk> chunks_;
+    GrowingList<Block> blocks_;
+    std::vector<Slot> slots_{16}; // of the blocks
+    std::array<bool, levels> used_{};
 };

@@ -7,6 +7,7 @@
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/StateScope.h"
 #include "maplib/draw/StreckAn.h"
+#include "maplib/geom/LinePieces.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
@@ -64,28 +65,16 @@ private:
 
 // The pieces of a line that lie in the rectangle, edges included.
 std::vector<Nodes> piecesInside(const Nodes& line, const Box& box) {
-    std::vector<Nodes> pieces;
-    bool up = false, upAtEnd = false; // the pen, along the line and at the end of the last piece
-    for (int i = 0, next; (next = NodeEdit::nextReal(line, i)) >= 0; i = next) {
-        for (int marker = i + 1; marker < next; ++marker)
-            up ^= line[size_t(marker)].y == Node::gapMarker;
-        Segment segment{line[size_t(i)], line[size_t(next)]};
+    NodeEdit::Pieces pieces;
+    NodeEdit::eachSegment(line, [&](Node a, Node b, bool up) {
+        Segment segment{a, b};
         if (!RivMath::ClipSegment(segment, {double(box.x0), double(box.y0)}, {double(box.x1), double(box.y1)}))
-            continue;
+            return;
         const Node from = RivMath::RoundCoord(segment.a), to = RivMath::RoundCoord(segment.b);
-        if (from == to)
-            continue;
-        const int last = pieces.empty() ? -1 : NodeEdit::previousReal(pieces.back(), int(pieces.back().size()));
-        if (last < 0 || pieces.back()[size_t(last)] != from) {
-            pieces.push_back({from});
-            upAtEnd = false;
-        }
-        if (up != upAtEnd)
-            pieces.back().push_back({0, Node::gapMarker});
-        upAtEnd = up;
-        pieces.back().push_back(to);
-    }
-    return pieces;
+        if (from != to)
+            pieces.add(from, to, up);
+    });
+    return pieces.take();
 }
 
 // What becomes of an object.
@@ -293,7 +282,8 @@ private:
                 continue;
             chooseCode(type, code);
             for (auto object = range.begin(); object != range.end(); ++object)
-                if (auto edit = planned(code, *object)) {
+                if (auto edit =
+                        block_.plainOnly && !object->attributes.empty() ? std::nullopt : planned(code, *object)) {
                     edit->ref = object.ref();
                     edit->code = code;
                     edits.push_back(std::move(*edit));

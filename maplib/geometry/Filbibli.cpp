@@ -1,6 +1,11 @@
 #include "maplib/geometry/Filbibli.h"
 
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/SheetIndex.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
 #include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
 
 namespace Filbibli {
 
@@ -36,6 +41,54 @@ bool DefineSheet(int row, int column, int step, const RivData::WorldRect& rect) 
     FitSheetSize(sheet, (last.x - first.x) * map.unitMm, (last.y - first.y) * map.unitMm, map.unitMm,
                  map.display.sheetMemory);
     return true;
+}
+
+std::optional<OtherMap> MatchOtherMap(const QString& project, const QString& map, const RivData::WorldRect& rect,
+                                      QString& why) {
+    OtherMap other;
+    other.project = project;
+    other.name = map;
+    const auto bytes = map.isEmpty() ? std::nullopt : Files::readAll(DefFiler::SheetIndexPath(project, map));
+    if (!bytes || !SheetIndex::read(*bytes, other.map) || other.map.oldIndex || other.map.unitGround <= 0) {
+        why = map + QStringLiteral(" finns ej");
+        return std::nullopt;
+    }
+    bool any = false, near = false;
+    for (size_t i = 0; i < other.near.size(); ++i) {
+        const TDelbladRec& sheet = other.map.sheets[i];
+        const Box box = sheet.extent();
+        const PointD northWest = other.map.toWorld(Node{box.x0, box.y0}),
+                     southEast = other.map.toWorld(Node{box.x1, box.y1});
+        any |= sheet.exists;
+        other.near[i] = sheet.exists && southEast.x >= rect.west && northWest.x <= rect.east &&
+                        northWest.y >= rect.south && southEast.y <= rect.north;
+        near |= other.near[i];
+    }
+    if (!near) {
+        why = any ? QStringLiteral("Inga blad finns innanför.") : QStringLiteral("Kartan utanför.");
+        return std::nullopt;
+    }
+    const MapState& own = RivData::map();
+    constexpr double same = 1e-8;
+    if (std::abs(other.map.unitGround - own.unitGround) > same) {
+        other.scale = other.map.unitGround / own.unitGround;
+        Meny::ShowStatus(QStringLiteral("Kartorna har ej samma upplösning."));
+    }
+    const PointD apart = other.map.para.origin - own.para.origin;
+    other.shift = {Numbers::toInt32(apart.x / own.unitGround), Numbers::toInt32(-apart.y / own.unitGround)};
+    return other;
+}
+
+std::optional<MapContents> ReadFromOtherMap(const OtherMap& other, int row, int column, QString& why) {
+    const QString file = Paths::resolve(
+        Paths::join(other.project, other.name,
+                    other.name.left(4) + ProjUtil::SheetNumberText(row, column) + QStringLiteral(".KAR")));
+    MapContents sheet;
+    if (!Paths::fileExists(file))
+        return sheet;
+    const auto bytes = Files::readAll(file, &why);
+    ByteReader reader(bytes.value_or(QByteArray()));
+    return bytes && KarFile::read(reader, sheet, why) ? std::optional(std::move(sheet)) : std::nullopt;
 }
 
 } // namespace Filbibli

@@ -1,7 +1,8 @@
 #include "maplib/geometry/Kontr1.h"
 
-#include "maplib/geom/RivMath.h"
 #include "maplib/geom/NodeEdit.h"
+#include "maplib/geom/RivMath.h"
+#include "maplib/geom/SegmentIndex.h"
 
 #include <numbers>
 
@@ -11,17 +12,6 @@ namespace {
 
 Node lastReal(const Nodes& nodes) {
     return nodes[size_t(NodeEdit::previousReal(nodes, int(nodes.size())))];
-}
-
-// Measured along the segment from a (0) towards b (negative), and across it.
-struct Projection {
-    double along = 0, across = 0, length = 0;
-};
-
-Projection project(Node p, Node a, Node b) {
-    const PointD ab = PointD(a) - PointD(b), ap = PointD(p) - PointD(a);
-    const double length = RivMath::DistanceInt(a, b);
-    return {(ap.x * ab.x + ap.y * ab.y) / length, (ap.y * ab.x - ap.x * ab.y) / length, length};
 }
 
 } // namespace
@@ -39,148 +29,6 @@ double NearestLineDistance(const std::vector<Line>& lines, Node at) {
         }
     }
     return best;
-}
-
-// ---- splitting at line ends ----
-
-namespace {
-
-struct Hit {
-    int segment = -1; // node that starts it
-    Node at;
-    double distance = 0;
-};
-
-class EndSplitter {
-public:
-    EndSplitter(std::vector<CheckedLine>& lines, const SplitPara& para, const std::function<void(int)>& changed)
-        : lines_(lines), para_(para), changed_(changed) {}
-
-    void run() {
-        for (line_ = 0; line_ < lines_.size(); ++line_)
-            for (const bool atStart : {true, false})
-                splitAt(atStart);
-    }
-
-private:
-    // The end's own index can move while other lines are split.
-    int end(bool atStart) const {
-        const Nodes& nodes = lines_[line_].nodes;
-        return atStart ? 0 : NodeEdit::previousReal(nodes, int(nodes.size()));
-    }
-
-    void splitAt(bool atStart) {
-        if (lines_[line_].degenerate())
-            return;
-        const Nodes& own = lines_[line_].nodes;
-        const int e = end(atStart), n = atStart ? NodeEdit::nextReal(own, e) : NodeEdit::previousReal(own, e);
-        end_ = own[size_t(e)];
-        inner_ = own[size_t(n)];
-        for (size_t target = 0; target < lines_.size(); ++target) {
-            const Box& box = lines_[target].box();
-            const int r = para_.endDistance;
-            if (!lines_[target].takesPart || end_.x < box.x0 - r || end_.x > box.x1 + r || end_.y < box.y0 - r ||
-                end_.y > box.y1 + r)
-                continue;
-            splitLine(target, atStart);
-        }
-    }
-
-    // Neighbouring segments that the end is near to hold one place, the nearest.
-    void splitLine(size_t target, bool atStart) {
-        std::optional<Hit> held;
-        for (int i = 0, next; (next = NodeEdit::nextReal(lines_[target].nodes, i)) >= 0; i = next) {
-            const bool last = NodeEdit::nextReal(lines_[target].nodes, next) < 0;
-            std::optional<Hit> hit;
-            if (!(target == line_ && touchesEnd(i, next, atStart)))
-                hit = test(lines_[target].nodes, i, next);
-            if (hit && held && held->distance < hit->distance)
-                hit.reset();
-            else if (hit)
-                held = hit;
-            if (held && (!hit || last)) {
-                if (apply(target, *held))
-                    return; // what follows is a line of its own and comes next
-                held.reset();
-            }
-        }
-    }
-
-    bool touchesEnd(int i, int next, bool atStart) const {
-        const Nodes& own = lines_[line_].nodes;
-        const int e = end(atStart), n = atStart ? NodeEdit::nextReal(own, e) : NodeEdit::previousReal(own, e);
-        return i == e || i == n || next == e || next == n;
-    }
-
-    std::optional<Hit> test(const Nodes& nodes, int i, int next) const {
-        const Node a = nodes[size_t(i)], b = nodes[size_t(next)];
-        const int r = para_.endDistance;
-        if ((a.x < end_.x - r && b.x < end_.x - r) || (a.x > end_.x + r && b.x > end_.x + r) ||
-            (a.y < end_.y - r && b.y < end_.y - r) || (a.y > end_.y + r && b.y > end_.y + r))
-            return std::nullopt;
-        if (a == end_ || b == end_)
-            return Hit{i, end_, 0};
-        if (a == b)
-            return std::nullopt;
-        const Projection e = project(end_, a, b), n = project(inner_, a, b);
-        double distance = std::abs(std::nearbyint(e.across));
-        if (distance > r)
-            return std::nullopt;
-        double along = e.along;
-        // Where the end's own segment would meet the line, unless it runs nearly beside it.
-        if (n.along != e.along && n.across != e.across) {
-            const double slope = (n.across - e.across) / (n.along - e.along);
-            if (std::abs(slope) >= 0.5) {
-                along = -(n.across - slope * n.along) / slope;
-                if (std::abs(e.along - along) >= r)
-                    return std::nullopt;
-            }
-        }
-        if (along > 0 || along < -e.length) {
-            const Node vertex = along > 0 ? a : b;
-            distance = std::nearbyint(RivMath::DistanceInt(end_, vertex));
-            return distance > r ? std::nullopt : std::optional(Hit{i, vertex, distance});
-        }
-        const Node at = RivMath::RoundCoord(PointD(a) + (along / e.length) * (PointD(a) - PointD(b)));
-        const double toA = RivMath::DistanceInt(at, a), toB = RivMath::DistanceInt(at, b);
-        const Node nearer = toB < toA ? b : a;
-        const bool take =
-            toA != toB && std::min(toA, toB) <= para_.vertexDistance && RivMath::DistanceInt(end_, nearer) <= r;
-        return Hit{i, take ? nearer : at, distance};
-    }
-
-    bool apply(size_t target, const Hit& hit) {
-        // Not so near an end of the line that only a stump would be left.
-        const NodeEdit::Section section{hit.segment, hit.at, -1, {}};
-        if (RivMath::Length(NodeEdit::before(lines_[target].nodes, section)) < para_.endDistance ||
-            RivMath::Length(NodeEdit::between(lines_[target].nodes, section)) < para_.endDistance)
-            return false;
-        NodeList nodes(lines_[target].nodes);
-        CheckedLine rest(NodeEdit::insertAfter(nodes, hit.segment, hit.at, true));
-        lines_[target].changed();
-        if (rest.nodes.empty())
-            return false;
-        rest.code = lines_[target].code;
-        rest.attributes = lines_[target].attributes;
-        if (changed_)
-            changed_(rest.code);
-        lines_.insert(lines_.begin() + qsizetype(target) + 1, std::move(rest));
-        if (target < line_)
-            ++line_;
-        return true;
-    }
-
-    std::vector<CheckedLine>& lines_;
-    const SplitPara& para_;
-    const std::function<void(int)>& changed_;
-    size_t line_ = 0; // whose ends are looked at
-    Node end_, inner_;
-};
-
-} // namespace
-
-void SplitAtLineEnds(std::vector<CheckedLine>& lines, const SplitPara& para, const std::function<void(int)>& changed) {
-    EndSplitter(lines, para, changed).run();
 }
 
 // ---- joining ----
@@ -276,71 +124,160 @@ double bend(double a, double b) {
     return std::abs(std::abs(a - b) - std::numbers::pi);
 }
 
-struct Partner {
-    size_t line = 0;
-    double direction = 0;
-};
-
-std::optional<Partner> partner(const std::vector<Line>& lines, size_t from, Node at, double tolerance) {
-    for (size_t i = from; i < lines.size(); ++i) {
-        const Box& box = lines[i].box();
-        if (at.x < box.x0 - tolerance || at.x > box.x1 + tolerance || at.y < box.y0 - tolerance ||
-            at.y > box.y1 + tolerance)
-            continue;
-        for (const bool atStart : {true, false})
-            if (RivMath::DistanceInt(at, atStart ? lines[i].nodes.front() : lastReal(lines[i].nodes)) < tolerance)
-                return Partner{i, inward(lines[i].nodes, atStart)};
+// Lines are tried in their order; each finds the others by place.
+class Merger {
+public:
+    Merger(std::vector<Line>& lines, double tolerance, const JoinPara& para)
+        : lines_(lines), tolerance_(tolerance), para_(para) {
+        for (quint32 i = 0; i < lines.size(); ++i)
+            index(i);
     }
-    return std::nullopt;
-}
 
-// Joins the first line at one end, or the two others that meet there.
-bool joinAt(std::vector<Line>& lines, bool atStart, double tolerance, const JoinPara& para) {
-    const Node at = atStart ? lines.front().nodes.front() : lastReal(lines.front().nodes);
-    const double own = inward(lines.front().nodes, atStart);
-    const auto first = partner(lines, 1, at, tolerance);
-    if (!first)
-        return false;
-    size_t a = 0, b = first->line;
-    if (const auto second = partner(lines, first->line + 1, at, tolerance)) {
-        const double withFirst = bend(first->direction, own), withSecond = bend(second->direction, own),
-                     others = bend(second->direction, first->direction);
-        if (withFirst < withSecond && withFirst < others) {
-            b = first->line;
-        } else if (withSecond < withFirst && withSecond < others) {
-            b = second->line;
-        } else {
-            a = first->line;
-            b = second->line;
+    int run(const std::function<void()>& watch) {
+        int count = 0;
+        std::vector<Line> finished;
+        for (quint32 own = 0; own < lines_.size(); ++own) {
+            if (watch)
+                watch();
+            bool closed = false;
+            while (!lines_[own].nodes.empty() && !(closed = meetsItself(own)) &&
+                   (joinAt(own, true) || joinAt(own, false)))
+                ++count;
+            if (lines_[own].nodes.empty())
+                continue;
+            if (closed && lines_[own].nodes.front() != lastReal(lines_[own].nodes))
+                count += CloseLine(lines_[own], para_);
+            finished.push_back(std::move(lines_[own]));
+            lines_[own].nodes.clear();
         }
+        lines_.assign(std::make_move_iterator(finished.rbegin()), std::make_move_iterator(finished.rend()));
+        return count;
     }
-    Line other = std::move(lines[b]);
-    lines.erase(lines.begin() + qsizetype(b));
-    JoinTwoLines(lines[a], std::move(other), para);
-    return true;
-}
+
+private:
+    struct Partner {
+        quint32 line = 0;
+        double direction = 0;
+    };
+
+    void index(quint32 line) {
+        for (const Node end : {lines_[line].nodes.front(), lastReal(lines_[line].nodes)})
+            ends_.add({quint64(line) << 1 | (end == lines_[line].nodes.front()), line, end, end});
+    }
+
+    bool meetsItself(quint32 line) const {
+        const Nodes& nodes = lines_[line].nodes;
+        return RivMath::DistanceInt(nodes.front(), lastReal(nodes)) < tolerance_ && RivMath::Length(nodes) > tolerance_;
+    }
+
+    // The first two lines after `own` with an end near the place.
+    std::vector<Partner> partners(quint32 own, Node at) const {
+        std::vector<Partner> found;
+        const int reach = int(std::ceil(std::min(tolerance_, 1e9)));
+        ends_.near({at.x - reach, at.y - reach, at.x + reach, at.y + reach}, [&](const SegmentIndex::Entry& entry) {
+            const Nodes& nodes = lines_[entry.id].nodes;
+            if (entry.id <= own || nodes.empty() || (!found.empty() && found.back().line == entry.id))
+                return true;
+            for (const bool atStart : {true, false})
+                if (RivMath::DistanceInt(at, atStart ? nodes.front() : lastReal(nodes)) < tolerance_) {
+                    found.push_back({entry.id, inward(nodes, atStart)});
+                    break;
+                }
+            return found.size() < 2;
+        });
+        return found;
+    }
+
+    // Joins the line at one end, or the two others that meet there.
+    bool joinAt(quint32 own, bool atStart) {
+        const Nodes& nodes = lines_[own].nodes;
+        const double direction = inward(nodes, atStart);
+        const auto found = partners(own, atStart ? nodes.front() : lastReal(nodes));
+        if (found.empty())
+            return false;
+        quint32 a = own, b = found[0].line;
+        if (found.size() == 2) {
+            const double withFirst = bend(found[0].direction, direction),
+                         withSecond = bend(found[1].direction, direction),
+                         others = bend(found[1].direction, found[0].direction);
+            if (withSecond < withFirst && withSecond < others) {
+                b = found[1].line;
+            } else if (withFirst >= withSecond || withFirst >= others) {
+                a = found[0].line;
+                b = found[1].line;
+            }
+        }
+        Line other = std::move(lines_[b]);
+        lines_[b].nodes.clear();
+        JoinTwoLines(lines_[a], std::move(other), para_);
+        index(a);
+        return true;
+    }
+
+    std::vector<Line>& lines_;
+    const double tolerance_;
+    const JoinPara& para_;
+    SegmentIndex ends_;
+};
 
 } // namespace
 
-int MergeLines(std::vector<Line>& lines, double tolerance, const JoinPara& para) {
-    int count = 0;
+int MergeLines(std::vector<Line>& lines, double tolerance, const JoinPara& para, const std::function<void()>& watch) {
     std::erase_if(lines, [](const Line& line) { return line.degenerate(); });
-    std::vector<Line> finished;
-    while (!lines.empty()) {
-        Line& line = lines.front();
-        const double gap = RivMath::DistanceInt(line.nodes.front(), lastReal(line.nodes));
-        const bool closes = gap < tolerance && RivMath::Length(line.nodes) > tolerance;
-        if (closes) {
-            count += gap > 0 && CloseLine(line, para);
-        } else if (joinAt(lines, true, tolerance, para) || joinAt(lines, false, tolerance, para)) {
-            ++count;
-            continue;
+    return Merger(lines, tolerance, para).run(watch);
+}
+
+// ---- lines beside a line ----
+
+static Nodes sideOf(const Nodes& line, bool firstSide, double distance, const std::function<bool(Node)>& inView) {
+    Nodes side;
+    const auto add = [&](PointD corner) {
+        Node at = RivMath::RoundCoord(corner);
+        if (inView && !inView(at)) { // where the line turns sharply: its own vertex there is the nearest one
+            quint32 nearest = std::numeric_limits<quint32>::max();
+            const Node beyond = at;
+            for (const Node& node : line)
+                if (!node.isMarker() && RivMath::KeepIfNearer(node, beyond, nearest))
+                    at = node;
         }
-        finished.push_back(std::move(line));
-        lines.erase(lines.begin());
+        if (side.empty() || side.back() != at)
+            side.push_back(at);
+    };
+    RivMath::ParallelLine parallel(line.front());
+    for (const Node& node : line)
+        if (!node.isMarker())
+            if (const auto corner = parallel.Step(node, firstSide, distance))
+                add(corner->p);
+    if (const auto end = parallel.Result()) {
+        add(end->p);
+        if (end->last)
+            add(*end->last);
     }
-    lines.assign(std::make_move_iterator(finished.rbegin()), std::make_move_iterator(finished.rend()));
-    return count;
+    return side;
+}
+
+std::optional<ParallelLines> OffsetLine(const Nodes& line, double distance, const std::function<bool(Node)>& inView) {
+    if (line.empty())
+        return std::nullopt;
+    ParallelLines sides{sideOf(line, true, distance, inView), sideOf(line, false, distance, inView)};
+    JoinPara para;
+    para.inView = inView;
+    for (Nodes* side : {&sides.first, &sides.second}) {
+        if (side->size() < 2)
+            return std::nullopt;
+        if (line.front() != lastReal(line))
+            continue;
+        Line ring(std::move(*side));
+        CloseLine(ring, para);
+        *side = std::move(ring.nodes);
+    }
+    return sides;
+}
+
+Nodes ParallelLines::joined() const {
+    Nodes nodes = second;
+    nodes.insert(nodes.end(), first.rbegin(), first.rend());
+    return nodes;
 }
 
 } // namespace Kontr1

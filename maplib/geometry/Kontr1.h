@@ -1,17 +1,11 @@
-// Topology of lines as plain functions on lists of lines, in the order of the store's lists: splitting lines where
-// others end on them, joining lines that meet, distance to a list. Lengths are internal map units.
+// Topology of lines: splitting them where they cross or where others end on them, bringing ends together, finding and
+// trimming loose ends, joining lines that meet, distance to a list. Plain functions on lists of lines in the order of
+// the store's lists, or on a LineNet where there may be a million nodes. Lengths are internal map units.
 #pragma once
 
-#include "maplib/store/MapObjects.h"
+#include "maplib/geometry/LineNet.h"
 
 #include <functional>
-
-// A line with what a check needs to know of it.
-struct CheckedLine : Line {
-    using Line::Line;
-    int code = 0;
-    bool takesPart = true; // others may split it; its ends count all the same
-};
 
 namespace Kontr1 {
 
@@ -19,14 +13,45 @@ constexpr double noLines = 2147483647;
 // 0 as soon as a line passes through the place; noLines for an empty list.
 double NearestLineDistance(const std::vector<Line>& lines, Node at);
 
-struct SplitPara {
-    int endDistance = 0;       // how near a line must come to a line's end to be split there
+// Told before each line what is being done and with which code. What it throws ends the work.
+using Watch = std::function<void(const char16_t* what, int code)>;
+using Changed = std::function<void(int code)>; // once for each change of a line of the code
+
+// Gives lines that cross or touch a common node and ends them there. Places within a unit count as one.
+void SplitAtCrossings(LineNet& net, const Changed& changed = {}, const Watch& watch = {});
+
+// The same for segments that have been moved since.
+void SplitWhereMoved(LineNet& net, const std::vector<LineNet::Id>& segments, const Changed& changed = {});
+
+struct EndPara {
+    int endDistance = 0;       // how near a line must come to a line's end
     double vertexDistance = 0; // how near a node must be to be taken in place of a new one
+    double stubLength = 0;     // the longest loose end that TrimStubs takes away
 };
-// Splits lines where ends of lines come near them; the new line follows its first part. `changed` is told the code of
-// each line that was split.
-void SplitAtLineEnds(std::vector<CheckedLine>& lines, const SplitPara& para,
-                     const std::function<void(int code)>& changed = {});
+// Splits lines where ends of lines come near them.
+void SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed = {}, const Watch& watch = {});
+
+// A line's end that a check has something to say about.
+struct EndFinding {
+    int code = 0;
+    bool connection = false; // it was brought together with others; else it is loose
+    Node end, inward;        // and the node next to it
+    Node at;                 // the place to look at
+    QString text;
+};
+using Found = std::function<void(const EndFinding&)>;
+// Brings ends that lie within the end distance to one place: where most of them are, else to their middle. What their
+// last segments cross then gets a common node with them.
+void JoinNearEnds(LineNet& net, const EndPara& para, const Changed& changed = {}, const Found& found = {},
+                  const Watch& watch = {});
+// Ends that lie neither on a line nor on another end. Changes nothing.
+void FindLooseEnds(LineNet& net, const Found& found, const Watch& watch = {});
+// Loose ends that come near a line go on to it.
+void ConnectLooseEnds(LineNet& net, int distance);
+// Takes away loose ends up to the next node where lines meet. `removed`: of them nothing was left.
+void TrimStubs(LineNet& net, const EndPara& para, const Changed& removed = {}, const Watch& watch = {});
+// Joins lines of one code where exactly two of them meet end to end, and no line of another code.
+void JoinEndToEnd(std::vector<CheckedLine>& lines, const Watch& watch = {});
 
 struct JoinPara {
     bool connect = false; // bridge the gap with a segment; else lengthen both ends to where they cross
@@ -44,7 +69,17 @@ void JoinTwoLines(Line& first, Line second, const JoinPara& para = {});
 bool CloseLine(Line& line, const JoinPara& para = {}); // false for fewer than three nodes
 
 // Joins lines whose ends lie within the tolerance and closes those that meet themselves; where three lines meet, the
-// two that continue each other best. Gives the number of joins.
-int MergeLines(std::vector<Line>& lines, double tolerance, const JoinPara& para = {});
+// two that continue each other best. Gives the number of joins. `watch` is called before each line and may throw.
+int MergeLines(std::vector<Line>& lines, double tolerance, const JoinPara& para = {},
+               const std::function<void()>& watch = {});
+
+// The two lines beside a line, a closed one's closed; nothing when either would have fewer than two nodes. A corner out
+// of view lies on the line itself.
+struct ParallelLines {
+    Nodes first, second;  // the sides of RivMath::Offset
+    Nodes joined() const; // the second and back along the first
+};
+std::optional<ParallelLines> OffsetLine(const Nodes& line, double distance,
+                                        const std::function<bool(Node)>& inView = {});
 
 } // namespace Kontr1

@@ -103,6 +103,12 @@ QString FolderFrom(const QString& start, const QString& folder) {
     return relative ? Paths::join(start, folder.mid(2)) : folder;
 }
 
+QString FolderSeenFrom(const QString& start, const QString& folder) {
+    if (SameFolder(folder, start))
+        return QStringLiteral(".");
+    return folder.startsWith(start + u'/') ? u'.' + folder.mid(start.size()) : folder;
+}
+
 QString MapFolder(const QString& projectFolder, const QString& map) {
     return Paths::join(projectFolder, map);
 }
@@ -218,10 +224,7 @@ bool SaveProjectTree(const QString& baseFolder, const ProjectTree& tree) {
     QStringList lines;
     // Folders of the installation stay relative, so that it can be moved.
     for (ProjectNode node : tree.nodes) {
-        if (SameFolder(node.folder, baseFolder))
-            node.folder = QStringLiteral(".");
-        else if (node.folder.startsWith(baseFolder + u'/'))
-            node.folder.replace(0, baseFolder.size(), u'.');
+        node.folder = FolderSeenFrom(baseFolder, node.folder);
         lines << QString(node.depth, u'\t') + node.text();
     }
     return Text::writeLines(treeFile(baseFolder), lines);

@@ -71,8 +71,9 @@ inline int ProjectLevelCount() {
 
 // Files that lie in a project may name it and its neighbours from where they are: "." and "./Norra".
 QString FolderFrom(const QString& start, const QString& folder);
-QString LastProjectFolder(); // the base folder
-QString MapFolder();         // the current map's
+QString FolderSeenFrom(const QString& start, const QString& folder); // as such a file is to name it; others stay whole
+QString LastProjectFolder();                                         // the base folder
+QString MapFolder();                                                 // the current map's
 QString MapFolder(const QString& projectFolder, const QString& map);
 QString SheetFileName(int row, int column); // "FAST0110.KAR" in the map's folder
 

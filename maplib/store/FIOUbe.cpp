@@ -162,14 +162,29 @@ struct MapLock {
 MapLock& mapLock() {
     return session().part<MapLock>();
 }
+
+// A program that has ended without leaving the map cannot come back for it: a run without a user takes it over.
+Files::Lock::State takeLock(Files::Lock& lock, const QString& path) {
+    const auto state = lock.take(path);
+    const auto holder = Files::Lock::holder(path);
+    const bool over = state == Files::Lock::State::HeldByOther && holder && holder->dead &&
+                      messages().ask(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den?"),
+                                     Answer::Yes) == Answer::Yes &&
+                      Files::Lock::removeDead(path);
+    return over ? lock.take(path) : state;
+}
 } // namespace
 
-void SetLockFileName(const QString& mapFile) {
-    if (mapFile.size() < 3)
-        return;
+QString LockFileName(const QString& mapFile) {
     QString name = mapFile;
-    name[name.size() - 3] = u'$';
-    mapLock().name = name;
+    if (name.size() >= 3)
+        name[name.size() - 3] = u'$';
+    return name;
+}
+
+void SetLockFileName(const QString& mapFile) {
+    if (mapFile.size() >= 3)
+        mapLock().name = LockFileName(mapFile);
 }
 
 MapLockState TakeMapLock(bool ask) {
@@ -179,14 +194,7 @@ MapLockState TakeMapLock(bool ask) {
     if (ask && !Meny::AskYesNo(QStringLiteral("Filen EJ Aktiv. Ska Du sätta den aktiv")))
         return MapLockState::HeldByOther;
     const QString path = Paths::resolve(mapLock().name);
-    auto state = mapLock().lock.take(path);
-    // A program that has ended without leaving the map cannot come back for it: a run without a user takes it over.
-    if (const auto holder = Files::Lock::holder(path);
-        state == Files::Lock::State::HeldByOther && holder && holder->dead &&
-        messages().ask(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den?"),
-                       Answer::Yes) == Answer::Yes &&
-        Files::Lock::removeDead(path))
-        state = mapLock().lock.take(path);
+    const auto state = takeLock(mapLock().lock, path);
     map.fileActive = state == Files::Lock::State::Taken;
     if (map.fileActive) {
         Meny::ShowKartCaption();
@@ -197,6 +205,15 @@ MapLockState TakeMapLock(bool ask) {
                               : QStringLiteral("Kunde ej öppna filen \"%1\"för skrivning.").arg(path);
     ask ? Meny::ShowError(text) : Meny::ShowStatus(text);
     return held ? MapLockState::HeldByOther : MapLockState::Impossible;
+}
+
+bool MapLocks::take(const QString& mapFile) {
+    Files::Lock lock;
+    if (RivData::map().program.fileLocking &&
+        takeLock(lock, Paths::resolve(LockFileName(mapFile))) != Files::Lock::State::Taken)
+        return false;
+    locks_.push_back(std::move(lock));
+    return true;
 }
 
 static void endLock(void (Files::Lock::*how)()) {

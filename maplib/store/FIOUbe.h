@@ -37,6 +37,7 @@ bool WriteAttributes(ByteWriter& file, bool wide, const AttributeRecords& record
 void SkipAttributes(ByteReader& file, bool wide);
 
 // ---- the lock of the map file; its name has "$" as the third character from the end ----
+QString LockFileName(const QString& mapFile);
 void SetLockFileName(const QString& mapFile);
 enum class MapLockState { Ours, HeldByOther, Impossible }; // Ours: also where locking is switched off
 // `ask`: the user is asked first and told why there is no lock.
@@ -46,5 +47,14 @@ inline bool LockMapFile(bool ask) {
 }
 void UnlockMapFile();
 void LeaveMapLock(); // we are done, and the file stays locked until a person removes the lock
+
+// Several sheets at once, by the same rules, until the object goes.
+class MapLocks {
+public:
+    bool take(const QString& mapFile); // false: another has it, or no lock can be made there
+
+private:
+    std::vector<Files::Lock> locks_;
+};
 
 } // namespace FIOUbe

@@ -230,6 +230,21 @@ void PutArea(int code, Area area) {
     FirstRing();
 }
 
+void ReplaceLine(const LineRef& ref, Line with) {
+    mapStore().edit(ref).assign(std::move(with.nodes));
+    mapStore().find(ref)->attributes = std::move(with.attributes);
+    SetChanged(true);
+    SetCurrentLine(ref);
+}
+
+void ReplaceArea(Ref<Area> ref, Area with) {
+    for (Ring& ring : with.rings)
+        ring.id = mapStore().newId(); // whoever stands on a former ring stands on none
+    *mapStore().areaSlots().find(ref) = std::move(with);
+    SetChanged(true);
+    SetCurrentArea(ref);
+}
+
 void NewLine(Node first) {
     PutLine(cur().lineCode, Line({first}));
 }
@@ -635,6 +650,15 @@ void CopyAreaToCode(int code) {
     keyIndex().add(code,
                    mapStore().areaSlots().put(mapStore().areaList(code, mapStore().activeSet()), std::move(copy)));
     changedCode(code, MapStore::workArea);
+}
+
+void KeepForUndo(Line line) {
+    line.changed();
+    edits().undoLine = std::move(line);
+}
+
+void KeepForUndo(Area area) {
+    edits().undoArea = std::move(area);
 }
 
 bool UndoBufferFilled(int type) {

@@ -44,6 +44,9 @@ void AdoptScratchNodes(); // the current line gets the nodes of the scratch line
 // Whole objects at once, for readers and tools that have them ready. The object becomes current.
 void PutLine(int code, Line line);
 void PutArea(int code, Area area);
+// The object becomes another one: it keeps its code and its place among the others there, and becomes current.
+void ReplaceLine(const LineRef& line, Line with);
+void ReplaceArea(Ref<Area> area, Area with);
 
 // ---- walking ----
 Node FirstLine();
@@ -105,6 +108,8 @@ void CopyLineToUndoArea();
 void ClearUndoArea();
 bool RestoreUndoArea(bool asRing, int code);
 void CopyAreaToCode(int code);
+void KeepForUndo(Line line);
+void KeepForUndo(Area area);
 bool UndoBufferFilled(int type); // as ObjectType
 
 // ---- finding; codes are -32767 when nothing lies near ----

@@ -1,5 +1,6 @@
 #include "maplib/store/LagraEdi.h"
 
+#include "maplib/geom/LineSnap.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/StoreCursors.h"
 #include "platform/base/Numbers.h"
@@ -102,40 +103,13 @@ bool SnapToLine(const LineRef& ref, Node& at) {
     const Line* line = mapStore().find(ref);
     if (!line)
         return false;
-    const Nodes& nodes = line->nodes;
-    int start = -1;
-    Node nearest;
-    double best = std::numeric_limits<double>::max();
-    for (int i = nodes.empty() ? -1 : 0, next; i >= 0; i = next) {
-        next = NodeEdit::nextReal(nodes, i);
-        const Node from = nodes[size_t(i)];
-        const Node foot = next < 0 ? from : RivMath::RoundCoord(RivMath::FootOn(at, from, nodes[size_t(next)]).at);
-        const double distance = RivMath::DistanceInt(at, foot);
-        if (distance < best) {
-            best = distance;
-            nearest = foot;
-            start = i;
-        }
-    }
-    if (start < 0)
+    const LineSnap snap = snapToLine(line->nodes, at, {edits.snapDistance, RivData::DrawOptions().snapDistance});
+    if (snap.node < 0)
         return false;
-    edits.snapPoint = nearest;
-    const int next = NodeEdit::nextReal(nodes, start);
-    const bool near = best < edits.snapDistance;
-    // On the line the nodes draw a place that has come close to them; off it the nearer one is taken.
-    const Node from = near ? nearest : at;
-    const double toStart = RivMath::DistanceInt(from, nodes[size_t(start)]);
-    const double toNext =
-        next < 0 ? std::numeric_limits<double>::max() : RivMath::DistanceInt(from, nodes[size_t(next)]);
-    const int node = toNext < toStart ? next : start;
-    if (near && std::min(toStart, toNext) > RivData::DrawOptions().snapDistance) {
-        at = nearest;
-        mapStore().cursors().node = {ref, start};
-    } else {
-        at = nodes[size_t(node)];
-        mapStore().cursors().node = {ref, node};
-    }
-    return near;
+    edits.snapPoint = snap.foot;
+    mapStore().cursors().node = {ref, snap.node};
+    at = snap.at;
+    return snap.near;
 }
 
 Node SnapPoint() {

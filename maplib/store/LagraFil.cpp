@@ -4,7 +4,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
-#include "maplib/store/KarFile.h"
+#include "maplib/store/KarText.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/store/StoreCursors.h"
@@ -43,8 +43,47 @@ int transferCode() {
     return Codes::valid(ObjectType::Line, code) ? code : -1;
 }
 
+// `whole`: nothing may follow.
+bool read(ByteReader& file, bool whole, QString& error) {
+    MapContents contents;
+    if (!KarFile::read(file, contents, error))
+        return false;
+    if (whole && !file.atEnd()) {
+        error = QStringLiteral("Kan inte läsa *.KAR filen. Den är skadad.");
+        return false;
+    }
+    const int transfer = transferCode();
+    if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
+        Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
+    mapFile().attributesHidden |= contents.attributes && !RivData::map().program.attributes;
+    if (contents.textMode)
+        LagraTxt::Modes().attributeMode = contents.textMode;
+    Store(std::move(contents));
+    return true;
+}
+
+KarFile::WriteOptions writeOptions(bool wide) {
+    KarFile::WriteOptions options;
+    options.wide = wide;
+    options.oem = RivData::map().oemTexts;
+    options.attributes = RivData::map().program.attributes || mapFile().attributesHidden;
+    options.textMode = LagraTxt::Modes().attributeMode;
+    options.omittedLines = transferCode();
+    return options;
+}
+
+// Only the map itself is written, with what the second set has collected.
+void mergeSets() {
+    const bool second = mapStore().activeSet() == MapStore::Second;
+    Lagra::SetObjectSet(1);
+    if (second)
+        Lagra::SetObjectSet(0);
+}
+
+} // namespace
+
 // Each object goes to the head of its code.
-void store(MapContents&& contents) {
+void Store(MapContents&& contents) {
     MapStore& store = mapStore();
     const auto put = [](auto& slots, auto& lists, auto listOf) {
         for (size_t code = 0; code < lists.size(); ++code)
@@ -74,45 +113,6 @@ void store(MapContents&& contents) {
     store.touch();
 }
 
-// `whole`: nothing may follow.
-bool read(ByteReader& file, bool whole, QString& error) {
-    MapContents contents;
-    if (!KarFile::read(file, contents, error))
-        return false;
-    if (whole && !file.atEnd()) {
-        error = QStringLiteral("Kan inte läsa *.KAR filen. Den är skadad.");
-        return false;
-    }
-    const int transfer = transferCode();
-    if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
-        Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
-    mapFile().attributesHidden |= contents.attributes && !RivData::map().program.attributes;
-    if (contents.textMode)
-        LagraTxt::Modes().attributeMode = contents.textMode;
-    store(std::move(contents));
-    return true;
-}
-
-KarFile::WriteOptions writeOptions(bool wide) {
-    KarFile::WriteOptions options;
-    options.wide = wide;
-    options.oem = RivData::map().oemTexts;
-    options.attributes = RivData::map().program.attributes || mapFile().attributesHidden;
-    options.textMode = LagraTxt::Modes().attributeMode;
-    options.omittedLines = transferCode();
-    return options;
-}
-
-// Only the map itself is written, with what the second set has collected.
-void mergeSets() {
-    const bool second = mapStore().activeSet() == MapStore::Second;
-    Lagra::SetObjectSet(1);
-    if (second)
-        Lagra::SetObjectSet(0);
-}
-
-} // namespace
-
 void SetMapFileName(const QString& name) {
     mapFile().name = name;
     FIOUbe::SetLockFileName(name);
@@ -133,6 +133,35 @@ bool ReadKar(ByteReader& file, QString& error) {
 void WriteKar(ByteWriter& file, bool wide) {
     mergeSets();
     KarFile::write(file, mapStore(), writeOptions(wide));
+}
+
+bool ReadText(const QString& text, QString& error) {
+    MapContents map;
+    if (!KarText::toMap(text, map, error))
+        return false;
+    // Every reader puts objects at the head of their code, so the second one has them in the text's order again.
+    ByteWriter file;
+    KarFile::write(file, map);
+    for (int turn = 0; turn < 2; ++turn) {
+        const QByteArray bytes = file.data();
+        Lagra::ClearAll();
+        ByteReader reader(bytes);
+        if (!ReadKar(reader, error))
+            return false;
+        file = {};
+        WriteKar(file, map.wide);
+    }
+    return true;
+}
+
+QString WriteText() {
+    ByteWriter file;
+    WriteKar(file, false);
+    ByteReader reader(file.data());
+    MapContents map;
+    QString error;
+    KarFile::read(reader, map, error);
+    return KarText::fromMap(map);
 }
 
 bool AttributesHidden() {

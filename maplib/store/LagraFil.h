@@ -6,6 +6,7 @@
 #include <QString>
 
 class MapStore;
+struct MapContents;
 
 namespace LagraFil {
 
@@ -26,6 +27,12 @@ bool SaveMap(bool together = false);
 // Bodies in files of other kinds. ReadKar changes nothing unless the whole body can be read; `error` then says why not.
 bool ReadKar(ByteReader& file, QString& error);
 void WriteKar(ByteWriter& file, bool wide);
+// Objects that were read already, into the active set.
+void Store(MapContents&& contents);
+
+// The map as the text of KarText.h, its objects in the store's order. A text that can't be read changes nothing.
+bool ReadText(const QString& text, QString& error);
+QString WriteText();
 
 // Attributes were read while the map's attributes are switched off. They are kept and written back.
 bool AttributesHidden();

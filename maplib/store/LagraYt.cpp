@@ -168,6 +168,7 @@ int HoleInsideOuter(bool removeOutside) {
 bool CheckHole() {
     if (!Lagra::CurrentLine())
         return false;
+    Lagra::RemoveDuplicateNodes(); // all others may be shared with neighbours
     if (Lagra::CurrentLine()->nodes.size() < 4) {
         Lagra::DeleteRing();
         return false;

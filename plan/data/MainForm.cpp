@@ -3,6 +3,7 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/StartFile.h"
 #include "plan/data/Version.h"
+#include "plan/data/property/PlanSession.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -75,6 +76,12 @@ void TMainForm::FormCreate() {
         }
         refreshCommands();
         showStartPanel();
+    });
+
+    // Whoever comes back from another program sees what has been stored there.
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive && !QApplication::activeModalWidget() && DataModule1().catchUp())
+            Q_EMIT navigated();
     });
 
     DBNavigator = new TableNavigator;

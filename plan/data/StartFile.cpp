@@ -53,6 +53,13 @@ bool LoadStartFile() {
 
 bool SaveStartFile() {
     const StartSettings& start = ProjUtil::state().start;
+    // An installation that is copied or moved works in its own folders.
+    const QString here = Paths::folderOf(Paths::resolve(path())).chopped(1);
+    const auto seen = [&](const QString& folder) { return ProjUtil::FolderSeenFrom(here, folder); };
+    const auto entry = [&](const QString& line) {
+        const qsizetype equals = line.indexOf(u'=');
+        return equals < 0 ? line : seen(line.left(equals)) + line.mid(equals);
+    };
     QStringList lines;
     if (start.screen != std::array<int, 7>{}) {
         QStringList numbers;
@@ -61,13 +68,14 @@ bool SaveStartFile() {
         lines += QStringLiteral("ScreenStartPara=") + numbers.join(u' ') + u' ' + (start.screenFlags[0] ? u'T' : u'F') +
                  u' ' + (start.screenFlags[1] ? u'T' : u'F');
     }
-    lines += ProjUtil::LastProjectFolder() + QStringLiteral(" ; ") + activeProject().projectFolder +
+    lines += seen(ProjUtil::LastProjectFolder()) + QStringLiteral(" ; ") + seen(activeProject().projectFolder) +
              QStringLiteral(" ; ") + (ProjUtil::ActiveProject().startFlag ? QStringLiteral("S") : QString());
     // The reader takes the five lines after the heading whatever they hold.
     lines += QStringLiteral("5Senaste=");
     for (int i = 0; i < 5; ++i)
-        lines += start.recent.value(i);
-    lines += start.plans;
+        lines += entry(start.recent.value(i));
+    for (const QString& line : start.plans)
+        lines += entry(line);
     QString error;
     if (Text::writeLines(path(), lines, Text::CodePage::Ansi1252, &error))
         return true;

@@ -28,8 +28,13 @@ namespace {
 
 // A property's county says where its normal yields come from.
 bool knownCounty(int code) {
-    RegisterWalk counties(Paths::join(HelpregDir(), QStringLiteral("county.btr")), County::definition());
-    return code > 0 && counties.isOpen() && counties.find({code});
+    try {
+        RegisterWalk counties(Paths::join(HelpregDir(), QStringLiteral("county.btr")), County::definition());
+        return code > 0 && counties.isOpen() && counties.find({code});
+    } catch (const RegisterError& error) {
+        fprintf(stderr, "%s\n", error.what());
+        return false;
+    }
 }
 
 } // namespace
@@ -66,9 +71,11 @@ TFormNyFastighet::TFormNyFastighet(const QString& projectFolder) {
     ComboBoxLan = new QComboBox;
     ComboBoxLan->setObjectName(QStringLiteral("ComboBoxLan"));
     ComboBoxLan->addItem(QString(), 0);
-    RegisterWalk counties(Paths::join(HelpregDir(), QStringLiteral("county.btr")), County::definition());
-    while (counties.isOpen() && counties.next())
-        ComboBoxLan->addItem(counties.row<County>().COUNTY.text(), int(counties.row<County>().COUNTYKOD));
+    guarded(QStringLiteral("Län"), [this] {
+        RegisterWalk counties(Paths::join(HelpregDir(), QStringLiteral("county.btr")), County::definition());
+        while (counties.isOpen() && counties.next())
+            ComboBoxLan->addItem(counties.row<County>().COUNTY.text(), int(counties.row<County>().COUNTYKOD));
+    });
     form->addRow(QStringLiteral("&Län:"), ComboBoxLan);
     EditAr = new QSpinBox;
     EditAr->setObjectName(QStringLiteral("EditAr"));

@@ -1,5 +1,9 @@
 #include "plan/stands/StandMap.h"
 
+#include "plan/data/property/MapKeys.h"
+#include "plan/data/property/PlanSession.h"
+#include "platform/base/Messages.h"
+
 #include <QComboBox>
 #include <QPainter>
 #include <algorithm>
@@ -15,6 +19,24 @@ StandMap& standMap() {
 
 void installStandMap(std::unique_ptr<StandMap> map) {
     installed() = map ? std::move(map) : std::make_unique<StandMap>();
+    MapKeys::setWindow({[] { return standMap().releaseSheets(); }, [] { standMap().reloadSheets(); }});
+}
+
+bool StandMap::hasMap() const {
+    return DataModule1().isOpen() && MapKeys::hasMap(DataModule1().project());
+}
+
+bool StandMap::standAreas(std::vector<Area>& areas) {
+    if (!close())
+        return false;
+    try {
+        for (const MapKeys::Area& area : MapKeys::areas(DataModule1().project()))
+            areas.push_back({area.key.text(), area.sheetRow, area.sheetColumn, area.areaCode});
+        return true;
+    } catch (const RegisterError& error) {
+        ShowError(error.text());
+        return false;
+    }
 }
 
 void StandMap::paintAreaCode(QPainter& painter, int, const QRect& place) const {

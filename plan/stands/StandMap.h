@@ -1,5 +1,5 @@
-// What the stand windows ask of the forest map. The map window installs itself here; until it does, the answer is "no
-// map": nothing is open, nothing found, nothing marked.
+// What the stand windows ask of the forest map. The map window installs itself here; until it does, nothing is open,
+// nothing found, nothing marked. The property's map files are there all the same, and the last part reads them.
 #pragma once
 
 #include <QString>
@@ -34,14 +34,18 @@ public:
     virtual void showFilledAreas() {} // switches them on and redraws
     virtual void defineTheme() {}     // the theme-map window
 
-    // ---- the property's map files against the stand register ----
+    // ---- the property's map files; they need no window ----
     struct Area {
         QString key;
         int sheetRow = 0, sheetColumn = 0, areaCode = 0;
     };
-    virtual bool hasMap() const { return false; } // the property has a sheet index
-    // Every area with a stand's key. False after a message.
-    virtual bool standAreas(std::vector<Area>& /*areas*/) { return false; }
+    virtual bool hasMap() const; // the property has a sheet index
+    // Every area with a stand's key, as the files have it: an open map is closed first. False after a message.
+    virtual bool standAreas(std::vector<Area>& areas);
+    // Stands get new keys, and their areas too, in the sheets' files (plan/data/property/MapKeys.h). A window stores
+    // what it holds and gives the sheets back, asking nobody, and reads them again afterwards. False after a message.
+    virtual bool releaseSheets() { return true; }
+    virtual void reloadSheets() {}
 };
 
 StandMap& standMap();

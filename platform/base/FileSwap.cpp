@@ -31,6 +31,11 @@ bool setAside(const QString& path) {
     return !failed || Files::rename(path, path + waiting); // a disk that has no such links
 }
 
+// Where both names are one file's, renaming leaves them both.
+bool putBack(const QString& path) {
+    return Files::rename(path + waiting, path) && Files::remove(path + waiting);
+}
+
 void removeNew(const QString& path) {
     Files::remove(path + QStringLiteral("-journal")); // a register may still have been written
     Files::remove(path);
@@ -51,7 +56,7 @@ bool takeBack(const QString& folder) {
             continue;
         }
         Files::remove(path + QStringLiteral("-journal"));
-        if (!Files::rename(old, path))
+        if (!putBack(path))
             throw FileError(QStringLiteral("%1 kan inte läggas tillbaka.").arg(path));
     }
     Files::remove(unfinished(folder));
@@ -136,7 +141,7 @@ FileSwap::~FileSwap() {
     bool back = true;
     for (const Swapped& swap : done_)
         if (swap.hadOld) {
-            back = Files::rename(swap.path + waiting, swap.path) && back;
+            back = putBack(swap.path) && back;
         } else {
             removeNew(swap.path);
             Files::remove(swap.path + none);

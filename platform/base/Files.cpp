@@ -15,6 +15,8 @@
 #ifdef Q_OS_UNIX
 #include <cerrno>
 #include <csignal>
+#include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #endif
 
@@ -37,6 +39,20 @@ bool renameOver(const QString& from, const QString& to, QString* error) {
 void report(QString* error, const QString& text) {
     if (error)
         *error = text;
+}
+
+// Whoever writes a temporary file holds its lock until it has its final name: what nobody holds was left by a program
+// that died. False: another one writes it, or has just finished.
+bool claim([[maybe_unused]] QFile& file) {
+#ifdef Q_OS_UNIX
+    struct stat ours {
+    }, there{};
+    return flock(file.handle(), LOCK_EX | LOCK_NB) == 0 && fstat(file.handle(), &ours) == 0 &&
+           stat(QFile::encodeName(file.fileName()).constData(), &there) == 0 && ours.st_ino == there.st_ino &&
+           file.resize(0);
+#else
+    return file.size() == 0;
+#endif
 }
 
 QString userName() {
@@ -62,7 +78,9 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
     if (temporaryName.isEmpty()) {
         temporary_ = path_ + u'~';
         file_ = std::make_unique<QFile>(temporary_);
-        if (!file_->open(write | QIODevice::NewOnly) && QFileInfo::exists(temporary_)) {
+        const bool there =
+            file_->open(write | QIODevice::NewOnly) || file_->open(QIODevice::ReadWrite | QIODevice::ExistingOnly);
+        if (!there || !claim(*file_)) {
             temporary_ += QString::number(QCoreApplication::applicationPid());
             file_ = std::make_unique<QFile>(temporary_);
             file_->open(write | QIODevice::Truncate);
@@ -81,10 +99,12 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
 }
 
 AtomicWriter::~AtomicWriter() {
-    if (file_) {
-        file_->close();
+    if (!file_)
+        return;
+    const bool removed = QFile::remove(temporary_); // while it is still ours
+    file_->close();
+    if (!removed)
         QFile::remove(temporary_);
-    }
 }
 
 bool AtomicWriter::write(QByteArrayView bytes) {
@@ -110,11 +130,13 @@ bool AtomicWriter::commit() {
         return false;
     }
 #endif
-    file_->close();
     if (!good || file_->error() != QFileDevice::NoError) {
         error_ = file_->errorString();
         return false;
     }
+#ifdef Q_OS_WIN
+    file_->close();
+#endif
     if (!renameOver(temporary_, path_, &error_))
         return false;
     file_.reset();

@@ -18,7 +18,7 @@ namespace Files {
 class AtomicWriter {
 public:
     // `temporaryName` is the whole path for formats that fix it ("ABCD0101.KA$"); by default the path with "~" (and
-    // the process number when another program is writing the same file).
+    // the process number when another program is writing the same file; what a dead one left is taken over).
     explicit AtomicWriter(const QString& path, const QString& temporaryName = {});
     ~AtomicWriter();
     AtomicWriter(const AtomicWriter&) = delete;

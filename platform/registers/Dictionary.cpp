@@ -2,7 +2,7 @@
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/Definition.h"
-#include "platform/registers/RecordManager.h"
+#include "platform/registers/RegisterWalk.h"
 #include <QDir>
 
 namespace {
@@ -29,22 +29,22 @@ Dictionary::Dictionary(const QString& folder)
     : path_(Paths::resolve(Paths::join(folder, QStringLiteral("FILE.DDF")))),
       base_(QDir::cleanPath(Paths::resolve(folder) + "/..")) {}
 
+static QString pathIn(QByteArrayView entry, const QString& base) {
+    return QDir(base).absoluteFilePath(QString::fromUtf8(entry.sliced(entryDefinition().length)));
+}
+
 QString Dictionary::file(const QString& alias) const {
-    Register entries;
-    if (entries.open(path_, entryDefinition(), RegisterMode::ReadOnly) != RegisterStatus::Ok ||
-        entries.equal(0, {alias.trimmed().toUpper()}) != RegisterStatus::Ok)
+    if (!Paths::fileExists(path_))
         return {};
-    return QDir(base_).absoluteFilePath(QString::fromUtf8(entries.record().mid(entryDefinition().length)));
+    RegisterWalk entries(path_, entryDefinition());
+    return entries.find({alias.trimmed().toUpper()}) ? pathIn(entries.record(), base_) : QString();
 }
 
 QMap<QString, QString> Dictionary::files() const {
     QMap<QString, QString> found;
-    Register entries;
-    if (entries.open(path_, entryDefinition(), RegisterMode::ReadOnly) != RegisterStatus::Ok)
-        return found;
-    for (RegisterStatus status = entries.first(); status == RegisterStatus::Ok; status = entries.next())
-        found[entryDefinition().fields[0].text(entries.record())] =
-            QDir(base_).absoluteFilePath(QString::fromUtf8(entries.record().mid(entryDefinition().length)));
+    if (Paths::fileExists(path_))
+        for (RegisterWalk entries(path_, entryDefinition()); entries.next();)
+            found[entryDefinition().fields[0].text(entries.record())] = pathIn(entries.record(), base_);
     return found;
 }
 

@@ -18,6 +18,8 @@ constexpr auto freshness = std::chrono::milliseconds(50);
 const QByteArray beyond(200, '\xff');
 
 RegisterStatus statusOf(int sqliteCode) {
+    if (sqliteCode == SQLITE_READONLY_DBMOVED)
+        return RegisterStatus::Replaced;
     switch (sqliteCode & 0xff) {
     case SQLITE_OK:
     case SQLITE_ROW:
@@ -53,11 +55,21 @@ QString keysText(const RecordDefinition& definition) {
     return keys.join(u';');
 }
 
+// Into the room that `bytes` has already: a walk reads thousands.
+void readColumn(sqlite3_stmt* query, int column, QByteArray& bytes) {
+    const void* data = sqlite3_column_blob(query, column);
+    bytes.resize(sqlite3_column_bytes(query, column));
+    if (!bytes.isEmpty())
+        memcpy(bytes.data(), data, size_t(bytes.size()));
+}
+
 } // namespace
 
-// The program's one connection to a register file.
-class RegisterFile {
+// The program's one connection to a register file. While a transaction covers several files, one of them leads: the
+// others are attached to its connection and their statements run there, so that SQLite writes all of them or none.
+class RegisterFile : public std::enable_shared_from_this<RegisterFile> {
 public:
+    using Files = std::vector<std::shared_ptr<RegisterFile>>;
     static RegisterStatus open(const QString& path, RegisterMode mode, std::shared_ptr<RegisterFile>& file);
     ~RegisterFile() {
         for (sqlite3_stmt* statement : std::as_const(statements_))
@@ -68,17 +80,15 @@ public:
             openFiles().erase(it);
     }
 
+    // The table of records as statements name it.
+    QByteArray rows() const { return place_ + ".record"; }
+    QByteArray about() const { return place_ + ".register"; } // its definition's name, length and keys
     // A statement of its own for each text, ready to be bound. Null when the file cannot be read.
-    sqlite3_stmt* statement(const QByteArray& sql) {
-        sqlite3_stmt*& found = statements_[sql];
-        if (!found)
-            sqlite3_prepare_v3(db_, sql.constData(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &found, nullptr);
-        return found;
-    }
+    sqlite3_stmt* statement(const QByteArray& sql) { return leader().prepared(sql); }
     // Runs a statement that gives no rows.
     RegisterStatus run(sqlite3_stmt* statement) {
-        if (lost_)
-            return lostStatus_;
+        if (leader().lost_)
+            return leader().lostStatus_;
         if (!statement)
             return failure();
         const int code = sqlite3_step(statement);
@@ -90,53 +100,79 @@ public:
     RegisterStatus run(const QByteArray& sql) { return run(statement(sql)); }
     // The status of the connection's last error. Some errors take the whole transaction with them.
     RegisterStatus failure() {
-        const RegisterStatus status = statusOf(sqlite3_errcode(db_));
-        if (depth_ > 0 && sqlite3_get_autocommit(db_)) {
-            lost_ = true;
-            lostStatus_ = status;
-            written();
+        RegisterFile& file = leader();
+        const RegisterStatus status = statusOf(sqlite3_extended_errcode(file.db_));
+        if (file.depth_ > 0 && sqlite3_get_autocommit(file.db_)) {
+            file.lost_ = true;
+            file.lostStatus_ = status;
+            file.takenBack();
         }
         return status == RegisterStatus::Ok ? RegisterStatus::IoError : status;
     }
 
-    RegisterStatus begin() {
-        const RegisterStatus status =
-            depth_ ? run("SAVEPOINT s" + QByteArray::number(depth_)) : run(QByteArray("BEGIN IMMEDIATE"));
-        if (status == RegisterStatus::Ok)
-            ++depth_;
+    // Begins a transaction over these files, or a part of the one that is running; that may take in more of them.
+    static RegisterStatus begin(Files files) {
+        // Programs that take the same files in the same order do not wait for each other in a circle.
+        std::sort(files.begin(), files.end(), [](const auto& a, const auto& b) { return a->path_ < b->path_; });
+        std::shared_ptr<RegisterFile> leader;
+        for (const auto& file : files) {
+            RegisterFile& its = file->leader();
+            const bool alone = files.size() > 1 && its.mode_ == RegisterMode::Exclusive;
+            if (alone || (its.depth_ && leader && leader.get() != &its))
+                return RegisterStatus::WrongMode;
+            if (its.depth_)
+                leader = its.shared_from_this();
+        }
+        if (!leader)
+            leader = files.front();
+        const int depth = leader->depth_;
+        RegisterStatus status =
+            leader->run(depth ? "SAVEPOINT s" + QByteArray::number(depth) : QByteArray("BEGIN IMMEDIATE"));
+        if (status != RegisterStatus::Ok)
+            return status;
+        ++leader->depth_;
+        for (const auto& file : files)
+            if (&file->leader() != leader.get() && status == RegisterStatus::Ok)
+                status = leader->attach(file);
+        if (status != RegisterStatus::Ok)
+            leader->abort();
         return status;
     }
     RegisterStatus end() {
+        RegisterFile& file = leader();
         const RegisterStatus status =
-            depth_ > 1 ? run("RELEASE s" + QByteArray::number(depth_ - 1)) : run(QByteArray("COMMIT"));
+            file.depth_ > 1 ? file.run("RELEASE s" + QByteArray::number(file.depth_ - 1)) : file.run("COMMIT");
         if (status != RegisterStatus::Ok) {
-            abort();
+            file.abort();
             return status;
         }
-        --depth_;
+        if (--file.depth_ == 0)
+            file.detachAll();
         return status;
     }
     void abort() {
-        --depth_;
-        if (!lost_) {
-            if (depth_) {
-                run("ROLLBACK TO s" + QByteArray::number(depth_));
-                run("RELEASE s" + QByteArray::number(depth_));
+        RegisterFile& file = leader();
+        --file.depth_;
+        if (!file.lost_) {
+            if (file.depth_) {
+                file.run("ROLLBACK TO s" + QByteArray::number(file.depth_));
+                file.run("RELEASE s" + QByteArray::number(file.depth_));
             } else {
-                run(QByteArray("ROLLBACK"));
+                file.run("ROLLBACK");
             }
         }
-        if (!depth_)
-            lost_ = false;
-        written();
-        count_ = -1;
+        file.takenBack();
+        if (!file.depth_) {
+            file.lost_ = false;
+            file.detachAll();
+        }
     }
 
     void written() { ++state_; }
     // Changes whenever any program has written to the file.
     quint64 state() {
         const auto now = std::chrono::steady_clock::now();
-        if (depth_ == 0 && now - asked_ > freshness) {
+        if (leader().depth_ == 0 && now - asked_ > freshness) {
             if (const int version = dataVersion(); version != dataVersion_) {
                 dataVersion_ = version;
                 count_ = -1;
@@ -151,7 +187,7 @@ public:
         asked_ = {};
         state();
         if (count_ < 0) {
-            sqlite3_stmt* query = statement("SELECT count(*) FROM record");
+            sqlite3_stmt* query = statement("SELECT count(*) FROM " + rows());
             count_ = query && sqlite3_step(query) == SQLITE_ROW ? sqlite3_column_int64(query, 0) : 0;
             sqlite3_reset(query);
         }
@@ -163,17 +199,50 @@ public:
     }
     void recount() { count_ = -1; }
 
-    sqlite3* db() const { return db_; }
-    bool inTransaction() const { return depth_ > 0; }
-    RegisterMode mode() const { return mode_; }
+    sqlite3* db() { return leader().db_; }
+    bool writesWith(RegisterFile& other) { return leader().depth_ > 0 && &leader() == &other.leader(); }
 
 private:
     static QHash<QString, std::weak_ptr<RegisterFile>>& openFiles() {
         static auto* files = new QHash<QString, std::weak_ptr<RegisterFile>>; // outlives every table
         return *files;
     }
+    RegisterFile& leader() { return leader_ ? *leader_ : *this; }
+    // Those that name an attached file are prepared anew by SQLite when another one takes its name.
+    sqlite3_stmt* prepared(const QByteArray& sql) {
+        sqlite3_stmt*& found = statements_[sql];
+        if (!found)
+            sqlite3_prepare_v3(db_, sql.constData(), int(sql.size()), SQLITE_PREPARE_PERSISTENT, &found, nullptr);
+        return found;
+    }
+    RegisterStatus attach(const std::shared_ptr<RegisterFile>& file) {
+        const QByteArray name = "with" + QByteArray::number(followers_.size() + 1), path = file->path_.toUtf8();
+        sqlite3_stmt* statement = prepared("ATTACH ?1 AS " + name);
+        if (!statement)
+            return failure();
+        sqlite3_bind_text(statement, 1, path.constData(), int(path.size()), SQLITE_STATIC);
+        if (const RegisterStatus status = run(statement); status != RegisterStatus::Ok)
+            return status;
+        followers_.push_back(file);
+        file->leader_ = shared_from_this();
+        file->place_ = name;
+        return run("UPDATE " + name + ".register SET length = length WHERE 0"); // its lock, now and not halfway
+    }
+    void detachAll() {
+        for (const auto& file : std::exchange(followers_, {})) {
+            run("DETACH " + file->place_);
+            file->place_ = "main";
+            file->asked_ = {};
+            file->leader_ = nullptr;
+        }
+    }
+    void takenBack() {
+        for (const auto& file : followers_)
+            file->written(), file->recount();
+        written(), recount();
+    }
     int dataVersion() {
-        sqlite3_stmt* query = statement("PRAGMA data_version");
+        sqlite3_stmt* query = prepared("PRAGMA main.data_version");
         const int version = query && sqlite3_step(query) == SQLITE_ROW ? sqlite3_column_int(query, 0) : -1;
         sqlite3_reset(query);
         return version;
@@ -183,7 +252,10 @@ private:
     sqlite3* db_ = nullptr;
     RegisterMode mode_ = RegisterMode::Normal;
     QHash<QByteArray, sqlite3_stmt*> statements_;
-    int depth_ = 0; // of transactions
+    std::shared_ptr<RegisterFile> leader_; // none: its own connection
+    Files followers_;                      // until the outermost transaction has ended
+    QByteArray place_ = "main";            // its name in the leader's connection
+    int depth_ = 0;                        // of transactions
     bool lost_ = false;
     RegisterStatus lostStatus_ = RegisterStatus::Ok;
     quint64 state_ = 1;
@@ -212,6 +284,8 @@ RegisterStatus RegisterFile::open(const QString& path, RegisterMode mode, std::s
     if (code != SQLITE_OK)
         return statusOf(code);
     sqlite3_busy_timeout(file->db_, busyMilliseconds);
+    // What a transaction changes stays in memory until its end, and others can read until then.
+    sqlite3_exec(file->db_, "PRAGMA cache_spill=OFF", nullptr, nullptr, nullptr);
     sqlite3_stmt* query = file->statement("PRAGMA application_id");
     const bool ours = query && sqlite3_step(query) == SQLITE_ROW && sqlite3_column_int(query, 0) == applicationId;
     const int error = sqlite3_errcode(file->db_) & 0xff;
@@ -301,7 +375,7 @@ QString Register::definitionName(const QString& path) {
     if (!Paths::fileExists(path) ||
         RegisterFile::open(Paths::resolve(path), RegisterMode::ReadOnly, file) != RegisterStatus::Ok)
         return name;
-    sqlite3_stmt* query = file->statement("SELECT definition FROM register");
+    sqlite3_stmt* query = file->statement("SELECT definition FROM " + file->about());
     if (query && sqlite3_step(query) == SQLITE_ROW)
         name = QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(query, 0)));
     sqlite3_reset(query);
@@ -318,7 +392,7 @@ RegisterStatus Register::open(const QString& path, const RecordDefinition& defin
     std::shared_ptr<RegisterFile> file;
     if (const RegisterStatus status = RegisterFile::open(path_, mode, file); status != RegisterStatus::Ok)
         return done(status);
-    sqlite3_stmt* query = file->statement("SELECT length, keys FROM register");
+    sqlite3_stmt* query = file->statement("SELECT length, keys FROM " + file->about());
     RegisterStatus status = RegisterStatus::Ok;
     if (!query || sqlite3_step(query) != SQLITE_ROW)
         status = file->failure();
@@ -358,6 +432,7 @@ qint64 Register::count() {
 
 void Register::take(Row& row) {
     std::swap(record_, row.record);
+    std::swap(keyBytes_, row.key);
     position_ = row.position;
     version_ = row.version;
     gonePosition_ = 0;
@@ -367,7 +442,9 @@ void Register::take(Row& row) {
 RegisterStatus Register::seek(bool forward, const QByteArray* from, qint64 fromPosition, bool inclusive, int rows) {
     const QByteArray column = key_ < 0 ? QByteArray() : "key" + QByteArray::number(key_);
     const bool ranged = rangeKey_ == key_ && key_ >= 0;
-    QByteArray sql = "SELECT id, version, data FROM record", joint = " WHERE ";
+    // The key as the index has it: with what a damaged record says, a walk could go back and never end.
+    QByteArray sql = "SELECT " + (key_ < 0 ? "NULL" : column) + ", id, version, data FROM " + file_->rows();
+    QByteArray joint = " WHERE ";
     const char* direction = forward ? ">" : "<";
     if (key_ < 0) {
         if (fromPosition)
@@ -404,21 +481,26 @@ RegisterStatus Register::seek(bool forward, const QByteArray* from, qint64 fromP
     rowsAhead_ = 0;
     if (ahead_.size() < size_t(rows))
         ahead_.resize(size_t(rows));
-    int code;
-    while ((code = sqlite3_step(query)) == SQLITE_ROW) {
+    int code = SQLITE_DONE;
+    bool damaged = false;
+    while (!damaged && (code = sqlite3_step(query)) == SQLITE_ROW) {
         Row& row = ahead_[rowsAhead_++];
-        row.position = sqlite3_column_int64(query, 0);
-        row.version = sqlite3_column_int64(query, 1);
-        const char* data = static_cast<const char*>(sqlite3_column_blob(query, 2));
-        const int size = sqlite3_column_bytes(query, 2);
-        if (size < definition_->length) { // readers rely on the fixed part
-            code = SQLITE_CORRUPT;
-            break;
-        }
-        row.record.resize(size);
-        memcpy(row.record.data(), data, size_t(size));
+        readColumn(query, 0, row.key);
+        row.position = sqlite3_column_int64(query, 1);
+        row.version = sqlite3_column_int64(query, 2);
+        readColumn(query, 3, row.record);
+        const Row* before = rowsAhead_ > 1 ? &row - 1 : nullptr;
+        const QByteArray* lastKey = before ? &before->key : from;
+        const qint64 lastPosition = before ? before->position : fromPosition;
+        int order = lastKey && lastPosition ? row.key.compare(*lastKey) : 0;
+        if (order == 0 && lastPosition)
+            order = row.position < lastPosition ? -1 : 1;
+        // Readers rely on the fixed part, and walks on going on.
+        damaged = row.record.size() < definition_->length || (forward ? order < 0 : order > 0);
     }
-    const RegisterStatus status = code == SQLITE_DONE ? RegisterStatus::Ok : file_->failure();
+    const RegisterStatus status = damaged               ? RegisterStatus::IoError
+                                  : code == SQLITE_DONE ? RegisterStatus::Ok
+                                                        : file_->failure();
     sqlite3_reset(query);
     sqlite3_clear_bindings(query);
     if (status != RegisterStatus::Ok) {
@@ -443,8 +525,11 @@ RegisterStatus Register::usable(int key) const {
 RegisterStatus Register::edge(int key, bool forward) {
     if (const RegisterStatus status = usable(key); status != RegisterStatus::Ok)
         return done(status);
-    key_ = key;
-    return seek(forward, nullptr, 0, false, 1);
+    const int oldKey = std::exchange(key_, key);
+    const RegisterStatus status = seek(forward, nullptr, 0, false, 1);
+    if (status != RegisterStatus::Ok)
+        key_ = oldKey;
+    return status;
 }
 
 RegisterStatus Register::first(int key) {
@@ -481,7 +566,7 @@ RegisterStatus Register::step(bool forward) {
     // A walk reads more and more rows at a time, a single step one.
     const size_t rows = holds && rowsAhead_ ? std::min(mostRowsAhead, rowsAhead_ * 4) : 1;
     if (position_) {
-        const QByteArray key = key_ < 0 ? QByteArray() : definition_->keyOf(key_, QByteArrayView(record_));
+        const QByteArray key = key_ < 0 ? QByteArray() : keyBytes_; // seek() puts the next one there
         return seek(forward, &key, position_, false, int(rows));
     }
     if (gonePosition_)
@@ -550,15 +635,17 @@ void Register::setNoRows(int key) {
 RegisterStatus Register::goTo(qint64 position, int key) {
     if (const RegisterStatus status = usable(key); status != RegisterStatus::Ok)
         return done(status);
-    sqlite3_stmt* query = file_->statement("SELECT version, data FROM record WHERE id = ?1");
+    sqlite3_stmt* query = file_->statement("SELECT " + (key < 0 ? "NULL" : "key" + QByteArray::number(key)) +
+                                           ", version, data FROM " + file_->rows() + " WHERE id = ?1");
     if (!query)
         return done(file_->failure());
     sqlite3_bind_int64(query, 1, position);
     const int code = sqlite3_step(query);
     RegisterStatus status = RegisterStatus::Ok;
-    if (code == SQLITE_ROW && sqlite3_column_bytes(query, 1) >= definition_->length) {
-        Row row{position, sqlite3_column_int64(query, 0),
-                QByteArray(static_cast<const char*>(sqlite3_column_blob(query, 1)), sqlite3_column_bytes(query, 1))};
+    if (code == SQLITE_ROW && sqlite3_column_bytes(query, 2) >= definition_->length) {
+        Row row{position, sqlite3_column_int64(query, 1), {}, {}};
+        readColumn(query, 2, row.record);
+        readColumn(query, 0, row.key);
         take(row);
         key_ = key;
         rowsAhead_ = 0;
@@ -597,7 +684,7 @@ RegisterStatus Register::insert(QByteArrayView record) {
         marks += ", ?" + QByteArray::number(i + 2);
     }
     sqlite3_stmt* statement =
-        file_->statement("INSERT INTO record(version, data" + columns + ") VALUES(1, ?1" + marks + ")");
+        file_->statement("INSERT INTO " + file_->rows() + "(version, data" + columns + ") VALUES(1, ?1" + marks + ")");
     if (!statement)
         return done(file_->failure());
     sqlite3_bind_blob(statement, 1, record.data(), int(record.size()), SQLITE_STATIC);
@@ -611,10 +698,10 @@ RegisterStatus Register::insert(QByteArrayView record) {
         return done(status);
     file_->written();
     file_->counted(1);
-    Row row{sqlite3_last_insert_rowid(file_->db()), 1, QByteArray(record.data(), record.size())};
+    key_ = std::max(key_, 0);
+    Row row{sqlite3_last_insert_rowid(file_->db()), 1, record.toByteArray(), bytes[size_t(key_)]};
     take(row);
     rowsAhead_ = 0;
-    key_ = std::max(key_, 0);
     return done(status);
 }
 
@@ -626,11 +713,11 @@ RegisterStatus Register::update(QByteArrayView record) {
     if (!fits(*definition_, record))
         return done(RegisterStatus::WrongLength);
     // Only keys that change are written: an index entry costs as much as the record.
-    QByteArray sql = "UPDATE record SET version = version + 1, data = ?1";
+    QByteArray sql = "UPDATE " + file_->rows() + " SET version = version + 1, data = ?1";
     std::vector<std::pair<int, QByteArray>> changed;
     for (int i = 0; i < int(definition_->keys.size()); ++i) {
         QByteArray key = definition_->keyOf(i, record);
-        if (key != definition_->keyOf(i, QByteArrayView(record_))) {
+        if (key != (i == key_ ? keyBytes_ : definition_->keyOf(i, QByteArrayView(record_)))) {
             sql += ", key" + QByteArray::number(i) + " = ?" + QByteArray::number(i + 4);
             changed.emplace_back(i + 4, std::move(key));
         }
@@ -653,7 +740,9 @@ RegisterStatus Register::update(QByteArrayView record) {
     if (aheadHolds) // a walk that changes its rows goes on with what it has read
         aheadState_ = file_->state();
     ++version_;
-    record_ = QByteArray(record.data(), record.size());
+    record_ = record.toByteArray();
+    if (key_ >= 0)
+        keyBytes_ = definition_->keyOf(key_, record);
     return done(status);
 }
 
@@ -662,7 +751,7 @@ RegisterStatus Register::remove() {
         return done(status);
     if (!position_)
         return done(RegisterStatus::NoPosition);
-    sqlite3_stmt* statement = file_->statement("DELETE FROM record WHERE id = ?1 AND version = ?2");
+    sqlite3_stmt* statement = file_->statement("DELETE FROM " + file_->rows() + " WHERE id = ?1 AND version = ?2");
     if (!statement)
         return done(file_->failure());
     sqlite3_bind_int64(statement, 1, position_);
@@ -674,7 +763,7 @@ RegisterStatus Register::remove() {
         return done(RegisterStatus::Conflict);
     file_->written();
     file_->counted(-1);
-    goneKey_ = key_ < 0 ? QByteArray() : definition_->keyOf(key_, QByteArrayView(record_));
+    goneKey_ = keyBytes_;
     gonePosition_ = std::exchange(position_, 0);
     return done(status);
 }
@@ -682,17 +771,24 @@ RegisterStatus Register::remove() {
 RegisterStatus Register::clear() {
     if (const RegisterStatus status = writable(); status != RegisterStatus::Ok)
         return done(status);
-    const RegisterStatus status = file_->run(QByteArray("DELETE FROM record"));
+    const RegisterStatus status = file_->run("DELETE FROM " + file_->rows());
     file_->written();
     file_->recount();
     position_ = gonePosition_ = 0;
     return done(status);
 }
 
-RegisterStatus Register::begin() {
+RegisterStatus Register::begin(const std::vector<Register*>& others) {
     if (const RegisterStatus status = writable(); status != RegisterStatus::Ok)
         return done(status);
-    const RegisterStatus status = file_->begin();
+    RegisterFile::Files files{file_};
+    for (Register* other : others) {
+        if (const RegisterStatus status = other->writable(); status != RegisterStatus::Ok)
+            return done(other->done(status));
+        if (std::find(files.begin(), files.end(), other->file_) == files.end())
+            files.push_back(other->file_);
+    }
+    const RegisterStatus status = RegisterFile::begin(std::move(files));
     if (status == RegisterStatus::Ok)
         ++transactions_;
     return done(status);
@@ -732,18 +828,64 @@ std::vector<qint64> Register::positions(int key) {
     const QByteArray column = "key" + QByteArray::number(key);
     const bool ranged = key >= 0 && rangeKey_ == key;
     const QByteArray end = range_ + beyond;
-    sqlite3_stmt* query = file_->statement(
-        "SELECT id FROM record" + (ranged ? " WHERE " + column + " >= ?1 AND " + column + " < ?2" : QByteArray()) +
-        " ORDER BY " + (key < 0 ? QByteArray() : column + ", ") + "id");
-    if (!query)
-        return rows;
-    if (ranged) {
+    sqlite3_stmt* query =
+        file_->statement("SELECT id FROM " + file_->rows() +
+                         (ranged ? " WHERE " + column + " >= ?1 AND " + column + " < ?2" : QByteArray()) +
+                         " ORDER BY " + (key < 0 ? QByteArray() : column + ", ") + "id");
+    if (query && ranged) {
         sqlite3_bind_blob(query, 1, range_.constData(), int(range_.size()), SQLITE_STATIC);
         sqlite3_bind_blob(query, 2, end.constData(), int(end.size()), SQLITE_STATIC);
     }
-    while (sqlite3_step(query) == SQLITE_ROW)
+    int code = SQLITE_ERROR;
+    while (query && (code = sqlite3_step(query)) == SQLITE_ROW)
         rows.push_back(sqlite3_column_int64(query, 0));
+    const RegisterStatus status = done(code == SQLITE_DONE ? RegisterStatus::Ok : file_->failure());
     sqlite3_reset(query);
     sqlite3_clear_bindings(query);
+    if (status != RegisterStatus::Ok)
+        throw RegisterError(status, errorText());
     return rows;
+}
+
+RegisterStatus Register::takeRowsOf(const Register& other) {
+    if (const RegisterStatus status = clear(); status != RegisterStatus::Ok)
+        return status;
+    if (!other.file_ || !file_->writesWith(*other.file_))
+        return done(RegisterStatus::WrongMode);
+    const RegisterStatus status = file_->run("INSERT INTO " + file_->rows() + " SELECT * FROM " + other.file_->rows());
+    file_->written();
+    file_->recount();
+    return done(status);
+}
+
+RegisterStatus Register::copyTo(const QString& path) const {
+    if (!file_)
+        return RegisterStatus::NotOpen;
+    const QString target = Paths::resolve(path), temporary = target + "~";
+    if (Paths::fileExists(temporary) && !Files::remove(temporary))
+        return RegisterStatus::CannotCreate;
+    // On connections of their own: the program's may be in the middle of a change.
+    sqlite3 *from = nullptr, *to = nullptr;
+    int code = sqlite3_open_v2(path_.toUtf8().constData(), &from, SQLITE_OPEN_READONLY, nullptr);
+    if (code == SQLITE_OK)
+        code =
+            sqlite3_open_v2(temporary.toUtf8().constData(), &to, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
+    if (code == SQLITE_OK) {
+        sqlite3_busy_timeout(from, busyMilliseconds);
+        if (sqlite3_backup* copy = sqlite3_backup_init(to, "main", from, "main"))
+            sqlite3_backup_step(copy, -1), code = sqlite3_backup_finish(copy);
+        else
+            code = sqlite3_errcode(to);
+    }
+    sqlite3_close(from);
+    sqlite3_close(to);
+    if (code == SQLITE_OK && Files::rename(temporary, target))
+        return RegisterStatus::Ok;
+    Files::remove(temporary);
+    return code == SQLITE_OK ? RegisterStatus::CannotCreate : statusOf(code);
+}
+
+void CheckRegister(const Register& reg, RegisterStatus status) {
+    if (status != RegisterStatus::Ok)
+        throw RegisterError(status, reg.errorText());
 }

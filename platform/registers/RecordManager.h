@@ -62,7 +62,7 @@ public:
     RegisterStatus goTo(qint64 position, int key = 0); // walks go on from there by `key`
     RegisterStatus reread();
 
-    // All positions in the order of a key, within its range.
+    // All positions in the order of a key, within its range. Throws RegisterError when they cannot all be read.
     std::vector<qint64> positions(int key = 0);
 
     // The current record as it was read; without one still as long as a record.
@@ -75,8 +75,15 @@ public:
     [[nodiscard]] RegisterStatus remove(); // next() and previous() go on from where it was
     [[nodiscard]] RegisterStatus clear();  // all records
 
-    // Transactions of cursors on the same file nest; the outermost end writes.
-    [[nodiscard]] RegisterStatus begin();
+    // Every record of another register with the same definition in place of its own. Both in one transaction.
+    [[nodiscard]] RegisterStatus takeRowsOf(const Register& other);
+    // The file as it is stored now, whole also while programs write to it; replaces another one at `path`.
+    [[nodiscard]] RegisterStatus copyTo(const QString& path) const;
+
+    // Transactions of cursors on the same file nest; the outermost end writes. The files of `others` are written with
+    // this one: all of them or none, also when the program or the machine stops. Up to eleven files; one more may join
+    // a running transaction through an inner one.
+    [[nodiscard]] RegisterStatus begin(const std::vector<Register*>& others = {});
     [[nodiscard]] RegisterStatus end();
     RegisterStatus abort();
 
@@ -85,7 +92,7 @@ public:
 private:
     struct Row {
         qint64 position = 0, version = 0;
-        QByteArray record;
+        QByteArray record, key;
     };
     RegisterStatus done(RegisterStatus status) { return lastStatus_ = status; }
     RegisterStatus usable(int key) const;
@@ -102,7 +109,8 @@ private:
     RegisterMode mode_ = RegisterMode::Normal;
     QByteArray record_;
     qint64 position_ = 0, version_ = 0;
-    int key_ = 0; // -1: the order of the file
+    int key_ = 0;         // -1: the order of the file
+    QByteArray keyBytes_; // of the current record by this key
     // Where a removed record was, for next() and previous().
     QByteArray goneKey_;
     qint64 gonePosition_ = 0;
@@ -117,11 +125,19 @@ private:
     RegisterStatus lastStatus_ = RegisterStatus::Ok; // of the last operation
 };
 
+// Throws RegisterError with the register's own words unless the status is Ok.
+void CheckRegister(const Register& reg, RegisterStatus status);
+
 // Many changes as one: written at commit(), forgotten when the scope is left without it. Where another program holds
-// the file for long it does not begin; ask status() before writing what must be whole.
+// a file for long it does not begin; ask status() before writing what must be whole.
+//
+//     RegisterTransaction all(stands, {&history, &texts}); // three files, written as one
+//
+// Others can read the files meanwhile, but not write: ask a person nothing before it has ended.
 class RegisterTransaction {
 public:
-    explicit RegisterTransaction(Register& reg) : register_(reg), status_(reg.begin()) {
+    explicit RegisterTransaction(Register& reg, const std::vector<Register*>& others = {})
+        : register_(reg), status_(reg.begin(others)) {
         open_ = status_ == RegisterStatus::Ok;
     }
     ~RegisterTransaction() {

@@ -2,7 +2,7 @@
 #include "platform/registers/Table.h"
 
 RegisterWalk::RegisterWalk(const Table& table, Rows rows) : key_(table.index_) {
-    if (!table.isOpen())
+    if (!table.isOpen()) // has no rows
         return;
     register_.openBeside(table.register_);
     if (rows == Shown) {
@@ -15,18 +15,31 @@ RegisterWalk::RegisterWalk(const Table& table, Rows rows) : key_(table.index_) {
     }
 }
 
+RegisterWalk::RegisterWalk(const Register& reg, int key) : key_(key) {
+    register_.openBeside(reg);
+}
+
 RegisterWalk::RegisterWalk(const QString& path, const RecordDefinition& definition, int key) : key_(key) {
-    if (register_.open(path, definition, RegisterMode::ReadOnly) != RegisterStatus::Ok)
-        register_.close();
+    if (const RegisterStatus status = register_.open(path, definition, RegisterMode::ReadOnly);
+        status != RegisterStatus::Ok)
+        refused_.emplace(status, register_.errorText());
+}
+
+bool RegisterWalk::arrive(RegisterStatus status) {
+    started_ = true;
+    if (refused_)
+        throw *refused_;
+    if (status != RegisterStatus::Ok && register_.isOpen() && !meansNoRecord(status))
+        throw RegisterError(status, register_.errorText());
+    return status == RegisterStatus::Ok;
 }
 
 bool RegisterWalk::move(bool forward) {
     RegisterStatus status = started_ ? (forward ? register_.next() : register_.previous())
                                      : (forward ? register_.first(key_) : register_.last(key_));
-    started_ = true;
     while (status == RegisterStatus::Ok && accept_ && !accept_(register_.record()))
         status = forward ? register_.next() : register_.previous();
-    return status == RegisterStatus::Ok;
+    return arrive(status);
 }
 
 bool RegisterWalk::next() {
@@ -37,11 +50,9 @@ bool RegisterWalk::previous() {
 }
 
 bool RegisterWalk::goTo(qint64 position) {
-    started_ = register_.goTo(position, key_) == RegisterStatus::Ok;
-    return started_;
+    return started_ = arrive(register_.goTo(position, key_));
 }
 
 bool RegisterWalk::find(const QVariantList& keyValues) {
-    started_ = register_.equal(key_, keyValues) == RegisterStatus::Ok;
-    return started_;
+    return started_ = arrive(register_.equal(key_, keyValues));
 }

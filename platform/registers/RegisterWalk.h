@@ -1,12 +1,15 @@
-// Looks at a register's stored records without moving the table that shows them and without posting its edit.
+// Looks at a register's stored records without moving the table or cursor that is on it and without posting an edit.
 //
 //     RegisterWalk walk(tableAVD, RegisterWalk::Shown);
 //     while (walk.next())
 //         total += walk.row<Avd>().AREAL;
+//
+// A walk ends only at the end: a lock or a damaged file throws RegisterError.
 #pragma once
 
 #include "platform/registers/RecordManager.h"
 #include <functional>
+#include <optional>
 
 class Table;
 
@@ -14,6 +17,8 @@ class RegisterWalk {
 public:
     enum Rows { All, Shown };                                   // Shown: through the table's filter and master
     explicit RegisterWalk(const Table& table, Rows rows = All); // in the table's order
+    explicit RegisterWalk(const Register& reg, int key = 0);    // an open one
+    // Whoever can do without the file asks isOpen() first; else the first step throws.
     RegisterWalk(const QString& path, const RecordDefinition& definition, int key = 0);
 
     bool isOpen() const { return register_.isOpen(); }
@@ -30,8 +35,10 @@ public:
 
 private:
     bool move(bool forward);
+    bool arrive(RegisterStatus status);
     Register register_;
     std::function<bool(QByteArrayView)> accept_;
     int key_;
     bool started_ = false;
+    std::optional<RegisterError> refused_; // by a file that cannot be opened
 };

@@ -40,6 +40,9 @@ QString registerStatusText(RegisterStatus status) {
         return QStringLiteral("Posten har ändrats av någon annan sedan den lästes");
     case RegisterStatus::Busy:
         return QStringLiteral("Filen används av ett annat program");
+    case RegisterStatus::Replaced:
+        return QStringLiteral(
+            "Ett annat program har lagt en ny fil i dess ställe. Stäng fastigheten och öppna den igen");
     case RegisterStatus::WrongMode:
         return QStringLiteral("Filen är redan öppen på ett annat sätt");
     }

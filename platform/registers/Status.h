@@ -25,9 +25,15 @@ enum class RegisterStatus : int {
     Conflict = 80,  // another has changed or deleted the record since it was read
     Busy = 85,      // another program keeps the file locked
     WrongMode = 88, // open in this program in a mode that does not go with the wanted one
+    Replaced = 89,  // another file has taken its place
 };
 
 QString registerStatusText(RegisterStatus status); // Swedish, for people
+// An answer to a question for a record, not a failure.
+inline bool meansNoRecord(RegisterStatus status) {
+    return status == RegisterStatus::End || status == RegisterStatus::KeyNotFound ||
+           status == RegisterStatus::NoPosition || status == RegisterStatus::InvalidPosition;
+}
 
 // Thrown by Table where a status cannot be answered. The text names register, file and definition.
 class RegisterError : public std::runtime_error {

@@ -1,4 +1,5 @@
 #include "platform/registers/Table.h"
+#include "platform/base/Log.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/Filter.h"
@@ -192,6 +193,7 @@ void Table::open(RegisterMode mode) {
     setState(State::Browse);
     applyMaster();
     first();
+    caughtUp_ = register_.changeCount();
     rowsDiffer();
     if (onAfterOpen)
         onAfterOpen();
@@ -250,26 +252,20 @@ bool Table::shows(QByteArrayView record) const {
     return accepts(record);
 }
 
-// Goes on from the cursor's record until one passes the filter.
-bool Table::scan(bool forward) {
-    while (!accepts(register_.record()))
-        if ((forward ? register_.next() : register_.previous()) != RegisterStatus::Ok)
-            return false;
-    return true;
-}
-
-// The cursor has moved, or not. True when the table is on a new record now; otherwise the cursor is put back.
+// The cursor has moved, or not, and goes on until a record passes the filter. True when the table is on a new record
+// now; otherwise the cursor is put back.
 bool Table::arrive(RegisterStatus status, bool forward) {
-    if (status == RegisterStatus::Ok && scan(forward)) {
+    while (status == RegisterStatus::Ok && !accepts(register_.record()))
+        status = forward ? register_.next() : register_.previous();
+    if (status == RegisterStatus::Ok) {
         bof_ = eof_ = false;
         arrived();
         return true;
     }
-    if (status != RegisterStatus::Ok && status != RegisterStatus::End && status != RegisterStatus::KeyNotFound &&
-        status != RegisterStatus::NoPosition && status != RegisterStatus::InvalidPosition)
-        check(status);
     if (position_ && register_.position() != position_)
         register_.goTo(position_, index_);
+    if (!meansNoRecord(status))
+        check(status);
     return false;
 }
 
@@ -353,6 +349,14 @@ void Table::refresh() {
         arrived();
     }
     rowsDiffer();
+}
+
+bool Table::catchUp() {
+    if (!isOpen() || isEditing() || caughtUp_ == register_.changeCount())
+        return false;
+    refresh();
+    caughtUp_ = register_.changeCount();
+    return true;
 }
 
 bool Table::goTo(qint64 position) {
@@ -441,10 +445,16 @@ void Table::post() {
     Q_EMIT flushEdits();
     if (onBeforePost)
         onBeforePost();
+    RegisterStatus status = RegisterStatus::Ok;
     if (state_ == State::Insert)
-        check(register_.insert(record_));
+        status = register_.insert(record_);
     else if (record_ != register_.record())
-        check(register_.update(record_));
+        status = register_.update(record_);
+    if (status == RegisterStatus::Conflict && onConflict && onConflict()) {
+        cancel();
+        return;
+    }
+    check(status);
     position_ = register_.position();
     if (register_.key() != index_)
         register_.goTo(position_, index_);
@@ -612,6 +622,8 @@ bool Table::find(const QStringList& fields, const QVariantList& values, LocateOp
         if (!same && key >= 0)
             return false;
     }
+    if (!meansNoRecord(status))
+        check(status);
     return false;
 }
 
@@ -758,4 +770,12 @@ void Table::enableControls() {
         Q_EMIT rowsChanged();
     if (std::exchange(recordHeld_, false))
         Q_EMIT recordChanged();
+}
+
+ControlsGuard::~ControlsGuard() {
+    try {
+        table_.enableControls();
+    } catch (const RegisterError& error) {
+        Log(error.text());
+    }
 }

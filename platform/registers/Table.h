@@ -122,6 +122,8 @@ public:
     bool eof() const { return eof_; }
     bool isEmpty() const { return position_ == 0 && state_ != State::Insert; }
     void refresh(); // reads the current record and the row lists anew
+    // The same, when the register has been written to since the last time and nothing is being edited. True: it did.
+    bool catchUp();
 
     // A position names a record whatever happens around it.
     qint64 position() const { return position_; } // 0: none, or a new record
@@ -146,8 +148,8 @@ public:
     Field& addCalculatedField(const QString& name, FieldType type, const QString& label, int decimals,
                               std::function<QVariant(QByteArrayView record)> calculate);
 
-    int index() const { return index_; } // number in definition().keys
-    void setIndex(int key);              // stays on the current record
+    int index() const { return index_; }           // number in definition().keys
+    void setIndex(int key);                        // stays on the current record
     bool setIndexFields(const QStringList& names); // false when no key begins with them
     QStringList indexFields() const;
 
@@ -191,6 +193,8 @@ public:
     // The owner's decisions. An exception from onBeforePost or onBeforeDelete leaves everything as it was.
     std::function<void()> onBeforeOpen, onAfterOpen, onAfterClose, onNewRecord, onBeforePost, onAfterPost,
         onAfterScroll, onBeforeDelete, onAfterDelete, onStateChange;
+    // Another program has changed or deleted the record meanwhile. True: the edit gives way to what is stored now.
+    std::function<bool()> onConflict;
 
 Q_SIGNALS:
     void stateChanged();
@@ -207,7 +211,6 @@ private:
     void requireOpen() const;
     void settle();
     void setState(State state);
-    bool scan(bool forward);
     bool arrive(RegisterStatus status, bool forward);
     void arrived();
     void noRows();
@@ -241,13 +244,14 @@ private:
     QVariantList masterValues_;
     mutable std::vector<qint64> positions_;
     mutable quint64 positionsState_ = 0; // of the register when positions_ was read; 0: read it anew
+    quint64 caughtUp_ = 0;               // its state then
 };
 
-// Holds a table's controls still for a scope.
+// Holds a table's controls still for a scope. What they cannot read at its end is logged; their next use tells of it.
 class ControlsGuard {
 public:
     explicit ControlsGuard(Table& table) : table_(table) { table.disableControls(); }
-    ~ControlsGuard() { table_.enableControls(); }
+    ~ControlsGuard();
     ControlsGuard(const ControlsGuard&) = delete;
     ControlsGuard& operator=(const ControlsGuard&) = delete;
 

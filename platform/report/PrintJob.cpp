@@ -84,8 +84,8 @@ private:
     };
 
     void compileTables();
-    Section compile(const ReportSection& file);
-    Element compile(const ReportElement& file, Section& section);
+    Section compile(ReportSection& file);
+    Element compile(ReportElement& file, Section& section); // takes its subreport
     void addSums(Section& section);
     const ReportSection* columnsOf() const;
 
@@ -144,7 +144,7 @@ Report::Report(std::unique_ptr<ReportTree> tree, std::shared_ptr<Whole> whole, S
         const auto [source, field] = scope_.field(sort.by, sort.line);
         sorting_.push_back({source, field, sort.descending});
     }
-    for (const ReportSection& section : tree_->sections)
+    for (ReportSection& section : tree_->sections)
         sections_.push_back(compile(section));
 }
 
@@ -184,7 +184,7 @@ const ReportSection* Report::columnsOf() const {
     return nullptr;
 }
 
-Report::Section Report::compile(const ReportSection& file) {
+Report::Section Report::compile(ReportSection& file) {
     Section made;
     made.file = &file;
     const bool sums = file.kind == ReportSection::GroupFoot || file.kind == ReportSection::Foot;
@@ -194,7 +194,7 @@ Report::Section Report::compile(const ReportSection& file) {
         if (std::none_of(groups_.begin(), groups_.end(), [&](const Group& g) { return g.by == made.by; }))
             groups_.push_back({made.source, made.by, file.part, {}});
     }
-    for (const ReportElement& element : file.elements)
+    for (ReportElement& element : file.elements)
         made.elements.push_back(compile(element, made));
     if (!file.sums.isEmpty())
         addSums(made);
@@ -206,7 +206,7 @@ Report::Section Report::compile(const ReportSection& file) {
     return made;
 }
 
-Report::Element Report::compile(const ReportElement& file, Section& section) {
+Report::Element Report::compile(ReportElement& file, Section& section) {
     Element made;
     made.file = &file;
     const bool foot = section.file->kind == ReportSection::GroupFoot || section.file->kind == ReportSection::Foot;
@@ -221,7 +221,7 @@ Report::Element Report::compile(const ReportElement& file, Section& section) {
         throw ReportError(QStringLiteral("formeln %1 finns inte").arg(file.words), file.line);
     made.style = whole_->letters.style({file.size, file.bold, file.italic, false, file.grey ? grey : black});
     if (file.report)
-        made.report = std::make_unique<Report>(std::move(const_cast<ReportElement&>(file).report), whole_, &scope_);
+        made.report = std::make_unique<Report>(std::move(file.report), whole_, &scope_);
     return made;
 }
 

@@ -1,6 +1,7 @@
 #include "platform/report/ReportOutput.h"
 
 #include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
 #include "platform/report/PrintJob.h"
 
 #include <QIODevice>
@@ -41,6 +42,8 @@ void ReportOutput::paintPage(QPainter& painter, const PrintJob& job, int page) {
 }
 
 bool ReportOutput::savePdf(const PrintJob& job, const QString& path, QString* error) {
+    error->clear();
+    LongRun run(QStringLiteral("Skriver Rapport"), job.pages());
     Output output(path);
     {
         QPdfWriter pdf(&output);
@@ -48,6 +51,8 @@ bool ReportOutput::savePdf(const PrintJob& job, const QString& path, QString* er
         preparePages(pdf, job);
         QPainter painter(&pdf);
         for (int page = 0; page < job.pages(); ++page) {
+            if (!run.step())
+                return false;
             if (page > 0)
                 pdf.newPage();
             paintPage(painter, job, page);
@@ -67,24 +72,30 @@ bool ReportOutput::saveText(const PrintJob& job, const QString& path, QString* e
 }
 
 bool ReportOutput::print(const PrintJob& job, QPrinter& printer, QString* error) {
+    error->clear();
     printer.setFullPage(true);
     preparePages(printer, job);
     printer.setDocName(job.title());
     const int last = printer.toPage() > 0 ? std::min(printer.toPage(), job.pages()) : job.pages();
     const int first = std::clamp(printer.fromPage(), 1, last);
+    const int copies = printer.supportsMultipleCopies() ? 1 : std::max(printer.copyCount(), 1);
     QPainter painter;
     if (!painter.begin(&printer)) {
         *error = QStringLiteral("skrivaren %1 svarar inte").arg(printer.printerName());
         return false;
     }
-    const int copies = printer.supportsMultipleCopies() ? 1 : std::max(printer.copyCount(), 1);
+    const int count = last - first + 1;
+    LongRun run(QStringLiteral("Skriver Rapport"), qint64(count) * copies);
     bool good = true;
-    for (int copy = 0; copy < copies; ++copy)
-        for (int page = first; page <= last && good; ++page) {
-            good = (copy == 0 && page == first) || printer.newPage();
-            if (good)
-                paintPage(painter, job, page - 1);
+    for (int i = 0; i < count * copies && good; ++i) {
+        if (!run.step()) {
+            printer.abort();
+            return false;
         }
+        good = i == 0 || printer.newPage();
+        if (good)
+            paintPage(painter, job, first - 1 + i % count);
+    }
     if (!painter.end() || !good || printer.printerState() == QPrinter::Error) {
         *error = QStringLiteral("utskriften till %1 avbröts").arg(printer.printerName());
         return false;

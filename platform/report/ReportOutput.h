@@ -15,11 +15,12 @@ void preparePages(QPagedPaintDevice& device, const PrintJob& job);
 // `painter` stands on a device that preparePages() has prepared.
 void paintPage(QPainter& painter, const PrintJob& job, int page);
 
-// The whole report; a file that could not be written whole does not get its name.
+// The whole report, with progress when it takes long. False with the reason, or without one when the user has stopped
+// it. A file that could not be written whole does not get its name.
 bool savePdf(const PrintJob& job, const QString& path, QString* error);
 bool saveText(const PrintJob& job, const QString& path, QString* error); // UTF-8, pages parted by form feeds
 
-// The printer's own page range and copies.
+// The printer's own page range and copies; the same otherwise.
 bool print(const PrintJob& job, QPrinter& printer, QString* error);
 
 } // namespace ReportOutput

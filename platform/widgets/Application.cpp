@@ -7,6 +7,7 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFontDatabase>
+#include <QLabel>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QLocale>
@@ -20,8 +21,15 @@
 namespace {
 
 // Buttons of all dialogs look alike: words without pictures, and as much air around a long text as around a short one.
-// Tabs take a little less, so that the many pages of a form stand side by side on a small screen.
+// Tabs take a little less, so that the many pages of a form stand side by side on a small screen. Labels and messages
+// show texts as they are: a parcel's name from another's property must not load pictures.
 class Style : public QProxyStyle {
+    using QProxyStyle::polish;
+    void polish(QWidget* widget) override {
+        QProxyStyle::polish(widget);
+        if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
+            label->setTextFormat(Qt::PlainText);
+    }
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override {
         return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, result);
@@ -56,9 +64,13 @@ int& prepared(int& argc, char** argv) {
 Application::Application(int& argc, char** argv, const QString& name) : QApplication(prepared(argc, argv), argv) {
     setApplicationName(name);
     setApplicationDisplayName(name);
-    setStyle(new Style);
+    useHouseStyle();
     useSwedishTexts();
     useShippedTypeface();
+}
+
+void useHouseStyle() {
+    QApplication::setStyle(new Style);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {

@@ -18,6 +18,7 @@ public:
 };
 
 // What Application does at its start, for a host that has its QApplication already.
+void useHouseStyle();
 void useSwedishTexts();
 void useShippedTypeface();
 

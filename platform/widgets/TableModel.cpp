@@ -82,8 +82,9 @@ void TableModel::reload() {
             Q_EMIT dataChanged(index(0, 0), index(int(rows_.size()) - 1, int(fields_.size()) - 1));
         return;
     }
+    std::vector<qint64> rows = sortField_ ? wantedRows() : now;
     beginResetModel();
-    rows_ = sortField_ ? wantedRows() : now;
+    rows_ = std::move(rows);
     if (inserting)
         rows_.push_back(0);
     rowOf_.clear();
@@ -93,8 +94,9 @@ void TableModel::reload() {
 void TableModel::sortBy(Field* field, Qt::SortOrder order) {
     sortField_ = field;
     sortOrder_ = order;
+    std::vector<qint64> rows = wantedRows();
     Q_EMIT layoutAboutToBeChanged();
-    rows_ = wantedRows();
+    rows_ = std::move(rows);
     if (table_ && table_->state() == Table::State::Insert)
         rows_.push_back(0);
     rowOf_.clear();

@@ -22,8 +22,9 @@ TPrintReportFrmAtgardshistorik::TPrintReportFrmAtgardshistorik(const HistoryChoi
     classes->setFlow(QListView::TopToBottom);
     classes->setWrapping(true);
     classes->setResizeMode(QListView::Adjust);
-    classes->setMinimumSize(2 * classes->sizeHintForColumn(0) + 40,
-                            classes->sizeHintForRow(0) * (classes->count() / 2 + 1) + 12);
+    classes->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    classes->setMinimumSize(2 * classes->sizeHintForColumn(0) + 24, // two columns
+                            classes->sizeHintForRow(0) * ((classes->count() + 1) / 2) + 2 * classes->frameWidth() + 4);
     QPushButton* ok = ui_.buttonBox->button(QDialogButtonBox::Ok);
     const auto follow = [this, ok] { ok->setEnabled(this->choice().classes != 0); };
     connect(classes, &QListWidget::itemChanged, this, follow);

@@ -29,7 +29,8 @@ bool save(const PrintJob& job, const QString& path) {
     const bool text = Paths::extensionOf(path).compare(QLatin1String(".txt"), Qt::CaseInsensitive) == 0;
     if (text ? ReportOutput::saveText(job, path, &error) : ReportOutput::savePdf(job, path, &error))
         return true;
-    ShowError(QStringLiteral("%1 kan inte skrivas.\n%2").arg(path, error));
+    if (!error.isEmpty()) // the user has not stopped it himself
+        ShowError(QStringLiteral("%1 kan inte skrivas.\n%2").arg(path, error));
     return false;
 }
 
@@ -66,7 +67,8 @@ bool printReport(const PrintJob& job, QPrinter* printer) {
     QString error;
     if (ReportOutput::print(job, *printer, &error))
         return true;
-    ShowError(QStringLiteral("Rapporten kunde inte skrivas ut: ") + error);
+    if (!error.isEmpty())
+        ShowError(QStringLiteral("Rapporten kunde inte skrivas ut: ") + error);
     return false;
 }
 

@@ -1,8 +1,8 @@
 #include "rivycmd/check/AdvancedSelection.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Text.h"
 #include "rivycmd/check/FunctionTable.h"

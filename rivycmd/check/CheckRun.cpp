@@ -11,8 +11,10 @@
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/symbology/LagraMan.h"
+#include "platform/base/FileError.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/check/AdvancedSelection.h"
+#include "rivycmd/check/CheckMap.h"
 #include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/cmd/SectionLines.h"
 
@@ -158,8 +160,6 @@ void CheckRun::work() {
     const MapState& map = RivData::map();
     mapHeldOpen_ = settings_.sheets.kind == TDelbladUrval::Current &&
                    RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
-    if (!mapHeldOpen_ && !closeOpenMap())
-        return;
     // One line alone is one function, whose counts sum over the sheets; a list reports on each sheet.
     const CheckFunction* only = nullptr;
     if (settings_.functions.size() == 1 && settings_.functionList.isEmpty()) {
@@ -175,14 +175,37 @@ void CheckRun::work() {
             return;
         }
     }
+    const bool wholeMap = only && only->runMap;
+    if ((!mapHeldOpen_ || wholeMap) && !closeOpenMap())
+        return;
     if (!prepareSelection())
         return;
     LagraKod::SetupAttributeCodes('K', RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(settings_.sheets)));
-    runSheets(only);
+    if (only && only->runMap)
+        runMap(*only);
+    else
+        runSheets(only);
     if (only)
         writeReport(*only);
     if (!settings_.simpleSelection)
         LagraMan::ForgetLoadedManer(); // the selection file may have renamed its codes
+}
+
+void CheckRun::runMap(const CheckFunction& function) {
+    CheckMap map(para_);
+    try {
+        if (!map.lock()) {
+            report().add(QStringLiteral("Låst av annan användare"));
+            functionError_ = map.error;
+            return;
+        }
+        function.runMap(map);
+        functionError_ = map.error;
+    } catch (const FileError& error) {
+        functionError_ = error.text();
+    }
+    for (const QString& file : map.written())
+        runState().noteWritten(file);
 }
 
 void CheckRun::runSheets(const CheckFunction* only) {
@@ -200,7 +223,8 @@ void CheckRun::runSheets(const CheckFunction* only) {
     TFindDelbladUrval sheet;
     if (settings_.sheets.count == 0 && !RivUrval::FirstSheet(settings_.sheets, false, sheet))
         report().add(QStringLiteral("OBS!! Inga delblad hittades."));
-    for (bool found = RivUrval::FirstSheet(settings_.sheets, true, sheet); found;
+    const bool withFile = !only || !only->is(u"LASIN");
+    for (bool found = RivUrval::FirstSheet(settings_.sheets, withFile, sheet); found;
          found = RivUrval::NextSheet(settings_.sheets, sheet)) {
         map.row = sheet.row;
         map.column = sheet.column;
@@ -230,6 +254,8 @@ void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
             save = runList(actions);
         else if (!runFunction(*only, actions, save))
             ReportError(QStringLiteral("Fel i funktions listan"));
+    } catch (const CheckStopped&) {
+        throw;
     } catch (const std::exception& error) {
         ReportError(QStringLiteral("Okänt fel"));
         report().add(QString::fromUtf8(error.what()));
@@ -249,7 +275,7 @@ bool CheckRun::runList(ActionFile& actions) {
     bool wrong = false, save = false;
     for (const QString& line : std::as_const(settings_.functions)) {
         const CheckFunction* function = functionOf(line);
-        const bool wholeMap = function && (function->is(u"TRANSFORMERA") || function->is(u"PROJEKTION"));
+        const bool wholeMap = function && function->runMap;
         if (!function || wholeMap) {
             wrong = true;
             report().add(QStringLiteral("FEL : ") + line);
@@ -278,6 +304,7 @@ bool CheckRun::runFunction(const CheckFunction& function, ActionFile& actions, b
         return false;
     }
     CheckSheet sheet(para_, counters_, orders, actions);
+    sheet.title = function.title();
     const qsizetype records = actions.count();
     sheet.error = refusal(function);
     // A misspelt head would make "what is not selected" the whole sheet.
@@ -288,14 +315,15 @@ bool CheckRun::runFunction(const CheckFunction& function, ActionFile& actions, b
     actionsStored_ |= actions.count() > records;
     if (functionError_.isEmpty())
         functionError_ = sheet.error;
-    save |= sheet.error.isEmpty() && changesMap(function);
+    save |= (sheet.error.isEmpty() || sheet.done) && changesMap(function);
     return true;
 }
 
 QString CheckRun::refusal(const CheckFunction& function) const {
     if (settings_.simpleSelection && (function.is(u"BYTAOBJEKT") || function.is(u"YTA_TILL_LINJE")))
         return QStringLiteral("Funktionen kräver avancerad selektering");
-    return function.run ? QString() : function.title() + QStringLiteral(" finns inte i det här programmet ännu");
+    return function.run || function.runMap ? QString()
+                                           : function.title() + QStringLiteral(" finns inte i det här programmet ännu");
 }
 
 bool CheckRun::willChange(const CheckFunction* only) {

@@ -33,6 +33,8 @@ public:
     CheckRun(const QString& spec, const QStringList& arguments);
     ~CheckRun() override;
 
+    CheckSettings& settings() { return settings_; }
+
     // Finds the map and its definitions; false after a report.
     bool prepare();
 
@@ -56,6 +58,7 @@ private:
     QString selectionText() const;
     bool prepareSelection();
 
+    void runMap(const CheckFunction& function);
     void runSheets(const CheckFunction* only);
     void runSheet(const QString& file, const CheckFunction* only);
     bool runList(ActionFile& actions); // true: something may have changed

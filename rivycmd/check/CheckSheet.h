@@ -1,5 +1,5 @@
 // What a check function works with: the sheet in the map store, the codes selected for it, its parameters, and the
-// counters that the report is written from. The functions are in Kontr2.cpp; one more is one function here and its name
+// counters that the report is written from. The functions are in functions/; one more is one function here and its name
 // in FunctionTable.cpp.
 #pragma once
 
@@ -8,7 +8,10 @@
 #include "maplib/state/RivData.h"
 #include "rivycmd/check/CheckParameters.h"
 
+#include "platform/base/LongRun.h"
+
 #include <array>
+#include <exception>
 
 // By object type and code. What is counted depends on the function; see Report.cpp.
 struct CodeCount {
@@ -32,6 +35,11 @@ struct CodeOrders {
     const Code& of(ObjectType type, int code) const { return codes[std::size_t(type)][std::size_t(code)]; }
 };
 
+// Thrown when the user has stopped the run: the sheet in work keeps its file.
+class CheckStopped : public std::exception {
+    const char* what() const noexcept override { return "Avbrutet"; }
+};
+
 class CheckSheet {
 public:
     CheckSheet(const CheckParameters& para, CheckCounters& counters, const CodeOrders& orders, ActionFile& actions)
@@ -42,13 +50,24 @@ public:
     const CodeOrders& orders;
     const Box view;      // what the sheet covers: places outside of it are not used
     ActionFile& actions; // for what a person must look at; saved after the sheet
+    QString title;       // of the function, for whoever watches
     QString error;       // why the function could not do it
+    bool done = false;   // it has done it all the same
 
     CodeCount& count(ObjectType type, int code) { return counters_[std::size_t(type)][std::size_t(code)]; }
 
+    // Before each object, or oftener: says "Korsade linje.. 12" to whoever watches, and throws CheckStopped. Nothing in
+    // the store may be half done then.
+    void watch(const char16_t* what, int code);
+
 private:
     CheckCounters& counters_;
+    LongRun run_{{}};
+    const char16_t* what_ = nullptr;
+    int code_ = -1;
 };
+
+class CheckMap;
 
 namespace CheckFunctions {
 void countObjects(CheckSheet& sheet);
@@ -58,4 +77,23 @@ void filterLines(CheckSheet& sheet);
 void removeGaps(CheckSheet& sheet);
 void removeDuplicates(CheckSheet& sheet);
 void joinLines(CheckSheet& sheet);
+void splitLines(CheckSheet& sheet);
+void findLooseEnds(CheckSheet& sheet);
+void trimStubs(CheckSheet& sheet);
+void fitLineEnds(CheckSheet& sheet);
+void cutOverlaps(CheckSheet& sheet);
+void areasToLines(CheckSheet& sheet);
+void parallelLines(CheckSheet& sheet);
+void crossStrokes(CheckSheet& sheet);
+void mergeAreas(CheckSheet& sheet);
+void areasFromPoints(CheckSheet& sheet);
+void areasToHoles(CheckSheet& sheet);
+void readOtherMap(CheckSheet& sheet);
+void transformMap(CheckMap& map);
+void movePoints(CheckSheet& sheet);
+void alignTexts(CheckSheet& sheet);
+void markSameTexts(CheckSheet& sheet);
+void exchangePointsTexts(CheckSheet& sheet);
+void snapPoints(CheckSheet& sheet);
+void setAttributes(CheckSheet& sheet);
 } // namespace CheckFunctions

@@ -35,8 +35,10 @@ void limits(F& f, P& p) {
 }
 
 void split(F& f, P& p) {
-    f.number(p.topology.endDistance, positive, {QStringLiteral("Avstånd linjeslut - linje"), "EditDela1"}, 3, F::Metres);
-    f.number(p.topology.vertexDistance, positive, {QStringLiteral("Avstånd anslutning - koordinat"), "EditDela2"}, 3, F::Metres);
+    f.number(p.topology.endDistance, positive, {QStringLiteral("Avstånd linjeslut - linje"), "EditDela1"}, 3,
+             F::Metres);
+    f.number(p.topology.vertexDistance, positive, {QStringLiteral("Avstånd anslutning - koordinat"), "EditDela2"}, 3,
+             F::Metres);
     f.yesNo(p.topology.storeConnections, {QStringLiteral("Lagra i åtgärdsfilen"), "CheckBoxDelaAnslutVeri"});
 }
 
@@ -48,8 +50,8 @@ void dangling(F& f, P& p) {
         f.text(where, caption);
     } else {
         bool inFile = code < 0;
-        if (f.none() || f.instead(inFile, QStringLiteral("-1"),
-                                  {QStringLiteral("Rapportera i åtgärdsfilen"), "RadioGroupDingNod"}))
+        if (f.none() ||
+            f.instead(inFile, QStringLiteral("-1"), {QStringLiteral("Rapportera i åtgärdsfilen"), "RadioGroupDingNod"}))
             code = -1;
         else
             f.integer(code = std::max(code, 0), 0, Codes::of(ObjectType::Point) - 1,
@@ -152,8 +154,9 @@ void affinity(F& f, P& p) {
         return;
     }
     p.transformation.affine = true;
-    static const QStringList names{QStringLiteral("A0, öst + m"),  QStringLiteral("A1 * öst"), QStringLiteral("A2 * norr"),
-                                   QStringLiteral("B0, norr + m"), QStringLiteral("B1 * öst"), QStringLiteral("B2 * norr")};
+    static const QStringList names{QStringLiteral("A0, öst + m"), QStringLiteral("A1 * öst"),
+                                   QStringLiteral("A2 * norr"),   QStringLiteral("B0, norr + m"),
+                                   QStringLiteral("B1 * öst"),    QStringLiteral("B2 * norr")};
     for (std::size_t i = 0; i < a.size(); ++i)
         f.number(a[i], any, names[qsizetype(i)]);
 }
@@ -191,12 +194,13 @@ void otherMap(F& f, P& p) {
     o.folder = named ? Paths::folderOf(source).chopped(Paths::folderOf(source).isEmpty() ? 0 : 1) : QString();
     f.text(o.sheet, QStringLiteral("Delblad:"));
     if (f.forming()) {
-        static const std::vector<F::Word> kinds{{QStringLiteral("B"), QStringLiteral("Enligt delbladet")},
-                                                {QStringLiteral("-"), QStringLiteral("Enligt föregående")},
-                                                {QStringLiteral("E"), QStringLiteral("Via \"Extra utsnitt\"")},
-                                                {QStringLiteral("I"), QStringLiteral("Via \"Inpassningen rektangel\"")},
-                                                {QStringLiteral("K"), QStringLiteral("Via koordinater")},
-                                                {QStringLiteral("A"), QStringLiteral("Enligt angivet i Rita programmet")}};
+        static const std::vector<F::Word> kinds{
+            {QStringLiteral("B"), QStringLiteral("Enligt delbladet")},
+            {QStringLiteral("-"), QStringLiteral("Enligt föregående")},
+            {QStringLiteral("E"), QStringLiteral("Via \"Extra utsnitt\"")},
+            {QStringLiteral("I"), QStringLiteral("Via \"Inpassningen rektangel\"")},
+            {QStringLiteral("K"), QStringLiteral("Via koordinater")},
+            {QStringLiteral("A"), QStringLiteral("Enligt angivet i Rita programmet")}};
         int kind = int(std::find_if(kinds.begin(), kinds.end(),
                                     [&](const F::Word& word) { return word.written[0] == QLatin1Char(o.clip.kind); }) -
                        kinds.begin()) %
@@ -315,30 +319,30 @@ const std::vector<CheckFunction>& KontHant::Functions() {
         {u"KOLLAOBJEKT", u"Kollar vilka och hur många objekt som finns", false, 1, count, u"Nej", countObjects, u"objekt fanns totalt."},
         {u"TABORTOBJEKT", u"Tar bort icke selekterade objekt", true, 0, limits, u"0 ; 0", removeUnselected, u"objekt togs bort totalt."},
         {u"BYTAOBJEKT", u"Byter/Slår samman/Tar bort objekt", true, 0, limits, u"0 ; 0", recode, u""},
-        {u"DELA", u"Delning och anslutning av linjer", true, 2, split, u"2.000 ; 1.000 ; Nej", nullptr, u"ändpunkter är flyttade totalt."},
-        {u"DING_NOD", u"Kontroll av dinglande noder", false, 1, dangling, u"-1", nullptr, u"dinglande noder är funna totalt."},
-        {u"RENSA_STUMPAR", u"Tar bort korta linjestumpar där ena ändan är fri", true, 2, stubs, u"3.0", nullptr, u"linje stumpar är borttagna totalt."},
+        {u"DELA", u"Delning och anslutning av linjer", true, 2, split, u"2.000 ; 1.000 ; Nej", splitLines, u"ändpunkter är flyttade totalt."},
+        {u"DING_NOD", u"Kontroll av dinglande noder", false, 1, dangling, u"-1", findLooseEnds, u"dinglande noder är funna totalt."},
+        {u"RENSA_STUMPAR", u"Tar bort korta linjestumpar där ena ändan är fri", true, 2, stubs, u"3.0", trimStubs, u"linje stumpar är borttagna totalt."},
         {u"FILTRERA", u"Filtrera bort onödiga koordinater", true, 1, filter, u"Ubes ; 0.500 ; Ja ; 3.000 ; Nej", filterLines, u"%2 koordinater före och efter körningen."},
-        {u"PUNKTTILLYTA", u"Skapar ytor utifrån delbladets punktsymboler ", true, 2, areaFromPoint, u"Nej ; Nej ; Ja ; Nej ; 1 ; Spagetti ; 0.100 ; Nej", nullptr, u"Punkter fanns. Varav %2 st ej gick att omvandla till ytor."},
-        {u"MASKAUTOAR", u"Maskar ut öar om en yta har andra ytor inom sig", true, 1, none, u"-", nullptr, u"st öar skapades. %2 st ej gick att skapa öar."},
+        {u"PUNKTTILLYTA", u"Skapar ytor utifrån delbladets punktsymboler ", true, 2, areaFromPoint, u"Nej ; Nej ; Ja ; Nej ; 1 ; Spagetti ; 0.100 ; Nej", areasFromPoints, u"Punkter fanns. Varav %2 st ej gick att omvandla till ytor."},
+        {u"MASKAUTOAR", u"Maskar ut öar om en yta har andra ytor inom sig", true, 1, none, u"-", areasToHoles, u"st öar skapades. %2 st ej gick att skapa öar."},
         {u"SLASAMLINJER", u"Slår samman / kopplar ihop linjer", true, 2, join, u"Nej ; 1.000", joinLines, u"sammanslagningar utfördes"},
-        {u"SLASAMYTOR", u"Slår samman ytor", true, 1, none, u"-", nullptr, u"sammanslagningar utfördes"},
+        {u"SLASAMYTOR", u"Slår samman ytor", true, 1, none, u"-", mergeAreas, u"sammanslagningar utfördes"},
         {u"RENSADUBBLETTER", u"Tar bort objekt som helt ligger ovan på andra objekt", true, 1, duplicates, u"Nej", removeDuplicates, u"dubbletter togs bort"},
-        {u"RENSA_OVERLAPP", u"Tar bort objekt som delvis ligger ovan på andra objekt", true, 1, overlaps, u"0", nullptr, u"linje togs bort eller ändrades"},
-        {u"RAKNAOMLINJESLUTEN", u"Ser till att streck/symb linjer slutar rätt", true, 1, none, u"-", nullptr, u""},
+        {u"RENSA_OVERLAPP", u"Tar bort objekt som delvis ligger ovan på andra objekt", true, 1, overlaps, u"0", cutOverlaps, u"linje togs bort eller ändrades"},
+        {u"RAKNAOMLINJESLUTEN", u"Ser till att streck/symb linjer slutar rätt", true, 1, none, u"-", fitLineEnds, u""},
         {u"TABORT_UPPEHALL", u"Tar bort uppehållen på linjer", true, 1, none, u"-", removeGaps, u"uppehåll togs bort"},
-        {u"YTA_TILL_LINJE", u"Omvandlar ytor till linjer", true, 1, outlines, u"Nej ; 0", nullptr, u"linjer skapades"},
-        {u"TRANSFORMERA", u"Transformerar alla kartans koordinater", true, 1, affinity, u"Affin ; 0.0 ; 1.000 ; 0.000 ; 0.0 ; 0.000 ; 1.000", nullptr, u""},
-        {u"PROJEKTION", u"Transformerar till annan projektion", true, 1, projection, nullptr, nullptr, u""},
-        {u"LASIN", u"Läser in karta från annan karta / delblad", true, 1, otherMap, u"JA ; - ; 0101 ; B", nullptr, u""},
-        {u"PARALINJER", u"Parallellförskjuter linjer / Skapa dubbellinjer", true, 1, parallel, u"0 ; 0 ; 1.0 ; JA ; JA", nullptr, u"linjer skapades"},
-        {u"TVARSTRECK", u"Skapar tvärstreck i varje koordinat på en linje.", true, 1, ticks, u"0 ; 0 ; 1.0 ; JA ; NEJ", nullptr, u"linjer skapades"},
-        {u"FLYTT_VRID_PKT", u"Flyttar och/eller vrider punktsymboler.", true, 1, move, u"0 ; 0.0 ; 0.0 ; 0.0", nullptr, u"punkter flyttades och/eller vreds"},
-        {u"ANDRA_TEXTLAGE", u"Ändrar texters/symbolers insättningspunkter.", true, 1, alignment, u"1 ; D", nullptr, u"text/symbol lägen ändrades"},
-        {u"TEXT_DUBBLETTER", u"Rapporterar om samma text ligger nära varandra.", true, 1, sameTexts, u"Kart ; 30 ; 0 ; 1", nullptr, u"rapport punkter lagrade, varav %2 pga tom textsträng."},
-        {u"BYTA_PUNKT_TEXT", u"Bytar ut punkter till texter/symboler och tvärt om.", true, 1, exchange, u"Pkt ; 0 ;  ; Txt ; 0 ;", nullptr, u"utbytade"},
-        {u"SNAPPA_PUNKTER", u"Snappa om punkter mot linjer.", true, 1, snap, u"1 ; 1 ; 1 ; 1 ; J ; N ; N ; N", nullptr, u"om snappade. %2 ej om snappade finns i åtgärdsfilen"},
-        {u"SET_ATTRIBUT", u"Tilldelar attribut för kartobjekt.", true, 2, attributes, u"JA ; P0 ; 1", nullptr, u"attribut blev tilldelade"},
+        {u"YTA_TILL_LINJE", u"Omvandlar ytor till linjer", true, 1, outlines, u"Nej ; 0", areasToLines, u"linjer skapades"},
+        {u"TRANSFORMERA", u"Transformerar alla kartans koordinater", true, 1, affinity, u"Affin ; 0.0 ; 1.000 ; 0.000 ; 0.0 ; 0.000 ; 1.000", nullptr, u"", transformMap},
+        {u"PROJEKTION", u"Transformerar till annan projektion", true, 1, projection, nullptr, nullptr, u"", transformMap},
+        {u"LASIN", u"Läser in karta från annan karta / delblad", true, 1, otherMap, u"JA ; - ; 0101 ; B", readOtherMap, u""},
+        {u"PARALINJER", u"Parallellförskjuter linjer / Skapa dubbellinjer", true, 1, parallel, u"0 ; 0 ; 1.0 ; JA ; JA", parallelLines, u"linjer skapades"},
+        {u"TVARSTRECK", u"Skapar tvärstreck i varje koordinat på en linje.", true, 1, ticks, u"0 ; 0 ; 1.0 ; JA ; NEJ", crossStrokes, u"linjer skapades"},
+        {u"FLYTT_VRID_PKT", u"Flyttar och/eller vrider punktsymboler.", true, 1, move, u"0 ; 0.0 ; 0.0 ; 0.0", movePoints, u"punkter flyttades och/eller vreds"},
+        {u"ANDRA_TEXTLAGE", u"Ändrar texters/symbolers insättningspunkter.", true, 1, alignment, u"1 ; D", alignTexts, u"text/symbol lägen ändrades"},
+        {u"TEXT_DUBBLETTER", u"Rapporterar om samma text ligger nära varandra.", true, 1, sameTexts, u"Kart ; 30 ; 0 ; 1", markSameTexts, u"rapport punkter lagrade, varav %2 pga tom textsträng."},
+        {u"BYTA_PUNKT_TEXT", u"Bytar ut punkter till texter/symboler och tvärt om.", true, 1, exchange, u"Pkt ; 0 ;  ; Txt ; 0 ;", exchangePointsTexts, u"utbytade"},
+        {u"SNAPPA_PUNKTER", u"Snappa om punkter mot linjer.", true, 1, snap, u"1 ; 1 ; 1 ; 1 ; J ; N ; N ; N", snapPoints, u"om snappade. %2 ej om snappade finns i åtgärdsfilen"},
+        {u"SET_ATTRIBUT", u"Tilldelar attribut för kartobjekt.", true, 2, attributes, u"JA ; P0 ; 1", setAttributes, u"attribut blev tilldelade"},
     };
     // clang-format on
     return table;

@@ -30,22 +30,24 @@ TdmCom& com() {
 }
 
 // What is thrown ends here.
-template <class Work> int guarded(Work work) noexcept {
+template <class Work> int guarded(Work work, int failure = SatlinkFailed) noexcept {
     try {
         return work();
     } catch (const std::exception& error) {
         std::fprintf(stderr, "satlink: %s\n", error.what());
     } catch (...) {
     }
-    return SatlinkFailed;
+    return failure;
 }
 
 // The same for what needs the receiver's lists.
-template <class Work> int withReceiver(Work work) noexcept {
-    return guarded([&] {
-        TGpsCom* receiver = com().receiver();
-        return receiver ? int(work(*receiver)) : int(SatlinkNoReceiver);
-    });
+template <class Work> int withReceiver(Work work, int failure = SatlinkFailed) noexcept {
+    return guarded(
+        [&] {
+            TGpsCom* receiver = com().receiver();
+            return receiver ? int(work(*receiver)) : int(SatlinkNoReceiver);
+        },
+        failure);
 }
 
 QString text(const char* utf8) {
@@ -374,13 +376,14 @@ int SATLINK_CALL GetRouteNames(char** names, int* length) {
 
 int SATLINK_CALL GetFirstRouteByName(const char* route, char** name, int* nameLength, char** comment,
                                      int* commentLength, double* latitude, double* longitude, double* altitude) {
-    return withReceiver([&](TGpsCom& receiver) {
+    const auto first = [&](TGpsCom& receiver) {
         routePointCursor = 0;
         const auto found = std::find_if(receiver.routes.begin(), receiver.routes.end(),
                                         [&](const TRteRec& each) { return Text::sameText(each.name, text(route)); });
         routeCursor = int(found - receiver.routes.begin());
         return giveRoutePoint(receiver, name, nameLength, comment, commentLength, latitude, longitude, altitude);
-    });
+    };
+    return withReceiver(first, SatlinkRouteNotCopied);
 }
 
 int SATLINK_CALL GetNextRouteByName(char** name, int* nameLength, char** comment, int* commentLength, double* latitude,

@@ -299,8 +299,8 @@ int TGpsNexus2Com::askAndWait(const NexusPacket& packet, int expected) {
     return status_;
 }
 
-int TGpsNexus2Com::readList(int what, const int& count) {
-    waypointCount_ = trackCount_ = unknown;
+int TGpsNexus2Com::readList(int what, int& count) {
+    count = unknown;
     const int status = askAndWait({Control, QByteArray(1, 1) + char(what)}, 0);
     if (status != 0 && count > 0)
         begun(); // announced, and never sent

@@ -40,7 +40,7 @@ private:
     void setBaud(int baud);
 
     int askAndWait(const NexusPacket& packet, int expected);
-    int readList(int what, const int& count);
+    int readList(int what, int& count);
     bool readBlock(int address);
     bool readRoute(int place);
     bool writeBlock(int address, QByteArrayView content);
@@ -57,7 +57,7 @@ private:
     int baud_ = 4800;
 
     static constexpr int unknown = -1;
-    int waypointCount_ = unknown, trackCount_ = unknown;
+    int waypointCount_ = 0, trackCount_ = 0; // announced; unknown for the list that is being asked for
     int trackNumber_ = 0;
     bool trackStarts_ = false;
     QHash<int, int> places_; // of waypoints in the list, by their slot in the receiver

@@ -66,6 +66,20 @@ TEST_F(AnalysisViewer, TableAndBarsAgreeForEveryAnalysis) {
     EXPECT_EQ(says.said(), QStringList());
 }
 
+TEST_F(AnalysisViewer, ATypedRotationHoldsUntilAnotherSpeciesIsChosen) {
+    openProperty();
+    TForm1 viewer;
+    auto* rotation = viewer.findChild<QSpinBox*>("EditOmlopp");
+    const auto lastClass = [&] { return viewer.findChild<Chart*>("DBChart1")->data().series.back().values.size(); };
+    rotation->setValue(40);
+    viewer.ButtonVisaClick();
+    EXPECT_EQ(rotation->value(), 40);
+    EXPECT_EQ(lastClass(), 6u); // bare land, four classes, and none after them
+    viewer.findChild<QComboBox*>("ComboBoxGroup")->setCurrentText("Gran");
+    viewer.ButtonVisaClick();
+    EXPECT_NE(rotation->value(), 40);
+}
+
 TEST_F(AnalysisViewer, AMissingRegisterGivesAnEmptyChart) {
     UppdateDDF(PlanDir(), "RESULTAT", home->filePath("Ingen/RESULTAT.btr"));
     TForm1 viewer;

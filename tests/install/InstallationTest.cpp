@@ -4,12 +4,13 @@
 #include "common/records/Avd.h"
 #include "maplib/MapSession.h"
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
-#include "maplib/project/ProjUtil.h"
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/definitions/RivWUtil.h"
+#include "maplib/definitions/VisitedMap.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
-#include "maplib/definitions/LagraKod.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Messages.h"
@@ -131,4 +132,26 @@ TEST_F(Installation, SwedishTextsHaveLettersAndWidths) {
     EXPECT_LT(top(U'Å'), top(U'A') - 40);
     EXPECT_LT(top(U'ö'), top(U'o') - 40);
     EXPECT_EQ(font.glyphs[quint8('A')].back().x, font.glyphs[0xc5].back().x);
+}
+
+TEST_F(Installation, AnotherMapIsSeenWithTheUsersEyes) {
+    MapState& own = RivData::map();
+    own.selection.setAll(false);
+    own.draw.grid = true;
+    own.para.scale = 12345;
+    const MapState before = own;
+    {
+        const VisitedMap other(home_->path(), QStringLiteral("KV_MALL"));
+        EXPECT_EQ(other.error(), QString());
+        EXPECT_EQ(RivData::map().para.scale, 10000);
+        int forest = MapAreaCodes::forest;
+        EXPECT_TRUE(LagraMan::HasNamedDefinition(ObjectType::Area, forest));
+        EXPECT_EQ(RivData::map().selection, before.selection);
+        EXPECT_TRUE(RivData::map().draw.grid);
+        RivData::map().selection.setAll(true);
+    }
+    EXPECT_EQ(RivData::map().selection, before.selection);
+    EXPECT_EQ(RivData::map().para.scale, 12345);
+    EXPECT_EQ(ProjUtil::ActiveProject().mapName, QStringLiteral("Ekbacken"));
+    EXPECT_EQ(VisitedMap(home_->path(), QStringLiteral("Borta")).error(), QStringLiteral("Karta saknas."));
 }

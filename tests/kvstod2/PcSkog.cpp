@@ -142,7 +142,7 @@ int storedLength(const pxfield_t& field) {
 } // namespace
 
 void makeTable(const QString& path, const QStringList& fields, int keys, const std::vector<Row>& rows) {
-    const Document table = document();
+    Document table = document();
     const QByteArray name = QFile::encodeName(path), memos = QFile::encodeName(path.chopped(3) + ".mb");
     pxfield_t* list = fieldList(fields);
     ASSERT_EQ(PX_create_file(table.get(), list, int(fields.size()), name.constData(),
@@ -161,56 +161,87 @@ void makeTable(const QString& path, const QStringList& fields, int keys, const s
                 put(table.get(), list[i], at, value);
         PX_put_record(table.get(), record.data());
     }
+    table.reset();
+    if (hasMemos) { // as real ones are
+        QFile file(QFile::decodeName(memos));
+        file.resize((file.size() + 4095) / 4096 * 4096);
+    }
 }
+
+namespace {
+
+// A table as pxlib has it, with its memos and its index.
+struct OpenTable {
+    explicit OpenTable(const QString& path) : memos(Files::readAll(path.chopped(3) + ".mb").value_or(QByteArray())) {
+        EXPECT_EQ(memos.size() % 4096, 0) << path.toStdString();
+        memos += '\0'; // 0.6.8 reads one byte too many
+        memoFile.reset(fmemopen(memos.data(), size_t(memos.size()), "rb"));
+        EXPECT_EQ(PX_open_file(table.get(), QFile::encodeName(path).constData()), 0) << path.toStdString();
+        if (memos.size() > 1)
+            PX_set_blob_fp(table.get(), memoFile.get());
+        if (const QString name = path.chopped(3) + ".px"; QFile::exists(name)) {
+            EXPECT_EQ(PX_open_file(index.get(), QFile::encodeName(name).constData()), 0);
+            EXPECT_EQ(PX_read_primary_index(index.get()), 0);
+            EXPECT_EQ(PX_add_primary_index(table.get(), index.get()), 0);
+        }
+    }
+    // Calls `take` with every record's bytes.
+    template <class Take> void rows(Take take) const {
+        QByteArray record(PX_get_recordsize(table.get()) + 1, '\0');
+        for (int i = 0; i < PX_get_num_records(table.get()); ++i) {
+            EXPECT_TRUE(PX_get_record(table.get(), i, record.data())) << "row " << i;
+            take(record.data());
+        }
+    }
+    // Calls `take` with every field and its bytes in a record.
+    template <class Take> void fields(char* record, Take take) const {
+        for (int i = 0; i < PX_get_num_fields(table.get()); ++i) {
+            const pxfield_t& field = *PX_get_field(table.get(), i);
+            take(field, record);
+            record += storedLength(field);
+        }
+    }
+    QByteArray memos;
+    MemoryFile memoFile;
+    Document table = document(), index = document();
+};
+
+} // namespace
 
 std::vector<Row> read(const QString& path) {
     std::vector<Row> rows;
-    const Document table = document();
-    QByteArray memos = Files::readAll(path.chopped(3) + ".mb").value_or(QByteArray());
-    EXPECT_EQ(memos.size() % 4096, 0) << path.toStdString();
-    memos += '\0'; // 0.6.8 reads one byte too many
-    const MemoryFile memoFile(fmemopen(memos.data(), size_t(memos.size()), "rb"));
-    if (PX_open_file(table.get(), QFile::encodeName(path).constData()) != 0) {
-        ADD_FAILURE() << "no table: " << path.toStdString();
-        return rows;
-    }
-    if (memos.size() > 1)
-        PX_set_blob_fp(table.get(), memoFile.get());
-    const int count = PX_get_num_records(table.get()), fields = PX_get_num_fields(table.get());
-    const Document index = document();
-    if (const QByteArray name = QFile::encodeName(path.chopped(3) + ".px"); QFile::exists(QFile::decodeName(name))) {
-        EXPECT_EQ(PX_open_file(index.get(), name.constData()), 0);
-        EXPECT_EQ(PX_read_primary_index(index.get()), 0);
-        EXPECT_EQ(PX_add_primary_index(table.get(), index.get()), 0);
-    }
-    for (int i = 0; i < count; ++i) {
-        QByteArray record(PX_get_recordsize(table.get()) + 1, '\0');
-        if (!PX_get_record(table.get(), i, record.data())) {
-            ADD_FAILURE() << path.toStdString() << ": no row " << i;
-            break;
-        }
+    const OpenTable open(path);
+    open.rows([&](char* record) {
         Row row;
-        char* at = record.data();
-        for (int n = 0; n < fields; ++n) {
-            const pxfield_t& field = *PX_get_field(table.get(), n);
-            if (const QString value = get(table.get(), field, at); !value.isEmpty())
+        open.fields(record, [&](const pxfield_t& field, char* at) {
+            if (const QString value = get(open.table.get(), field, at); !value.isEmpty())
                 row.insert(QString::fromLatin1(field.px_fname), value);
-            at += storedLength(field);
-        }
+        });
         rows.push_back(row);
-    }
+    });
+    return rows;
+}
+
+int readThrough(const QString& path) {
+    int rows = 0;
+    const OpenTable open(path);
+    open.rows([&](char* record) {
+        ++rows;
+        open.fields(record, [&](const pxfield_t& field, char* at) {
+            int number = 0, size = 0;
+            char* text = nullptr;
+            if (field.px_ftype == pxfMemoBLOb)
+                PX_get_data_blob(open.table.get(), at, field.px_flen, &number, &size, &text);
+            free(text);
+        });
+    });
     return rows;
 }
 
 QByteArrayList storedRows(const QString& path) {
-    const Document table = document();
     QByteArrayList rows;
-    EXPECT_EQ(PX_open_file(table.get(), QFile::encodeName(path).constData()), 0);
-    for (int i = 0; i < PX_get_num_records(table.get()); ++i) {
-        QByteArray record(PX_get_recordsize(table.get()) + 1, '\0');
-        PX_get_record(table.get(), i, record.data());
-        rows += record.chopped(1);
-    }
+    const OpenTable open(path);
+    open.rows([&](char* record) { rows += QByteArray(record, PX_get_recordsize(open.table.get())); });
     return rows;
 }
 

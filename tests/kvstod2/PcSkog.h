@@ -17,6 +17,7 @@ void makeTable(const QString& path, const QStringList& fields, int keys, const s
 // In the order of the table; empty values are left out. Fails the test when the table is damaged or its index is not
 // its.
 std::vector<Row> read(const QString& path);
+int readThrough(const QString& path);           // only pxlib's part of it; returns the number of rows
 QByteArrayList storedRows(const QString& path); // their bytes
 
 // The folders Plan, System and Map below `folder`, with all seventeen tables, and the settings that name them.

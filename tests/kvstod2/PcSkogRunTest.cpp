@@ -263,7 +263,7 @@ TEST_F(PcSkogRunTest, WhatFailsIsNamedAndChangesNothing) {
         {"no field", [&] { without("avd.db", "hkl"); }, "unknown fieldname \"hkl\""},
         {"no place", [&] { property.SOCKENKOD = 0, property.SOCKENNAMN.set(u""); }, "LKS måste anges"},
         {"a value too large", [&] { changeStand(2, 3, 0, [](Avd& s) { s.KOORDX1 = -99, s.AVDNR.set(u"40000"); }); },
-         "Avdelning 2/40000.0, 0"},
+         "Avdelning 2/40000.0, 0\nVärdet 40000 får inte plats i fältet avdnr i pcSkogs tabell avd.db"},
         {"no history", [&] { QFile::remove(home->filePath("Ekbacken/HISTORIK.btr")); }, "historiken skulle öppnas"},
         {"no map folder", [&] { Settings::setText("SOFTWARE\\pcskog\\plancenter", "MapDataDB", "Map"); }, "MapDataDB"},
         {"no settings", [&] { QFile::remove(home->filePath("pcskogsys.x")); }, "pcskogsys.x tom eller saknas"},

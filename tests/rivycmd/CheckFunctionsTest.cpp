@@ -195,3 +195,143 @@ TEST_F(CheckFunctionsOnMap, AMapMadeAnewLeavesTheOldOneAside) {
     EXPECT_FALSE(exists("Norra/Norr0101.KAR"));
     runState() = {};
 }
+
+TEST_F(CheckFunctionsOnMap, LinesAreSplitJoinedAndTrimmed) {
+    load("linje 1 0,0 100,0\nlinje 2 50,-50 50,50\nlinje 3 103,0 200,0\n");
+    RivData::map().unitGround = 0.5;
+    para.topology.storeConnections = true;
+    run(CheckFunctions::splitLines);
+    EXPECT_EQ(text(),
+              "linje 1 0,0 50,0\nlinje 1 50,0 102,0\nlinje 2 50,-50 50,0\nlinje 2 50,0 50,50\nlinje 3 102,0 200,0\n");
+    EXPECT_EQ(actions.count(), 1); // then they are connected
+
+    Lagra::ClearAll();
+    load("linje 1 0,0 100,0 200,0\nlinje 2 100,0 100,5\nlinje 3 5,5 9,9\n");
+    EXPECT_EQ(run(CheckFunctions::trimStubs), 1);
+    EXPECT_FALSE(text().contains(QStringLiteral("linje 2")));
+    para.topology.markPoint = 12;
+    EXPECT_EQ(run(CheckFunctions::findLooseEnds), 4);
+    EXPECT_TRUE(text().contains(QStringLiteral("punkt 12 5,5 mot 9,9")));
+}
+
+TEST_F(CheckFunctionsOnMap, ALineThatStandsAsideOnlySplitsOthers) {
+    const char* map = "linje 3 0,0 100,0\nlinje 12 50,-50 50,50\nlinje 12 70,50 70,0\n";
+    load(map);
+    orders.of(ObjectType::Line, 12).takesPart = false;
+    run(CheckFunctions::splitLines);
+    EXPECT_EQ(text(), "linje 3 0,0 70,0\nlinje 3 70,0 100,0\nlinje 12 50,-50 50,50\nlinje 12 70,50 70,0\n");
+}
+
+TEST_F(CheckFunctionsOnMap, OfLinesOnTopOfEachOtherTheFirstOneYields) {
+    const char* map = "linje 3 0,0 50,0 100,0 150,0 attribut \"A\"\nlinje 7 50,0 100,0\n";
+    load(map);
+    EXPECT_EQ(run(CheckFunctions::cutOverlaps), 1);
+    EXPECT_EQ(text(), "linje 3 0,0 50,0 attribut \"A\"\nlinje 3 100,0 150,0 attribut \"A\"\nlinje 7 50,0 100,0\n");
+    Lagra::ClearAll();
+    load(map);
+    orders.of(ObjectType::Line, 7).order = 1;
+    EXPECT_EQ(run(CheckFunctions::cutOverlaps), 1);
+    EXPECT_FALSE(text().contains(QStringLiteral("linje 7")));
+    // Beside it within the tolerance; what crosses it stays.
+    orders = {};
+    Lagra::ClearAll();
+    load("linje 3 0,0 100,0\nlinje 7 30,3 60,3\nlinje 8 80,-50 80,50\n");
+    RivData::map().unitMm = 0.1;
+    para.overlapTolerance = 0.5;
+    EXPECT_EQ(run(CheckFunctions::cutOverlaps), 1);
+    EXPECT_EQ(text(), "linje 3 0,0 30,0\nlinje 3 60,0 100,0\nlinje 7 30,3 60,3\nlinje 8 80,-50 80,50\n");
+}
+
+TEST_F(CheckFunctionsOnMap, NeighbouringAreasShareALine) {
+    load("yta 5 0,0 100,0 100,100 0,100 0,0\nyta 5 100,0 200,0 200,100 100,100 100,0\nlinje 20 9,9 8,8\n");
+    onlySelect(ObjectType::Area, {5});
+    for (int area = 0; area < 200; ++area)
+        orders.of(ObjectType::Area, area).target = area == 5 ? 20 : -1;
+    para.outlines.clearFirst = true;
+    const auto selection = RivData::map().selection;
+    EXPECT_EQ(run(CheckFunctions::areasToLines), 2);
+    EXPECT_TRUE(RivData::map().selection == selection);
+    EXPECT_EQ(text().count(QStringLiteral("100,0 100,100")) + text().count(QStringLiteral("100,100 100,0")),
+              1 + 2); // the line and the areas themselves
+    EXPECT_EQ(text().count(QStringLiteral("yta 5")), 2);
+}
+
+TEST_F(CheckFunctionsOnMap, ParallelLinesAndCrossStrokes) {
+    RivData::map().unitMm = 0.1;
+    RivData::map().sheet(1, 1) = {true, 0, 0, 1000, 1000, 1, 4, {}, {}, 0};
+    para.parallel = {5, 6, 1, true, true};
+    load("linje 5 100,100 200,100\nlinje 5 50,50 50,50\n");
+    EXPECT_EQ(run(CheckFunctions::parallelLines), 2);
+    EXPECT_EQ(text(), "linje 6 100,110 200,110\nlinje 6 100,90 200,90\n");
+    Lagra::ClearAll();
+    load("linje 5 100,100 200,100 200,200\n");
+    para.ticks = {5, 6, 2, true, false};
+    EXPECT_EQ(run(CheckFunctions::crossStrokes), 3);
+    EXPECT_EQ(text(), "linje 5 100,100 200,100 200,200\nlinje 6 100,110 100,90\nlinje 6 193,107 207,93\n"
+                      "linje 6 190,200 210,200\n");
+    para.ticks.last = false;
+    EXPECT_EQ(run(CheckFunctions::crossStrokes), 2);
+}
+
+TEST_F(CheckFunctionsOnMap, NeighbouringAreasBecomeOne) {
+    load("yta 5 0,0 100,0 100,100 0,100 0,0\nyta 5 500,0 600,0 600,100 500,0\nyta 5 100,0 200,0 200,100 100,100 100,0\n"
+         "yta 5 200,0 300,0 300,100 200,100 200,0\nyta 6 0,100 100,100 100,200 0,100\n");
+    EXPECT_EQ(run(CheckFunctions::mergeAreas), 2);
+    EXPECT_EQ(text().count(QStringLiteral("yta 5")), 2);
+    const Box widest = mapStore().areas(5).begin()->box();
+    EXPECT_TRUE(widest == (Box{0, 0, 300, 100}));
+}
+
+TEST_F(CheckFunctionsOnMap, PointsMoveTurnAndSnap) {
+    RivData::map().unitMm = 0.1;
+    load("punkt 3 0,0\npunkt 3 50,50 mot 150,50\n");
+    para.move = {3, 1, 2, 90};
+    EXPECT_EQ(run(CheckFunctions::movePoints), 2);
+    EXPECT_EQ(text(), "punkt 3 10,-20 mot 10,80\npunkt 3 60,30 mot 60,130\n");
+
+    Lagra::ClearAll();
+    load("linje 1 0,0 200,0\npunkt 3 50,15 mot 60,15\npunkt 3 80,30 mot 80,50\npunkt 3 90,5\n");
+    para.snap = {1, 3, 2, 2, false, false, false, false};
+    EXPECT_EQ(run(CheckFunctions::snapPoints), 1);
+    EXPECT_EQ(counters[0][3].second, 1);
+    EXPECT_EQ(actions.count(), 1);
+    EXPECT_EQ(text(), "linje 1 0,0 200,0\npunkt 3 50,0 mot 60,0\npunkt 3 80,30 mot 80,50\npunkt 3 90,5\n");
+    // Along its own direction a point goes to where the line crosses it, and then lies across the line.
+    para.snap = {1, 3, 5, 5, true, false, true, true};
+    run(CheckFunctions::snapPoints);
+    EXPECT_TRUE(text().contains(QStringLiteral("punkt 3 80,0 mot 80,100\npunkt 3 90,0 mot 90,")));
+}
+
+TEST_F(CheckFunctionsOnMap, TextsAreAlignedMarkedAndExchanged) {
+    const auto textAt = [](const char* code, const char* word, int x) {
+        return QStringLiteral("text %1 \"\" plats \"%2\" %3,0 %3,0 %3,0 läge=7\n")
+            .arg(QString::fromUtf8(code), QString::fromUtf8(word))
+            .arg(x);
+    };
+    RivData::map().unitMm = 0.1;
+    load(textAt("4", "Ek", 0) + textAt("4", "ek", 100) + textAt("4", "EK", 900) + textAt("4", "Al", 10));
+    para.sameTexts = {0, 30, 6, 7};
+    EXPECT_EQ(run(CheckFunctions::markSameTexts), 1);
+    EXPECT_TRUE(text().startsWith(QStringLiteral("punkt 6 0,0\ntext")));
+
+    para.alignment = {u'1', u'9'};
+    EXPECT_EQ(run(CheckFunctions::alignTexts), 4);
+    const TextPlacement& now = mapStore().texts(4).begin()->placements[0];
+    EXPECT_EQ(now.alignment, 3);
+    EXPECT_GT(now.start.x, 0);       // its upper right corner now
+    EXPECT_NEAR(now.anchor.x, 0, 1); // and it stands where it stood
+
+    Lagra::ClearAll();
+    load("punkt 3 5,6\npunkt 3 7,8 mot 9,8\n");
+    para.exchange = {{0, 3, {}}, {1, 4, {}}};
+    EXPECT_EQ(run(CheckFunctions::exchangePointsTexts), 2);
+    EXPECT_EQ(text().count(QStringLiteral("plats \"P3\"")), 2);
+    para.exchange = {{1, 4, QStringLiteral("P3")}, {0, 9, {}}};
+    EXPECT_EQ(run(CheckFunctions::exchangePointsTexts), 2);
+    EXPECT_EQ(text().count(QStringLiteral("punkt 9")), 2);
+    para.exchange = {{0, 9, {}}, {2, 100, {}}};
+    CheckSheet wrong(para, counters, orders, actions);
+    CheckFunctions::exchangePointsTexts(wrong);
+    EXPECT_FALSE(wrong.error.isEmpty());
+    EXPECT_EQ(text().count(QStringLiteral("punkt 9")), 2);
+}

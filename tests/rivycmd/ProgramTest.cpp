@@ -37,7 +37,6 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
         {"K_MACRO", "BASKAT: %BORTA%", "FEL: Styrparameter", 1},
         {"K_SELEKT", "SELEKT: E 'P BORTA'\nKOLLAOBJEKT: Nej\nSTARTDIREKT:", "FEL: Kunde ej läsa in: R BORTA", 1},
         {"K_BLAD", "FILVAL: '0909' SELEKT: E -\nSTARTDIREKT:", "OBS!! Inga delblad hittades.", 2},
-        {"K_SENARE", "SNAPPA_PUNKTER: '1;1;1;1;J;N;N;N'\nSTARTDIREKT:", "FEL: SNAPPA_PUNKTER finns inte", 1},
         {"K_PARA", "DING_NOD: 200\nSTARTDIREKT:", "FEL: DING_NOD ; 200", 1},
         {"K_LISTA", "DING_NOD: 200\nKOLLAOBJEKT: Nej\nSTARTDIREKT:", "FEL : DING_NOD ; 200\n", 1},
         {"K_BYTA", "BYTAOBJEKT: -\nSTARTDIREKT:", "FEL: Funktionen kräver avancerad selektering", 1},
@@ -48,7 +47,7 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
         {"B_FEL", "#COMMANDS\nSAVEMAP:\nSTARTDIREKT:", "FEL: Minnet tomt", 1},
         {"B_ORD", "#COMMANDS\nNÅGOT ANNAT\nSTARTDIREKT:", "FEL: NÅGOT ANNAT", 1},
         {"B_SJALV", "#COMMANDS\nBATCH: 'P SJALV'\nSTARTDIREKT:", "FEL: BATCH: 'P SJALV'", 1},
-        {"B_RIT", "#COMMANDS\nRIT_FRAN_FIL: a\nSTARTDIREKT:", "FEL: RIT_FRAN_FIL finns inte", 1},
+        {"B_RIT", "#COMMANDS\nRIT_FRAN_FIL: a\nSTARTDIREKT:", "A\" saknas.", 0},
         {"B_VARN", "#COMMANDS\nKONTROLL: 'P BLAD'\nSTARTDIREKT:", "OBS!! Inga delblad hittades.", 2},
     };
     const auto before = mapFiles();
@@ -117,6 +116,20 @@ TEST_F(Program, ABatchSavesOnlyWhenAllHasGoneWell) {
     EXPECT_NE(bytes(sheet), before[QStringLiteral("Ekba0101.KAR")]);
     EXPECT_EQ(mapFiles().keys(), before.keys());
     EXPECT_EQ(start({QStringLiteral("B_STADA")}).code, 0);
+}
+
+// Changes that a batch never meant to keep are no reason to warn; those that it still worked on are.
+TEST_F(Program, ABatchWarnsOnlyOfChangesThatItMayHaveWanted) {
+    write(QStringLiteral("K_STAD.INS"), cleaning);
+    write(QStringLiteral("K_ALLA.INS"), QStringLiteral("FILVAL: '*' SELEKT: E -\nKOLLAOBJEKT: Nej\nSTARTDIREKT:"));
+    const QString batch = QStringLiteral("#COMMANDS\nLOADMAP:\nKONTROLL: 'R STAD'\n%1STARTDIREKT:");
+    write(QStringLiteral("B_BARA.INS"), batch.arg(QString()));
+    write(QStringLiteral("B_MER.INS"), batch.arg(QStringLiteral("KONTROLL: 'R ALLA'\n")));
+    for (const auto& [job, code] : {std::pair{"B_BARA", 0}, {"B_MER", 2}}) {
+        const Result result = start({QLatin1String(job)});
+        EXPECT_EQ(result.code, code) << job << result.page.toStdString();
+        EXPECT_TRUE(result.page.contains(QStringLiteral("var ändrad och stängdes utan att sparas."))) << job;
+    }
 }
 
 TEST_F(Program, ABatchHandsLinesToTheShell) {

@@ -62,11 +62,11 @@ qint64 clamped(double value) {
 } // namespace
 
 invalid_value::invalid_value(const QString& table, const QString& field, int valueType, int fieldType,
-                             const char* reason)
+                             const QString& reason, const QString& value)
     : std::invalid_argument(FormatText(QStringLiteral("could not store {2} into {3} in [{0}].[{1}] {4}"),
                                        {table, field, valueType, fieldType, reason})
                                 .toStdString()),
-      table(table), field(field), reason(QString::fromLatin1(reason)), valueType(valueType), fieldType(fieldType) {}
+      table(table), field(field), reason(reason), value(value), valueType(valueType), fieldType(fieldType) {}
 
 fieldname_error::fieldname_error(const QString& table, const QString& field)
     : std::invalid_argument(
@@ -79,8 +79,8 @@ char* TableField::data() {
     return table_.buffer_.data() + field_.offset;
 }
 
-void TableField::refuse(int valueType, const char* reason) const {
-    throw invalid_value(Paths::nameOf(table_.path_), field_.name, valueType, field_.type, reason);
+void TableField::refuse(const QString& value, int valueType, const QString& reason) const {
+    throw invalid_value(Paths::nameOf(table_.path_), field_.name, valueType, field_.type, reason, value);
 }
 
 const char* TableField::at() const {
@@ -175,12 +175,12 @@ qint64 TableField::GetInt64() const {
 void TableField::putDigits(const QString& number, int valueType) {
     if (field_.type == Bcd) {
         if (number.size() > longestDecimal)
-            refuse(valueType, "Number didn't fit in field, too many digits");
+            refuse(number, valueType, QStringLiteral("Number didn't fit in field, too many digits"));
         memcpy(data(), PxLib::packDecimal(number, field_.decimals).constData(), PxLib::decimalBytes);
         return;
     }
     if (number.size() > field_.length)
-        refuse(valueType, "Number didn't fit in field");
+        refuse(number, valueType, QStringLiteral("Number didn't fit in field"));
     memset(data(), 0, field_.length);
     memcpy(data(), number.toLatin1().constData(), number.size());
 }
@@ -189,7 +189,7 @@ void TableField::putDigits(const QString& number, int valueType) {
 template <class T> void TableField::putWhole(T value, int valueType) {
     const auto within = [&](T least, T most, const char* under, const char* over) {
         if (!(value >= least && value <= most))
-            refuse(valueType, value < least ? under : over);
+            refuse(QString::number(value), valueType, QString::fromLatin1(value < least ? under : over));
     };
     if (field_.type == Short) {
         within(SHRT_MIN, SHRT_MAX, "value didn't fit in a short, underflow", "value didn't fit in a short, overflow");
@@ -211,7 +211,7 @@ void TableField::SetBytes(QByteArrayView text) {
     } else if (field_.isMemo()) {
         table_.file_->setMemo(data(), field_.length, text);
     } else {
-        refuse(Alpha);
+        refuse(Text::decode(text), Alpha);
     }
 }
 
@@ -229,12 +229,12 @@ void TableField::SetInt(int value) {
     case Bcd:
         break;
     default:
-        refuse(Long);
+        refuse(QString::number(value), Long);
     }
     try {
         SetInt64(value);
     } catch (const invalid_value& e) {
-        refuse(Long, e.reason.toLatin1().constData());
+        refuse(e.value, Long, e.reason);
     }
 }
 
@@ -251,7 +251,7 @@ void TableField::SetInt64(qint64 value) {
         *data() = char(value ? 0x81 : 0x80);
         return;
     default:
-        refuse(BigInteger);
+        refuse(QString::number(value), BigInteger);
     }
 }
 
@@ -272,13 +272,13 @@ void TableField::SetDouble(double value) {
         *data() = char(value != 0 ? 0x81 : 0x80);
         return;
     default:
-        refuse(Number);
+        refuse(QString::number(value), Number);
     }
 }
 
 void TableField::SetBool(bool value) {
     if (field_.type != Short && field_.type != Long && field_.type != Logical)
-        refuse(Logical);
+        refuse(QString::number(value), Logical);
     SetInt64(value);
 }
 
@@ -289,12 +289,12 @@ void TableField::SetDate(const QDateTime& time) {
     else if (field_.type == Timestamp)
         putReal(data(), double(day * msPerDay + time.time().msecsSinceStartOfDay()));
     else
-        refuse(Timestamp);
+        refuse(Dates::isoDate(time.date()), Timestamp);
 }
 
 void TableField::ClearField() {
     if (field_.type == Date || field_.type == AutoInc || field_.type == Bytes || field_.isMemo())
-        refuse(Alpha);
+        refuse(QString(), Alpha);
     memset(data(), 0, field_.length);
 }
 

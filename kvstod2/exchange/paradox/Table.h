@@ -35,8 +35,9 @@ enum FieldType : quint8 {
 // A value that a field cannot take.
 class invalid_value : public std::invalid_argument {
 public:
-    invalid_value(const QString& table, const QString& field, int valueType, int fieldType, const char* reason);
-    const QString table, field, reason;
+    invalid_value(const QString& table, const QString& field, int valueType, int fieldType, const QString& reason,
+                  const QString& value);
+    const QString table, field, reason, value;
     const int valueType, fieldType;
 };
 class fieldname_error : public std::invalid_argument {
@@ -77,7 +78,7 @@ private:
     char* data();
     const char* at() const;
     QByteArrayView bytes() const { return {at(), field_.length}; }
-    [[noreturn]] void refuse(int valueType, const char* reason = "") const;
+    [[noreturn]] void refuse(const QString& value, int valueType, const QString& reason = {}) const;
     void putDigits(const QString& number, int valueType);
     template <class T> void putWhole(T value, int valueType);
     double number() const;

@@ -88,6 +88,9 @@ void numberRows(px::Table& avd, const ViewerIds& ids) {
             continue;
         const int parcel = avd.Field("skiftenr").GetInt(), number = avd.Field("avdnr").GetInt(),
                   part = avd.Field("avdnrdel").GetInt(), layer = avd.Field("skikt").GetInt();
+        log(QStringLiteral("ändrar (eventuellt) avd {6} {0}, {1}/{2}.{3}({4}) aktuellt skogviewid {5}"),
+            {wide ? run.fastidext : run.fastid, parcel, number, part, layer, avd.Field("skogviewid").GetInt(),
+             wide ? "fastidext" : "fastid"});
         const auto found = ids.find({parcel, number, part});
         if (found == ids.end() || found->second == avd.Field("skogviewid").GetInt())
             continue;

@@ -12,22 +12,18 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
-#include <QDir>
-
 namespace {
 
 QString errorFile() {
     return Paths::join(Paths::programFolder(), QStringLiteral("pcskog-export-errors.txt"));
 }
 
-// The files go there: a relative path would lead into whatever folder is current.
 bool hasMapFolder(PcSkogExporter& exporter) {
-    const QString folder = PcSkogMapDataFolder();
-    if (QDir::isAbsolutePath(folder) || Paths::hasDrive(folder))
-        return true;
-    exporter.AddExportError(
-        QStringLiteral("pcSkogs kartkatalog (MapDataDB) är inte angiven med hela sin sökväg: \"{0}\""), {folder});
-    return false;
+    if (!PcSkogMapFolderIsWhole())
+        exporter.AddExportError(
+            QStringLiteral("pcSkogs kartkatalog (MapDataDB) är inte angiven med hela sin sökväg: \"{0}\""),
+            {PcSkogMapDataFolder()});
+    return PcSkogMapFolderIsWhole();
 }
 
 bool writeTables(PcSkogExporter& exporter) {
@@ -145,6 +141,9 @@ bool RunPcSkogExport(PcSkogExporter& exporter) {
         FileSwap::recover(PcSkogPlanDataFolder());
         return hasMapFolder(exporter) && runSteps(exporter);
     } catch (const px::invalid_value& e) {
+        exporter.ReportStandHeader();
+        exporter.AddExportError(QStringLiteral("Värdet {0} får inte plats i fältet {1} i pcSkogs tabell {2}"),
+                                {e.value, e.field, e.table});
         return fail(" invalid_value", e.what());
     } catch (const px::index_error& e) {
         return fail(" index_error", e.what());

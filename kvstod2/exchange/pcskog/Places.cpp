@@ -63,6 +63,10 @@ QString PcSkogMapDataFolder() {
     return places().mapData;
 }
 
+bool PcSkogMapFolderIsWhole() {
+    return QDir::isAbsolutePath(PcSkogMapDataFolder()) || Paths::hasDrive(PcSkogMapDataFolder());
+}
+
 QString PcSkogPlanTable(const QString& file) {
     return Paths::join(PcSkogPlanDataFolder(), file);
 }

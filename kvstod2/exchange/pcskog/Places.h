@@ -12,6 +12,7 @@ QString SkogviewZipPath();
 QString PcSkogPlanDataFolder(); // empty: not known
 QString PcSkogSysDataFolder();
 QString PcSkogMapDataFolder();
+bool PcSkogMapFolderIsWhole(); // a relative one would lead into whatever folder is current
 
 QString PcSkogPlanTable(const QString& file);
 QString PcSkogSysTable(const QString& file);

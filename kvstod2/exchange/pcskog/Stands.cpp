@@ -193,9 +193,15 @@ px::Table* openTable(PcSkogExporter& exporter, const char* file, const char* fai
     return &table;
 }
 
-template <class Row> RegisterStatus tryRegister(const QString& path) {
+// Opens a register and reads its first record; an empty one is as good.
+template <class Row> RegisterStatus tryRegister(const QString& path, bool* opened = nullptr) {
     Register reg;
-    return reg.open(path, Row::definition(), RegisterMode::ReadOnly);
+    RegisterStatus status = reg.open(path, Row::definition(), RegisterMode::ReadOnly);
+    if (opened)
+        *opened = status == RegisterStatus::Ok;
+    if (status == RegisterStatus::Ok)
+        status = reg.first();
+    return status == RegisterStatus::End ? RegisterStatus::Ok : status;
 }
 
 } // namespace
@@ -225,19 +231,26 @@ bool copy_fastighet(PcSkogExporter& exporter) {
                   historyPath = library.planFile(QStringLiteral("HISTORIK.btr")),
                   textPath = library.planFile(QStringLiteral("FRITEXT.btr"));
     if (const RegisterStatus status = tryRegister<Avd>(standPath); status != RegisterStatus::Ok) {
-        exporter.AddExportError(QStringLiteral("Något gick fel när avdelning({1}) skulle läsas in -- felkod {0}"),
-                                {int(status), standPath});
+        exporter.AddExportError(
+            status == RegisterStatus::WrongLength
+                ? QStringLiteral("Något gick fel när avdelning({1}) skulle ändra storlek in -- felkod {0}")
+                : QStringLiteral("Något gick fel när avdelning({1}) skulle läsas in -- felkod {0}"),
+            {int(status), standPath});
         return false;
     }
     if (const RegisterStatus status = tryRegister<Historik>(historyPath); status != RegisterStatus::Ok) {
-        exporter.AddExportError(QStringLiteral("Något gick fel när historiken skulle öppnas -- felkod {0}"),
-                                {int(status)});
+        exporter.AddExportError(
+            status == RegisterStatus::WrongLength
+                ? QStringLiteral("Något gick fel när historik) skulle ändra storlek in -- felkod {0}")
+                : QStringLiteral("Något gick fel när historiken skulle öppnas -- felkod {0}"),
+            {int(status)});
         return false;
     }
-    const RegisterStatus textStatus = tryRegister<Tillreg>(textPath);
+    bool opened = false;
+    const RegisterStatus textStatus = tryRegister<Tillreg>(textPath, &opened);
     if (textStatus != RegisterStatus::Ok)
-        exporter.AddExportError(QStringLiteral("Något gick fel när fritext({1}) skulle läsas in -- felkod {0}.0"),
-                                {int(textStatus), textPath});
+        exporter.AddExportError(QStringLiteral("Något gick fel när fritext({1}) skulle läsas in -- felkod {0}.{2}"),
+                                {int(textStatus), textPath, opened ? 2 : 0});
     log(QStringLiteral("Öppnat gsy fritext... {0}"), {int(textStatus == RegisterStatus::Ok)});
 
     Register stands;

@@ -14,6 +14,8 @@ void log(const QString& format, std::initializer_list<FormatArg> arguments) {
 } // namespace
 
 void CopySkogviewFiles() {
+    if (!PcSkogMapFolderIsWhole())
+        return;
     const PcSkogRun& run = pcSkogRun();
     const QString folder = PcSkogMapFolder(run.fastid);
     log(QStringLiteral("Unzip till {0}"), {folder});

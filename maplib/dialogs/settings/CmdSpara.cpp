@@ -12,6 +12,7 @@ TFormCmdSpara::TFormCmdSpara(const QString& caption, const QString& kind, const 
                              bool levelChoice)
     : ui_(std::make_unique<Ui::CmdSpara>()), kind_(kind), before_(spec), deepestLink_(deepestLink) {
     ui_->setupUi(this);
+    resize(460, 380);
     const QString name = ProjUtil::ParseSpec(spec).name;
     setWindowTitle(QStringLiteral("Spara inställningar - %1 \"%2\" Som").arg(caption, name));
     ui_->ListView1->setHeaderLabels({QStringLiteral("Namn")});

@@ -142,14 +142,20 @@ void TfmGrundIns::showHelp() {
     UbeUtils::ShowHelp(QStringLiteral("Rivy"), helpTopic_);
 }
 
-bool TfmGrundIns::LoadSettings(const QString& path) {
+bool TfmGrundIns::readFile(const QString& path) {
     const Text::Lines file = CmdPUtil::ReadSettings(path);
-    if (!file.ok) {
+    if (file.ok)
+        setLines(file.lines);
+    else
         messages().error(path + QStringLiteral(" kunde ej läsas.\n") + file.error);
+    return file.ok;
+}
+
+bool TfmGrundIns::LoadSettings(const QString& path) {
+    const auto stamp = Files::Stamp::of(path);
+    if (!readFile(path))
         return false;
-    }
-    stamp_ = Files::Stamp::of(path);
-    setLines(file.lines);
+    stamp_ = stamp;
     SetReadOnly(!QFileInfo(Paths::resolve(path)).isWritable());
     changed_ = false;
     showCaption();
@@ -157,7 +163,7 @@ bool TfmGrundIns::LoadSettings(const QString& path) {
     return true;
 }
 
-bool TfmGrundIns::SaveSettings(const QString& path) {
+bool TfmGrundIns::writeFile(const QString& path) {
     const QStringList text = lines();
     if (const QString letter = foreignLetter(text); !letter.isEmpty()) {
         messages().error(QStringLiteral("Tecknet \"%1\" kan inte stå i en inställningsfil.").arg(letter));
@@ -167,6 +173,12 @@ bool TfmGrundIns::SaveSettings(const QString& path) {
         messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);
         return false;
     }
+    return true;
+}
+
+bool TfmGrundIns::SaveSettings(const QString& path) {
+    if (!writeFile(path))
+        return false;
     stamp_ = Files::Stamp::of(path);
     if (readOnly_)
         SetReadOnly(false);

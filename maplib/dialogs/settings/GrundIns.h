@@ -44,6 +44,9 @@ public:
 protected:
     virtual void setLines(const QStringList& lines) = 0; // of a file, or none for a new one
     virtual QStringList lines() = 0;                     // what is to be saved
+    // For files that are no text. False after a message; nothing has changed then.
+    virtual bool readFile(const QString& path);
+    virtual bool writeFile(const QString& path);
     virtual void SetReadOnly(bool readOnly);
     virtual int deepestLink() { return 0; } // see CmdSpara::AskSettingsName
     virtual bool maySave() { return true; } // under the current name; false after a message

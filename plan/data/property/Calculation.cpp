@@ -2,8 +2,7 @@
 
 #include "common/StandAreas.h"
 #include "common/records/Fast.h"
-#include "kvstod2/kvstod2.h"
-#include "plan/data/property/FileSwap.h"
+#include "kvstod2/Host.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
@@ -98,11 +97,34 @@ CheckedStand checkedOf(const Avd& stand) {
     return checked;
 }
 
-void storeProperty(Table& table, const Fast& row) {
-    table.edit();
-    table.editRow<Fast>() = row;
+// Sets fields of the plan year's row as it is stored now: another program may have written in it since the run began.
+template <class Change> void changeProperty(TDataModule1& plan, Change change) {
+    Table& table = plan.TableFAST;
+    table.edit(); // reads it anew
+    change(table.editRow<Fast>());
     table.recordTouched();
     table.post();
+}
+
+// Stored beside the table, whose posts tell the library of a new property.
+void markAsNotCalculated(const Table& properties) {
+    Register rows;
+    CheckRegister(rows, rows.open(properties.path(), properties.definition()));
+    CheckRegister(rows, rows.equal(0, {properties.row<Fast>().YEAR}));
+    QByteArray row = rows.record();
+    reinterpret_cast<Fast*>(row.data())->CALCOK = false;
+    if (row != rows.record())
+        CheckRegister(rows, rows.update(row));
+}
+
+// What a run finds out about the property.
+void takeResults(Fast& row, const Fast& run) {
+    row.ANTALAVD = run.ANTALAVD, row.ANTALFEL = run.ANTALFEL;
+    row.TOTALAREAL = run.TOTALAREAL, row.PRODAREAL = run.PRODAREAL;
+    row.TILLVAXTHA = run.TILLVAXTHA, row.IDEALBON = run.IDEALBON;
+    row.FILTERON = run.FILTERON, row.CALCOK = run.CALCOK;
+    row.BUDGET = false;
+    row.BEREKDATE.set(QDate::currentDate());
 }
 
 // What others read beside the registers.
@@ -156,50 +178,47 @@ bool calculateStands(const TDataModule1& plan, bool selection, LongRun& run, Reg
 CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun& run) {
     Log(QStringLiteral("Beräkning börjar"));
     const RunScope scope(plan);
-    const auto file = [&](const char* name) { return FastighetsFil(QString::fromLatin1(name), plan.project()); };
-    if (!Paths::fileExists(file("TEMA.LEG")))
-        Files::writeAll(file("TEMA.LEG"), {});
+    if (const QString theme = FastighetsFil(QStringLiteral("TEMA.LEG"), plan.project()); !Paths::fileExists(theme))
+        Files::writeAll(theme, {});
     plan.tellSupportLibrary();
     useDefaultPrices();
 
+    const SupportLibrary::MessagesAfterwards quiet;
     Register stands;
     CheckRegister(stands, stands.open(plan.TableAVD.path(), plan.TableAVD.definition()));
-
     RegisterTransaction transaction(stands);
     CheckRegister(stands, transaction.status());
-    RegisterSwap results(file("")); // are made anew
-    for (const char* name : {"RESULTAT.btr", "FELLOG.btr"})
-        results.replace(file(name));
 
-    Fast property = plan.TableFAST.row<Fast>();
-    property.CALCOK = false;
-    property.BUDGET = false;
-    if (CalculateStart(nullptr, &property, 0) != 0)
-        throw RegisterError(RegisterStatus::CannotCreate,
-                            QStringLiteral("Resultatregistret kan inte skapas i %1.").arg(file("")));
-
+    Fast results = plan.TableFAST.row<Fast>();
+    if (CalculateStart(nullptr, &results, 0) != 0)
+        throw RegisterError(
+            RegisterStatus::CannotCreate,
+            QStringLiteral("Resultatregistret kan inte skapas i %1.").arg(FastighetsFil({}, plan.project())));
     CalculationOutcome outcome;
     QStringList keys;
     outcome.complete = calculateStands(plan, selection, run, stands, keys, outcome.stands);
 
     run.setText(QStringLiteral("Sparar resultat..."));
-    if (CalculateStop(nullptr, &property, 0) != 0)
+    // The library stores its results by itself. Until the stands have followed, the property is not calculated.
+    markAsNotCalculated(plan.TableFAST);
+    if (CalculateStop(nullptr, &results, 0) != 0)
         throw RegisterError(RegisterStatus::IoError, QStringLiteral("Resultatet kunde inte sparas."));
-    property.BEREKDATE.set(QDate::currentDate());
     // Only a whole run has seen every key.
     const bool allKeys = outcome.complete && !selection;
-    if (allKeys)
-        property.MULTIPLAN = qint16(keys.size());
-    if (!outcome.complete)
-        property.CALCOK = false;
-
-    RegisterTransaction propertyChange(plan.TableFAST.cursor());
-    CheckRegister(plan.TableFAST.cursor(), propertyChange.status());
-    storeProperty(plan.TableFAST, property);
+    {
+        Register& property = plan.TableFAST.cursor();
+        RegisterTransaction together(property, outcome.complete ? std::vector{&stands} : std::vector<Register*>());
+        CheckRegister(property, together.status());
+        changeProperty(plan, [&](Fast& row) {
+            takeResults(row, results);
+            row.CALCOK = row.CALCOK && outcome.complete;
+            if (allKeys)
+                row.MULTIPLAN = qint16(keys.size());
+        });
+        CheckRegister(property, together.commit());
+    }
     if (outcome.complete)
         CheckRegister(stands, transaction.commit());
-    CheckRegister(plan.TableFAST.cursor(), propertyChange.commit());
-    results.commit();
     if (allKeys)
         writeList(plan, "FASTID.LST", keys);
     writeList(plan, "fastig.inf", {FastigLstRad(plan)});

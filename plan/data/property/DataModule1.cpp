@@ -7,8 +7,9 @@
 #include "kvstod2/Host.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
-#include "plan/data/property/FileSwap.h"
+#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
+#include "platform/base/FileSwap.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -26,8 +27,14 @@ TDataModule1::TDataModule1(QObject* parent)
       TableBIOTOP(Biotop::definition()), descriptionCode_(QStringLiteral("KVISKOD")),
       measureCode_(QStringLiteral("ATGKOD")), budgetItems_(std::make_unique<BudgetItems>(TableBPOSTER)) {
     defineFields();
-    TableAVD.onNewRecord = [this] { newStand(); };
+    TableAVD.onNewRecord = [this] { TableAVD.editRecord() = newStand(); };
     TableAVD.onBeforePost = [this] { beforePostOfStand(); };
+    for (Table* table : {&TableAVD, &TableFAST, &TableTLG, &TableHIS})
+        table->onConflict = [] {
+            return messages().ask(QStringLiteral("Någon annan har ändrat samma uppgifter medan du skrev.\n\nVill du "
+                                                 "läsa om dem? Det som du själv har ändrat här går då förlorat.")) ==
+                   Answer::Yes;
+        };
     TableFAST.onAfterPost = [this] {
         SattKodsystem();
         SetFastBuf(nullptr, TableFAST.record().data());
@@ -175,12 +182,14 @@ void TDataModule1::SattKodsystem() {
 
 // ---- stands --------------------------------------------------------------------------------------------------------
 
-void TDataModule1::newStand() {
-    Avd& stand = TableAVD.editRow<Avd>();
-    defaultKey_.with(StandKey::AVDDEL, u"0").with(StandKey::AVDSKIKT, u"0").store(TableAVD.editRecord().data());
+QByteArray TDataModule1::newStand() const {
+    QByteArray record = Avd::definition().emptyRecord();
+    defaultKey_.with(StandKey::AVDDEL, u"0").with(StandKey::AVDSKIKT, u"0").store(record.data());
+    Avd& stand = *reinterpret_cast<Avd*>(record.data());
     stand.AREAL = 1;
     stand.VERSION = 1;
     stand.UPPDATUM.set(QDate::currentDate());
+    return record;
 }
 
 void TDataModule1::beforePostOfStand() {
@@ -230,10 +239,14 @@ void TDataModule1::OppnaKodregister() {
     for (int number = 0; number < int(CodeRegister::Count); ++number) {
         Table& table = codeTable(CodeRegister(number));
         try {
-            if (!table.isOpen())
-                table.open(SupportLibrary::registerPath(number));
+            if (table.isOpen())
+                continue;
+            table.open(SupportLibrary::registerPath(number));
+            for (RegisterWalk all(table); all.next();) { // half a list of codes is worse than none
+            }
         } catch (const RegisterError& error) {
             Log(QStringLiteral("OppnaKodregister: %1").arg(error.text()));
+            table.close();
         }
     }
     SattKodsystem();
@@ -254,7 +267,8 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
                                                     {&TableHIS, QStringLiteral("HISTORIK.btr")},
                                                     {&TableHIS2, QStringLiteral("HISTORIK.btr")}};
     try {
-        const bool interrupted = RegisterSwap::recover(FastighetsFil({}, project_));
+        FileSwap::recover(FastighetsFil({}, project_));
+        MapKeys::finish(project_);
         for (const auto& [table, name] : registers)
             table->open(FastighetsFil(name, project_));
         budgetItems_->open(FastighetsFil(QStringLiteral("BPOSTER2.DBF"), project_));
@@ -266,11 +280,6 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
             ShowWarning(QStringLiteral("Kan inte hitta fastighetsuppgifter för år ") + year);
             TableFAST.last();
         }
-        if (interrupted && TableFAST.row<Fast>().CALCOK) { // perhaps with other figures than the stands have
-            TableFAST.edit();
-            TableFAST.field(u"CALCOK").setBoolean(false);
-            TableFAST.post();
-        }
         rememberDefaults();
         SattKodsystem();
         SetFastBuf(nullptr, TableFAST.record().data());
@@ -278,13 +287,24 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
             StangAllaReg(); // InfogaAvd has said why
             return false;
         }
-    } catch (const RegisterError& error) {
+    } catch (const std::exception& error) { // of a register or of the folder's files
         StangAllaReg();
-        ShowError(error.text());
+        ShowError(QString::fromUtf8(error.what()));
         return false;
     }
     Q_EMIT opened();
     return true;
+}
+
+bool TDataModule1::catchUp() {
+    const std::array tables{&TableFAST, &TableAVD, &TableTLG, &TableHIS, &TableHIS2};
+    if (std::any_of(tables.begin(), tables.end(),
+                    [](const Table* table) { return table->isEditing() || table->controlsDisabled(); }))
+        return false;
+    bool any = false;
+    for (Table* table : tables)
+        any = table->catchUp() || any;
+    return any;
 }
 
 void TDataModule1::StangAllaReg() {

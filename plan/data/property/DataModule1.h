@@ -47,6 +47,8 @@ public:
     bool isOpen() const { return TableAVD.isOpen(); }
     const TActProjPara& project() const { return project_; } // what is open
     void tellSupportLibrary();                               // of this property's paths and its row
+    bool
+    catchUp(); // shows what other programs have stored, unless something is being written here; true: there was any
 
     qint64 AvdAntal() { return isOpen() ? TableAVD.recordCount() : 0; }
     // The selection: TableAVD.setFilter(accepts) and setFiltered(true). Whoever applies one also counts its stands
@@ -58,6 +60,7 @@ public:
 
     // IDTYP, REGION, FASTID, UPPDRAG, TRAKT and KOD that new stands get where the current one has none.
     const StandKey& defaultKey() const { return defaultKey_; }
+    QByteArray newStand() const; // a stand's record with what a new one begins with, still without its number
     QString PropertyKeyHead() const { return defaultKey_.propertyHead(); } // 32 characters
 
     // ---- codes and their texts ----
@@ -77,7 +80,6 @@ Q_SIGNALS:
 
 private:
     void defineFields();
-    void newStand();
     void beforePostOfStand();
     void rememberDefaults();
 

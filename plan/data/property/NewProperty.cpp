@@ -6,12 +6,15 @@
 #include "maplib/project/ProjUtil.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/PropertyFiles.h"
+#include "platform/base/FileError.h"
+#include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
 
 #include <QDate>
+#include <QScopeGuard>
 
 namespace {
 
@@ -63,70 +66,97 @@ QByteArray propertyRow(const NewProperty& property) {
     return record;
 }
 
+// The project's FASTIG.LST.
+class ListOfProperties {
+public:
+    explicit ListOfProperties(const QString& projectFolder)
+        : path_(Paths::join(projectFolder, QStringLiteral("FASTIG.LST"))), before_(Text::readLines(path_)) {}
+    bool add(const NewProperty& property, QString& fault) {
+        if (!before_.ok && Paths::fileExists(path_)) {
+            fault = before_.error;
+            return false;
+        }
+        QStringList lines = before_.lines;
+        lines.removeIf(
+            [&](const QString& line) { return Text::sameText(line.section(u';', 0, 0).trimmed(), property.name); });
+        lines << property.name + QStringLiteral(" ; ") + (property.title.isEmpty() ? property.name : property.title);
+        return written_ = Text::writeLines(path_, lines, Text::CodePage::Ansi1252, &fault);
+    }
+    void putBack() {
+        if (written_)
+            Text::writeLines(path_, before_.lines, Text::CodePage::Ansi1252);
+    }
+
+private:
+    const QString path_;
+    const Text::Lines before_;
+    bool written_ = false;
+};
+
+// The place may hold a map already.
+bool moveTo(const QString& folder, const QString& beside, QString& fault) {
+    if (!Paths::folderExists(folder)) {
+        fault = QStringLiteral("Mappen %1 kan inte skapas.").arg(folder);
+        return Files::rename(beside, folder);
+    }
+    try {
+        FileSwap swap(folder);
+        for (const QString& path : Paths::find(beside, QStringLiteral("*")))
+            swap.replace(Paths::join(folder, Paths::nameOf(path)), path);
+        swap.commit();
+        return true;
+    } catch (const FileError& error) {
+        fault = error.text();
+        return false;
+    }
+}
+
 } // namespace
 
-bool PropertyMaker::create(const NewProperty& property, QString* error) {
+bool PropertyMaker::create(const NewProperty& property, QString* error) try {
     if (!Paths::isPlainName(property.name) || property.name.contains(u';') || property.name.contains(u'='))
         return refuse(error, QStringLiteral("\"%1\" kan inte vara namn på en fastighets mapp.").arg(property.name));
     if (property.year < 1900 || property.year > 2999)
         return refuse(error, QStringLiteral("%1 är inget planår.").arg(property.year));
     const QString folder = Paths::join(property.projectFolder, property.name);
+    if (Paths::folderExists(folder))
+        FileSwap::recover(folder);
     if (!Paths::find(folder, QStringLiteral("*.btr")).isEmpty())
         return refuse(error, QStringLiteral("Fastigheten %1 finns redan.").arg(folder));
     if (!createProject(property.projectFolder, error))
         return false;
-    const bool folderIsNew = !Paths::folderExists(folder);
-    if (!Files::makeFolder(folder))
-        return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(folder));
 
-    // Made until something fails; then all of it is taken away again.
-    QStringList made;
+    // Made beside its place and moved there when all of it stands: whenever the program ends, it can be made again.
+    const QString beside = folder + u'~';
+    const auto cleared = qScopeGuard([&] { Files::removeFolder(beside); });
+    if (!Files::removeFolder(beside) || !Files::makeFolder(beside))
+        return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(folder));
     QString fault;
     const auto make = [&](const QString& name, const RecordDefinition& definition, const QByteArray& row = {}) {
-        const QString path = Paths::join(folder, name);
+        const QString path = Paths::join(beside, name);
         Register reg;
         RegisterStatus status = Register::create(path, definition);
-        if (status == RegisterStatus::Ok) {
-            made << path;
-            if (!row.isEmpty())
-                if (status = reg.open(path, definition); status == RegisterStatus::Ok)
-                    status = reg.insert(row);
-        }
+        if (status == RegisterStatus::Ok && !row.isEmpty())
+            if (status = reg.open(path, definition); status == RegisterStatus::Ok)
+                status = reg.insert(row);
         if (status != RegisterStatus::Ok)
             fault = QStringLiteral("%1 kan inte skapas: %2").arg(path, registerStatusText(status));
         return status == RegisterStatus::Ok;
     };
-    const QString budget = Paths::join(folder, QStringLiteral("BPOSTER2.DBF"));
-    bool good = make(FastFilnamn(), Fast::definition(), propertyRow(property)) &&
-                make(AvdFilnamnForAr(property.year), Avd::definition()) &&
-                make(QStringLiteral("FRITEXT.btr"), Tillreg::definition()) &&
-                make(QStringLiteral("HISTORIK.btr"), Historik::definition()) &&
-                make(QStringLiteral("ASSETS.btr"), Assets::definition());
-    if (good) {
-        made << budget;
-        good = BudgetItems::create(budget, &fault);
-    }
-    if (good) {
-        const QString list = Paths::join(property.projectFolder, QStringLiteral("FASTIG.LST"));
-        Text::Lines file = Text::readLines(list);
-        if (file.ok || !Paths::fileExists(list)) {
-            file.lines.removeIf(
-                [&](const QString& line) { return Text::sameText(line.section(u';', 0, 0).trimmed(), property.name); });
-            file.lines << property.name + QStringLiteral(" ; ") +
-                              (property.title.isEmpty() ? property.name : property.title);
-            good = Text::writeLines(list, file.lines, Text::CodePage::Ansi1252, &fault);
-        } else {
-            good = false;
-            fault = file.error;
-        }
-    }
-    if (good)
+    const bool good = make(FastFilnamn(), Fast::definition(), propertyRow(property)) &&
+                      make(AvdFilnamnForAr(property.year), Avd::definition()) &&
+                      make(QStringLiteral("FRITEXT.btr"), Tillreg::definition()) &&
+                      make(QStringLiteral("HISTORIK.btr"), Historik::definition()) &&
+                      make(QStringLiteral("ASSETS.btr"), Assets::definition()) &&
+                      BudgetItems::create(Paths::join(beside, QStringLiteral("BPOSTER2.DBF")), &fault);
+    // The list comes first: a name without a property can be made again, a property without a name is not found.
+    ListOfProperties list(property.projectFolder);
+    if (good && list.add(property, fault) && moveTo(folder, beside, fault))
         return true;
-    for (const QString& path : made)
-        Files::remove(path);
-    if (folderIsNew)
-        Files::removeFolder(folder);
+    list.putBack();
     return refuse(error, fault);
+} catch (const std::exception& failure) { // of another property's register, or the folder's files
+    return refuse(error, QString::fromUtf8(failure.what()));
 }
 
 bool PropertyMaker::createProject(const QString& folder, QString* error) {

@@ -8,7 +8,7 @@ RunScope::RunScope(TDataModule1& plan)
         if (table->isEditing())
             table->refresh(); // stores it; what nothing was written in goes
     for (Table* table : tables_)
-        table->disableControls();
+        still_.emplace_back(std::make_unique<ControlsGuard>(*table));
 }
 
 RunScope::~RunScope() {
@@ -21,11 +21,5 @@ RunScope::~RunScope() {
         } catch (const RegisterError& error) {
             Log(error.text()); // the next use of the table tells of it
         }
-        table->enableControls();
     }
-}
-
-void CheckRegister(const Register& reg, RegisterStatus status) {
-    if (status != RegisterStatus::Ok)
-        throw RegisterError(status, reg.errorText());
 }

@@ -13,7 +13,5 @@ public:
 
 private:
     std::array<Table*, 5> tables_;
+    std::vector<std::unique_ptr<ControlsGuard>> still_;
 };
-
-// Throws RegisterError with the register's own words unless the status is Ok.
-void CheckRegister(const Register& reg, RegisterStatus status);

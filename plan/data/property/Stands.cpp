@@ -3,11 +3,9 @@
 #include "common/StandAreas.h"
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
-#include "common/records/PlanRecords.h"
 #include "kvstod2/Host.h"
 #include "plan/data/property/CodeTexts.h"
-#include "plan/data/property/FreeTexts.h"
-#include "plan/data/property/RunScope.h"
+#include "plan/data/property/StandRows.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/registers/RegisterWalk.h"
@@ -15,8 +13,6 @@
 #include <QSet>
 #include <bit>
 #include <cmath>
-
-std::function<bool(const std::vector<KeyChange>&)> renameMapAreas;
 
 namespace {
 
@@ -32,55 +28,6 @@ bool hasStand(const TDataModule1& plan) {
 StandKey currentKey(const TDataModule1& plan) {
     return hasStand(plan) ? StandKey::of(plan.TableAVD.row<Avd>()) : plan.defaultKey();
 }
-
-// The three registers with rows of stands, written as one.
-class StandRows {
-public:
-    explicit StandRows(TDataModule1& plan) {
-        const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
-        for (size_t i = 0; i < 3; ++i) {
-            CheckRegister(registers[i], registers[i].open(tables[i]->path(), tables[i]->definition()));
-            CheckRegister(registers[i], transactions_[i].emplace(registers[i]).status());
-        }
-    }
-    // Calls `work` for every row of a stand in one of the registers; texts of parcels and the property are none.
-    template <class Work> void each(size_t number, const StandKey& stand, Work work) {
-        Register& reg = registers[number];
-        std::vector<qint64> rows;
-        for (RegisterStatus status = reg.equal(0, stand.values());
-             status == RegisterStatus::Ok && StandKey::ofRecord(reg.record()) == stand; status = reg.next())
-            if (number != 2 || !IsFastFritextTyp(reg.row<Tillreg>().TYP))
-                rows.push_back(reg.position());
-        for (qint64 row : rows) {
-            CheckRegister(reg, reg.goTo(row));
-            work(reg);
-        }
-    }
-    void rename(Register& reg, const StandKey& to) {
-        QByteArray record = reg.record();
-        to.store(record.data());
-        CheckRegister(reg, reg.update(record));
-    }
-    // Each register is a file of its own: when a later one cannot be written, `undo` takes the earlier ones back.
-    void commit(const std::function<void(size_t number)>& undo) {
-        for (size_t i = 0; i < 3; ++i) {
-            const RegisterStatus status = transactions_[i]->commit();
-            if (status == RegisterStatus::Ok)
-                continue;
-            const QString text = registers[i].errorText();
-            for (size_t written = 0; written < i; ++written) {
-                RegisterTransaction back(registers[written]);
-                undo(written);
-                CheckRegister(registers[written], back.commit());
-            }
-            throw RegisterError(status, text);
-        }
-    }
-    Register registers[3];
-
-private:
-    std::optional<RegisterTransaction> transactions_[3];
-};
 
 } // namespace
 
@@ -163,19 +110,10 @@ bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     try {
-        const RunScope scope(plan);
         StandRows rows(plan);
-        std::vector<QByteArray> removed[3];
         for (const QString& key : keys)
-            for (size_t i = 0; i < 3; ++i)
-                rows.each(i, StandKey(key), [&](Register& reg) {
-                    removed[i].push_back(reg.record());
-                    CheckRegister(reg, reg.remove());
-                });
-        rows.commit([&](size_t written) {
-            for (const QByteArray& record : removed[written])
-                CheckRegister(rows.registers[written], rows.registers[written].insert(record));
-        });
+            rows.remove(StandKey(key));
+        rows.commit();
         return true;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Inget bestånd togs bort.\n") + error.text());
@@ -225,94 +163,15 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
 
 // ---- changing keys -------------------------------------------------------------------------------------------------
 
-namespace {
-
-// A parcel whose last stand has moved takes its name along.
-void moveParcelNames(StandRows& rows, const std::vector<KeyChange>& changes) {
-    QSet<QString> seen;
-    for (const KeyChange& change : changes) {
-        const StandKey from = fritextKey(1, change.from), to = fritextKey(1, change.to);
-        if (from == to || seen.contains(from.text()))
-            continue;
-        seen.insert(from.text());
-        Register& stands = rows.registers[0];
-        if (stands.equal(0, from.values(5)) == RegisterStatus::Ok)
-            continue; // not the last one
-        Register& texts = rows.registers[2];
-        const auto nameAt = [&](const StandKey& key) {
-            return texts.equal(0, key.values() << 1) == RegisterStatus::Ok;
-        };
-        if (!nameAt(to) && nameAt(from))
-            rows.rename(texts, to);
-    }
-}
-
-} // namespace
-
-bool BytNycklar(const std::vector<KeyChange>& wanted, TDataModule1& plan) {
-    std::vector<KeyChange> changes;
-    QSet<StandKey> leaving, arriving;
-    for (const KeyChange& change : wanted)
-        if (change.from != change.to) {
-            changes.push_back(change);
-            leaving.insert(change.from);
-        }
-    if (changes.empty())
+bool BytNycklar(const std::vector<KeyChange>& changes, TDataModule1& plan) {
+    if (std::all_of(changes.begin(), changes.end(), [](const KeyChange& change) { return change.from == change.to; }))
         return true;
     if (!plan.isOpen())
         return false;
     try {
-        const RunScope scope(plan);
         StandRows rows(plan);
-        Register& stands = rows.registers[0];
-        for (const KeyChange& change : changes) {
-            const bool taken =
-                !leaving.contains(change.to) && stands.equal(0, change.to.values()) == RegisterStatus::Ok;
-            if (taken || arriving.contains(change.to))
-                throw RegisterError(
-                    RegisterStatus::DuplicateKey,
-                    QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(standName(change.to)));
-            arriving.insert(change.to);
-        }
-        // All rows are found before the first one moves, so that stands can change places.
-        struct Move {
-            size_t number;
-            qint64 row;
-            const KeyChange* change;
-        };
-        std::vector<Move> moves;
-        for (const KeyChange& change : changes)
-            for (size_t i = 0; i < 3; ++i)
-                rows.each(i, change.from, [&](Register& reg) { moves.push_back({i, reg.position(), &change}); });
-        const auto move = [&](size_t number, bool back) {
-            const auto rename = [&](const Move& each, const StandKey& key) {
-                if (each.number == number) {
-                    CheckRegister(rows.registers[number], rows.registers[number].goTo(each.row));
-                    rows.rename(rows.registers[number], key);
-                }
-            };
-            int waiting = 0;
-            if (number == 0) // no two stands may have the same key even for a moment
-                for (const Move& each : moves)
-                    rename(each, StandKey().set(StandKey::AVDNR, QString::number(++waiting)));
-            for (const Move& each : moves)
-                rename(each, back ? each.change->from : each.change->to);
-        };
-        for (size_t i = 0; i < 3; ++i)
-            move(i, false);
-        moveParcelNames(rows, changes);
-        if (renameMapAreas && !renameMapAreas(changes))
-            return false;
-        try {
-            rows.commit([&](size_t written) { move(written, true); });
-        } catch (const RegisterError&) {
-            for (KeyChange& change : changes)
-                std::swap(change.from, change.to);
-            if (renameMapAreas)
-                renameMapAreas(changes);
-            throw;
-        }
-        tellKeysChanged(changes, plan); // a selection among them, before the tables are read again
+        rows.rename(changes);
+        rows.commit();
         return true;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Bestånden har kvar sina nummer.\n") + error.text());

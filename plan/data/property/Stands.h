@@ -47,13 +47,8 @@ bool RaderaBestand(const QStringList& keys, TDataModule1& plan = DataModule1());
 // The one way to change what ties a stand to its history, free texts and map areas. All or nothing: false after a
 // message (a key that is taken, a register that cannot be written). Keys may change places with one another. A stand's
 // layers are stands of their own here: name them too.
-struct KeyChange {
-    StandKey from, to;
-};
 bool BytNycklar(const std::vector<KeyChange>& changes, TDataModule1& plan = DataModule1());
 void tellKeysChanged(const std::vector<KeyChange>& changes, TDataModule1& plan); // all who listen to keysChanged()
-// The map window renames the areas of an open property; it answers false after a message when it could not.
-extern std::function<bool(const std::vector<KeyChange>& changes)> renameMapAreas;
 
 // ---- the current stand's figures ----
 // Codes brought to their right form: cutting class, aim, site index with its BONITET, area, volume by hectare and

@@ -4,6 +4,10 @@
 #include "maplib/geom/Node.h"
 
 #include <QString>
+#include <memory>
+
+class TFormGrundKnappMeny;
+class ToolIo;
 
 enum class PointerMode { Pan, ZoomIn, ZoomOut, Draw, Rectangle, Measure, Digitise, MoveRectangle, Stands };
 
@@ -17,6 +21,9 @@ public:
     virtual void refresh(const Box& changed) = 0;            // what lies there, as wide as it is drawn
     virtual void setPointerMode(PointerMode mode) = 0;
     virtual bool run(const QString& word) = 0; // "#RITALLT"; false: no such command
+    // The user at the map, for one edit; the window shows what the buttons mean. Its first input is the one that began
+    // the edit.
+    virtual std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window);
 };
 
 MapView* mapView(); // null while no map is open

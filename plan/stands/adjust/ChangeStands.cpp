@@ -1,6 +1,5 @@
 #include "plan/stands/adjust/ChangeStands.h"
-#include "common/records/Avd.h"
-#include "plan/data/property/RunScope.h"
+#include "plan/data/property/StandRows.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 
@@ -30,54 +29,35 @@ void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TD
 bool changeStands(const QString& caption, const std::function<void(QByteArray&)>& change, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
-    Table& stands = plan.TableAVD;
     QString current;
     try {
-        const RunScope scope(plan);
-        const std::vector<qint64> rows = stands.positions();
-        Register reg;
-        CheckRegister(reg, reg.open(stands.path(), stands.definition()));
-        RegisterTransaction all(reg);
-        CheckRegister(reg, all.status());
+        StandRows rows(plan);
+        const std::vector<qint64> positions = plan.TableAVD.positions();
         std::vector<KeyChange> keys;
         QSet<StandKey> chosen;
-        std::vector<std::pair<qint64, QByteArray>> written; // with what was there before
-        LongRun run(caption, qint64(rows.size()));
-        for (const qint64 row : rows) {
+        LongRun run(caption, qint64(positions.size()));
+        for (const qint64 position : positions) {
             if (!run.step()) {
                 messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
                 return false;
             }
-            CheckRegister(reg, reg.goTo(row));
-            const StandKey before = StandKey::ofRecord(reg.record());
+            CheckRegister(rows.stands, rows.stands.goTo(position));
+            QByteArray record = rows.stands.record();
+            const StandKey before = StandKey::ofRecord(record);
             current = standName(before);
-            QByteArray record = reg.record();
             change(record);
             chosen.insert(before);
             if (const StandKey after = StandKey::ofRecord(record); after != before) {
                 keys.push_back({before, after});
                 before.store(record.data());
             }
-            if (record == reg.record())
-                continue;
-            Avd& stand = *reinterpret_cast<Avd*>(record.data());
-            RecalculateAvd(stand);
-            stand.SENASTDATUM.set(QDate::currentDate());
-            written.push_back({row, reg.record()});
-            CheckRegister(reg, reg.update(record));
+            if (record != rows.stands.record())
+                rows.store(record);
         }
         current.clear();
-        CheckRegister(reg, all.commit());
         addLayers(keys, chosen, plan);
-        if (!BytNycklar(keys, plan)) { // it has said why, and keys are as they were
-            RegisterTransaction back(reg);
-            for (const auto& [row, record] : written) {
-                CheckRegister(reg, reg.goTo(row));
-                CheckRegister(reg, reg.update(record));
-            }
-            CheckRegister(reg, back.commit());
-            return false;
-        }
+        rows.rename(keys);
+        rows.commit();
         return true;
     } catch (const std::exception& error) {
         const QString text = QString::fromUtf8(error.what());

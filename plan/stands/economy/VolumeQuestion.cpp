@@ -41,6 +41,7 @@ bool FragaUppdateraVolym(double productiveArea, double totalVolume, double histo
     }
     auto* question = new QLabel(QStringLiteral("<b>Vill du uppdatera beståndsförrådet?</b><br>"
                                                "Glöm inte att uppdatera övriga beståndsvariabler!"));
+    question->setTextFormat(Qt::RichText);
     column->addWidget(question);
     QDialogButtonBox buttons;
     QPushButton* yes = buttons.addButton(QStringLiteral("&Ja"), QDialogButtonBox::YesRole);

@@ -1,7 +1,7 @@
 // The main window's commands for a property as a whole.
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
-#include "plan/data/property/RunScope.h"
+#include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
 #include "plan/stands/property/FastigOppna.h"
@@ -49,13 +49,13 @@ static void createFromMap() {
             QStringLiteral("%1 bestånd i kartan saknas i beståndsregistret.\n\nVill du skapa dem?").arg(keys.size())) !=
         Answer::Yes)
         return;
-    {
-        const RunScope scope(DataModule1());
-        Register& stands = DataModule1().TableAVD.cursor();
-        RegisterTransaction all(stands);
-        // With the map's own keys, or the areas would still be without a stand.
-        if (std::all_of(keys.begin(), keys.end(), [](const QString& key) { return InfogaHelaNyckel(StandKey(key)); }))
-            CheckRegister(stands, all.commit());
+    try { // with the map's own keys, or the areas would still be without a stand
+        StandRows rows(DataModule1());
+        for (const QString& key : keys)
+            rows.store(rows.newStand(StandKey(key)));
+        rows.commit();
+    } catch (const RegisterError& error) {
+        ShowError(QStringLiteral("Inget bestånd har skapats.\n") + error.text());
     }
     UppdateraAktivtAvdFonster();
 }

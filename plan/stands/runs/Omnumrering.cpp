@@ -175,6 +175,10 @@ void TFormOmnr::carryOut() {
                 return;
         }
     }
+    if (changeMap && !standMap().close()) {
+        raise();
+        return;
+    }
     const WaitCursor hourglass;
     const int avtTyp = built_ == Numbering::Coordinate10 ? 2 : built_ == Numbering::Coordinate100 ? 1 : 0;
     if (!Omnumrera(plan_, avtTyp, changeMap))

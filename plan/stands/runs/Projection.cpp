@@ -3,7 +3,6 @@
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
 #include "kvstod2/kvstod2.h"
-#include "plan/data/property/FileSwap.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Dates.h"
@@ -24,14 +23,15 @@ QDate FramskrivenTill(TDataModule1& plan, int years) {
     return Dates::addYears(from, years);
 }
 
-// The new year's row, and the current one marked as not calculated.
-static void storeProperty(Register& properties, const Fast& now, int years, const QDate& date) {
-    QByteArray row(reinterpret_cast<const char*>(&now), sizeof now);
+// The new year's row, and the current one marked as not calculated. Both from what is stored now: another program may
+// have written in it since this one read it.
+static void storeProperty(Register& properties, int year, int years, const QDate& date) {
+    CheckRegister(properties, properties.equal(0, {year}));
+    QByteArray row = properties.record();
     Fast& property = *reinterpret_cast<Fast*>(row.data());
     property.ANTALAVD = 0;
-    CheckRegister(properties, properties.equal(0, {now.YEAR}));
     CheckRegister(properties, properties.update(row));
-    property.YEAR = qint16(now.YEAR + years);
+    property.YEAR = qint16(year + years);
     property.FRAMSKRIVDATE.set(date);
     const bool exists = properties.equal(0, {property.YEAR}) == RegisterStatus::Ok;
     CheckRegister(properties, exists ? properties.update(row) : properties.insert(row));
@@ -41,17 +41,24 @@ bool SkrivFramFastighet(TDataModule1& plan, int years, bool shiftPeriods, LongRu
     const RunScope scope(plan);
     plan.tellSupportLibrary();
     const QString path = FastighetsFil(AvdFilnamnForAr(plan.project().year.toInt() + years), plan.project());
-    const QString beside = Paths::withExtension(path, QStringLiteral(".TMP"));
-    const auto cleared = qScopeGuard([&] { Files::remove(beside); });
+    // A year that exists is replaced within its register; a new one gets its name when all of it is there.
+    const bool exists = Register::definitionName(path) == plan.TableAVD.definition().name;
+    const QString target = exists ? path : Paths::withExtension(path, QStringLiteral(".TMP"));
+    const auto cleared = qScopeGuard([&] {
+        if (!exists)
+            Files::remove(target);
+    });
     {
-        Register projected;
-        const RegisterStatus created = Register::create(beside, plan.TableAVD.definition(), true);
-        if (created != RegisterStatus::Ok)
-            throw RegisterError(created,
-                                QStringLiteral("%1 kan inte skapas.\n%2").arg(beside, registerStatusText(created)));
-        CheckRegister(projected, projected.open(beside, plan.TableAVD.definition()));
+        Register projected, properties;
+        const RegisterStatus made =
+            exists ? RegisterStatus::Ok : Register::create(target, plan.TableAVD.definition(), true);
+        if (made != RegisterStatus::Ok)
+            throw RegisterError(made, QStringLiteral("%1 kan inte skapas.\n%2").arg(target, registerStatusText(made)));
+        CheckRegister(projected, projected.open(target, plan.TableAVD.definition()));
+        CheckRegister(properties, properties.open(plan.TableFAST.path(), plan.TableFAST.definition()));
         RegisterTransaction transaction(projected);
         CheckRegister(projected, transaction.status());
+        CheckRegister(projected, projected.clear());
         run.setMaximum(AntalBestand(plan));
         for (RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown); walk.next();) {
             QByteArray record = walk.record().toByteArray();
@@ -61,17 +68,13 @@ bool SkrivFramFastighet(TDataModule1& plan, int years, bool shiftPeriods, LongRu
             if (!run.step())
                 return false;
         }
+        RegisterTransaction together(properties, {&projected});
+        CheckRegister(properties, together.status());
+        storeProperty(properties, plan.TableFAST.row<Fast>().YEAR, years, FramskrivenTill(plan, years));
+        CheckRegister(properties, together.commit());
         CheckRegister(projected, transaction.commit());
     }
-    RegisterSwap swap(FastighetsFil({}, plan.project()));
-    Register properties;
-    CheckRegister(properties, properties.open(plan.TableFAST.path(), plan.TableFAST.definition()));
-    RegisterTransaction transaction(properties);
-    CheckRegister(properties, transaction.status());
-    const Fast now = plan.TableFAST.row<Fast>();
-    storeProperty(properties, now, years, FramskrivenTill(plan, years));
-    swap.replace(path, beside);
-    CheckRegister(properties, transaction.commit());
-    swap.commit();
+    if (!exists && !Files::rename(target, path))
+        throw RegisterError(RegisterStatus::CannotCreate, QStringLiteral("%1 kan inte skapas.").arg(path));
     return true;
 }

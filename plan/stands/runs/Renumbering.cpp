@@ -3,19 +3,15 @@
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
-#include "kvstod2/kvstod2.h"
-#include "plan/data/property/FileSwap.h"
 #include "plan/data/property/FreeTexts.h"
-#include "plan/data/property/RunScope.h"
-#include "plan/data/property/Stands.h"
+#include "plan/data/property/StandRows.h"
 #include "plan/stands/StandMap.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
-#include "platform/widgets/Application.h"
 
-#include <QScopeGuard>
+#include <QHash>
 #include <QSet>
 
 QString NummerFil(TDataModule1& plan) {
@@ -72,11 +68,7 @@ static std::vector<KeyChange> changesIn(const QString& path) {
 }
 
 // Texts of the property and its parcels go by the property's own key.
-static void keyPropertyTexts(const QString& path, const Fast& property) {
-    Register texts;
-    CheckRegister(texts, texts.open(path, Tillreg::definition()));
-    RegisterTransaction transaction(texts);
-    CheckRegister(texts, transaction.status());
+static void keyPropertyTexts(Register& texts, const Fast& property) {
     for (const qint64 row : texts.positions()) {
         CheckRegister(texts, texts.goTo(row));
         if (!IsFastFritextTyp(texts.row<Tillreg>().TYP))
@@ -88,102 +80,80 @@ static void keyPropertyTexts(const QString& path, const Fast& property) {
         if (record != texts.record())
             CheckRegister(texts, texts.update(record));
     }
-    CheckRegister(texts, transaction.commit());
 }
 
-// The first stand whose new key another one before it has already.
-static QString repeated(const std::vector<KeyChange>& changes) {
+// What is wrong with the first stand, in register order, whose new key one before it has already; else empty.
+static QString repeated(const std::vector<KeyChange>& changes, TDataModule1& plan) {
+    QHash<StandKey, StandKey> newKeys;
+    for (const KeyChange& change : changes)
+        newKeys.insert(change.from, change.to);
     QSet<StandKey> seen;
-    for (const KeyChange& change : changes) {
-        if (seen.contains(change.to))
-            return QStringLiteral("\r\nFlera bestånd får numret %1/%2.%3")
-                .arg(change.to.part(StandKey::SKIFTE), change.to.part(StandKey::AVDNR),
-                     change.to.part(StandKey::AVDDEL));
-        seen.insert(change.to);
+    for (RegisterWalk walk(plan.TableAVD); walk.next();) {
+        const StandKey old = StandKey::ofRecord(walk.record()), key = newKeys.value(old, old);
+        if (seen.contains(key))
+            return QStringLiteral("Omnumrering av bestånden misslyckades!\r\nBestånd nummer %1[%2] i ordningen "
+                                  "orsakade något fel\r\nFlera bestånd får numret %3/%4.%5")
+                .arg(seen.size() + 1)
+                .arg(plan.AvdAntal())
+                .arg(key.part(StandKey::SKIFTE), key.part(StandKey::AVDNR), key.part(StandKey::AVDDEL));
+        seen.insert(key);
     }
     return {};
 }
 
-static bool renumber(TDataModule1& plan, std::vector<KeyChange>& changes, int avtTyp, bool changeMap) {
-    const auto file = [&](const char* name) { return FastighetsFil(QString::fromLatin1(name), plan.project()); };
-    const auto cleared = qScopeGuard([&] {
-        for (const char* name : {"AVD.TMP", "HIS.TMP", "TLG.TMP"})
-            Files::remove(file(name));
-    });
+// A register that a transaction fills with the rows of another; made when it is missing, and gone again if it fails.
+class FormerRegister {
+public:
+    FormerRegister(const TDataModule1& plan, const char* name, const RecordDefinition& definition)
+        : path_(FastighetsFil(QString::fromLatin1(name), plan.project())) {
+        if (rows.open(path_, definition) == RegisterStatus::Ok)
+            return;
+        create(path_, definition);
+        made_ = true;
+        CheckRegister(rows, rows.open(path_, definition));
+    }
+    ~FormerRegister() {
+        rows.close();
+        if (made_ && !kept)
+            Files::remove(path_);
+    }
+    FormerRegister(const FormerRegister&) = delete;
+    FormerRegister& operator=(const FormerRegister&) = delete;
+    Register rows;
+    bool kept = false;
+
+private:
+    QString path_;
+    bool made_ = false;
+};
+
+bool Omnumrera(TDataModule1& plan, int avtTyp, bool changeMap) {
     try {
-        const RunScope scope(plan);
-        plan.tellSupportLibrary();
-        changes = changesIn(NummerFil(plan));
-        create(file("AVD.TMP"), Avd::definition());
-        create(file("HIS.TMP"), Historik::definition());
-        create(file("TLG.TMP"), Tillreg::definition());
-
-        const int stands = int(plan.AvdAntal()), renumbered = OmnumreringAvd(nullptr);
-        if (renumbered != stands) {
-            ShowError(QStringLiteral("Omnumrering av bestånden misslyckades!\r\nBestånd nummer %1[%2] i ordningen "
-                                     "orsakade något fel")
-                          .arg(std::max(renumbered, 0) + 1)
-                          .arg(stands) +
-                      repeated(changes));
+        const std::vector<KeyChange> changes = changesIn(NummerFil(plan));
+        if (const QString problem = repeated(changes, plan); !problem.isEmpty()) {
+            ShowError(problem);
             return false;
         }
-        const int history = OmnumreringHis(nullptr);
-        if (history < 0 || history != plan.TableHIS.recordCount()) {
-            ShowError(QStringLiteral("Omnumrering av historik misslyckades (eller så fanns det ingen historik)!"));
-            return false;
-        }
-        if (OmnumreringTlg(nullptr) != plan.TableTLG.recordCount()) {
-            ShowError(QStringLiteral("Omnumrering av fritexter misslyckades!"));
-            return false;
-        }
+        FormerRegister formerStands(plan, "AVD.DEL", Avd::definition());
+        FormerRegister formerHistory(plan, "HIS.DEL", Historik::definition());
+        StandRows rows(plan, {&plan.TableFAST.cursor(), &formerStands.rows, &formerHistory.rows});
+        CheckRegister(formerStands.rows, formerStands.rows.takeRowsOf(rows.stands));
+        CheckRegister(formerHistory.rows, formerHistory.rows.takeRowsOf(rows.history));
+        rows.rename(changes, changeMap ? StandRows::Map::Follows : StandRows::Map::StaysAsItIs);
         if (plan.TableFAST.row<Fast>().MULTIPLAN <= 1)
-            keyPropertyTexts(file("TLG.TMP"), plan.TableFAST.row<Fast>());
-
-        // All registers are ready: from here on it is renaming, and the map.
-        Table* const tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableHIS2, &plan.TableTLG};
-        const auto opened = qScopeGuard([&] {
-            guarded(QStringLiteral("Omnumrering"), [&] {
-                for (Table* table : tables)
-                    table->open();
-            });
-        });
-        for (Table* table : tables)
-            table->close();
-        RegisterSwap swap(file(""));
-        swap.replace(plan.TableAVD.path(), file("AVD.TMP"), file("AVD.DEL"));
-        swap.replace(plan.TableHIS.path(), file("HIS.TMP"), file("HIS.DEL"));
-        swap.replace(plan.TableTLG.path(), file("TLG.TMP"));
-        RegisterTransaction property(plan.TableFAST.cursor());
-        CheckRegister(plan.TableFAST.cursor(), property.status());
+            keyPropertyTexts(rows.texts, plan.TableFAST.row<Fast>());
         if (plan.TableFAST.row<Fast>().AVTTYP != avtTyp) {
             plan.TableFAST.edit();
             plan.TableFAST.field(u"AVTTYP").setInteger(avtTyp);
             plan.TableFAST.post();
         }
-        if (changeMap && renameMapAreas && !renameMapAreas(changes))
-            return false;
-        if (const RegisterStatus status = property.commit(); status != RegisterStatus::Ok) {
-            for (KeyChange& change : changes)
-                std::swap(change.from, change.to);
-            if (changeMap && renameMapAreas)
-                renameMapAreas(changes);
-            CheckRegister(plan.TableFAST.cursor(), status);
-        }
-        swap.commit();
+        rows.commit();
+        formerStands.kept = formerHistory.kept = true;
         return true;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Omnumreringen misslyckades.\n") + error.text());
         return false;
     }
-}
-
-bool Omnumrera(TDataModule1& plan, int avtTyp, bool changeMap) {
-    std::vector<KeyChange> changes;
-    if (!renumber(plan, changes, avtTyp, changeMap))
-        return false;
-    tellKeysChanged(changes, plan); // now that all registers are open again
-    plan.TableAVD.refresh();        // a selection shows its stands by their new keys
-    return true;
 }
 
 // ---- the map against the stand register ----------------------------------------------------------------------------
@@ -242,7 +212,7 @@ QStringList KartbestandUtanRegister(bool keysOnly, TDataModule1& plan) {
     QSet<StandKey> told;
     for (const StandMap::Area& area : areas) {
         const StandKey key(area.key);
-        if (area.key.trimmed().isEmpty() || key.layer() != 0 || known.contains(key))
+        if (key.part(StandKey::AVDSKIKT) != u"0" || known.contains(key)) // a layer, or a lake's or a house's name
             continue;
         // Of these only the first sheet's count.
         if (key.part(StandKey::IDTYP) == u"1" && (area.sheetRow != 1 || area.sheetColumn != 1))

@@ -51,18 +51,15 @@ ResultStore::ResultStore(TDataModule1& plan) try {
     OppnaVarderingsregister(rows_, QStringLiteral("resvarde.btr"), Resvarde::definition(), plan.project());
     OppnaVarderingsregister(parameters_, QStringLiteral("mvparams.btr"), Mvparams::definition(), plan.project());
     CheckRegister(stands_, stands_.open(plan.TableAVD.path(), plan.TableAVD.definition()));
-    for (Register* reg : {&rows_, &parameters_, &stands_})
-        CheckRegister(*reg, RegisterTransaction(*reg).status());
+    CheckRegister(stands_, RegisterTransaction(stands_, {&rows_, &parameters_}).status());
 } catch (const RegisterError& error) {
     throw RegisterError(error.status(), QStringLiteral("Kunde inte skapa resultatregister!\n") + error.text());
 }
 
 void ResultStore::write(const std::vector<Resvarde>& rows, const std::function<void(Mvparams&)>& setParameters,
                         const std::vector<Value>& values) {
-    RegisterTransaction newRows(rows_), newParameters(parameters_), newValues(stands_);
-    CheckRegister(rows_, newRows.status());
-    CheckRegister(parameters_, newParameters.status());
-    CheckRegister(stands_, newValues.status());
+    RegisterTransaction all(stands_, {&rows_, &parameters_});
+    CheckRegister(stands_, all.status());
 
     CheckRegister(rows_, rows_.clear());
     for (const Resvarde& row : rows)
@@ -80,7 +77,5 @@ void ResultStore::write(const std::vector<Resvarde>& rows, const std::function<v
         reinterpret_cast<Avd*>(record.data())->VARDENU = value.kronor;
         CheckRegister(stands_, stands_.update(record));
     }
-    CheckRegister(stands_, newValues.commit());
-    CheckRegister(rows_, newRows.commit());
-    CheckRegister(parameters_, newParameters.commit());
+    CheckRegister(stands_, all.commit());
 }

@@ -290,6 +290,7 @@ bool ValuationRun::Stand::Init() {
 void ValuationRun::Stand::followTemplate() {
     followsPlan_ = false;
     measures_ = template_;
+    lastTemplateAge_ = -1;
     const bool bare =
         std::ranges::all_of(trees_.records, [](const TPmmTradslag& species) { return species.stamantal <= 0; });
     if (bare) {

@@ -81,7 +81,7 @@ private:
     void useOwnFigures(PlannedMeasure& measure) const {
         if (measure.part > 0)
             return;
-        const double unit = isFellingClass(measure.measureClass) ? source_.solidPerStanding : 1;
+        const double unit = measure.slot == 1 && isFellingClass(measure.measureClass) ? source_.solidPerStanding : 1;
         const double income = source_.ownIncomes ? stand_.INCOMEVARATG[measure.slot - 1] : 0;
         const double cost = source_.ownCosts ? stand_.COSTVARATG[measure.slot - 1] : 0;
         if (income > 0)

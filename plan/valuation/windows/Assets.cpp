@@ -45,7 +45,7 @@ private:
         ui_.edText->setFocus();
     }
     void done(int result) override {
-        if (!binder_->tryStore(nullptr))
+        if (!binder_->tryStore(focusWidget()))
             return;
         table_.refresh(); // stores a row that is being edited
         SaveFormPos(this);

@@ -335,11 +335,10 @@ void TfrmMVConfig::updateExchangeLabels() {
 
 // ---- management template -------------------------------------------------------------------------------------------
 
-bool TfrmMVConfig::ValjSkotselmall() {
+void TfrmMVConfig::ValjSkotselmall() {
     const QString path = MVEdit::ValjFil(false);
     if (!path.isEmpty())
         OppnaSkotselmall(path);
-    return !path.isEmpty();
 }
 
 void TfrmMVConfig::OppnaSkotselmall(const QString& path) {

@@ -40,7 +40,7 @@ private:
     void valjInstallningar();
     void sparaInstallningar(bool askName);
 
-    bool ValjSkotselmall();
+    void ValjSkotselmall();
     void OppnaSkotselmall(const QString& path);
     void redigeraMall();
     void saveTemplateComment();

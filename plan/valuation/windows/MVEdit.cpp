@@ -319,7 +319,7 @@ void TfrmMVEdit::saveComment() {
 }
 
 void TfrmMVEdit::done(int result) {
-    if (!binder_->tryStore(nullptr))
+    if (!binder_->tryStore(focusWidget()))
         return;
     saveComment();
     data_.StangMall(); // stores a row that is being edited; what it refuses keeps the window open

@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
+#include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/extents/FrmBlaUr.h"
 #include "maplib/dialogs/settings/FrameLista.h"
 #include "maplib/dialogs/settings/KontFSel.h"
@@ -68,9 +69,7 @@ CheckMapPage::CheckMapPage(QWidget* parent) : SettingsPage(parent), ui_(std::mak
     list->SetEditColumns({0, 1});
     list->OnValidateText = [](int, int, QString& text) { return !text.contains(u'\''); };
     list->OnChanged = [this] { tell(); };
-    ui_->ComboBoxEnkelSelekt->addItems(
-        {QStringLiteral("<Ingen selektering>"), QStringLiteral("<Enligt rita programmet>")});
-    ui_->ComboBoxEnkelSelekt->addItems(ProjUtil::ListSettingsFiles(QStringLiteral("S_"), 0, true));
+    FrmSelek::FillChoices(*ui_->ComboBoxEnkelSelekt);
     ui_->ComboBoxAvanceradSelekt->addItems(ProjUtil::ListSettingsFiles(QStringLiteral("Sa"), 0, true));
 
     for (QAbstractButton* button : std::initializer_list<QAbstractButton*>{
@@ -90,7 +89,10 @@ CheckMapPage::CheckMapPage(QWidget* parent) : SettingsPage(parent), ui_(std::mak
             tell();
     });
     connect(ui_->ButtonSelektering, &QToolButton::clicked, this, [this] {
-        KontFSel::FillSettingsCombo(QStringLiteral("Sa"), ui_->ComboBoxAvanceradSelekt);
+        if (ui_->CheckBoxAvanceradSelekt->isChecked())
+            KontFSel::FillSettingsCombo(QStringLiteral("Sa"), ui_->ComboBoxAvanceradSelekt);
+        else
+            FrmSelek::EditChoice(*ui_->ComboBoxEnkelSelekt);
         tell();
     });
     connect(ui_->ButtonSkapKartPara, &QToolButton::clicked, this, [this] {
@@ -248,7 +250,6 @@ void CheckMapPage::UpdateControls() {
     ui_->EditKartNamn->setVisible(ui_->RadioKarta1->isChecked());
     ui_->ComboBoxAvanceradSelekt->setVisible(advanced);
     ui_->ComboBoxEnkelSelekt->setVisible(!advanced);
-    ui_->ButtonSelektering->setVisible(advanced);
     ui_->EditLogFilnamn->setVisible(ui_->CheckBoxLogfilLagraAuto->isChecked());
 }
 
@@ -308,9 +309,9 @@ QStringList CheckFunctionsPage::lines() const {
         const auto [name, parameters] = UbeUtils::SplitValueComment(row);
         lines.addAlone(name + QStringLiteral(" '") + parameters + u'\'');
     }
-    lines.addAlone(ui_->RadioStart0->isChecked()   ? QStringLiteral("STARTDIREKT: ")
-                   : ui_->RadioStart1->isChecked() ? QStringLiteral("INTERAKTIVT: STARTDIREKT: ")
-                                                   : QStringLiteral("STARTMENY: "));
+    lines.addAlone(ui_->RadioStart0->isChecked()              ? QStringLiteral("STARTDIREKT: ")
+                   : ui_->RadioStart1->isChecked() || several ? QStringLiteral("INTERAKTIVT: STARTDIREKT: ")
+                                                              : QStringLiteral("STARTMENY: "));
     return withoutHeading(lines) + QStringList{{}};
 }
 

@@ -324,6 +324,7 @@ void TfmCmdGrund::store(TSectionPage& page) {
         return;
     }
     section.note = page.note->text().trimmed();
+    page.page->several = needsList();
     if (section.link.isEmpty())
         section.lines = page.page->lines();
 }
@@ -429,8 +430,10 @@ void TfmCmdGrund::ButtonLaggTillParaClick() {
     const TSectionPage& page = *pages_[std::size_t(ComboBoxLaggTillPara->currentIndex())];
     const int count = int(pages_.size()), current = front().section;
     const int at = std::min(current >= count ? current + 1 : count, int(text_.sections.size()));
-    if (page.page)
+    if (page.page) {
         page.page->setLines({});
+        page.page->several = text_.find(page.letter) >= 0;
+    }
     for (const auto& shown : pages_)
         shown->section = -1;
     text_.sections.insert(text_.sections.begin() + at,

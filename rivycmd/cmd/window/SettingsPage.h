@@ -18,5 +18,8 @@ public:
     // What a person may be asked for when the file is run: "Ange karta" for %1%.
     virtual QStringList prompts() const { return {}; }
 
+    // The file has several sections of a kind, so a start key in one of them must let the reading go on (STARTMENY ends
+    // it).
+    bool several = false;
     std::function<void()> changed; // told by the page; not while it is being filled
 };

@@ -15,7 +15,8 @@ TEST(SegmentIndex, FindsWhatAPlainWalkFinds) {
             const int size = any(0, 3) ? 20 : reach;
             const Node a{any(-32000, reach), any(-32000, reach)};
             const Node b{std::min(a.x + any(0, size), reach), std::max(a.y - any(0, size), -32000)};
-            const SegmentIndex::Entry entry{quint64(any(1, 500)) << 40, quint32(i), a, b};
+            const quint32 name = quint32(any(1, 500));
+            const SegmentIndex::Entry entry{quint64(name) << 40, name, a, b};
             index.add(entry);
             now[entry.order] = entry;
         }
@@ -32,7 +33,7 @@ TEST(SegmentIndex, FindsWhatAPlainWalkFinds) {
             index.near(box, [&](const SegmentIndex::Entry& entry) {
                 EXPECT_GT(entry.order, last);
                 last = entry.order;
-                if (now[entry.order].id == entry.id) // else it is where the segment was
+                if (Box::of(now[entry.order].a, now[entry.order].b).meets(box)) // else it only was here
                     found.push_back(entry.id);
                 return true;
             });

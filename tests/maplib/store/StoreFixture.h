@@ -17,31 +17,14 @@ inline void PrintTo(const Node& node, std::ostream* out) {
 
 class MapTest : public testing::Test {
 protected:
-    // Objects come to stand in the text's order: each reader puts them at the head of their code.
     static void load(const QString& text) {
-        MapContents map;
         QString error;
-        ASSERT_TRUE(KarText::toMap(QStringLiteral("karta\n") + text, map, error)) << error.toStdString();
-        ByteWriter once;
-        KarFile::write(once, map);
-        ByteReader first(once.data());
-        ASSERT_TRUE(LagraFil::ReadKar(first, error)) << error.toStdString();
-        ByteWriter turned;
-        LagraFil::WriteKar(turned, false);
-        Lagra::ClearAll();
-        ByteReader second(turned.data());
-        ASSERT_TRUE(LagraFil::ReadKar(second, error));
+        ASSERT_TRUE(LagraFil::ReadText(QStringLiteral("karta\n") + text, error)) << error.toStdString();
         Lagra::SetChanged(false);
     }
     // Without the header.
     static QString text() {
-        ByteWriter file;
-        LagraFil::WriteKar(file, false);
-        ByteReader reader(file.data());
-        MapContents map;
-        QString error;
-        KarFile::read(reader, map, error);
-        const QString text = KarText::fromMap(map);
+        const QString text = LagraFil::WriteText();
         return text.sliced(text.indexOf(u'\n') + 1);
     }
 

@@ -99,7 +99,18 @@ TEST_F(Main, ThePropertiesOpenedLastComeBackAtTheNextStart) {
     }
     const auto file = Text::readLines(Paths::join(Paths::programFolder(), QStringLiteral("PLANSTAR.INI")));
     ASSERT_TRUE(file.ok);
-    EXPECT_EQ(file.lines.value(2), home->path() + QStringLiteral("=EKBACKEN;2014"));
+    EXPECT_EQ(file.lines.value(2), ".=EKBACKEN;2014");
+    { // a copy of the installation works in its own folders
+        const QTemporaryDir copy;
+        ASSERT_TRUE(QDir(copy.path()).mkpath(QStringLiteral("RITVY.UBE")));
+        ASSERT_TRUE(
+            QFile::copy(home->filePath(QStringLiteral("PLANSTAR.INI")), copy.filePath(QStringLiteral("PLANSTAR.INI"))));
+        Paths::setProgramFolder(copy.path());
+        ASSERT_TRUE(LoadStartFile());
+        EXPECT_EQ(activeProject().projectFolder, copy.path());
+        EXPECT_EQ(RecentProperties().value(0).projectFolder, copy.path());
+        Paths::setProgramFolder(home->path());
+    }
 
     ProjUtil::state() = {};
     activeProject().projectFolder.clear();

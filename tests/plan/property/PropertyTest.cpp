@@ -238,10 +238,6 @@ protected:
         }
         SparaFritext(1, "Norrskiftet");
     }
-    void TearDown() override {
-        renameMapAreas = {};
-        PropertyTest::TearDown();
-    }
     StandKey key(const char* parcel, const char* number) { return keyOf({parcel, number}); }
     // "note, history" of a stand, or "none".
     QString belongings(const char* parcel, const char* number) {
@@ -267,12 +263,10 @@ TEST_F(KeyTest, HistoryAndTextsFollowAStandToItsNewKey) {
     EXPECT_EQ(LasFritext(1), "Norrskiftet");
 }
 
-TEST_F(KeyTest, KeysStayWhenOneIsTakenOrTheMapRefuses) {
+TEST_F(KeyTest, KeysStayWhenOneIsTaken) {
     const std::vector<KeyChange> taken{{key("5", "1"), key("7", "1")}, {key("5", "2"), key("5", "3")}};
     EXPECT_FALSE(BytNycklar(taken));
     EXPECT_TRUE(says.last().contains("bestånd 3 i skifte 5")) << says.last().toStdString();
-    renameMapAreas = [](const std::vector<KeyChange>&) { return false; };
-    EXPECT_FALSE(BytNycklar({{key("5", "1"), key("7", "1")}}));
     EXPECT_EQ(belongings("5", "1"), "text 1, gjort 1");
     EXPECT_EQ(belongings("7", "1"), "none");
 }
@@ -293,11 +287,6 @@ TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllStandsAndKeysAsTheyWere) {
     const rlim_t limit = 200000;
     ASSERT_LT(QFileInfo(stands().path()).size(), qint64(limit));
     ASSERT_GT(QFileInfo(history.path()).size(), qint64(limit));
-    std::vector<KeyChange> renamed;
-    renameMapAreas = [&](const std::vector<KeyChange>& changes) {
-        renamed.insert(renamed.end(), changes.begin(), changes.end());
-        return true;
-    };
     {
         const FullDisk full(limit);
         EXPECT_FALSE(BytNycklar({{key("5", "3"), key("5", "4")}, {key("5", "1"), key("5", "3")}}));
@@ -306,8 +295,6 @@ TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllStandsAndKeysAsTheyWere) {
     EXPECT_EQ(belongings("5", "1"), "text 1, gjort 1");
     EXPECT_EQ(belongings("5", "3"), "text 3, gjort 3");
     EXPECT_EQ(belongings("5", "4"), "none");
-    ASSERT_EQ(renamed.size(), 4u);
-    EXPECT_EQ(renamed[0].from, renamed[2].to);
 }
 #endif
 
@@ -409,6 +396,16 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
     QDir(home->path()).mkdir("FASTIG.LST"); // in the way of the list
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 2024}));
     EXPECT_FALSE(QDir(home->filePath("Ny")).exists());
+
+    // What a program left that was killed while it made one is in nobody's way, nor is a map.
+    ASSERT_TRUE(QDir(home->path()).rmdir("FASTIG.LST"));
+    for (const char* file : {"Ny~/AV22024.btr", "Ny/Ny0000"})
+        ASSERT_TRUE(Files::makeFolder(QFileInfo(home->filePath(file)).path()) &&
+                    Files::writeAll(home->filePath(file), "half"));
+    EXPECT_TRUE(PropertyMaker::create({.projectFolder = home->path(), .name = "Ny", .year = 2024}, &error))
+        << error.toStdString();
+    EXPECT_TRUE(plan().OppnaAllaReg(home->path(), "Ny", "2024")) << says.last().toStdString();
+    EXPECT_FALSE(QDir(home->filePath("Ny~")).exists());
 }
 
 TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {

@@ -1,5 +1,4 @@
 #include "plan/data/property/Calculation.h"
-#include "plan/data/property/FileSwap.h"
 
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/Stands.h"
@@ -105,31 +104,15 @@ TEST_F(CalculationTest, AFailureLeavesEverythingAsItWas) {
     EXPECT_TRUE(property().CALCOK);
 }
 
-TEST_F(CalculationTest, AfterACalculationThatNeverEndedTheResultsBeforeItComeBack) {
-    calculate();
-    const QByteArray results = bytes("RESULTAT.btr");
-    const auto reopen = [&] {
-        plan().StangAllaReg();
-        return plan().OppnaAllaReg(home->path(), "Ekbacken", "2024");
-    };
-    {
-        RegisterSwap calculating(home->filePath("Ekbacken"));
-        calculating.replace(file("RESULTAT.btr"));
-        EXPECT_THROW(calculate(), RegisterError);
-        ASSERT_TRUE(reopen()); // while it goes on
-        EXPECT_TRUE(QFile::exists(file("RESULTAT.btr~OLD")));
-    }
-    EXPECT_TRUE(bytes("RESULTAT.btr") == results);
-
-    ASSERT_TRUE(QFile::rename(file("RESULTAT.btr"), file("RESULTAT.btr~OLD")));
-    ASSERT_TRUE(Files::writeAll(file("RESULTAT.btr"), "half of it"));
-    ASSERT_TRUE(Files::writeAll(file("RESULTAT.btr-journal"), "and how to undo that"));
-    ASSERT_TRUE(Files::writeAll(file("FILBYTE.PAG"), {}));
-    ASSERT_TRUE(reopen());
-    EXPECT_TRUE(bytes("RESULTAT.btr") == results);
-    EXPECT_FALSE(QFile::exists(file("RESULTAT.btr~OLD")) || QFile::exists(file("RESULTAT.btr-journal")));
-    EXPECT_FALSE(property().CALCOK);
+TEST_F(CalculationTest, WhatAnotherProgramStoresInThePropertyMeanwhileStays) {
+    Register other;
+    ASSERT_EQ(other.open(plan().TableFAST.path(), Fast::definition()), RegisterStatus::Ok);
+    ASSERT_EQ(other.first(), RegisterStatus::Ok);
+    QByteArray row = other.record();
+    reinterpret_cast<Fast*>(row.data())->AGARE.set(u"Ny ägare");
+    ASSERT_EQ(other.update(row), RegisterStatus::Ok); // after the table has read it
     EXPECT_TRUE(calculate().complete);
+    EXPECT_EQ(property().AGARE.text(), "Ny ägare");
     EXPECT_TRUE(property().CALCOK);
 }
 

@@ -15,6 +15,9 @@ class Ekbacken : public ::testing::Test {
 protected:
     void SetUp() override {
         home = TestSupport::copyOfInstallation();
+        open();
+    }
+    void open() {
         activeProject() = {
             .programFolder = home->path(), .projectFolder = home->path(), .property = "Ekbacken", .year = "2024"};
         PlanSession& session = PlanApp::take();

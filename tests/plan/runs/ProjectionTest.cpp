@@ -55,6 +55,18 @@ TEST_F(ProjectionTest, TheNewYearHasItsOwnStandsAndPropertyRow) {
     EXPECT_EQ(years(), "2024 2024-02-29, 2029 2029-02-28");
 }
 
+TEST_F(ProjectionTest, TheNewYearHasWhatAnotherProgramHasJustStored) {
+    Register other;
+    ASSERT_EQ(other.open(plan().TableFAST.path(), Fast::definition()), RegisterStatus::Ok);
+    ASSERT_EQ(other.first(), RegisterStatus::Ok);
+    QByteArray row = other.record();
+    reinterpret_cast<Fast*>(row.data())->AGARE.set(u"Ny ägare");
+    ASSERT_EQ(other.update(row), RegisterStatus::Ok);
+    EXPECT_TRUE(project(5));
+    for (RegisterWalk walk(plan().TableFAST); walk.next();)
+        EXPECT_EQ(walk.row<Fast>().AGARE.text(), "Ny ägare") << +walk.row<Fast>().YEAR;
+}
+
 TEST_F(ProjectionTest, AStoppedProjectionLeavesNothing) {
     const QString before = years();
     says.cancelAfter(3);

@@ -3,6 +3,7 @@
 
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Files.h"
 #include "tests/plan/runs/Ekbacken.h"
@@ -73,11 +74,16 @@ TEST(NumberingTest, EveryMethodGivesItsNumbers) {
 class RenumberingTest : public Ekbacken {
 protected:
     void TearDown() override {
-        renameMapAreas = nullptr;
         installStandMap(nullptr);
         Ekbacken::TearDown();
     }
     QString numbers() { return column("SKIFTE") + "|" + column("AVDNR"); }
+    QStringList mapParcels() { // of its areas, in the file's order
+        QStringList parcels;
+        for (const MapKeys::Area& area : MapKeys::areas(plan().project()))
+            parcels << area.key.part(StandKey::SKIFTE);
+        return parcels;
+    }
     qint64 rowsOf(Table& table, const StandKey& key) {
         qint64 rows = 0;
         for (RegisterWalk walk(table); walk.next();)
@@ -95,11 +101,8 @@ TEST_F(RenumberingTest, HistoryTextsParcelNamesAndMapFollowTheirStands) {
     ASSERT_TRUE(SparaFritext(0, "Tjäderlek", plan()));
     const QString parcelName = LasFritext(1, plan());
     ASSERT_NE(parcelName, "");
-    std::vector<KeyChange> onMap;
-    renameMapAreas = [&](const std::vector<KeyChange>& changes) {
-        onMap = changes;
-        return true;
-    };
+    const QStringList parcelsOnMap = mapParcels();
+    ASSERT_TRUE(parcelsOnMap.contains("1"));
 
     SkapaNummer(plan(), {.method = Numbering::ParcelPlus, .plus = 10}, false);
     ASSERT_TRUE(Omnumrera(plan(), 0, true)) << says.last().toStdString();
@@ -111,7 +114,11 @@ TEST_F(RenumberingTest, HistoryTextsParcelNamesAndMapFollowTheirStands) {
     ASSERT_TRUE(FindHelaNyckel(now.text(), plan()));
     EXPECT_EQ(LasFritext(0, plan()), "Tjäderlek");
     EXPECT_EQ(LasFritext(1, plan()), parcelName);
-    EXPECT_EQ(onMap.size(), size_t(plan().AvdAntal()));
+    QStringList moved;
+    for (const QString& parcel : parcelsOnMap)
+        moved << QString::number(parcel.toInt() + 10);
+    EXPECT_EQ(mapParcels(), moved); // also without any map window
+    EXPECT_EQ(KartbestandUtanRegister(true, plan()), QStringList());
     EXPECT_EQ(says.said(), QStringList());
     EXPECT_TRUE(QFile::exists(file("AVD.DEL"))); // the stands as they were
     EXPECT_FALSE(QFile::exists(file("AVD.TMP")));
@@ -126,8 +133,9 @@ TEST_F(RenumberingTest, NothingChangesWhenTwoStandsWouldShareANumberOrTheMapCann
     EXPECT_EQ(numbers(), before);
 
     SkapaNummer(plan(), {.method = Numbering::StandPlus, .plus = 1}, false);
-    renameMapAreas = [](const auto&) { return false; };
+    ASSERT_TRUE(Files::writeAll(file("Ekba0101.$AR"), "Kalle\r\nkontoret\r\n17\r\n"));
     EXPECT_FALSE(Omnumrera(plan(), 2, true));
+    EXPECT_TRUE(says.last().contains("Ekba0101.KAR är öppet hos Kalle på kontoret")) << says.last().toStdString();
     EXPECT_EQ(numbers(), before);
     EXPECT_TRUE(Files::readAll(file("HISTORIK.btr")) == history);
     EXPECT_EQ(property().AVTTYP, 0);
@@ -136,6 +144,7 @@ TEST_F(RenumberingTest, NothingChangesWhenTwoStandsWouldShareANumberOrTheMapCann
 }
 
 TEST_F(RenumberingTest, TheWindowChecksTheMapFirst) {
+    ASSERT_TRUE(QFile::rename(file("Ekba0000"), file("gone")));
     inWindow([](QDialog& window) { // without a map
         EXPECT_EQ(window.findChild<QComboBox*>("cbOmnr")->count(), 7);
         EXPECT_FALSE(window.findChild<QCheckBox*>("cbAndraKartan")->isEnabled());

@@ -1,6 +1,8 @@
 #include "platform/base/Files.h"
+#include "plan/data/property/PropertyFiles.h"
 #include "plan/valuation/data/Protocol.h"
 #include "plan/valuation/data/TdbMV.h"
+#include "plan/valuation/engine/RunValuation.h"
 #include "platform/base/Text.h"
 #include "tests/plan/valuation/Valued.h"
 
@@ -140,4 +142,26 @@ TEST_F(ValuationFiles, ExchangeSharesAndPricesComeFromFileAndRegister) {
     ExchangeTemplate back;
     back.read(home->filePath("egen.um"), plan());
     EXPECT_EQ(back.find(2)->assortments[0].shares[4], 33);
+}
+
+TEST_F(ValuationFiles, AnotherPriceListHoldsForOneRun) {
+    start();
+    const QString prices = HelpregSokvag(CodeRegister::SORTIM);
+    settings.income = ValuationSettings::Income::Exchange;
+    EXPECT_TRUE(RunValuation(plan(), settings, exchange).stored);
+    const double today = sum();
+    settings.priceList = HelpregIniSektion("SORTIM").value(1);
+    EXPECT_EQ(settings.priceList, "Prisläge 2020");
+    EXPECT_TRUE(RunValuation(plan(), settings, exchange).stored);
+    EXPECT_LT(sum(), 0.75 * today);
+    EXPECT_EQ(HelpregSokvag(CodeRegister::SORTIM), prices);
+    settings.priceList.clear();
+    RunValuation(plan(), settings, exchange);
+    EXPECT_NEAR(sum(), today, 1);
+
+    MVData::filer().skotselmall = home->filePath("RIVDEF.DAT"); // no template at all
+    const ValuationOutcome outcome = RunValuation(plan(), settings, exchange);
+    EXPECT_FALSE(outcome.stored);
+    EXPECT_TRUE(says.last().contains("Bestånd och resultat är som förut"));
+    EXPECT_NEAR(sum(), today, 1);
 }

@@ -140,6 +140,13 @@ TEST_F(Valued, APlannedFellingIsFollowedByANewForest) {
     change("2", "2", [](Avd& stand) { stand.CUT[1] = 0; });
     value();
     EXPECT_NEAR(values()["2/2.0"] / planted, 1, 0.1);
+    // A thinning at the age of the template's final felling only puts that off.
+    const double felledNow = values()["1/1.0"];
+    change("1", "1", [](Avd& stand) { stand.ALDER = 80, stand.CUT[0] = 2, stand.UTGP[0] = 20, stand.CUT[1] = 0; });
+    errors.clear();
+    value();
+    EXPECT_FALSE(errors.join('\n').contains("Slutavverkning sker inte"));
+    EXPECT_NEAR(values()["1/1.0"] / felledNow, 0.9, 0.15);
     change("2", "2", [](Avd& stand) { stand.CUT[0] = 77; });
     value();
     EXPECT_THAT(errors.join('\n').toStdString(), HasSubstr("     2             2 0 0: Åtgärd nummer 1.0 (77"));

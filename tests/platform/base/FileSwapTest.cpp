@@ -63,6 +63,15 @@ TEST_F(FileSwapTest, AllFilesChangeOrNone) {
     EXPECT_EQ(contents(), "A.DEL=old A.db=new C.db=new notes.OLD=mine");
 }
 
+TEST_F(FileSwapTest, AFolderThatTakesNoFilesIsNotCalledBusy) {
+    try {
+        FileSwap swap(at("none"));
+        ADD_FAILURE();
+    } catch (const FileError& error) {
+        EXPECT_TRUE(error.text().contains("kan inte skrivas")) << error.text().toStdString();
+    }
+}
+
 TEST_F(FileSwapTest, WhatDiedOnAnotherComputerIsTakenBackWhenAPersonSaysSo) {
     ASSERT_TRUE(write("A.db", "old") && write("B.db", "old"));
     dieHalfway();

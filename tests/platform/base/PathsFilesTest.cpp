@@ -78,6 +78,7 @@ TEST_F(FilesTest, AFileIsReplacedWholeOrNotAtAll) {
         EXPECT_EQ(*Files::readAll(at("a.txt")), "old");
     }
     EXPECT_EQ(*Files::readAll(at("a.txt")), "old") << "no commit";
+    put("a.txt~", "what a program left that was killed");
     Files::AtomicWriter one(at("a.txt")), two(at("a.txt"));
     one.write("one");
     two.write("two!");

@@ -1,6 +1,8 @@
 #include "SmallRegister.h"
+#include "platform/registers/RegisterWalk.h"
 #include <QFile>
 #include <csignal>
+#include <sqlite3.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -167,6 +169,118 @@ TEST_F(SmallRegister, AKilledProgramLeavesEveryFinishedTransaction) {
     EXPECT_LE(reg.count(), 2 * (pair + 2));
     EXPECT_EQ(reg.count() % 2, 0);
     EXPECT_EQ(reg.equal(0, {QString::number(2 * pair + 1)}), RegisterStatus::Ok);
+}
+
+TEST_F(SmallRegister, SeveralFilesAreWrittenAsOneWheneverTheProgramIsKilled) {
+    add(tree("1", 0));
+    const QString second = folder.filePath("andra.btr"), third = folder.filePath("tredje.btr");
+    ASSERT_EQ(reg.copyTo(second), RegisterStatus::Ok);
+    ASSERT_EQ(reg.copyTo(third), RegisterStatus::Ok);
+    reg.close();
+    const QString paths[] = {path, second, third};
+    int least = 0;
+    for (int round = 0; round < 15; ++round) {
+        int written[2];
+        ASSERT_EQ(pipe(written), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            Register all[3];
+            for (int i = 0; i < 3; ++i)
+                if (all[i].open(paths[i], treeDefinition()) != RegisterStatus::Ok)
+                    _exit(1);
+            for (int number = least + 1;; ++number) {
+                RegisterTransaction together(all[1], {&all[0], &all[2]});
+                for (Register& one : all)
+                    if (one.first() != RegisterStatus::Ok || one.update(tree("1", number)) != RegisterStatus::Ok)
+                        _exit(1);
+                if (together.commit() != RegisterStatus::Ok || ::write(written[1], "x", 1) != 1)
+                    _exit(1);
+            }
+        }
+        char once = 0;
+        ASSERT_EQ(read(written[0], &once, 1), 1);
+        usleep(useconds_t(7919 * round % 30000));
+        kill(child, SIGKILL);
+        int result = 0;
+        waitpid(child, &result, 0);
+        ASSERT_TRUE(WIFSIGNALED(result));
+        for (const int end : written)
+            close(end);
+        QList<int> numbers;
+        for (const QString& each : paths) {
+            Register one;
+            ASSERT_EQ(one.open(each, treeDefinition()), RegisterStatus::Ok);
+            ASSERT_EQ(one.first(), RegisterStatus::Ok);
+            numbers << int(treeDefinition().fields[1].integer(one.record()));
+        }
+        ASSERT_EQ(numbers, QList<int>(3, numbers[0])) << "round " << round;
+        ASSERT_GT(numbers[0], least); // what was said to be written is there
+        least = numbers[0];
+    }
+}
+
+TEST_F(SmallRegister, ATransactionTakesInMoreFilesAndGivesThemBackWhole) {
+    const QString second = folder.filePath("andra.btr");
+    ASSERT_EQ(Register::create(second, treeDefinition()), RegisterStatus::Ok);
+    Register other, beside;
+    ASSERT_EQ(other.open(second, treeDefinition()), RegisterStatus::Ok);
+    add(tree("1"));
+    {
+        RegisterTransaction outer(reg);
+        add(tree("2"));
+        {
+            RegisterTransaction inner(reg, {&other});
+            ASSERT_EQ(other.takeRowsOf(reg), RegisterStatus::Ok);
+            ASSERT_EQ(inner.commit(), RegisterStatus::Ok);
+        }
+        beside.openBeside(other);
+        EXPECT_EQ(walk(beside), "1 2"); // every cursor of the program meets what was written
+    }
+    EXPECT_EQ(walk(reg) + "|" + walk(beside), "1|");
+    ASSERT_EQ(other.takeRowsOf(reg), RegisterStatus::WrongMode); // only within one transaction
+
+    RegisterTransaction mine(reg), its(other);
+    EXPECT_EQ(RegisterTransaction(reg, {&other}).status(), RegisterStatus::WrongMode); // each has its own already
+}
+
+// A walk that stops before the end must not look like one that reached it.
+TEST_F(SmallRegister, AWalkOverADamagedFileEndsWithAnError) {
+    {
+        RegisterTransaction all(reg);
+        for (int i = 0; i < 500; ++i)
+            add(tree(QString::number(i), 0, "Gran") + QByteArray(100, 'x'));
+        ASSERT_EQ(all.commit(), RegisterStatus::Ok);
+    }
+    reg.close();
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray bytes = file.readAll();
+    ASSERT_TRUE(file.seek(bytes.lastIndexOf("Gran") & ~4095) && file.write(QByteArray(4096, '\x55')) == 4096);
+    file.close();
+    ASSERT_EQ(reg.open(path, treeDefinition()), RegisterStatus::Ok);
+    int rows = 0;
+    EXPECT_THROW(for (RegisterWalk walk(reg); walk.next();)++ rows, RegisterError);
+    EXPECT_GT(rows, 0);
+    Table table(treeDefinition());
+    table.open(path);
+    EXPECT_THROW(table.lookup("NAMN", "Ek", "NR"), RegisterError);
+    EXPECT_THROW(RegisterWalk(folder.filePath("none.btr"), treeDefinition()).next(), RegisterError);
+}
+
+TEST_F(SmallRegister, AWalkGoesOnPastARecordWhoseBytesSayAnotherKey) {
+    for (const char* number : {"1", "2", "3"})
+        add(tree(number));
+    sqlite3* db = nullptr;
+    ASSERT_EQ(sqlite3_open(qPrintable(path), &db), SQLITE_OK);
+    ASSERT_EQ(sqlite3_exec(db, "UPDATE record SET data = (SELECT data FROM record WHERE id = 1) WHERE id = 2", nullptr,
+                           nullptr, nullptr),
+              SQLITE_OK);
+    sqlite3_close(db);
+    QString numbers;
+    int rows = 0;
+    for (RegisterWalk walk(reg); walk.next() && ++rows < 9;)
+        numbers += treeDefinition().fields[0].text(walk.record()).trimmed();
+    EXPECT_EQ(numbers, "113");
 }
 
 TEST_F(SmallRegister, AFullDiskLosesNothingThatWasThere) {

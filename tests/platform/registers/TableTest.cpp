@@ -75,8 +75,17 @@ TEST_F(TableOfTrees, ARefusedPostKeepsTheEdit) {
     ASSERT_EQ(reg.equal(0, {"1"}), RegisterStatus::Ok);
     ASSERT_EQ(reg.update(tree("1", 6)), RegisterStatus::Ok);
     EXPECT_THROW(table.post(), RegisterError);
-    table.cancel();
+    EXPECT_FALSE(table.catchUp()); // not while it is written in
+    table.onConflict = [] { return true; };
+    table.next(); // theirs is taken, and the move goes on
+    EXPECT_EQ(table.field(u"NR").asText().trimmed(), "2");
+    table.previous();
     EXPECT_EQ(table.field(u"KOD").asInteger(), 6);
+
+    ASSERT_EQ(reg.update(tree("1", 7)), RegisterStatus::Ok);
+    EXPECT_TRUE(table.catchUp());
+    EXPECT_EQ(table.field(u"KOD").asInteger(), 7);
+    EXPECT_FALSE(table.catchUp());
 }
 
 TEST_F(TableOfTrees, LookingOnNeitherMovesNorPosts) {

@@ -78,6 +78,7 @@ const QString list = R"(<report title="Bestånd">
     <cell w="20" head="Bestånd">'b' + AVD.AVDNR</cell>
     <cell w="20" head="Areal" unit="ha" align="right" sum="yes">AVD.AREAL</cell>
   </section>
+  <section><cell w="40">'x' + AVD.AVDNR</cell></section>
   <section kind="groupfoot" by="AVD.SKIFTE" sums="Summa"/>
   <section n="3" kind="foot" sums="Hela"/>
   <section kind="empty"><text w="50">Inga bestånd</text></section>
@@ -91,19 +92,36 @@ TEST_F(ReportTest, aListGoesOnUnderItsHeadsAndAddsUp) {
     ASSERT_TRUE(job) << qUtf8Printable(error);
     EXPECT_TRUE(job->locate(0, stands(120)));
     const QStringList texts = pages(*job);
-    ASSERT_EQ(texts.size(), 3);
+    ASSERT_EQ(texts.size(), 5);
     QStringList printed;
-    for (int page = 0; page < 3; ++page) {
+    for (int page = 0; page < 5; ++page) {
         EXPECT_EQ(texts[page].count("Bestånd"), 1);
-        EXPECT_TRUE(holds(texts[page], QStringLiteral("Sida %1 av 3").arg(page + 1)));
+        EXPECT_TRUE(holds(texts[page], QStringLiteral("Sida %1 av 5").arg(page + 1)));
         for (const QString& word : texts[page].simplified().split(' '))
-            if (word.startsWith('b'))
+            if (word.startsWith('b')) {
                 printed << word;
+                EXPECT_TRUE(holds(texts[page], 'x' + word.mid(1))); // a row is never torn
+            }
     }
     ASSERT_EQ(printed.size(), 120);
     EXPECT_EQ(printed.last(), "b120");
     EXPECT_EQ(texts.join("").count("292,0"), 3); // forty stands
-    EXPECT_TRUE(holds(texts[2].simplified(), "Hela 876,0"));
+    EXPECT_TRUE(holds(texts[4].simplified(), "Hela 876,0"));
+}
+
+TEST_F(ReportTest, aTextLongerThanAPageGoesOnOnTheNext) {
+    const auto job = open(R"(<report><formula name="Words">''</formula>
+        <section><richtext x="0" w="180">WORDS</richtext></section></report>)");
+    ASSERT_TRUE(job) << qUtf8Printable(error);
+    QString words;
+    for (int i = 1; i <= 200; ++i)
+        words += QStringLiteral("rad %1\\par ").arg(i);
+    EXPECT_TRUE(job->setFormula("Words", "{\\rtf1\\ansi " + words + "}"));
+    const QStringList texts = pages(*job);
+    EXPECT_EQ(texts.size(), 3);
+    const QStringList all = texts.join(" ").simplified().split(" rad ");
+    EXPECT_EQ(all.size(), 200);
+    EXPECT_EQ(all.last(), "200");
 }
 
 TEST_F(ReportTest, groupsHoldOnlyWhileTheRowsAreSortedByThem) {
@@ -149,8 +167,8 @@ TEST_F(ReportTest, faultsAreToldWithFileAndLine) {
                  {"'b' +", "'b +", "lista.rpt, rad 6: formeln"},
                  {"kind=\"detail\"", "kin=\"detail\"", "lista.rpt, rad 5: <section> har inget \"kin\""},
                  {"name=\"AVD\"", "name=\"ABC\"", "lista.rpt, rad 2: registret ABC finns inte"},
-                 {"SIDOR", "SUMMA(AVD.ALDER)", "lista.rpt, rad 12: formeln"},
-                 {"</report>", "", "lista.rpt, rad 12: filen är skadad eller avklippt"}};
+                 {"SIDOR", "SUMMA(AVD.ALDER)", "lista.rpt, rad 13: formeln"},
+                 {"</report>", "", "lista.rpt, rad 13: filen är skadad eller avklippt"}};
     for (const auto& [from, to, expected] : cases) {
         QString text = list;
         EXPECT_FALSE(open(text.replace(from, to)));
@@ -170,7 +188,7 @@ TEST_F(ReportTest, aPdfHoldsThePagesOrDoesNotExist) {
     reader.start("pdftotext", {"-layout", file("lista.pdf"), "-"});
     ASSERT_TRUE(reader.waitForFinished());
     const QString text = QString::fromUtf8(reader.readAllStandardOutput());
-    EXPECT_EQ(text.count('\f'), 3);
+    EXPECT_EQ(text.count('\f'), 5);
     EXPECT_TRUE(holds(text, "b120"));
     EXPECT_TRUE(holds(text, "Bestånd"));
 

@@ -65,6 +65,18 @@ struct Form : QWidget {
 
 } // namespace
 
+TEST(HouseStyleTest, LabelsAndMessagesShowNamesAsTheyAre) {
+    useHouseStyle();
+    QMessageBox box;
+    box.setText(QStringLiteral("<img src='/dev/zero'>"));
+    QLabel label(QStringLiteral("<b>Norra</b>"), &box);
+    box.show();
+    const QList<QLabel*> labels = box.findChildren<QLabel*>();
+    EXPECT_GE(labels.size(), 2);
+    for (const QLabel* each : labels)
+        EXPECT_EQ(each->textFormat(), Qt::PlainText) << each->objectName().toStdString();
+}
+
 TEST(FocusWatch, TellsWhatWasLeftWhereToAndWhetherItChanged) {
     Form form;
     form.second->setFocus();

@@ -1,37 +1,19 @@
 // The check functions that work on whole objects: counting, removing, recoding, filtering, duplicates.
-#include "maplib/state/RivData.h"
 #include "maplib/draw/RitaYta.h"
+#include "maplib/geom/NodeHash.h"
+#include "maplib/geometry/Cirkel.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Filtrera.h"
-#include "maplib/geometry/Kontr1.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraPun.h"
 #include "maplib/store/LagraTxt.h"
-#include "rivycmd/check/CheckSheet.h"
+#include "rivycmd/check/functions/Walks.h"
 
 #include <QSet>
 #include <algorithm>
 #include <unordered_map>
 
-CodeOrders::CodeOrders() {
-    for (auto& type : codes)
-        for (int code = 0; code < int(type.size()); ++code)
-            type[std::size_t(code)] = {code, code, true};
-}
-
 namespace {
-
-template <class Work> void forCodes(ObjectType type, bool selected, Work work) {
-    for (int code = 0; code < Codes::of(type); ++code)
-        if (RivData::IsCodeSelected(type, code) == selected)
-            work(code);
-}
-
-template <class Work> void forTextTypes(Work work) {
-    for (const ObjectType type : {ObjectType::Text, ObjectType::Symbol}) {
-        const SymbolModeScope scope(type == ObjectType::Symbol);
-        work(type);
-    }
-}
 
 // Sizes are measured only where a limit asks for them.
 bool small(double limit, double unit, const auto& size) {
@@ -171,14 +153,16 @@ void CheckFunctions::recode(CheckSheet& sheet) {
 }
 
 void CheckFunctions::filterLines(CheckSheet& sheet) {
-    if (sheet.para.filter.smoothing != 0) {
-        sheet.error = QStringLiteral("Efterutjämning finns inte i det här programmet ännu");
-        return;
-    }
+    const int smoothing = sheet.para.filter.smoothing;
     const auto filter = [&](CodeCount& count) {
         const auto [before, after] = Filtrera::FilterCurrentLine(sheet.para.filter.filter);
         count.count += before;
-        return after;
+        if (smoothing == 0)
+            return after;
+        NodeList nodes = mapStore().edit(Lagra::CurrentLineRef());
+        nodes.assign(Cirkel::Smooth(nodes.nodes(), Cirkel::Curve(smoothing)));
+        Lagra::SetChanged(true);
+        return nodes.size();
     };
     forCodes(ObjectType::Line, true, [&](int code) {
         CodeCount& count = sheet.count(ObjectType::Line, code);
@@ -233,11 +217,8 @@ struct Segment {
     friend bool operator==(const Segment&, const Segment&) = default;
 };
 
-size_t hashOf(Node n) {
-    return size_t(quint32(n.x)) * 0x9e3779b97f4a7c15u ^ quint32(n.y);
-}
+const NodeHash hashOf;
 struct Hash {
-    size_t operator()(Node n) const { return hashOf(n); }
     size_t operator()(const Segment& s) const { return hashOf(s.a) * 31 + hashOf(s.b); }
     size_t operator()(const Nodes& nodes) const {
         size_t hash = nodes.size();
@@ -340,7 +321,7 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
         }
     });
     forCodes(ObjectType::Point, true, [&](int code) {
-        std::unordered_map<Node, int, Hash> left;
+        std::unordered_map<Node, int, NodeHash> left;
         for (const PointObject& point : store.points(code))
             ++left[point.at];
         LagraPun::SelectCode(code);
@@ -377,27 +358,4 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
             }
         });
     });
-}
-
-void CheckFunctions::joinLines(CheckSheet& sheet) {
-    MapStore& store = mapStore();
-    const double unit = RivData::UnitGround();
-    const Box view = RivData::map().currentSheet().extent();
-    Kontr1::JoinPara para;
-    para.connect = sheet.para.join.connect;
-    para.inView = [view](Node at) { return view.contains(at); };
-    forCodes(ObjectType::Line, true, [&](int code) {
-        SlotLists<Line>& slots = store.lineSlots();
-        const quint32 list = store.lineList(code, store.activeSet());
-        std::vector<Line> lines;
-        while (const Ref<Line> first = slots.first(list))
-            lines.push_back(slots.take(first));
-        const int joins = Kontr1::MergeLines(lines, unit > 0 ? sheet.para.join.tolerance / unit : 0, para);
-        for (auto line = lines.rbegin(); line != lines.rend(); ++line)
-            slots.put(list, std::move(*line));
-        sheet.count(ObjectType::Line, code).count = joins;
-        if (joins)
-            Lagra::SetChanged(true);
-    });
-    store.touch();
 }

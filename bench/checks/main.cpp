@@ -1,0 +1,159 @@
+// Each check function on one sheet of 50 000 lines of 20 nodes, from the program's start to the saved sheet, beside
+// what a general map tool needs for the same lines. Names on the command line choose functions.
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
+#include "platform/base/Files.h"
+#include "platform/base/Text.h"
+#include "rivycmd/check/FunctionTable.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <chrono>
+#include <cstdio>
+#include <fcntl.h>
+#include <random>
+#include <spawn.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+const QString installation = QStringLiteral(GRANSYN_HOME_DIR);
+QTemporaryDir home;
+QString sheet, lines; // the map's, and the same for the other tool
+
+struct Cost {
+    double seconds = 0, megabytes = 0;
+    int code = 0;
+};
+
+Cost run(const QStringList& command) {
+    std::vector<QByteArray> words;
+    for (const QString& word : command)
+        words.push_back(word.toLocal8Bit());
+    std::vector<char*> arguments;
+    for (QByteArray& word : words)
+        arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    posix_spawn_file_actions_t quiet;
+    posix_spawn_file_actions_init(&quiet);
+    posix_spawn_file_actions_addopen(&quiet, 1, "/dev/null", O_WRONLY, 0);
+    posix_spawn_file_actions_addopen(&quiet, 2, "/dev/null", O_WRONLY, 0);
+    const auto start = std::chrono::steady_clock::now();
+    pid_t child = 0;
+    Cost cost{0, 0, -1};
+    if (posix_spawnp(&child, arguments[0], &quiet, nullptr, arguments.data(), environ) != 0)
+        return cost;
+    rusage used{};
+    wait4(child, &cost.code, 0, &used);
+    posix_spawn_file_actions_destroy(&quiet);
+    cost.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    cost.megabytes = double(used.ru_maxrss) / 1024;
+    return cost;
+}
+
+void makeSheet() {
+    for (const QString& folder : {QString(), QStringLiteral("RITVY.UBE"), QStringLiteral("Ekbacken")}) {
+        QDir().mkpath(home.filePath(folder));
+        for (const QFileInfo& file : QDir(installation + u'/' + folder).entryInfoList(QDir::Files))
+            if (!file.isExecutable())
+                QFile::copy(file.filePath(), home.filePath(folder) + u'/' + file.fileName());
+    }
+    sheet = home.filePath(QStringLiteral("Ekbacken/Ekba0101.KAR"));
+    RivData::map().wide = true;
+    LagraFil::SetMapFileName(sheet);
+    std::mt19937 random(1);
+    const auto any = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
+    QByteArray csv = "WKT,id\n";
+    for (int i = 0; i < 50000; ++i) {
+        Line line({{any(0, 20000), any(0, 15000)}});
+        while (line.nodes.size() < 20)
+            line.nodes.push_back({line.nodes.back().x + any(-13, 13), line.nodes.back().y + any(-13, 13)});
+        csv += "\"LINESTRING(";
+        for (const Node& node : line.nodes)
+            csv += QByteArray::number(500000 + node.x) + ' ' + QByteArray::number(6600000 - node.y) + ',';
+        csv.chop(1);
+        csv += ")\"," + QByteArray::number(i) + '\n';
+        Lagra::PutLine(i % 50, std::move(line));
+    }
+    LagraFil::SaveMap();
+    Files::writeAll(home.filePath(QStringLiteral("lines.csv")), csv);
+    lines = home.filePath(QStringLiteral("lines.gpkg"));
+    run({QStringLiteral("ogr2ogr"), lines, home.filePath(QStringLiteral("lines.csv")), QStringLiteral("-oo"),
+         QStringLiteral("GEOM_POSSIBLE_NAMES=WKT"), QStringLiteral("-a_srs"), QStringLiteral("EPSG:3006")});
+}
+
+Cost function(const QString& name, const QString& parameters) {
+    const bool advanced = name == QLatin1String("BYTAOBJEKT") || name == QLatin1String("YTA_TILL_LINJE");
+    Text::writeLines(home.filePath(QStringLiteral("RITVY.UBE/SaBANK.INS")),
+                     {QStringLiteral("BYTAOBJEKT"), QStringLiteral("L1 2"), QStringLiteral("YTA_TILL_LINJE"),
+                      QStringLiteral("Y1 2")});
+    Text::writeLines(home.filePath(QStringLiteral("RITVY.UBE/K_BANK.INS")),
+                     {QStringLiteral("#KARTA ;"),
+                      QStringLiteral("BASKAT: Ekbacken FILVAL: '0101' SELEKT: ") +
+                          (advanced ? QStringLiteral("A 'R BANK'") : QStringLiteral("E -")),
+                      QStringLiteral("#FUNKTIONER ;"), name + QStringLiteral(": '") + parameters + u'\'',
+                      QStringLiteral("STARTDIREKT:")});
+    return run({installation + QStringLiteral("/rivycmd"), QStringLiteral("K_BANK")});
+}
+
+// Of three runs, each on the sheet as it was.
+Cost fastest(const auto& work, int times = 3) {
+    const QByteArray before = Files::readAll(sheet).value_or(QByteArray());
+    Cost best{1e9, 0, 0};
+    for (int i = 0; i < times; ++i) {
+        const Cost cost = work();
+        if (cost.seconds < best.seconds)
+            best = cost;
+        Files::writeAll(sheet, before);
+    }
+    return best;
+}
+
+Cost ogr(const QStringList& how) {
+    return fastest([&] {
+        const QString result = home.filePath(QStringLiteral("result.gpkg"));
+        QFile::remove(result);
+        return run(QStringList{QStringLiteral("ogr2ogr"), result, lines} + how);
+    });
+}
+
+} // namespace
+
+int main(int count, char** arguments) {
+    qputenv("GRANSYN_HOME", home.path().toLocal8Bit());
+    QStringList wanted;
+    for (int i = 1; i < count; ++i)
+        wanted << QString::fromLocal8Bit(arguments[i]);
+    makeSheet();
+    const Cost nothing = run({installation + QStringLiteral("/rivycmd"), QStringLiteral("K_SAKNAS")});
+    const Cost counted = fastest([] { return function(QStringLiteral("KOLLAOBJEKT"), QStringLiteral("Nej")); });
+    const double sheetSize = counted.megabytes - nothing.megabytes;
+    printf("the sheet alone: read in %.2f s, %.0f MB\n", counted.seconds - nothing.seconds, sheetSize);
+    const auto defaults = [](const QString& name) { return KontKomm::DefaultParameters(name); };
+    const Cost split = fastest([&] { return function(QStringLiteral("DELA"), defaults(QStringLiteral("DELA"))); });
+    for (const CheckFunction& f : KontHant::Functions()) {
+        const QString name = f.title();
+        if ((!f.run && !f.runMap) || (!wanted.isEmpty() && !wanted.contains(name)))
+            continue;
+        const Cost cost = fastest([&] { return function(name, defaults(name)); });
+        printf("%-20s %6.2f s, %4.2f of DELA (at most 1); %5.1f times the sheet beside it (below 6), exit code %d\n",
+               name.toLocal8Bit().constData(), cost.seconds, cost.seconds / split.seconds,
+               (cost.megabytes - counted.megabytes) / sheetSize, WEXITSTATUS(cost.code));
+        fflush(stdout);
+    }
+    if (!wanted.isEmpty())
+        return 0;
+    const Cost noded = ogr({QStringLiteral("-dialect"), QStringLiteral("sqlite"), QStringLiteral("-sql"),
+                            QStringLiteral("select ST_UnaryUnion(ST_Collect(geom)) as geom from lines")});
+    printf("DELA %.2f of ogr2ogr's noding in %.2f s (at most 0.33)\n", split.seconds / noded.seconds, noded.seconds);
+    const Cost moved =
+        fastest([&] { return function(QStringLiteral("PROJEKTION"), QStringLiteral("0;1;0;0;15;0.9996;0;500000")); });
+    const Cost projected = ogr(
+        {QStringLiteral("-s_srs"), QStringLiteral("EPSG:3006"), QStringLiteral("-t_srs"), QStringLiteral("EPSG:3021")});
+    printf("PROJEKTION %.2f of ogr2ogr's %.2f s (at most 0.67)\n", moved.seconds / projected.seconds,
+           projected.seconds);
+}

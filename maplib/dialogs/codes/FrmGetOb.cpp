@@ -1,0 +1,127 @@
+#include "maplib/dialogs/codes/FrmGetOb.h"
+
+#include "maplib/draw/DrawingScope.h"
+#include "maplib/draw/Surface.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/symbology/LagraMan.h"
+
+#include <QAbstractItemView>
+#include <QComboBox>
+#include <QPainter>
+
+namespace {
+
+constexpr int numberWidth = 40, sampleWidth = 72, height = 20; // pixels
+
+// The scale of samples: a pixel is a map unit of 0.15 mm, and nothing is drawn larger than the symbology has it.
+class SampleScale {
+public:
+    SampleScale() : map_(RivData::map()), unit_(map_.unitMm), factors_(map_.symbolFactors) {
+        map_.unitMm = 0.15;
+        map_.symbolFactors.fill(1);
+    }
+    ~SampleScale() {
+        map_.unitMm = unit_;
+        map_.symbolFactors = factors_;
+    }
+    SampleScale(const SampleScale&) = delete;
+    SampleScale& operator=(const SampleScale&) = delete;
+
+private:
+    MapState& map_;
+    const double unit_;
+    const std::array<double, 4> factors_;
+};
+
+} // namespace
+
+std::vector<int> FrmGetOb::ListCodes(ObjectType type, Filter filter) {
+    std::vector<int> codes;
+    for (int code = 0; code < Codes::of(type); ++code)
+        if (int asked = code; (filter == Every || LagraMan::HasNamedDefinition(type, asked)) &&
+                              (filter != DefinedAndSelected || RivData::IsCodeSelected(type, code)))
+            codes.push_back(code);
+    return codes;
+}
+
+QImage FrmGetOb::Sample(ObjectType type, int code, const QSize& size) {
+    const DrawingScope keep;
+    const SampleScale scale;
+    const int width = size.width(), middle = size.height() / 2;
+    Surface surface(width, size.height());
+    Grafikli::SetCanvas(&surface);
+    Grafikli::SetView(true, 0, 0, width - 1, size.height() - 1, 1, 0, 0);
+    Grafikli::SetSmooth(true);
+    switch (type) {
+    case ObjectType::Point:
+        RitaPunk::DrawPointSymbolOfCode(code, {width / 2.0, double(middle)});
+        break;
+    case ObjectType::Line: {
+        Line line;
+        line.nodes = {{2, middle}, {width - 3, middle}};
+        RitaLinj::SelectLineCode(code);
+        RitaLinj::DrawLine(line);
+        break;
+    }
+    case ObjectType::Area:
+        RitaYta::DrawAreaSample(*LagraMan::GetDefinition(type, code), 2, 2, width - 3, size.height() - 3);
+        break;
+    default: // texts and symbols are told by their names
+        break;
+    }
+    return surface.image().copy();
+}
+
+void FrmGetOb::DrawCodeItem(QPainter& painter, ObjectType type, int code, const QRect& place) {
+    painter.save();
+    painter.setClipRect(place);
+    painter.fillRect(place, Qt::white);
+    painter.setPen(Qt::black);
+    const QRect number(place.left() + 2, place.top(), numberWidth, place.height());
+    painter.drawText(number, Qt::AlignVCenter,
+                     (Lagra::CodeHasObjects(int(type), code) ? u'*' : u' ') + QString::number(code));
+    QRect name = place.adjusted(numberWidth + 4, 0, 0, 0);
+    if (int asked = code; !LagraMan::HasNamedDefinition(type, asked)) {
+        painter.setPen(Qt::gray);
+        painter.drawText(name, Qt::AlignVCenter, QStringLiteral("Manér saknas"));
+        painter.restore();
+        return;
+    }
+    if (type <= ObjectType::Area) {
+        painter.drawImage(name.topLeft(), Sample(type, code, {sampleWidth, place.height()}));
+        name.setLeft(name.left() + sampleWidth + 6);
+    }
+    painter.drawText(name, Qt::AlignVCenter, LagraMan::GetDefinitionName(type, code));
+    painter.restore();
+}
+
+void FrmGetOb::FillCodes(QComboBox& combo, ObjectType type, Filter filter, int chosen) {
+    combo.clear();
+    combo.setItemDelegate(new CodeDelegate(&combo));
+    for (const int code : ListCodes(type, filter)) {
+        combo.addItem(QStringLiteral("%1 %2").arg(code).arg(LagraMan::GetDefinitionName(type, code)), code);
+        combo.setItemData(combo.count() - 1, int(type), CodeDelegate::Type);
+    }
+    combo.setCurrentIndex(combo.findData(chosen));
+    combo.view()->setMinimumWidth(260);
+}
+
+void FrmGetOb::CodeDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,
+                                   const QModelIndex& index) const {
+    const QVariant type = index.data(Type);
+    if (!type.isValid()) {
+        QStyledItemDelegate::paint(painter, option, index);
+        return;
+    }
+    DrawCodeItem(*painter, ObjectType(type.toInt()), index.data(Code).toInt(), option.rect);
+    if (option.state.testFlag(QStyle::State_Selected)) {
+        painter->setPen(QPen(option.palette.highlight().color(), 2));
+        painter->drawRect(option.rect.adjusted(1, 1, -1, -1));
+    }
+}
+
+QSize FrmGetOb::CodeDelegate::sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const {
+    const QSize size = QStyledItemDelegate::sizeHint(option, index);
+    return {size.width(), std::max(size.height(), height)};
+}

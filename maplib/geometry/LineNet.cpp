@@ -1,0 +1,201 @@
+#include "maplib/geometry/LineNet.h"
+
+#include "maplib/geom/NodeEdit.h"
+#include "maplib/geom/RivMath.h"
+
+namespace {
+
+bool oddGaps(const Nodes& markers) {
+    return NodeEdit::gapMarkers(markers, int(markers.size())) % 2 == 1;
+}
+
+} // namespace
+
+void LineNet::add(const Line& line, int code, bool takesPart, int priority) {
+    constexpr int room = 32; // bits between the orders of two nodes
+    const quint32 source = quint32(sources_.size()), aside = takesPart ? 0u : quint32(Aside);
+    Id last = none;
+    for (const Node& node : line.nodes) {
+        if (node.isMarker()) {
+            if (last != none) {
+                markers_[last].push_back(node);
+                sources_.back().gaps |= node.y == Node::gapMarker;
+            }
+            continue;
+        }
+        const Id id = points_.push({node, quint64(points_.size() + 1) << room, none, last, source, aside});
+        if (last == none) {
+            sources_.push_back({&line, code, priority, false, id});
+        } else {
+            points_[last].next = id;
+            index_.add(entry(last));
+        }
+        last = id;
+    }
+    if (last != none)
+        points_[last].flags |= Last;
+}
+
+// ---- walking ----
+
+LineNet::Id LineNet::lineFrom(size_t source) const {
+    for (; source < sources_.size(); ++source)
+        if (sources_[source].first != none)
+            return sources_[source].first;
+    return none;
+}
+
+LineNet::Id LineNet::last(Id first) const {
+    while (!isLast(first))
+        first = points_[first].next;
+    return first;
+}
+
+LineNet::Id LineNet::nextLine(Id first) const {
+    const Point& end = points_[last(first)];
+    return end.next != none ? end.next : lineFrom(end.line + 1);
+}
+
+bool LineNet::degenerate(Id first) const {
+    Nodes places; // the first few that differ from the one before
+    for (Id node = first; node != none && places.size() < 4; node = next(node))
+        if (places.empty() || places.back() != at(node))
+            places.push_back(at(node));
+    return places.size() < 2 || (places.size() == 3 && places[0] == places[2]);
+}
+
+// ---- changing ----
+
+void LineNet::noteGap(Id node) {
+    if (!sources_[points_[node].line].gaps)
+        return;
+    bool up = false;
+    for (Id before = node; !isFirst(before);) {
+        before = points_[before].previous;
+        if (const auto markers = markers_.find(before); markers != markers_.end())
+            up ^= oddGaps(markers->second);
+        if (isFirst(before))
+            up ^= bool(points_[before].flags & StartsUp);
+    }
+    if (up)
+        points_[node].flags |= StartsUp;
+}
+
+// The node goes on as the first of the new line, so that its segment keeps its name; the old line gets a new last node.
+bool LineNet::splitAt(Id node) {
+    if (isFirst(node) || isLast(node))
+        return false;
+    noteGap(node);
+    Point& point = points_[node];
+    const Id before = point.previous;
+    const Id end =
+        points_.push({point.at, point.order, node, before, point.line, (point.flags & Aside) | Last | Changed});
+    points_[before].next = end;
+    point.previous = end;
+    point.flags |= Changed;
+    return true;
+}
+
+LineNet::Id LineNet::split(Id segment, Node at) {
+    const Id next = points_[segment].next;
+    if (at == points_[segment].at)
+        return splitAt(segment) ? segment : none;
+    if (at == points_[next].at)
+        return splitAt(next) ? next : none;
+    const Point a = points_[segment], b = points_[next];
+    // As far between the two as the place lies; where there is no room left, beside the first.
+    const double toA = RivMath::DistanceInt(a.at, at), toB = RivMath::DistanceInt(at, b.at);
+    const quint64 room = b.order - a.order;
+    const quint64 step = std::min(quint64(double(room) * (toA / (toA + toB))), room > 0 ? room - 1 : 0);
+    const Id middle = points_.push({at, a.order + std::max<quint64>(step, room > 1), next, segment, a.line, (a.flags & Aside) | Changed});
+    points_[segment].next = middle;
+    points_[next].previous = middle;
+    index_.add(entry(middle)); // what is left of the old segment lies in its old box
+    splitAt(middle);
+    return middle;
+}
+
+void LineNet::move(Id end, Node to) {
+    points_[end].at = to;
+    points_[end].flags |= Changed;
+    if (isSegment(end))
+        index_.add(entry(end));
+    if (!isFirst(end))
+        index_.add(entry(points_[end].previous));
+}
+
+void LineNet::unlink(Id node) {
+    Point& point = points_[node];
+    if (point.previous == none)
+        sources_[point.line].first = point.next;
+    else
+        points_[point.previous].next = point.next;
+    if (point.next != none)
+        points_[point.next].previous = point.previous;
+    point.flags |= Gone;
+}
+
+LineNet::Id LineNet::dropFirst(Id first) {
+    const Id next = points_[first].next;
+    noteGap(next);
+    unlink(first);
+    points_[next].flags |= Changed;
+    return next;
+}
+
+LineNet::Id LineNet::dropLast(Id last) {
+    const Id before = points_[last].previous;
+    unlink(last);
+    points_[before].flags |= Last | Changed;
+    return before;
+}
+
+void LineNet::remove(Id first) {
+    for (bool end = false; !end;) {
+        end = isLast(first);
+        const Id next = points_[first].next;
+        unlink(first);
+        first = next;
+    }
+}
+
+std::vector<CheckedLine> LineNet::take() {
+    index_.clear();
+    std::vector<CheckedLine> lines;
+    for (const Source& source : sources_)
+        for (Id node = source.first; node != none;) {
+            CheckedLine line;
+            line.code = source.code;
+            line.attributes = source.line->attributes;
+            quint32 flags = 0;
+            for (bool end = false; !end; node = points_[node].next) {
+                const Point& point = points_[node];
+                end = point.flags & Last;
+                line.nodes.push_back(point.at);
+                if (source.gaps || !markers_.empty())
+                    addMarkers(line.nodes, node, end);
+                flags |= point.flags;
+            }
+            line.touched = flags & (Changed | Refit);
+            line.refit = flags & Refit;
+            lines.push_back(std::move(line));
+        }
+    return lines;
+}
+
+void LineNet::addMarkers(Nodes& nodes, Id node, bool end) const {
+    const Point& point = points_[node];
+    if (end && (point.flags & Changed))
+        return;
+    Nodes markers;
+    if (const auto found = markers_.find(node); found != markers_.end())
+        markers = found->second;
+    if (point.flags & StartsUp) {
+        const auto own = std::find_if(markers.begin(), markers.end(), [](Node n) { return n.y == Node::gapMarker; });
+        if (own == markers.end())
+            markers.insert(markers.begin(), {0, Node::gapMarker});
+        else
+            markers.erase(own); // two at one node are none
+    }
+    nodes.insert(nodes.end(), markers.begin(), markers.end());
+}

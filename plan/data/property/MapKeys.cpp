@@ -1,0 +1,265 @@
+#include "plan/data/property/MapKeys.h"
+
+#include "common/records/PlanRecords.h"
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/SheetIndex.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/FIOUbe.h"
+#include "maplib/store/KarFile.h"
+#include "plan/data/property/RunScope.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/registers/RegisterWalk.h"
+
+#include <QCryptographicHash>
+#include <QHash>
+#include <QThread>
+
+namespace {
+
+using NewKeys = QHash<StandKey, StandKey>;
+constexpr int firstCode = 1, lastCode = 199;
+
+MapKeys::Window& window() {
+    static MapKeys::Window installed;
+    return installed;
+}
+
+// Renamed stands and, in rows without a stand, the sheets that carry them with a mark of the file as it was.
+QString notesFile(const TActProjPara& property) {
+    return FastighetsFil(QStringLiteral("KARTNYCK.btr"), property);
+}
+
+QString sheetFile(const TActProjPara& property, const QString& number) {
+    return Paths::resolve(FastighetsFil(property.property.left(4) + number + QStringLiteral(".KAR"), property));
+}
+
+QStringList sheetNumbers(const TActProjPara& property) {
+    MapState map;
+    const auto index = Files::readAll(DefFiler::SheetIndexPath(property.projectFolder, property.property));
+    if (!index || !SheetIndex::read(*index, map))
+        throw RegisterError(RegisterStatus::IoError, QStringLiteral("Kartans bladindex kan inte läsas."));
+    QStringList numbers;
+    for (int row = 1; row <= MapState::rows; ++row)
+        for (int column = 1; column <= MapState::columns; ++column)
+            if (const QString number = ProjUtil::SheetNumberText(row, column);
+                map.sheet(row, column).exists && Paths::fileExists(sheetFile(property, number)))
+                numbers << number;
+    return numbers;
+}
+
+QByteArray bytesOf(const QString& path) {
+    QString error;
+    if (const auto bytes = Files::readAll(path, &error))
+        return *bytes;
+    throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1 kan inte läsas: %2").arg(path, error));
+}
+
+MapContents contentsOf(const QString& path, const QByteArray& bytes) {
+    MapContents contents;
+    QString error;
+    if (ByteReader file(bytes); !KarFile::read(file, contents, error))
+        throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1: %2").arg(path, error));
+    return contents;
+}
+
+// Lakes and houses carry their names where stands have their keys.
+bool isStand(const TAttriRec& record) {
+    const StandKey key = StandKey::ofRecord(record.bytes());
+    return !key.part(StandKey::AVDNR).isEmpty() && !key.part(StandKey::AVDSKIKT).isEmpty();
+}
+
+// Calls `use(record, code)` for each area's record that holds a stand's key.
+template <class Use> void eachKey(MapContents& contents, Use use) {
+    for (int code = firstCode; code <= lastCode && code < int(contents.areas.size()); ++code)
+        for (::Area& area : contents.areas[size_t(code)])
+            if (!area.attributes.empty() && isStand(area.attributes.front()))
+                use(area.attributes.front(), code);
+}
+
+QString markOf(const QByteArray& bytes) {
+    return QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex());
+}
+
+// A program that is just storing a sheet is waited for.
+Files::Lock locked(const QString& path) {
+    const QString name = FIOUbe::LockFileName(path);
+    Files::Lock lock;
+    Files::Lock::State state = lock.take(name);
+    for (int tries = 0; state == Files::Lock::State::HeldByOther && tries < 10; ++tries) {
+        if (!Files::Lock::removeDead(name))
+            QThread::msleep(50);
+        state = lock.take(name);
+    }
+    if (state == Files::Lock::State::Taken)
+        return lock;
+    const auto holder = Files::Lock::holder(name);
+    throw RegisterError(state == Files::Lock::State::Failed ? RegisterStatus::ReadOnly : RegisterStatus::Busy,
+                        state == Files::Lock::State::Failed
+                            ? QStringLiteral("Kartbladet %1 kan inte ändras.").arg(path)
+                            : QStringLiteral("Kartbladet %1 är öppet hos %2 på %3.")
+                                  .arg(Paths::nameOf(path), holder ? holder->user : QStringLiteral("någon annan"),
+                                       holder ? holder->host : QStringLiteral("en annan dator")));
+}
+
+// Keys change once: a sheet that is not as it was has got them, unless a key that only was there before is left.
+void rename(const QString& path, const QString& mark, const NewKeys& newKeys) {
+    const QByteArray before = bytesOf(path);
+    MapContents contents = contentsOf(path, before);
+    bool waiting = markOf(before) == mark;
+    if (!waiting) {
+        const QSet<StandKey> arriving(newKeys.cbegin(), newKeys.cend());
+        eachKey(contents, [&](const TAttriRec& record, int) {
+            const StandKey key = StandKey::ofRecord(record.bytes());
+            waiting = waiting || (newKeys.contains(key) && !arriving.contains(key));
+        });
+    }
+    if (!waiting)
+        return;
+    eachKey(contents, [&](TAttriRec& record, int) {
+        if (const auto key = newKeys.constFind(StandKey::ofRecord(record.bytes())); key != newKeys.cend())
+            key->store(record.data.data());
+    });
+    ByteWriter file;
+    KarFile::write(file, contents);
+    Files::AtomicWriter out(path, path.chopped(1) + u'$');
+    out.write(file.data());
+    if (!out.commit())
+        throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1 kan inte sparas: %2").arg(path, out.error()));
+}
+
+// What a program that died had noted.
+void finishNotes(const TActProjPara& property) {
+    const QString path = notesFile(property);
+    if (!Paths::fileExists(path))
+        return;
+    NewKeys newKeys;
+    QStringList sheets;
+    for (RegisterWalk notes(path, Omnumrering::definition()); notes.next();) {
+        const StandKey from = StandKey::ofRecord(notes.record());
+        if (from == StandKey())
+            sheets << notes.row<Omnumrering>().NOTERING.text();
+        else
+            newKeys.insert(from, StandKey::ofRecord(notes.record().sliced(StandKey::length)));
+    }
+    for (const QString& sheet : sheets) {
+        const QString file = sheetFile(property, sheet.left(4));
+        const Files::Lock lock = locked(file);
+        rename(file, sheet.mid(5), newKeys);
+    }
+    Files::remove(path);
+}
+
+void sayWhatIsLeft(const RegisterError& error) {
+    ShowWarning(QStringLiteral("Kartan har inte fått beståndens nya nummer än. Den får dem nästa gång fastigheten "
+                               "öppnas.\n") +
+                error.text());
+}
+
+} // namespace
+
+struct MapKeys::Change::Sheet {
+    QString number, path, mark;
+    Files::Lock lock;
+};
+
+bool MapKeys::hasMap(const TActProjPara& property) {
+    return !property.property.isEmpty() &&
+           Paths::fileExists(DefFiler::SheetIndexPath(property.projectFolder, property.property));
+}
+
+std::vector<MapKeys::Area> MapKeys::areas(const TActProjPara& property) {
+    std::vector<Area> found;
+    for (const QString& number : sheetNumbers(property)) {
+        const QString path = sheetFile(property, number);
+        const auto sheet = ProjUtil::ParseSheetNumber(number).value();
+        MapContents contents = contentsOf(path, bytesOf(path));
+        eachKey(contents, [&](const TAttriRec& record, int code) {
+            found.push_back({StandKey::ofRecord(record.bytes()), sheet.row, sheet.column, code});
+        });
+    }
+    return found;
+}
+
+void MapKeys::setWindow(Window installed) {
+    window() = std::move(installed);
+}
+
+MapKeys::Change::Change(const TActProjPara& property, const std::vector<KeyChange>& changes)
+    : property_(property), changes_(changes) {
+    finishNotes(property_);
+    if (window().release && !window().release())
+        throw RegisterError(RegisterStatus::Busy, QStringLiteral("Den öppna kartan kan inte sparas."));
+    QSet<StandKey> leaving;
+    for (const KeyChange& change : changes)
+        leaving.insert(change.from);
+    for (const QString& number : sheetNumbers(property)) {
+        Sheet sheet{number, sheetFile(property, number), {}, {}};
+        sheet.lock = locked(sheet.path);
+        const QByteArray bytes = bytesOf(sheet.path);
+        MapContents contents = contentsOf(sheet.path, bytes);
+        bool concerned = false;
+        eachKey(contents, [&](const TAttriRec& record, int) {
+            concerned = concerned || leaving.contains(StandKey::ofRecord(record.bytes()));
+        });
+        sheet.mark = markOf(bytes);
+        if (concerned)
+            sheets_.push_back(std::move(sheet));
+    }
+}
+
+MapKeys::Change::~Change() {
+    sheets_.clear();
+    if (notes_.isOpen()) { // nothing came of it
+        notes_.close();
+        Files::remove(notesFile(property_));
+    }
+    if (window().reload)
+        window().reload();
+}
+
+void MapKeys::Change::note(Register& stands) {
+    if (sheets_.empty())
+        return;
+    const QString path = notesFile(property_);
+    if (const RegisterStatus made = Register::create(path, Omnumrering::definition()); made != RegisterStatus::Ok)
+        throw RegisterError(made, QStringLiteral("%1 kan inte skapas.").arg(path));
+    CheckRegister(notes_, notes_.open(path, Omnumrering::definition()));
+    RegisterTransaction together(stands, {&notes_});
+    CheckRegister(stands, together.status());
+    const auto add = [&](const KeyChange& change, const QString& note) {
+        QByteArray record = Omnumrering::definition().emptyRecord();
+        change.from.store(record.data());
+        change.to.store(record.data() + StandKey::length);
+        reinterpret_cast<Omnumrering*>(record.data())->NOTERING.set(note);
+        CheckRegister(notes_, notes_.insert(record));
+    };
+    for (const KeyChange& change : changes_)
+        add(change, {});
+    for (const Sheet& sheet : sheets_)
+        add({}, sheet.number + u' ' + sheet.mark);
+    CheckRegister(stands, together.commit());
+}
+
+void MapKeys::Change::carryOut() {
+    notes_.close();
+    NewKeys newKeys;
+    for (const KeyChange& change : changes_)
+        newKeys.insert(change.from, change.to);
+    try {
+        for (const Sheet& sheet : sheets_)
+            rename(sheet.path, sheet.mark, newKeys);
+        Files::remove(notesFile(property_));
+    } catch (const RegisterError& error) {
+        sayWhatIsLeft(error);
+    }
+}
+
+void MapKeys::finish(const TActProjPara& property) {
+    try {
+        finishNotes(property);
+    } catch (const RegisterError& error) {
+        sayWhatIsLeft(error);
+    }
+}

@@ -1,0 +1,56 @@
+// The stands' keys that the areas of the property's map carry, in the sheets' files. No map needs to be open.
+#pragma once
+
+#include "common/Project.h"
+#include "common/StandKey.h"
+#include "platform/registers/RecordManager.h"
+
+#include <functional>
+#include <vector>
+
+namespace MapKeys {
+
+bool hasMap(const TActProjPara& property); // its folder has a sheet index
+
+struct Area {
+    StandKey key;
+    int sheetRow = 0, sheetColumn = 0, areaCode = 0;
+};
+// Every area of the codes 1 to 199 that carries a key. Throws RegisterError when a sheet cannot be read.
+std::vector<Area> areas(const TActProjPara& property);
+
+// New keys for the areas of stands that a transaction over the registers renames:
+//
+//     Change map(property, changes); // locks the sheets; throws RegisterError when somebody else holds one
+//     map.note(stands);              // joins the transaction of this register
+//     ... it is committed ...
+//     map.carryOut();                // what cannot be done now is done when the property is next opened
+class Change {
+public:
+    Change(const TActProjPara& property, const std::vector<KeyChange>& changes);
+    ~Change();
+    Change(const Change&) = delete;
+    Change& operator=(const Change&) = delete;
+    void note(Register& stands);
+    void carryOut(); // says what is left to do
+
+private:
+    struct Sheet;
+    const TActProjPara property_;
+    const std::vector<KeyChange> changes_;
+    std::vector<Sheet> sheets_; // that have any of the stands
+    Register notes_;
+};
+
+// When a property is opened: what a program had noted and not carried out. Says what is still left to do.
+void finish(const TActProjPara& property);
+
+// A map window of this program holds sheets itself. It stores them and gives them back before their files change,
+// asking nobody, and reads them again afterwards. False: they cannot be stored, and it has said why.
+struct Window {
+    std::function<bool()> release;
+    std::function<void()> reload;
+};
+void setWindow(Window window);
+
+} // namespace MapKeys

@@ -1,0 +1,160 @@
+#include "plan/data/property/StandRows.h"
+
+#include "common/records/Avd.h"
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/MapKeys.h"
+#include "plan/data/property/Stands.h"
+
+#include <QHash>
+#include <QSet>
+
+StandRows::StandRows(TDataModule1& plan, const std::vector<Register*>& others) : plan_(plan), scope_(plan) {
+    const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
+    for (int i = 0; i < 3; ++i)
+        CheckRegister(reg(i), reg(i).open(tables[i]->path(), tables[i]->definition()));
+    std::vector<Register*> together{&history, &texts};
+    together.insert(together.end(), others.begin(), others.end());
+    CheckRegister(stands, transaction_.emplace(stands, together).status());
+}
+
+// Texts of parcels and the property are no stand's.
+std::vector<qint64> StandRows::rowsOf(int number, const StandKey& stand) {
+    std::vector<qint64> rows;
+    RegisterWalk walk(reg(number));
+    for (bool found = walk.find(stand.values()); found && StandKey::ofRecord(walk.record()) == stand;
+         found = walk.next())
+        if (number != Texts || !IsFastFritextTyp(walk.row<Tillreg>().TYP))
+            rows.push_back(walk.position());
+    return rows;
+}
+
+bool StandRows::has(const StandKey& stand) {
+    return RegisterWalk(stands).find(stand.values());
+}
+
+QByteArray StandRows::newStand(const StandKey& key) const {
+    QByteArray record = plan_.newStand();
+    key.store(record.data());
+    return record;
+}
+
+void StandRows::store(QByteArray stand) {
+    Avd& row = *reinterpret_cast<Avd*>(stand.data());
+    RecalculateAvd(row);
+    row.SENASTDATUM.set(QDate::currentDate());
+    const RegisterStatus found = stands.equal(0, StandKey::ofRecord(stand).values());
+    if (found != RegisterStatus::KeyNotFound)
+        CheckRegister(stands, found);
+    CheckRegister(stands, found == RegisterStatus::Ok ? stands.update(stand) : stands.insert(stand));
+}
+
+void StandRows::remove(const StandKey& stand) {
+    for (const int number : {Stands, History, Texts})
+        for (const qint64 row : rowsOf(number, stand)) {
+            CheckRegister(reg(number), reg(number).goTo(row));
+            CheckRegister(reg(number), reg(number).remove());
+        }
+}
+
+static void setKey(Register& reg, qint64 row, const StandKey& key) {
+    CheckRegister(reg, reg.goTo(row));
+    QByteArray record = reg.record();
+    key.store(record.data());
+    CheckRegister(reg, reg.update(record));
+}
+
+void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
+    std::vector<KeyChange> changes;
+    QSet<StandKey> leaving, arriving;
+    for (const KeyChange& change : wanted)
+        if (change.from != change.to) {
+            changes.push_back(change);
+            leaving.insert(change.from);
+        }
+    for (const KeyChange& change : changes) {
+        if (arriving.contains(change.to) || (!leaving.contains(change.to) && has(change.to)))
+            throw RegisterError(RegisterStatus::DuplicateKey,
+                                QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(standName(change.to)));
+        arriving.insert(change.to);
+    }
+    // All rows are found before the first one moves, so that stands can change places.
+    struct Move {
+        int number;
+        qint64 row;
+        const KeyChange* change;
+    };
+    std::vector<Move> moves;
+    for (const KeyChange& change : changes)
+        for (const int number : {Stands, History, Texts})
+            for (const qint64 row : rowsOf(number, change.from))
+                moves.push_back({number, row, &change});
+    moveParcelNames(changes);
+    int waiting = 0;
+    for (const Move& move : moves) // no two stands may have the same key even for a moment
+        if (move.number == Stands && arriving.contains(move.change->from))
+            setKey(stands, move.row, StandKey().set(StandKey::AVDNR, QString::number(++waiting)));
+    for (const Move& move : moves)
+        setKey(reg(move.number), move.row, move.change->to);
+    renamed_ = changes;
+    if (map == Map::Follows)
+        onMap_ = changes;
+}
+
+// Before the stands have moved. A parcel that loses all its stands gives its name to where the first of them goes,
+// unless that parcel has a name and keeps it.
+void StandRows::moveParcelNames(const std::vector<KeyChange>& changes) {
+    constexpr int parcelName = 1;
+    QHash<StandKey, StandKey> parcelOf; // of each stand that leaves its parcel
+    struct Move {
+        StandKey from, to;
+        qint64 row;
+    };
+    std::vector<Move> moves;
+    for (const KeyChange& change : changes)
+        if (const StandKey to = fritextKey(parcelName, change.to); to != fritextKey(parcelName, change.from))
+            parcelOf.insert(change.from, to);
+    const auto nameAt = [&](const StandKey& parcel) {
+        RegisterWalk walk(texts);
+        return walk.find(parcel.values() << parcelName) ? walk.position() : 0;
+    };
+    QSet<StandKey> seen;
+    for (const KeyChange& change : changes) {
+        const StandKey from = fritextKey(parcelName, change.from);
+        if (!parcelOf.contains(change.from) || seen.contains(from))
+            continue;
+        seen.insert(from);
+        bool empty = true;
+        RegisterWalk walk(stands);
+        const auto inParcel = [&] { return fritextKey(parcelName, StandKey::ofRecord(walk.record())) == from; };
+        for (bool found = walk.find(from.values(StandKey::AVDNR)); empty && found && inParcel(); found = walk.next())
+            empty = parcelOf.contains(StandKey::ofRecord(walk.record()));
+        if (const qint64 row = empty ? nameAt(from) : 0)
+            moves.push_back({from, parcelOf[change.from], row});
+    }
+    for (size_t before = moves.size() + 1; moves.size() < before;) { // one that stays may keep others from coming
+        before = moves.size();
+        QSet<StandKey> leaving, taken;
+        for (const Move& move : moves)
+            leaving.insert(move.from);
+        std::erase_if(moves, [&](const Move& move) {
+            const bool free = !taken.contains(move.to) && (leaving.contains(move.to) || !nameAt(move.to));
+            taken.insert(move.to);
+            return !free;
+        });
+    }
+    for (const Move& move : moves)
+        setKey(texts, move.row, move.to);
+}
+
+void StandRows::commit() {
+    std::optional<MapKeys::Change> map;
+    if (!onMap_.empty() && MapKeys::hasMap(plan_.project())) {
+        map.emplace(plan_.project(), onMap_);
+        map->note(stands);
+    }
+    CheckRegister(stands, transaction_->commit());
+    if (map)
+        map->carryOut();
+    tellKeysChanged(renamed_, plan_); // a selection among them, before the tables are read again
+}

@@ -1,0 +1,49 @@
+// The rows that stands have in an open property's registers, written as one: stands, history and free texts, all of
+// them or none, also when the program is killed. Other programs' open tables stay alive and see the change at once.
+//
+//     StandRows rows(plan);                     // throws RegisterError while another program writes for long
+//     QByteArray stand = rows.newStand(key);    // as the stand window begins one
+//     rows.store(stand);
+//     rows.remove(another);
+//     rows.commit();                            // without it everything is as it was
+//
+// What is posted through the property's own tables meanwhile, a free text for instance, belongs to it too. Controls
+// stand still until the end of the scope. Others cannot write until commit(): ask a person nothing before it.
+#pragma once
+
+#include "plan/data/property/RunScope.h"
+#include "platform/registers/RegisterWalk.h"
+
+class StandRows {
+public:
+    // `others`: more registers that are to be written with these.
+    explicit StandRows(TDataModule1& plan, const std::vector<Register*>& others = {});
+    StandRows(const StandRows&) = delete;
+    StandRows& operator=(const StandRows&) = delete;
+
+    // Cursors of its own, for reading and writing anything else. Their failures go through CheckRegister().
+    Register stands, history, texts;
+
+    // All of these throw RegisterError. None keeps a stand from being shown by the selection.
+    bool has(const StandKey& stand);
+    QByteArray newStand(const StandKey& key) const; // a record with a new stand's defaults
+    void store(QByteArray stand);                   // a new one, or in place of the one with its key; dated today
+    void remove(const StandKey& stand);             // with its history and texts, without its layers
+    // New keys, all at once and once only, so that stands can change places. History and texts follow, and the name of
+    // a parcel whose last stand moves; at commit() also the map and all who listen to keysChanged(). Layers are stands
+    // of their own here: name them too.
+    enum class Map { Follows, StaysAsItIs };
+    void rename(const std::vector<KeyChange>& changes, Map map = Map::Follows);
+    void commit(); // also throws, with nothing changed, while somebody else holds a sheet of the map that must follow
+
+private:
+    enum { Stands, History, Texts };
+    Register& reg(int number) { return number == Stands ? stands : number == History ? history : texts; }
+    std::vector<qint64> rowsOf(int number, const StandKey& stand);
+    void moveParcelNames(const std::vector<KeyChange>& changes);
+
+    TDataModule1& plan_;
+    const RunScope scope_;
+    std::optional<RegisterTransaction> transaction_;
+    std::vector<KeyChange> renamed_, onMap_;
+};

@@ -1,0 +1,54 @@
+// What a tool does to the lines and areas of the map, gathered while the user works and carried out at the end: whole
+// or not at all, with one redraw. Until commit() the map is as it was, so a tool may be left at any time.
+//
+//     MapChange change;
+//     change.remove(area);
+//     change.add(code, std::move(half));
+//     change.commit();
+#pragma once
+
+#include "maplib/store/MapStore.h"
+
+class MapChange {
+public:
+    void remove(const LineRef& line); // "Bufferten" has it afterwards
+    void remove(Ref<Area> area);
+    // It keeps its place among the others of its code. Lines get their pattern fitted to their ends.
+    void replace(const LineRef& line, int code, Line with);
+    void replace(Ref<Area> area, Area with);
+    void add(int code, Line line);
+    void add(int code, Area area);
+    // What "Bufferten" has afterwards, when that isn't a whole object of the map.
+    void keep(Line line) { keptLine_ = std::move(line); }
+    void keep(Area area) { keptArea_ = std::move(area); }
+
+    bool empty() const;
+    // The last object replaced or added is the current one afterwards. False after a message when the map may not be
+    // changed, or when an object is gone: nothing has happened then.
+    bool commit();
+
+private:
+    template <class Ref, class Value> struct Replaced {
+        Ref object;
+        int code; // of lines
+        Value with;
+    };
+    template <class Value> struct Added {
+        int code;
+        Value object;
+    };
+    bool possible() const;
+    Box extent() const;
+
+    std::vector<LineRef> removedLines_;
+    std::vector<Ref<Area>> removedAreas_;
+    std::vector<Replaced<LineRef, Line>> replacedLines_;
+    std::vector<Replaced<Ref<Area>, Area>> replacedAreas_;
+    std::vector<Added<Line>> addedLines_;
+    std::vector<Added<Area>> addedAreas_;
+    std::optional<Line> keptLine_;
+    std::optional<Area> keptArea_;
+};
+
+// May the open map be changed? Says so when not; tools ask before they begin.
+bool mapMayChange();

@@ -1,0 +1,28 @@
+// Which tool belongs to which function of the drawing-tool window. The window's lists of functions, command words and
+// scripts all come here; a new tool is one row in Passes.cpp.
+#pragma once
+
+#include "maplib/Codes.h"
+
+#include <QString>
+#include <vector>
+
+class ToolIo;
+
+struct Pass {
+    ObjectType kind;
+    int function;                      // its place in the list of functions of its kind
+    QString name;                      // there
+    QString word;                      // the command that chooses it: "#PARA0"; empty: none of its own
+    void (*run)(ToolIo& io, int code); // one pass; with nobody to ask it only says what the buttons mean
+    double (*width)() = nullptr;       // mm, told behind the name
+};
+
+namespace Passes {
+
+const std::vector<Pass>& all();
+const Pass* find(ObjectType kind, int function);
+const Pass* find(const QString& word);
+QString caption(const Pass& pass); // "Parallella 1.00 mm"
+
+} // namespace Passes

@@ -1,0 +1,69 @@
+#include "plan/mapedit/tools/Preview.h"
+
+#include "maplib/draw/Grafikli.h"
+#include "maplib/draw/RitaLinj.h"
+#include "maplib/draw/RitaYta.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+
+namespace {
+
+double pixel() {
+    return Lagra::NodeSnapDistance() / 10.0; // map units
+}
+
+void stroke(const Nodes& nodes) {
+    bool first = true, up = false;
+    for (const Node& node : nodes) {
+        if (node.isMarker()) {
+            up ^= node.y == Node::gapMarker;
+            continue;
+        }
+        if (first || up)
+            Grafikli::MoveTo(node.x, node.y);
+        else
+            Grafikli::LineTo(node.x, node.y);
+        first = false;
+    }
+}
+
+// The light edge first, the colour over it.
+template <class Draw> void twice(Draw draw) {
+    constexpr Cmyk light{0, 0, 0, 0}, signal{0, 90, 0, 0};
+    for (const bool edge : {true, false}) {
+        Grafikli::SetColor(edge ? 15 : 13, edge ? light : signal);
+        Grafikli::SetLineWidthMm((edge ? 5 : 2.5) * pixel() * RivData::UnitMm());
+        draw();
+    }
+}
+
+} // namespace
+
+void Preview::line(int code, const Line& line) {
+    RitaLinj::SelectLineCode(code);
+    RitaLinj::DrawLine(line);
+}
+
+void Preview::area(int code, const Area& area) {
+    RitaYta::SelectAreaCode(code);
+    RitaYta::DrawArea(area);
+}
+
+void Preview::mark(const Line& line) {
+    twice([&] { stroke(line.nodes); });
+}
+
+void Preview::mark(const Area& area) {
+    twice([&] {
+        for (const Ring& ring : area.rings)
+            stroke(ring.nodes);
+    });
+}
+
+void Preview::mark(Node at) {
+    const int arm = int(5 * pixel());
+    twice([&] {
+        stroke({{at.x - arm, at.y}, {at.x + arm, at.y}});
+        stroke({{at.x, at.y - arm}, {at.x, at.y + arm}});
+    });
+}

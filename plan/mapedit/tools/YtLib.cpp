@@ -1,0 +1,283 @@
+#include "plan/mapedit/tools/YtLib.h"
+
+#include "maplib/draw/RitaLinj.h"
+#include "maplib/draw/RitaYta.h"
+#include "maplib/draw/Sketch.h"
+#include "maplib/geom/LineSnap.h"
+#include "maplib/geom/NodeEdit.h"
+#include "maplib/geom/RivMath.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraYt.h"
+#include "plan/mapedit/edit/MapChange.h"
+#include "plan/mapedit/tools/Preview.h"
+
+namespace YtLib {
+
+namespace {
+
+// One object, from its first node to its last. It is a value until it is finished.
+class Drawing {
+public:
+    Drawing(ToolIo& io, ObjectType type, int code, double* measured)
+        : io_(io), type_(type), code_(code), measured_(measured) {}
+
+    bool areas() const { return type_ == ObjectType::Area; }
+    int followMode() const { return areas() ? 0 : RivData::DrawOptions().followMode; }
+
+    void begin(Node at);
+    bool beginOnLine(Node at); // false: nothing has begun
+    void draw();               // until the user ends it
+    void measure(ToolInput at);
+
+private:
+    enum class Then { GoesOn, Ends, GivenUp };
+    Then alongLine(Node at);
+    Node snapped(const LineRef& line, Node at) const;
+    void add(Node at);
+    void show();
+    ToolInput point(); // the next one, with the length so far in the status line
+    void finish();
+    void finishArea();
+    void measured(const Line& line) const;
+
+    ToolIo& io_;
+    ObjectType type_;
+    int code_;
+    double* measured_; // hectares or metres; null: the object comes to the map
+    Ref<Area> around_; // in which a hole is made
+    Nodes nodes_;
+};
+
+QString startOnLine(const Drawing& drawing) {
+    return drawing.followMode() ? QStringLiteral("Börja på en linje") : QStringLiteral("Börja på en linje/yta");
+}
+
+void Drawing::begin(Node at) {
+    nodes_ = {at};
+    Lagra::SelectCode(Lagra::Areas, code_);
+    if (!areas() || measured_ || LagraYt::OutsideAllAreas(at))
+        return;
+    around_ = Lagra::CurrentAreaRef();
+    Meny::ShowStatus(QStringLiteral("Ö i en yta skapas"));
+}
+
+void Drawing::add(Node at) {
+    if (nodes_.empty())
+        begin(at);
+    else if (nodes_.back() != at)
+        nodes_.push_back(at);
+}
+
+void Drawing::show() {
+    io_.show(Sketch([&] {
+        if (areas() || measured_)
+            Preview::mark(Line(nodes_));
+        else
+            Preview::line(code_, Line(nodes_));
+    }));
+}
+
+ToolInput Drawing::point() {
+    show();
+    io_.rubberBand({RubberBand::Line, nodes_.back()});
+    const double length = RivMath::Length(nodes_);
+    const ToolInput input = waitForButton(io_, [&](Node to) {
+        const double metres = (length + RivMath::Distance(nodes_.back(), to)) * RivData::UnitGround();
+        Meny::ShowStatus(QStringLiteral("Längd: %1 m").arg(metres, 0, 'f', 0));
+    });
+    io_.rubberBand({});
+    return input;
+}
+
+void Drawing::draw() {
+    for (;;) {
+        io_.labels({QStringLiteral("Rak linje"), QStringLiteral("Båge"),
+                    followMode() ? QStringLiteral("Avsluta på en linje") : QStringLiteral("Följ linje/yta"),
+                    QStringLiteral("Avsluta")});
+        const ToolInput to = point();
+        if (to.kind == ToolInput::Ended || to.is(ToolInput::Blue))
+            break;
+        if (to.is(ToolInput::White))
+            add(to.at);
+        else if (to.is(ToolInput::Red))
+            Meny::ShowStatus(QStringLiteral("Bågar kan inte ritas än."));
+        else if (alongLine(to.at) == Then::Ends)
+            break;
+    }
+    finish();
+}
+
+bool Drawing::beginOnLine(Node at) {
+    const Then then = alongLine(at);
+    if (then == Then::GivenUp)
+        return false;
+    if (then == Then::Ends)
+        finish();
+    else
+        draw();
+    return true;
+}
+
+Node Drawing::snapped(const LineRef& line, Node at) const {
+    return snapToLine(mapStore().find(line)->nodes, at,
+                      {Lagra::NodeSnapDistance(), RivData::DrawOptions().snapDistance})
+        .at;
+}
+
+// "Börja på en linje", "Följ linje/yta", "Avsluta på en linje": the object begins there, goes along there or ends
+// there.
+Drawing::Then Drawing::alongLine(Node at) {
+    const bool starting = nodes_.empty();
+    const Then back = starting ? Then::GivenUp : Then::GoesOn, after = starting ? Then::GoesOn : Then::Ends;
+    if (followMode() == 2) {
+        const CursorScope keep;
+        if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) < 0)
+            return back;
+        add(snapped(Lagra::CurrentLineRef(), at));
+        return after;
+    }
+    const bool follows = followMode() == 0;
+    const Picked line =
+        Pick(io_, at, {.among = follows ? Search::LinesAndAreas : Search::Lines, .toFollow = true},
+             {follows ? QStringLiteral("Sök efter annan yta/linje") : QStringLiteral("Sök efter annan linje"),
+              QStringLiteral("Återställ"), QStringLiteral("Sätt punkt"), QStringLiteral("Backa")});
+    if (!line)
+        return back;
+    if (line.input.is(ToolInput::Blue)) {
+        if (nodes_.size() > 1)
+            nodes_.pop_back();
+        return back;
+    }
+    if (!line.input.is(ToolInput::Green))
+        return back;
+    if (!follows) {
+        add(snapped(line.line, line.input.at));
+        return after;
+    }
+    const Followed followed = FollowLine(io_, line.line, line.input.at, type_, FollowFor::Drawing,
+                                         starting ? std::nullopt : std::optional(nodes_.back()));
+    if (followed.path.empty())
+        return back;
+    const bool entryOnly = followed.end.is(ToolInput::Green);
+    for (size_t i = 0; i < (entryOnly ? 1 : followed.path.size()); ++i)
+        add(followed.path[i]);
+    return followed.end.is(ToolInput::Blue) ? Then::Ends : Then::GoesOn;
+}
+
+void Drawing::measured(const Line& line) const {
+    const double ground = RivData::UnitGround();
+    if (!areas()) {
+        *measured_ = RivMath::Length(line.nodes) * ground;
+        return;
+    }
+    Area area;
+    area.rings.emplace_back(line.nodes);
+    *measured_ = ground * (RitaYta::AreaByScanlines(area) * ground) / 10000;
+}
+
+void Drawing::finishArea() {
+    if (nodes_.size() > 1 && nodes_.front() == nodes_.back())
+        nodes_.pop_back();
+    if (nodes_.size() < 3)
+        return;
+    nodes_.push_back(nodes_.front());
+    if (measured_)
+        return measured(Line(nodes_));
+    MapChange change;
+    const Area* around = mapStore().areaSlots().find(around_);
+    if (!around) {
+        Area area;
+        area.rings.emplace_back(nodes_);
+        change.add(code_, std::move(area));
+    } else {
+        const AreaShapes::Rings outer{AreaShapes::ringsOf(*around).front()};
+        if (!std::all_of(nodes_.begin(), nodes_.end(), [&](Node node) { return AreaShapes::inside(outer, node); }))
+            return Meny::ShowError(QStringLiteral("Hålet utanför yttre begränsningslinjen."));
+        Area with = *around;
+        with.rings.insert(with.rings.begin() + 1, Ring(nodes_));
+        change.replace(around_, std::move(with));
+    }
+    if (change.commit() && !around_)
+        io_.objectMade(ObjectType::Area);
+}
+
+void Drawing::finish() {
+    io_.show({});
+    if (areas())
+        return finishArea();
+    Line line(nodes_);
+    if (line.degenerate())
+        return;
+    if (measured_)
+        return measured(line);
+    MapChange change;
+    change.add(code_, std::move(line));
+    if (change.commit())
+        io_.objectMade(ObjectType::Line);
+}
+
+// An object that is there.
+void Drawing::measure(ToolInput at) {
+    const Picked found =
+        Pick(io_, at.at,
+             {.among = at.yellow ? Search::AreasAround
+                       : areas() ? Search::Areas
+                                 : Search::Lines},
+             {areas() ? QStringLiteral("Sök efter annan yta") : QStringLiteral("Sök efter annan linje"),
+              QStringLiteral("Återställ"),
+              {},
+              QStringLiteral("Utför")});
+    if (found && found.input.is(ToolInput::Blue))
+        measured(*mapStore().find(found.line));
+}
+
+ButtonLabels idle(const Drawing& drawing, bool areasAndLines) {
+    if (areasAndLines)
+        return {QStringLiteral("Börja rita linjer"), QStringLiteral("Skapa ytbegränsningslinje"), startOnLine(drawing),
+                QStringLiteral("Hämta linje"), QStringLiteral("Hämta yta")};
+    if (drawing.areas())
+        return {QStringLiteral("Börja"), QStringLiteral("Börja med ytpunkt"), startOnLine(drawing),
+                QStringLiteral("Hämta yta"), QStringLiteral("Hämta yta - Peka i")};
+    return {QStringLiteral("Börja"), {}, startOnLine(drawing), QStringLiteral("Hämta linje")};
+}
+
+void digitise(ToolIo& io, ObjectType type, int code, double* measured) {
+    Drawing drawing(io, type, code, measured);
+    io.labels(idle(drawing, false));
+    const ToolInput first = waitForButton(io);
+    if (first.kind != ToolInput::Pressed)
+        return;
+    const bool fetches = first.yellow || first.is(ToolInput::Blue);
+    if (!fetches && !measured && Meny::IsCodeBlocked(type, code))
+        return;
+    if (fetches) {
+        if (measured)
+            drawing.measure(first);
+        else
+            Meny::ShowStatus(QStringLiteral("Linjer och ytor kan inte hämtas än."));
+    } else if (first.is(ToolInput::Green)) {
+        drawing.beginOnLine(first.at);
+    } else if (first.is(ToolInput::Red) && drawing.areas()) {
+        Meny::ShowStatus(QStringLiteral("Ytor kan inte byggas kring en punkt än."));
+    } else {
+        drawing.begin(first.at);
+        drawing.draw();
+    }
+    io.labels(idle(drawing, false));
+}
+
+} // namespace
+
+void Digitise(ToolIo& io, ObjectType type, int code, bool) {
+    digitise(io, type, code, nullptr);
+}
+
+double MeasureAreaOrLength(ToolIo& io, ObjectType type) {
+    double measured = 0;
+    digitise(io, type, 0, &measured);
+    return measured;
+}
+
+} // namespace YtLib

@@ -1,0 +1,58 @@
+// Lines and areas drawn by hand: straight pieces, arcs, along what lies there already; or measured in the same way.
+// Also the picking step that every tool for lines and areas shares.
+//
+// One pass goes from the first click to the finished object. Escape, another command or a closed window ends the object
+// and keeps it.
+#pragma once
+
+#include "maplib/draw/ToolIo.h"
+#include "maplib/store/MapStore.h"
+
+#include <functional>
+#include <optional>
+
+namespace YtLib {
+
+// "Normalt" for lines and areas. With `areasAndLines` lines of the current line code are drawn, and areas of `code`
+// made of them.
+void Digitise(ToolIo& io, ObjectType type, int code, bool areasAndLines = false);
+double MeasureAreaOrLength(ToolIo& io, ObjectType type); // hectares or metres; 0 when nothing was measured
+
+// What lies under the pointer, of the codes that are seen.
+struct Search {
+    enum Among {
+        Lines,
+        Areas,
+        AreasAround,
+        LinesAndAreas
+    } among = Lines;                                    // areas by their boundary, or by a place inside
+    int from = 0, to = Codes::of(ObjectType::Line) - 1; // codes of lines
+    bool closedCurve = false; // yellow offers "Drag och båg - sluten" where the object can have it
+    bool toFollow = false;    // the current object and the list of codes stay as they are
+};
+struct Picked {
+    LineRef line;   // the line, or the ring that lies nearest
+    Ref<Area> area; // whose ring it is
+    int code = -1;
+    ToolInput input; // where and how the user went on; red when there was nothing
+
+    explicit operator bool() const { return bool(line); }
+    const Nodes& nodes() const { return mapStore().find(line)->nodes; }
+};
+// Shows what was found until the user goes on; white searches for another one. What was picked is the current object of
+// its code. When nothing is found the status line says so.
+Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& labels);
+
+// A new line taken along the given one: it follows the pointer until a button, and may go on along other lines.
+enum class FollowFor { Drawing, Boundary, Change };
+struct Followed {
+    Nodes path;    // begins where the line was entered
+    ToolInput end; // red: given up
+};
+Followed FollowLine(ToolIo& io, const LineRef& line, Node at, ObjectType drawn, FollowFor purpose,
+                    std::optional<Node> from = {}); // the last node of what is drawn already
+
+// The next input that is more than a movement; `moved` hears the others.
+ToolInput waitForButton(ToolIo& io, const std::function<void(Node)>& moved = {});
+
+} // namespace YtLib

@@ -1,0 +1,250 @@
+// The check functions that make and join areas.
+#include "maplib/geom/SegmentIndex.h"
+#include "maplib/geometry/YtPunkt.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/store/LagraYt.h"
+#include "maplib/symbology/LagraMan.h"
+#include "rivycmd/check/functions/Walks.h"
+
+namespace {
+
+// The areas of a code, each joined with the next one that it can be joined with until there is none.
+class AreaMerger {
+public:
+    explicit AreaMerger(std::vector<Area> areas) : areas_(std::move(areas)) {
+        for (quint32 i = 0; i < areas_.size(); ++i)
+            index(i);
+    }
+
+    // Gives the number of merges.
+    int run(const std::function<void()>& watch) {
+        int count = 0;
+        for (quint32 own = 0; own < areas_.size(); ++own) {
+            watch();
+            while (!areas_[own].rings.empty() && joinNext(own))
+                ++count;
+        }
+        std::erase_if(areas_, [](const Area& area) { return area.rings.empty(); });
+        return count;
+    }
+    std::vector<Area>& areas() { return areas_; }
+
+private:
+    void index(quint32 area) {
+        const Box& box = areas_[area].box();
+        boxes_.add({area, area, {box.x0, box.y0}, {box.x1, box.y1}});
+    }
+
+    bool joinNext(quint32 own) {
+        const AreaShapes::Rings rings = AreaShapes::ringsOf(areas_[own]);
+        bool joined = false;
+        const auto join = [&](const SegmentIndex::Entry& entry) {
+            Area& other = areas_[entry.id];
+            if (entry.id == own || other.rings.empty())
+                return true;
+            const auto merged = AreaShapes::merge(rings, AreaShapes::ringsOf(other));
+            if (!merged || merged->front().size() < 4)
+                return true;
+            Area& area = areas_[own];
+            area = LagraYt::AreasOf({*merged}, area.attributes.empty() ? other.attributes : area.attributes).front();
+            other = {};
+            index(own);
+            joined = true;
+            return false;
+        };
+        boxes_.near(areas_[own].box(), join, own);
+        return joined;
+    }
+
+    std::vector<Area> areas_;
+    SegmentIndex boxes_{256};
+};
+
+} // namespace
+
+void CheckFunctions::mergeAreas(CheckSheet& sheet) {
+    MapStore& store = mapStore();
+    SlotLists<Area>& slots = store.areaSlots();
+    forCodes(ObjectType::Area, true, [&](int code) {
+        const auto stored = store.areas(code);
+        AreaMerger merger({stored.begin(), stored.end()});
+        const int count = merger.run([&] { sheet.watch(u"Slår samman ytor..", code); });
+        if (count == 0)
+            return;
+        sheet.count(ObjectType::Area, code).count += count;
+        const quint32 list = store.areaList(code, store.activeSet());
+        while (const Ref<Area> first = slots.first(list))
+            slots.take(first);
+        for (auto area = merger.areas().rbegin(); area != merger.areas().rend(); ++area) {
+            for (Ring& ring : area->rings)
+                ring.id = store.newId();
+            slots.put(list, std::move(*area));
+        }
+        store.touch();
+        Lagra::SetChanged(true);
+    });
+}
+
+// ---- areas from points ----
+
+namespace {
+
+class AreaMaker {
+public:
+    explicit AreaMaker(CheckSheet& sheet)
+        : sheet_(sheet), para_(sheet.para.areaFromPoint),
+          network_(boundaries(), YtPunkt::Meeting(para_.lines), toleranceOf(para_.tolerance)) {
+        network_.bridges = para_.bridges;
+    }
+
+    void run() {
+        forCodes(ObjectType::Point, true, [&](int code) {
+            const auto stored = mapStore().points(code);
+            std::vector<Ref<PointObject>> done; // of areas that were there already
+            for (auto point = stored.begin(); point != stored.end(); ++point) {
+                sheet_.watch(u"Punkter till ytor..", code);
+                ++count(code).count;
+                if (make(code, point->at))
+                    done.push_back(point.ref());
+            }
+            LagraPun::SelectCode(code);
+            for (const Ref<PointObject> point : done) {
+                LagraPun::SetCurrentPoint(point);
+                LagraPun::DeletePoint();
+            }
+        });
+    }
+
+private:
+    CodeCount& count(int code) { return sheet_.count(ObjectType::Area, code); }
+
+    std::vector<Line> boundaries() const {
+        std::vector<Line> lines;
+        forCodes(ObjectType::Line, true, [&](int code) {
+            const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Line, code);
+            if (definition && definition->AreaBoundary == para_.polygonCode)
+                for (const Line& line : mapStore().lines(code))
+                    lines.push_back(line);
+        });
+        return lines;
+    }
+    static int toleranceOf(double mm) { return RivData::UnitMm() > 0 ? std::max(1, int(mm / RivData::UnitMm())) : 1; }
+
+    void report(int code, const QString& error, Node at, bool point = false) {
+        constexpr int longest = 79;
+        sheet_.actions.add({code, false, (QStringLiteral("YTATILLPUNKT:") + error).left(longest),
+                            point ? QStringLiteral("#RITPUNKT") : QStringLiteral("#RITLINJE"), at});
+    }
+
+    // True: the same area is there already.
+    bool make(int code, Node at) {
+        const auto west = network_.lineWestOf(at);
+        const int there = west ? areaAt(code, at, *west) : -1;
+        if (there == code)
+            return true;
+        YtPunkt::Face face;
+        if (there >= 0)
+            face = {{}, QStringLiteral("En annan typ av yta fanns redan"), at};
+        else
+            face = network_.face(at);
+        if (face.ring.empty()) {
+            ++count(code).second;
+            report(code, face.error, face.at, !west || there >= 0);
+            return false;
+        }
+        Area area;
+        if (para_.islands > 0)
+            addIslands(code, area, face.ring);
+        area.rings.emplace(area.rings.begin(), std::move(face.ring));
+        Lagra::PutArea(code, std::move(area));
+        return false;
+    }
+
+    // The code of an area round the place whose boundary is the line beside it; -1: there is none.
+    int areaAt(int code, Node at, Node boundary) const {
+        constexpr double near = 4;
+        for (int other = para_.allAreas ? 0 : code; other <= (para_.allAreas ? Codes::of(ObjectType::Area) - 1 : code);
+             ++other)
+            for (const Area& area : mapStore().areas(other))
+                if (area.box().contains(at) && AreaShapes::inside(area, at) &&
+                    AreaShapes::distanceToBoundary(AreaShapes::ringsOf(area), boundary) < near)
+                    return other;
+        return -1;
+    }
+
+    // An island that cannot be followed round is reported; the area stays without it.
+    void addIslands(int code, Area& area, const Nodes& ring) {
+        for (YtPunkt::Face& island : network_.islands(ring))
+            if (island.ring.empty())
+                report(code, island.error, island.at);
+            else if (para_.islands == 1 || holdsPoint(island.ring))
+                area.rings.emplace_back(std::move(island.ring));
+    }
+    static bool holdsPoint(const Nodes& ring) {
+        bool holds = false;
+        const AreaShapes::Rings rings{ring};
+        forCodes(ObjectType::Point, true, [&](int code) {
+            for (const PointObject& point : mapStore().points(code))
+                holds = holds || AreaShapes::inside(rings, point.at);
+        });
+        return holds;
+    }
+
+    CheckSheet& sheet_;
+    const decltype(CheckParameters::areaFromPoint)& para_;
+    YtPunkt::Network network_;
+};
+
+} // namespace
+
+void CheckFunctions::areasFromPoints(CheckSheet& sheet) {
+    const CursorScope cursors;
+    AreaMaker(sheet).run();
+}
+
+// ---- areas that lie within others ----
+
+void CheckFunctions::areasToHoles(CheckSheet& sheet) {
+    MapStore& store = mapStore();
+    SlotLists<Area>& slots = store.areaSlots();
+    std::vector<std::pair<int, Ref<Area>>> areas;
+    SegmentIndex boxes{256};
+    forCodes(ObjectType::Area, true, [&](int code) {
+        const auto stored = store.areas(code);
+        for (auto area = stored.begin(); area != stored.end(); ++area) {
+            const quint32 number = quint32(areas.size());
+            const Box& box = area->box();
+            boxes.add({number, number, {box.x0, box.y0}, {box.x1, box.y1}});
+            areas.emplace_back(code, area.ref());
+        }
+    });
+    const auto within = [](const Nodes& ring, const auto& shape) {
+        return std::all_of(ring.begin(), ring.end(),
+                           [&](Node node) { return node.isMarker() || AreaShapes::inside(shape, node); });
+    };
+    bool changed = false;
+    for (const auto& [code, ref] : areas) {
+        sheet.watch(u"Maskar ut öar..", code);
+        Area& container = *slots.find(ref);
+        const Box box = container.box();
+        boxes.near(box, [&](const SegmentIndex::Entry& entry) {
+            const Area& inner = *slots.find(areas[entry.id].second);
+            const Box& own = inner.box();
+            if (&inner == &container || !box.contains({own.x0, own.y0}) || !box.contains({own.x1, own.y1}) ||
+                !within(inner.rings.front().nodes, container))
+                return true;
+            const AreaShapes::Rings outline{AreaShapes::ringsOf(inner).front()};
+            const auto covered = [&](const Ring& hole) { return within(hole.nodes, outline); };
+            container.rings.erase(std::remove_if(container.rings.begin() + 1, container.rings.end(), covered),
+                                  container.rings.end());
+            container.rings.emplace_back(outline.front()).id = store.newId();
+            ++sheet.count(ObjectType::Area, code).count;
+            return changed = true;
+        });
+    }
+    if (changed) {
+        store.touch();
+        Lagra::SetChanged(true);
+    }
+}

@@ -1,0 +1,34 @@
+// What a person chooses for a check run: sheets, codes, and one function or a list of them.
+#pragma once
+
+#include "rivycmd/check/CheckRun.h"
+#include "rivycmd/cmd/window/RunPage.h"
+
+#include <QMap>
+#include <memory>
+
+namespace Ui {
+class KontFrm;
+}
+
+class CheckPage : public RunPage {
+public:
+    explicit CheckPage(CheckRun& run);
+    ~CheckPage() override;
+    QString missing() const override;
+    void take() override;
+    QStringList settings() const override;
+
+private:
+    void LoadControls(const CheckSettings& settings);
+    CheckSettings chosen() const;
+    QString function() const; // its name
+    void UpdateControls();
+    void ButtonFunktionClick();
+
+    std::unique_ptr<Ui::KontFrm> ui_;
+    CheckRun& run_;
+    TDelbladUrval sheets_;
+    QStringList given_;                 // functions that the settings file lists itself
+    QMap<QString, QString> parameters_; // of functions, as they were changed here
+};

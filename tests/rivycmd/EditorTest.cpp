@@ -1,0 +1,355 @@
+// The editors of settings files, worked in as a person would.
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/RivUrval.h"
+#include "maplib/dialogs/codes/FrmSelek.h"
+#include "maplib/dialogs/settings/FrameLista.h"
+#include "maplib/dialogs/settings/KontFSel.h"
+#include "maplib/project/CmdPUtil.h"
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Files.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Text.h"
+#include "rivycmd/check/FunctionTable.h"
+#include "rivycmd/check/windows/CheckPage.h"
+#include "rivycmd/check/windows/KontFIns.h"
+#include "rivycmd/cmd/frProjektion.h"
+#include "rivycmd/cmd/window/CmdGrund.h"
+#include "rivycmd/cmd/window/FieldsForm.h"
+#include "rivycmd/cmd/window/RunWindow.h"
+#include "rivycmd/cmd/window/TFormKartLaggTill.h"
+#include "rivycmd/cmd/window/TFrameProjektion.h"
+#include "tests/support/InWindow.h"
+#include "tests/support/TestSupport.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTabBar>
+#include <QTabWidget>
+#include <QTableWidget>
+#include <QTreeWidget>
+
+void add_check_runs();
+
+namespace {
+
+class Editor : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(ProjUtil::LoadStartSettings(home_->filePath(QStringLiteral("RIVYSTAR.INI"))));
+        ASSERT_TRUE(DefFiler::LoadDefinitions() && DefFiler::LoadSheetIndex());
+    }
+    QString path(const QString& name) const { return home_->filePath(QStringLiteral("RITVY.UBE/") + name); }
+    QStringList file(const QString& name) const { return CmdPUtil::ReadSettings(path(name)).lines; }
+    void write(const QString& name, const QString& text) {
+        ASSERT_TRUE(Text::writeLines(path(name), text.split(u'\n')));
+    }
+    // Opens a check file, works in the window, and closes it.
+    QString edit(QString spec, const std::function<void(TfmCmdGrund&)>& work) {
+        inWindow([&](QDialog& window) {
+            auto* editor = qobject_cast<TfmCmdGrund*>(&window);
+            ASSERT_TRUE(editor);
+            work(*editor);
+            picture(window, window.objectName() + spec);
+        });
+        KontFIns::EditCheckSettings(spec);
+        return spec;
+    }
+    static void picture(QWidget& window, const QString& name) {
+        if (const QByteArray folder = qgetenv("GRANSYN_PICTURES"); !folder.isEmpty())
+            window.grab().save(QString::fromLocal8Bit(folder) + u'/' + name + QStringLiteral(".png"));
+    }
+    template <class Widget> static Widget& in(QWidget& window, const char* name) {
+        auto* found = window.findChild<Widget*>(QLatin1String(name));
+        EXPECT_TRUE(found) << name;
+        return *found;
+    }
+
+    std::unique_ptr<QTemporaryDir> home_ = TestSupport::copyOfInstallation();
+    MapSession map_;
+    SessionScope scope_{map_};
+    ScriptedMessages said_;
+};
+
+} // namespace
+
+TEST_F(Editor, DeliveredFilesSaveAsTheyWereButForWhatIsChanged) {
+    for (const char* name : {"KONTROLL", "KVKARTA", "RAKNA", "RENSA"}) {
+        const QString fileName = QStringLiteral("K_%1.INS").arg(QLatin1String(name));
+        const QStringList before = file(fileName);
+        edit(QStringLiteral("R ") + QLatin1String(name), [&](TfmCmdGrund& editor) {
+            EXPECT_EQ(editor.text().lines(), before) << name;
+            EXPECT_FALSE(editor.ButtonSpara->isEnabled());
+            in<QCheckBox>(editor, "CheckBoxLogfilLagraAuto").click(); // on or off
+            EXPECT_TRUE(editor.ButtonSpara->isEnabled());
+            editor.ButtonSpara->click();
+            EXPECT_FALSE(editor.ButtonSpara->isEnabled());
+        });
+        const SettingsText old('K', before), now('K', file(fileName));
+        ASSERT_EQ(now.sections.size(), old.sections.size());
+        for (std::size_t i = 0; i < old.sections.size(); ++i)
+            EXPECT_EQ(now.sections[i].text() == old.sections[i].text(), old.sections[i].letter != 'k') << name << i;
+    }
+    EXPECT_TRUE(file(QStringLiteral("K_KVKARTA.INS")).join(u'\n').contains(QStringLiteral("SKAPAKARTA: '%1%' '10000")));
+    EXPECT_EQ(said_.said(), QStringList());
+}
+
+TEST_F(Editor, MacrosAndStartsComeBackAsThePageHasThem) {
+    const struct {
+        const char *map, *start, *mapAgain, *startAgain;
+    } cases[] = {
+        {"BASKAT: %2% FILVAL: '*M'", "INTERAKTIVT: STARTDIREKT:", "BASKAT: %1%  FILVAL: *M",
+         "INTERAKTIVT: STARTDIREKT: "},
+        {"BASKAT: 'Norra' SELEKT: A 'P STÄDA'", "STARTMENY:", "BASKAT: 'Norra'", "STARTMENY: "},
+    };
+    for (const auto& [map, start, mapAgain, startAgain] : cases) {
+        write(QStringLiteral("K_EGEN.INS"), QStringLiteral("#KARTA ;\n%1\n#FUNKTIONER ;\nKOLLAOBJEKT: 'Nej'\n%2")
+                                                .arg(QString::fromUtf8(map), QString::fromUtf8(start)));
+        edit(QStringLiteral("R EGEN"), [&](TfmCmdGrund& editor) {
+            in<QLineEdit>(editor, "EditKartaNotering").setText(QStringLiteral("min"));
+            Q_EMIT in<QLineEdit>(editor, "EditKartaNotering").textEdited({});
+            Q_EMIT in<QLineEdit>(editor, "EditFunktionerNotering").textEdited({});
+            const QString text = editor.text().lines().join(u'\n');
+            EXPECT_TRUE(text.contains(QStringLiteral("#KARTA ;min\n") + QString::fromUtf8(mapAgain)))
+                << text.toStdString();
+            EXPECT_TRUE(text.contains(QStringLiteral("KOLLAOBJEKT: 'Nej'\n") + QString::fromUtf8(startAgain)))
+                << text.toStdString();
+            said_.answer(Answer::No); // to the changes
+        });
+    }
+}
+
+TEST_F(Editor, AFaultShowsAtItsFieldAndNothingIsSaved) {
+    edit(QStringLiteral("R RAKNA"), [&](TfmCmdGrund& editor) {
+        in<QAbstractButton>(editor, "RadioKarta1").click(); // a fixed map, without its name
+        auto& name = in<QLineEdit>(editor, "EditKartNamn");
+        EXPECT_FALSE(name.toolTip().isEmpty());
+        EXPECT_FALSE(editor.LabelEjRatt->isHidden());
+        EXPECT_FALSE(editor.ButtonSpara->isEnabled());
+        name.setText(QStringLiteral("Norra"));
+        Q_EMIT name.textEdited({});
+        EXPECT_TRUE(name.toolTip().isEmpty());
+        EXPECT_TRUE(editor.ButtonSpara->isEnabled());
+        ASSERT_TRUE(Files::writeAll(path(QStringLiteral("K_RAKNA.INS")), "by another")); // meanwhile
+        editor.ButtonSpara->click();
+        EXPECT_TRUE(said_.last().contains(QStringLiteral("har ändrats av någon annan")));
+        said_.answer(Answer::No);
+    });
+    EXPECT_EQ(file(QStringLiteral("K_RAKNA.INS")), QStringList{"by another"});
+}
+
+TEST_F(Editor, SeveralSectionsOfAKindAreAList) {
+    write(QStringLiteral("K_FLERA.INS"),
+          QStringLiteral("#KARTA ;\n#FUNKTIONER ;ett\nKOLLAOBJEKT: 'Nej'\n#FUNKTIONER ;två\n"
+                         "KOLLAOBJEKT: 'Ja'\nSTARTDIREKT: \n"));
+    edit(QStringLiteral("R FLERA"), [&](TfmCmdGrund& editor) {
+        EXPECT_TRUE(editor.PanelMultipel->isVisible());
+        EXPECT_FALSE(editor.MenuMultiplaAvsnitt->isEnabled());
+        ASSERT_EQ(editor.ListViewMultipel->topLevelItemCount(), 3);
+        editor.ListViewMultipel->setCurrentItem(editor.ListViewMultipel->topLevelItem(2));
+        EXPECT_EQ(in<TFrameLista>(editor, "FrameLstFunk").rows, QStringList{"KOLLAOBJEKT: ; Ja"});
+        editor.ButtonLaggTillPara->click();
+        EXPECT_EQ(editor.text().sections.size(), 4u);
+        editor.ButtonTaBortPara->click();
+        const SettingsText text = editor.text();
+        ASSERT_EQ(text.sections.size(), 3u);
+        EXPECT_EQ(text.sections[1].lines, QStringList{"KOLLAOBJEKT: 'Nej'"});
+        EXPECT_EQ(text.sections[2].note, "två");
+        editor.MenuVisaSomText->trigger();
+        EXPECT_EQ(editor.MemoNotering->toPlainText(), text.lines().join(u'\n'));
+        editor.MenuVisaSomText->trigger();
+        EXPECT_EQ(editor.text().lines(), text.lines());
+        said_.answer(Answer::No);
+    });
+}
+
+TEST_F(Editor, ALinkShowsItsFileUntilItIsTakenOver) {
+    write(QStringLiteral("KfSTADA.INS"), QStringLiteral("#FUNKTIONER ;\nRENSADUBBLETTER: 'Nej'"));
+    write(QStringLiteral("K_LANK.INS"), QStringLiteral("#KARTA ;\n#FUNKTIONER ;#R STADA\n"));
+    edit(QStringLiteral("R LANK"), [&](TfmCmdGrund& editor) {
+        editor.PageControl1->setCurrentIndex(2);
+        auto& list = in<TFrameLista>(editor, "FrameLstFunk");
+        EXPECT_EQ(list.rows, QStringList{"RENSADUBBLETTER: ; Nej"});
+        EXPECT_FALSE(list.ButtonRemove->isEnabled() && list.isEnabled());
+        EXPECT_EQ(editor.text().sections[1].link, "R STADA");
+        said_.answer(Answer::Yes);
+        in<QPushButton>(editor, "ButtonFunktionerUpphav").click();
+        const SettingsText text = editor.text();
+        EXPECT_EQ(text.sections[1].link, "");
+        EXPECT_TRUE(text.sections[1].lines.contains(QStringLiteral("RENSADUBBLETTER: 'Nej'")));
+        said_.answer(Answer::No);
+    });
+}
+
+TEST_F(Editor, EachCheckFunctionTakesItsParametersFromItsForm) {
+    for (const CheckFunction& function : KontHant::Functions()) {
+        CheckParameters para;
+        ASSERT_TRUE(KontKomm::ParseParameters(function, KontKomm::DefaultParameters(function.title()), para));
+        const QString written = KontKomm::FunctionParameters(function, para);
+        QWidget page;
+        FieldsForm form(page, [&](Fields& f) { function.fields(f, para); });
+        form.show({});
+        EXPECT_EQ(form.wrong(), nullptr) << function.title().toStdString();
+        EXPECT_EQ(KontKomm::FunctionParameters(function, para), written) << function.title().toStdString();
+        CheckParameters again;
+        EXPECT_TRUE(form.texts().isEmpty() ||
+                    KontKomm::ParseParameters(function, form.texts().join(QStringLiteral(" ; ")), again))
+            << function.title().toStdString();
+    }
+    QString parameters = QStringLiteral("2.000 ; 1.000 ; Nej");
+    inWindow([&](QDialog& window) {
+        auto& distance = in<QLineEdit>(window, "EditDela1");
+        picture(window, window.objectName());
+        auto& ok = in<QPushButton>(window, "BitBtnOk");
+        for (const auto& [text, good] : {std::pair{"x", false}, {"100000", false}, {"%2%", true}, {"3,5", true}}) {
+            distance.setText(QLatin1String(text));
+            Q_EMIT distance.textEdited({});
+            EXPECT_EQ(ok.isEnabled(), good) << text;
+        }
+        ok.click();
+    });
+    EXPECT_TRUE(KontFPara::EditParameters(*KontHant::FindFunction(QStringLiteral("DELA")), parameters));
+    EXPECT_EQ(parameters, "3.500 ; 1.000 ; Nej");
+}
+
+TEST_F(Editor, AProjectionIsKnownByItsNameOrItsOwnValues) {
+    TFrameProjektion frame;
+    auto& ellipsoid = in<QComboBox>(frame, "ComboBoxEllipsoid");
+    ellipsoid.setCurrentIndex(TProjektion::Bessel);
+    EXPECT_EQ(in<QComboBox>(frame, "ComboBoxSystem").currentText(), "2.5 gon V RT90");
+    EXPECT_EQ(frame.GetProjection().meridian, "154829.8");
+    EXPECT_FALSE(in<QLineEdit>(frame, "EditLong0").isEnabled());
+    ellipsoid.setCurrentIndex(TProjektion::Own);
+    const struct {
+        const char *edit, *text;
+        bool good;
+    } cases[] = {{"Edita", "6378137,0", true}, {"EditfInv", "", false},    {"EditfInv", "298", true},
+                 {"EditK0", "0", false},       {"EditK0", "0,9996", true}, {"EditLong0", "x", false},
+                 {"EditLong0", "15", true}};
+    for (const auto& [edit, text, good] : cases) {
+        in<QLineEdit>(frame, edit).setText(QLatin1String(text));
+        EXPECT_EQ(frame.valid(), good) << edit << text;
+    }
+    EXPECT_EQ(frame.GetProjection().axis, 6378137);
+    TProjektion close = *frProjektion::ParseProjection("0 ; 1 ; 0 ; 0 ; 1500 ; 1 ; 0 ; 150000");
+    frame.SetProjection(close);
+    EXPECT_EQ(in<QComboBox>(frame, "ComboBoxSystem").currentText(), "SWEREF 99 15 00");
+    close.falseEasting = 150001;
+    frame.SetProjection(close);
+    EXPECT_EQ(in<QComboBox>(frame, "ComboBoxSystem").currentText(), "Egen");
+}
+
+TEST_F(Editor, AMapsParametersGoThroughTheirWindowUnchanged) {
+    const QString before =
+        QStringLiteral("Norra ; 15000 ; 10000 ; 0.0333333333 ; 1350.1234567 ; 1355 ; 6200 ; 6205 ; 1 ; 1 ; 1 ; 1 ; 32");
+    QString text = before;
+    inWindow([&](QDialog& window) {
+        auto& ok = in<QPushButton>(window, "BitBtnOk");
+        const auto type = [&](const char* edit, const char* value) {
+            in<QLineEdit>(window, edit).setText(QLatin1String(value));
+            Q_EMIT in<QLineEdit>(window, edit).textEdited({});
+            return ok.isEnabled();
+        };
+        picture(window, QStringLiteral("TFormKartLaggTill"));
+        EXPECT_TRUE(ok.isEnabled());
+        EXPECT_FALSE(type("EditKartMapp", "Ekbacken"));
+        EXPECT_FALSE(in<QLabel>(window, "LabelMappFinnsRedan").isHidden());
+        EXPECT_TRUE(type("EditKartMapp", "Norra"));
+        EXPECT_FALSE(type("EditRikeOst", "1350,2")); // too small
+        EXPECT_TRUE(type("EditRikeOst", "1355"));
+        ok.click();
+    });
+    EXPECT_TRUE(FrmKarLa::EditSkapaKartaPara(text));
+    EXPECT_TRUE(text.startsWith(before)) << text.toStdString();
+}
+
+TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
+    const struct { const char* text; } cases[] = {{"PLYTS"}, {"L0-5,398-399"}, {"P3-5,9L10Y"}, {""}};
+    for (const auto& [text] : cases) {
+        TKodSelektering selection;
+        if (*text)
+            selection = RivUrval::ParseCodeSelection(QLatin1String(text));
+        EXPECT_EQ(RivUrval::CodeSelectionText(selection), text);
+    }
+    QString text = QStringLiteral("P3Y144");
+    inWindow([&](QDialog& window) {
+        auto& ok = in<QPushButton>(window, "BitBtnOk");
+        auto& grid = in<QTableWidget>(window, "DrawGridNr");
+        in<QTabBar>(window, "TabControlManerTyp").setCurrentIndex(2);
+        picture(window, QStringLiteral("TFormSelektering"));
+        for (int row = 0; row < grid.rowCount(); ++row)
+            if (grid.item(row, 1)->text() == "X")
+                Q_EMIT grid.cellClicked(row, 1);
+        EXPECT_TRUE(ok.isEnabled());
+        in<QTabBar>(window, "TabControlManerTyp").setCurrentIndex(0);
+        for (int row = 0; row < grid.rowCount(); ++row)
+            if (grid.item(row, 1)->text() == "X")
+                Q_EMIT grid.cellClicked(row, 1);
+        EXPECT_FALSE(ok.isEnabled()); // no code at all would read as every code
+        Q_EMIT grid.cellClicked(0, 1);
+        ok.click();
+    });
+    EXPECT_TRUE(FrmSelek::ShowSelection(false, text));
+    EXPECT_TRUE(text.startsWith(u'P') && !text.contains(u'Y')) << text.toStdString();
+
+    ASSERT_TRUE(
+        RivUrval::SaveCodeSelection(path(QStringLiteral("S_EGEN.INS")), RivUrval::ParseCodeSelection("P3Y144")));
+    EXPECT_EQ(Files::readAll(path(QStringLiteral("S_EGEN.INS")))->size(), 1119);
+    TKodSelektering read;
+    EXPECT_TRUE(RivUrval::LoadCodeSelection(QStringLiteral("R EGEN"), read));
+    EXPECT_EQ(RivUrval::CodeSelectionText(read), "P3Y144");
+}
+
+TEST_F(Editor, ASelectionTableKeepsWhatStandsBehindACode) {
+    write(QStringLiteral("SaEGEN.INS"), QStringLiteral("BYTAOBJEKT ; byt\n-L12 VÄG\nY144 145\nSLUT"));
+    QString spec = QStringLiteral("R EGEN");
+    inWindow([&](QDialog& window) {
+        auto& form = static_cast<TFormKontSelekt&>(window);
+        form.MenuVisaSomText->setChecked(false);
+        picture(window, QStringLiteral("TFormKontSelekt"));
+        form.DrawGrid1->editItem(form.DrawGrid1->item(1, 0));
+        auto* codes = form.DrawGrid1->viewport()->findChild<QComboBox*>();
+        ASSERT_TRUE(codes);
+        codes->setCurrentIndex(codes->currentIndex() == 0 ? 1 : 0);
+        const int code = codes->currentData().toInt();
+        Q_EMIT codes->activated(codes->currentIndex());
+        EXPECT_EQ(form.Memo1->toPlainText().split(u'\n')[1], QStringLiteral("-L%1 VÄG").arg(code));
+        form.ButtonSpara->click();
+    });
+    KontFSel::EditAdvancedSelection(QStringLiteral("Sa"), spec);
+    EXPECT_EQ(file(QStringLiteral("SaEGEN.INS")).first(), "BYTAOBJEKT ; byt");
+    EXPECT_NE(file(QStringLiteral("SaEGEN.INS"))[1], QStringLiteral("-L12 VÄG"));
+}
+
+TEST_F(Editor, ACheckIsPutTogetherAndStartedInItsWindow) {
+    add_check_runs();
+    runState() = {};
+    runState().para.interactive = false;
+    CheckRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    RunWindow window(run, true);
+    window.show();
+    auto& start = in<QPushButton>(window, "ButtonStarta");
+    auto& function = in<QComboBox>(window, "ComboBoxFunktion");
+    function.setCurrentText(QStringLiteral("BYTAOBJEKT"));
+    EXPECT_FALSE(start.isEnabled());
+    function.setCurrentText(QStringLiteral("KOLLAOBJEKT"));
+    EXPECT_TRUE(start.isEnabled());
+    in<QComboBox>(window, "ComboBoxEnkelSelekt").setCurrentIndex(0);
+    picture(window, QStringLiteral("TFormKontroll"));
+    said_.answer(Answer::Yes);
+    start.click();
+    EXPECT_TRUE(in<QPlainTextEdit>(window, "MemoResultat").toPlainText().contains(" objekt fanns totalt."));
+    picture(window, QStringLiteral("TFormKontrollResultat"));
+    runState() = {};
+}
+
+TEST_F(Editor, HelpButtonsHaveTheirPages) {
+    for (const char* topic : {"Kontroll_inst_llningsfil", "Kontroll_meny", "Skapa_karta_med_inst_llningsfil",
+                              "Delblad_urval", "Kapning_och_utbredning", "Lagg_till_karta", "Selektera_objekt",
+                              "Kontroll_seleketrings_tabell", "Detaljtabell"})
+        EXPECT_TRUE(QFile::exists(home_->filePath(QStringLiteral("Rivy/%1.html").arg(QLatin1String(topic))))) << topic;
+}
