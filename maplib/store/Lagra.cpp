@@ -26,6 +26,9 @@ struct KeyIndex {
     quint64 revision = 0;
     std::unordered_map<std::string, std::vector<KeyedArea>> areas;
 
+    KeyIndex() = default;
+    KeyIndex(const KeyIndex&) = delete; // whoever looks in a copy of the map builds its own
+
     static std::string keyOf(const Area& area) {
         const auto& data = area.attributes.front().data;
         return {data.begin(), data.end()};
@@ -497,6 +500,22 @@ SameKeysScope::SameKeysScope() : known_(keyIndex().revision == mapStore().revisi
 SameKeysScope::~SameKeysScope() {
     if (known_)
         keyIndex().revision = mapStore().revision();
+}
+
+void MoveKeyedArea(const KeyedArea& area, int code) {
+    const SameKeysScope keys;
+    MapStore& store = mapStore();
+    code = validCode(code, MapStore::workArea);
+    keyIndex().remove(area.area);
+    store.areaSlots().moveToHead(area.area, store.areaList(code, store.activeSet()));
+    keyIndex().add(code, area.area);
+    SetChanged(true);
+}
+
+void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style) {
+    const SameKeysScope keys;
+    mapStore().areaSlots().find(area.area)->attributes.front().style = style;
+    SetChanged(true);
 }
 
 // ---- deleting and undo ----

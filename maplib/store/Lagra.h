@@ -94,6 +94,9 @@ public:
 private:
     bool known_;
 };
+// The area keeps its references, and has an attribute record.
+void MoveKeyedArea(const KeyedArea& area, int code);
+void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style);
 
 // ---- deleting and undo: the store keeps one line and one area ----
 void DeleteLine();
