@@ -1,4 +1,4 @@
-#include "plan/mapedit/windows/ValjMeny.h"
+#include "plan/mapedit/windows/FrmValjM.h"
 
 #include "maplib/state/Meny.h"
 #include "plan/mapedit/edit/Caption.h"
