@@ -16,8 +16,8 @@ class QPainter;
 class PainterDriver : public OutputDriver {
 public:
     struct Place {
-        double unitsPerPixel = 1; // of the painter's own coordinates
-        QPointF origin;           // the map point on (0, 0)
+        double unitsPerPixel = 1;       // of the painter's own coordinates
+        QPointF origin;                 // the map point on (0, 0)
         std::optional<Box> window = {}; // what is seen, in map units
     };
     PainterDriver(QPainter& painter, const Place& place);

@@ -14,6 +14,7 @@
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/edit/Rutnat.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -22,6 +23,7 @@
 #include "platform/widgets/Icons.h"
 
 #include <QCloseEvent>
+#include <QDateTime>
 #include <QLabel>
 #include <QMenuBar>
 #include <QPainter>
@@ -56,6 +58,11 @@ bool ViewMain::CloseMapWindow() {
     bringToFront(only);
     only->close();
     return !only || !only->isVisible();
+}
+
+ViewMain::Hooks& ViewMain::hooks() {
+    static Hooks lent;
+    return lent;
 }
 
 ViewMain::Drawing& ViewMain::drawing() {
@@ -315,15 +322,33 @@ bool TVIEWFORM::LoadKarta() {
     RivWUtil::SetOpenMap(MapFileName(), [] { return ViewMain::CloseMapWindow(); });
     Lagra::SetChanged(false);
     setStatus(1, {});
+    savedAt_ = QDateTime::currentMSecsSinceEpoch();
+    areas_ = RivData::map().window.filledAreas;
     setPresent(true);
-    showWholeInWindow();
+    showStartView();
     return true;
+}
+
+void TVIEWFORM::showStartView() {
+    const WindowSettings::StartView view = RivData::map().window.startView;
+    if (view == WindowSettings::WholeInWindow)
+        return showWholeInWindow();
+    showWholeSheet();
+    const double nominal =
+        std::nearbyint(0.0254 / canvas_->logicalDpiX() * RivData::MapScale() / RivData::UnitGround());
+    const int base = graf_.baseDivisor();
+    if (view == WindowSettings::NominalScale && base < 2 * nominal) {
+        const Box& all = graf_.rectangle();
+        graf_.ApplyZoom(base < nominal ? nominal : 2 * nominal, {all.x0, all.y0});
+        viewMoved();
+    }
 }
 
 bool TVIEWFORM::save() {
     if (!present_)
         return true;
     EndOperation();
+    savedAt_ = QDateTime::currentMSecsSinceEpoch();
     LagraFil::SetMapFileName(MapFileName());
     const bool saved = LagraFil::SaveMap();
     showChanged();
@@ -356,15 +381,26 @@ Box TVIEWFORM::sheetExtent() const {
     return RivData::map().currentSheet().extent();
 }
 
+std::vector<MapLayer> TVIEWFORM::layers() const {
+    const auto& make = ViewMain::drawing().layers;
+    std::vector<MapLayer> layers = make ? make(areas_) : std::vector{MapLayer::current(areas_)};
+    if (RivData::DrawOptions().grid && !layers.empty())
+        layers.push_back({layers.back().map, false, [](const auto&) { Rutnat::draw(); }});
+    return layers;
+}
+
+MapPicture::Paint TVIEWFORM::under() const {
+    const auto& make = ViewMain::drawing().under;
+    return make ? make() : MapPicture::Paint();
+}
+
 void TVIEWFORM::draw(bool again) {
     if (!present_)
         return;
     const auto view = graf_.pictureToDraw(again);
     if (!view)
         return;
-    const ViewMain::Drawing& how = ViewMain::drawing();
-    drawing_.draw(how.layers ? how.layers(areas_) : std::vector{MapLayer::current(areas_)}, *view,
-                  how.under ? how.under() : MapPicture::Paint());
+    drawing_.draw(layers(), *view, under());
 }
 
 void TVIEWFORM::viewMoved() {
@@ -374,6 +410,8 @@ void TVIEWFORM::viewMoved() {
 }
 
 void TVIEWFORM::redraw() {
+    if (!present_)
+        return;
     graf_.RedrawAtZoom();
     canvas_->refresh();
     draw(true);
@@ -385,6 +423,7 @@ void TVIEWFORM::refresh(const Box& changed) {
 }
 
 void TVIEWFORM::showRectangle(const Box& rectangle) {
+    quick_.reset();
     graf_.setMegapixels(RivData::map().display.sheetMemory);
     graf_.FitRitarea(rectangle, sheetExtent());
     graf_.ApplyZoom(graf_.baseDivisor(), {graf_.rectangle().x0, graf_.rectangle().y0});
@@ -396,14 +435,30 @@ void TVIEWFORM::showWholeSheet() {
 }
 
 void TVIEWFORM::showWholeInWindow() {
+    quick_.reset();
     graf_.setMegapixels(RivData::map().display.sheetMemory);
     graf_.FitRitarea(sheetExtent(), sheetExtent());
     graf_.ApplyZoom(graf_.FitZoom(), {graf_.rectangle().x0, graf_.rectangle().y0});
     viewMoved();
 }
 
+// The old view waits with its picture.
+void TVIEWFORM::quickZoom(int unitsPerPixel) {
+    if (!present_ || (unitsPerPixel == 0 && !quick_))
+        return;
+    const Node at = graf_.ScreenToMap(anchor_);
+    if (quick_)
+        graf_ = *std::exchange(quick_, std::nullopt);
+    if (unitsPerPixel > 0) {
+        quick_ = graf_;
+        graf_.SetMagnification(unitsPerPixel, at);
+    }
+    graf_.setWindow(canvas_->viewport()->size(), canvas_->devicePixelRatioF());
+    viewMoved();
+}
+
 void TVIEWFORM::zoomStep(bool in, std::optional<QPointF> about) {
-    if (!present_ || !graf_.ZoomStep(in, about))
+    if (!present_ || quick_ || !graf_.ZoomStep(in, about))
         return;
     graf_.RedrawAtZoom();
     viewMoved();
@@ -411,7 +466,7 @@ void TVIEWFORM::zoomStep(bool in, std::optional<QPointF> about) {
 
 void TVIEWFORM::centre(Node at, int magnification) {
     if (magnification > 0)
-        graf_.SetMagnification(double(graf_.baseDivisor()) / magnification, at);
+        graf_.SetMagnification(1.0 / magnification, at);
     else
         graf_.CenterOn(at);
     viewMoved();
@@ -423,6 +478,15 @@ QImage TVIEWFORM::picture() {
     QPainter painter(&image);
     graf_.paint(painter);
     return image;
+}
+
+QImage TVIEWFORM::pictureOf(const Box& rectangle) {
+    const double units = graf_.unitsPerPixel();
+    const QSize size(int(std::ceil((rectangle.x1 - rectangle.x0) / units)),
+                     int(std::ceil((rectangle.y1 - rectangle.y0) / units)));
+    MapPicture picture;
+    picture.draw(layers(), {size, units, {rectangle.x0, rectangle.y0}}, under());
+    return picture.wait();
 }
 
 bool TVIEWFORM::run(const QString& word) {
@@ -439,9 +503,8 @@ void TVIEWFORM::showEvent(QShowEvent* event) {
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
     if (present_) {
         CloseToolWindows();
-        if (editSession().running()) {
-            editSession().stop();
-            event->ignore();
+        if (editSession().defer([this] { close(); })) {
+            event->ignore(); // until the tool has ended
             return;
         }
         if (!askToSave()) {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "common/Project.h"
+#include "maplib/draw/ToolIo.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapwindow/window/MapCanvas.h"
 
@@ -16,6 +17,7 @@ class QLabel;
 class QMenu;
 class QToolButton;
 class TFormGrundKnappMeny;
+class WindowIo;
 
 class TVIEWFORM : public QMainWindow, public MapView {
     Q_OBJECT
@@ -41,10 +43,12 @@ public:
     void viewMoved();      // shows it, and has a new picture drawn when the old one does not reach
     void showWholeSheet(); // "&Hela kartan"
     void showWholeInWindow();
+    void showStartView();                     // as the definitions say
     void showRectangle(const Box& rectangle); // a section becomes all that is seen
     Box sheetExtent() const;
     void zoomStep(bool in, std::optional<QPointF> about = {});
-    QImage picture(); // of what is seen, when it is whole
+    QImage picture();                       // of what is seen, when it is whole
+    QImage pictureOf(const Box& rectangle); // at the window's scale
     bool filledAreas() const { return areas_; }
     void setFilledAreas(bool on) { areas_ = on; }
 
@@ -56,12 +60,28 @@ public:
     void setPointerMode(PointerMode mode) override;
     bool run(const QString& word) override;
 
+    // ---- quick zoom: close up for a moment, with the old picture kept ----
+    void quickZoom(int unitsPerPixel); // 1 or 2, about the last press; 0: back to the view before
+    int quickZoomOn() const { return quick_ ? int(graf_.unitsPerPixel()) : 0; }
+    double unitsBeforeQuickZoom() const { return quick_ ? quick_->unitsPerPixel() : graf_.unitsPerPixel(); }
+    void setQuickPan(bool on) { quickPan_ = on; } // the map follows the pointer until the next release
+
     // ---- pointer and tools ----
     PointerMode pointerMode() const { return mode_; }
     void setTool(PointerMode mode, TFormGrundKnappMeny* window); // who gets the clicks of a mode; not owned
+    std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window) override;
+    void setInput(WindowIo* io) { io_ = io; } // a tool waits for the user
+    void pointTo(std::optional<Node> at) override;
+    void setStatus(int panel, const QString& text) override;
     virtual void EndOperation();
     virtual void CloseToolWindows();
-    void setStatus(int panel, const QString& text); // 0 the pointer mode, 1 what is going on
+    // A command word from a key, a menu field or an action file, with the number that goes with it.
+    void ExecuteCommand(QString word, int code = -1);
+    // A rectangle, from the rectangle window when there is one, else drawn with the pointer.
+    void askRectangle(const QString& caption, std::function<void(const Box&)> done);
+    // Where a rectangle of that size (map units) is to have its upper left corner: it follows the pointer until a
+    // click.
+    void askPlace(Node size, std::function<void(Node)> done);
 
 protected:
     virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
@@ -79,6 +99,8 @@ private:
     void setPresent(bool present);
     void refuse(const QString& text);
     void draw(bool again);
+    std::vector<MapLayer> layers() const;
+    MapPicture::Paint under() const;
     void buildMenus();
     void buildStatusBar();
     void refreshCommands();
@@ -89,7 +111,13 @@ private:
     void wheel(QWheelEvent& event);
     bool panOnMove(QPointF at);
     void showPlace(QPointF at);
+    void showMovedRectangle(QPointF at);
     TFormGrundKnappMeny* tool() const;
+    Node snappedPlace(QPointF at) const;
+    void give(const ToolInput& input); // to the tool that waits, or to its window, which begins an edit
+    void key(int number);              // 1 to 5: the buttons' colours
+    void movePointer(QPointF to);
+    void saveByItself();
 
     TActProjPara property_;
     bool present_ = false, definitionsRead_ = false, areas_ = true;
@@ -102,7 +130,15 @@ private:
     PointerMode mode_ = PointerMode::Pan;
     std::array<TFormGrundKnappMeny*, 9> tools_{};
     QPointF anchor_;
-    bool held_ = false, panned_ = false;
+    Qt::MouseButtons pressed_; // in this gesture
+    bool held_ = false, panned_ = false, quickPan_ = false;
+    WindowIo* io_ = nullptr;
+    std::optional<ToolInput> began_; // the input that begins the next edit
+    std::function<void(const Box&)> rectangleDone_;
+    std::function<void(Node)> placeDone_;
+    Node placeSize_;
+    std::optional<Graf> quick_; // the view before quick zoom
+    qint64 savedAt_ = 0;        // ms
 
     std::array<QLabel*, 2> panels_{};
     QLabel *scale_, *north_, *east_;
@@ -114,6 +150,15 @@ TVIEWFORM* window();                                            // null until th
 TVIEWFORM& make();                                              // the one there is, or a new one
 void setMaker(std::function<TVIEWFORM*(QWidget* owner)> maker); // the forest map
 bool CloseMapWindow();                                          // true when no map window is shown any more
+
+// What others lend the window; none: what is said there.
+struct Hooks {
+    // The drawing-tool window's own words; false: not one of them.
+    std::function<bool(const QString& word, int code)> toolWord;
+    // The rectangle window; without it a rectangle is drawn with the pointer.
+    std::function<void(const QString& caption, std::function<void(const Box&)> done)> askRectangle;
+};
+Hooks& hooks();
 
 // What the picture is made of. Redraw modes, other maps and raster backgrounds set these; none: the open sheet.
 struct Drawing {

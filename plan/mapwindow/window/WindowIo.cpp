@@ -27,7 +27,8 @@ Node bandEnd(Node anchor, Node at) {
 
 QString lengthText(double units) {
     return RivData::DrawOptions().lengthsInKm
-               ? QString::number(units * RivData::UnitGround() / 1000, 'f', 3).replace(u'.', u',') + QStringLiteral(" km")
+               ? QString::number(units * RivData::UnitGround() / 1000, 'f', 3).replace(u'.', u',') +
+                     QStringLiteral(" km")
                : QString::number(units * RivData::UnitMm(), 'f', 1).replace(u'.', u',') + QStringLiteral(" mm");
 }
 
