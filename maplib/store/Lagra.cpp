@@ -464,6 +464,45 @@ std::vector<KeyedArea> AreasWithKey(QByteArrayView key) {
     return found == index.areas.end() ? std::vector<KeyedArea>{} : found->second;
 }
 
+// A change that tells the index itself what it does to codes and keys, so that the next search is quick again.
+template <class Change> static void changeKeyed(Change change) {
+    KeyIndex& index = session().part<KeyIndex>();
+    const bool known = index.revision == mapStore().revision();
+    change(index);
+    SetChanged(true);
+    if (known)
+        index.revision = mapStore().revision();
+}
+
+static void enter(KeyIndex& index, const KeyedArea& area) {
+    const auto& data = mapStore().areaSlots().find(area.area)->attributes.front().data;
+    auto& areas = index.areas[std::string(data.begin(), data.end())];
+    areas.insert(std::find_if(areas.begin(), areas.end(), [&](const KeyedArea& a) { return a.code >= area.code; }), area);
+}
+
+void MoveKeyedArea(const KeyedArea& area, int code) {
+    changeKeyed([&](KeyIndex& index) {
+        auto& areas = mapStore().areaSlots();
+        const auto& data = areas.find(area.area)->attributes.front().data;
+        std::erase_if(index.areas[std::string(data.begin(), data.end())],
+                      [&](const KeyedArea& a) { return a.area == area.area; });
+        code = validCode(code, MapStore::workArea);
+        areas.moveToHead(area.area, mapStore().areaList(code, mapStore().activeSet()));
+        enter(index, {code, area.area});
+    });
+}
+
+void PutKeyedArea(int code, Area area) {
+    changeKeyed([&](KeyIndex& index) {
+        PutArea(code, std::move(area));
+        enter(index, {validCode(code, MapStore::workArea), cur().area});
+    });
+}
+
+void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style) {
+    changeKeyed([&](KeyIndex&) { mapStore().areaSlots().find(area.area)->attributes.front().style = style; });
+}
+
 // ---- deleting and undo ----
 
 static void deleteLine(bool keep) {
