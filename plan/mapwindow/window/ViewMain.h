@@ -87,6 +87,7 @@ protected:
     virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
     virtual void mapEmptied() {}                                // none is there any more
     virtual void clicked(Node /*at*/, Qt::KeyboardModifiers) {} // a plain click in a mode that is no tool's
+    virtual void contextMenu(QPoint place); // after a right click there, on the screen
     void closeEvent(QCloseEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;

@@ -114,7 +114,10 @@ static void deleteBlock(TVIEWFORM& window, BlockLib::Block::Kind kind, const QSt
     window.askRectangle(QStringLiteral("Ta bort ") + side, [&window, kind, side](const Box& box) {
         if (messages().ask(QStringLiteral("OK att ta bort ") + side) != Answer::Yes)
             return;
-        BlockLib::ProcessBlock({.kind = kind, .box = box});
+        BlockLib::Block block;
+        block.kind = kind;
+        block.box = box;
+        BlockLib::ProcessBlock(block);
         window.redraw();
         window.showChanged();
     });
@@ -123,8 +126,10 @@ static void deleteBlock(TVIEWFORM& window, BlockLib::Block::Kind kind, const QSt
 static void moveBlock(TVIEWFORM& window) {
     window.askRectangle(QStringLiteral("Flytta"), [&window](const Box& box) {
         window.askPlace({box.x1 - box.x0, box.y1 - box.y0}, [&window, box](Node to) {
-            BlockLib::ProcessBlock(
-                {.kind = BlockLib::Block::Move, .box = box, .at = {Node{to.x - box.x0, to.y - box.y0}}});
+            BlockLib::Block block;
+            block.box = box;
+            block.at[0] = {to.x - box.x0, to.y - box.y0};
+            BlockLib::ProcessBlock(block);
             window.redraw();
         });
     });
