@@ -21,7 +21,8 @@
 #include <QMouseEvent>
 #include <QWheelEvent>
 
-static const QString rectangleLayer = QStringLiteral("Rektangel"), pointerLine = QStringLiteral("Pekarlinje");
+static const QString rectangleLayer = QStringLiteral("Rektangel"), frameLayer = QStringLiteral("Ram"),
+                     pointerLine = QStringLiteral("Pekarlinje");
 
 void TVIEWFORM::setTool(PointerMode mode, TFormGrundKnappMeny* window) {
     tools_.at(size_t(mode)) = window;
@@ -72,10 +73,9 @@ void TVIEWFORM::EndOperation() {
     editSession().stop();
     if (TFormGrundKnappMeny* window = tool())
         window->finish();
-    rectangleDone_ = {};
     placeDone_ = {};
     canvas_->setOverlay(rectangleLayer, {});
-    if (mode_ == PointerMode::MoveRectangle || (mode_ == PointerMode::Rectangle && !tool()))
+    if (mode_ == PointerMode::MoveRectangle)
         setPointerMode(PointerMode::Pan);
 }
 
@@ -99,16 +99,25 @@ void TVIEWFORM::pointTo(std::optional<Node> at) {
     });
 }
 
-// ---- rectangles without a window of their own -----------------------------------------------------------------------
+// ---- rectangles -----------------------------------------------------------------------------------------------------
 
-void TVIEWFORM::askRectangle(const QString& caption, std::function<void(const Box&)> done) {
-    CloseToolWindows();
-    if (const auto& ask = ViewMain::hooks().askRectangle)
-        return ask(caption, std::move(done));
-    rectangleDone_ = std::move(done);
-    setPointerMode(PointerMode::Rectangle);
-    setStatus(0, caption);
-    setStatus(1, QStringLiteral("Dra en rektangel i kartan"));
+void TVIEWFORM::showFrame(const Box& frame) {
+    if (frame.empty())
+        return canvas_->setOverlay(frameLayer, {});
+    canvas_->setOverlay(frameLayer, [this, frame](QPainter& painter) {
+        const QRectF place(graf_.WindowToScreen(Node{frame.x0, frame.y0}),
+                           graf_.WindowToScreen(Node{frame.x1, frame.y1}));
+        QPainterPath path;
+        path.addRect(place);
+        strokeSeen(painter, path);
+        constexpr double side = 6;
+        painter.setPen(QPen(Qt::black, 1));
+        painter.setBrush(Qt::white);
+        for (const double x : {place.left(), place.center().x(), place.right()})
+            for (const double y : {place.top(), place.center().y(), place.bottom()})
+                if (QPointF(x, y) != place.center())
+                    painter.drawRect(QRectF(x - side / 2, y - side / 2, side, side));
+    });
 }
 
 void TVIEWFORM::askPlace(Node size, std::function<void(Node)> done) {
@@ -181,15 +190,8 @@ void TVIEWFORM::showPlace(QPointF at) {
 
 void TVIEWFORM::moved(QMouseEvent& event) {
     const QPointF at = event.position();
-    if (rectangleDone_ && held_) {
-        canvas_->setOverlay(rectangleLayer, [from = anchor_, at](QPainter& painter) {
-            QPainterPath path;
-            path.addRect(QRectF(from, at).normalized());
-            strokeSeen(painter, path);
-        });
-    } else if ((held_ || quickPan_) && !quick_ && panOnMove(at)) {
+    if ((held_ || quickPan_) && !quick_ && panOnMove(at))
         panned_ = true;
-    }
     showPlace(at);
     if (placeDone_)
         showMovedRectangle(at);
@@ -243,15 +245,6 @@ void TVIEWFORM::released(QMouseEvent& event) {
         return;
     quickPan_ = false;
     const QPointF at = event.position();
-    if (rectangleDone_) {
-        const auto done = std::exchange(rectangleDone_, {});
-        canvas_->setOverlay(rectangleLayer, {});
-        setPointerMode(PointerMode::Pan);
-        setStatus(1, {});
-        if ((at - anchor_).manhattanLength() > 4)
-            done(Box::of(graf_.ScreenToMap(anchor_), graf_.ScreenToMap(at)));
-        return;
-    }
     if (std::exchange(panned_, false))
         return setPointerMode(mode_);
     if (placeDone_ && event.button() == Qt::LeftButton) {

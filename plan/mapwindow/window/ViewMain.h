@@ -43,8 +43,8 @@ public:
     void viewMoved();      // shows it, and has a new picture drawn when the old one does not reach
     void showWholeSheet(); // "&Hela kartan"
     void showWholeInWindow();
-    void showStartView();                     // as the definitions say
-    void showRectangle(const Box& rectangle); // a section becomes all that is seen
+    void showStartView();                              // as the definitions say
+    void showRectangle(const Box& rectangle) override; // a section becomes all that is seen
     Box sheetExtent() const;
     void zoomStep(bool in, std::optional<QPointF> about = {});
     QImage picture();                       // of what is seen, when it is whole
@@ -54,9 +54,13 @@ public:
 
     Box visible() const override { return graf_.visible(); }
     double unitsPerPixel() const override { return graf_.unitsPerPixel(); }
+    Box drawingArea() const override { return graf_.rectangle(); }
+    void showFrame(const Box& frame) override;
     void centre(Node at, int magnification = 0) override;
     void redraw() override;
     void refresh(const Box& changed) override;
+    Box drawingArea() const override { return graf_.rectangle(); }
+    void showFrame(const Box& frame) override;
     void setPointerMode(PointerMode mode) override;
     bool run(const QString& word) override;
 
@@ -68,7 +72,7 @@ public:
 
     // ---- pointer and tools ----
     PointerMode pointerMode() const { return mode_; }
-    void setTool(PointerMode mode, TFormGrundKnappMeny* window); // who gets the clicks of a mode; not owned
+    void setTool(PointerMode mode, TFormGrundKnappMeny* window) override;
     std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window) override;
     void setInput(WindowIo* io) { io_ = io; } // a tool waits for the user
     void pointTo(std::optional<Node> at) override;
@@ -77,8 +81,6 @@ public:
     virtual void CloseToolWindows();
     // A command word from a key, a menu field or an action file, with the number that goes with it.
     void ExecuteCommand(QString word, int code = -1);
-    // A rectangle, from the rectangle window when there is one, else drawn with the pointer.
-    void askRectangle(const QString& caption, std::function<void(const Box&)> done);
     // Where a rectangle of that size (map units) is to have its upper left corner: it follows the pointer until a
     // click.
     void askPlace(Node size, std::function<void(Node)> done);
@@ -87,7 +89,7 @@ protected:
     virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
     virtual void mapEmptied() {}                                // none is there any more
     virtual void clicked(Node /*at*/, Qt::KeyboardModifiers) {} // a plain click in a mode that is no tool's
-    virtual void contextMenu(QPoint place); // after a right click there, on the screen
+    virtual void contextMenu(QPoint place);                     // after a right click there, on the screen
     void closeEvent(QCloseEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -135,7 +137,6 @@ private:
     bool held_ = false, panned_ = false, quickPan_ = false;
     WindowIo* io_ = nullptr;
     std::optional<ToolInput> began_; // the input that begins the next edit
-    std::function<void(const Box&)> rectangleDone_;
     std::function<void(Node)> placeDone_;
     Node placeSize_;
     std::optional<Graf> quick_; // the view before quick zoom
@@ -156,8 +157,6 @@ bool CloseMapWindow();                                          // true when no 
 struct Hooks {
     // The drawing-tool window's own words; false: not one of them.
     std::function<bool(const QString& word, int code)> toolWord;
-    // The rectangle window; without it a rectangle is drawn with the pointer.
-    std::function<void(const QString& caption, std::function<void(const Box&)> done)> askRectangle;
 };
 Hooks& hooks();
 

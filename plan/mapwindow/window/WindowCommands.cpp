@@ -8,6 +8,7 @@
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
 #include "plan/mapwindow/window/ViewMain.h"
@@ -110,8 +111,13 @@ static void addFileRows() {
                       .order = 900});
 }
 
+static void askRectangle(TVIEWFORM& window, const QString& caption, std::function<void(const Box&)> done) {
+    window.CloseToolWindows();
+    FrmRekt::window().ask(caption, std::move(done));
+}
+
 static void deleteBlock(TVIEWFORM& window, BlockLib::Block::Kind kind, const QString& side) {
-    window.askRectangle(QStringLiteral("Ta bort ") + side, [&window, kind, side](const Box& box) {
+    askRectangle(window, QStringLiteral("Ta bort ") + side, [&window, kind, side](const Box& box) {
         if (messages().ask(QStringLiteral("OK att ta bort ") + side) != Answer::Yes)
             return;
         BlockLib::Block block;
@@ -124,7 +130,7 @@ static void deleteBlock(TVIEWFORM& window, BlockLib::Block::Kind kind, const QSt
 }
 
 static void moveBlock(TVIEWFORM& window) {
-    window.askRectangle(QStringLiteral("Flytta"), [&window](const Box& box) {
+    askRectangle(window, QStringLiteral("Flytta"), [&window](const Box& box) {
         window.askPlace({box.x1 - box.x0, box.y1 - box.y0}, [&window, box](Node to) {
             BlockLib::Block block;
             block.box = box;
@@ -142,7 +148,7 @@ static void addEditRows() {
                       .text = "Kopiera till &klippbordet",
                       .shortcut = QKeySequence::Copy,
                       .run = inWindow([](TVIEWFORM& window) {
-                          window.askRectangle(QStringLiteral("Kopiera till klippbordet"), [&window](const Box& box) {
+                          askRectangle(window, QStringLiteral("Kopiera till klippbordet"), [&window](const Box& box) {
                               QGuiApplication::clipboard()->setImage(window.pictureOf(box));
                               window.setStatus(1, QStringLiteral("Bilden ligger på klippbordet."));
                           });
@@ -152,7 +158,7 @@ static void addEditRows() {
                       .menu = menu,
                       .text = "Kopiera till &preview fil",
                       .run = inWindow([](TVIEWFORM& window) {
-                          window.askRectangle(QStringLiteral("Kopiera till preview fil"), [&window](const Box& box) {
+                          askRectangle(window, QStringLiteral("Kopiera till preview fil"), [&window](const Box& box) {
                               const QString file =
                                   Paths::resolve(Paths::join(mapFolder(window), QStringLiteral("PREVIEW.BMP")));
                               if (!window.pictureOf(box).save(file, "bmp"))

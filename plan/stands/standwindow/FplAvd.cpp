@@ -167,6 +167,8 @@ void TFormMdiFplAvd::FormCreate() {
     connect(&stands(), &Table::recordChanged, this, [this] {
         if (!busy_ && !stands().isEditing())
             SetNyAvd();
+        else if (stands().isEditing())
+            keys_->followKey();
     });
     connect(&stands(), &Table::rowsChanged, this, &TFormMdiFplAvd::rowsChanged);
     connect(&stands(), &Table::stateChanged, this, [this] {
