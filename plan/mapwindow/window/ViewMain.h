@@ -59,8 +59,6 @@ public:
     void centre(Node at, int magnification = 0) override;
     void redraw() override;
     void refresh(const Box& changed) override;
-    Box drawingArea() const override { return graf_.rectangle(); }
-    void showFrame(const Box& frame) override;
     void setPointerMode(PointerMode mode) override;
     bool run(const QString& word) override;
 

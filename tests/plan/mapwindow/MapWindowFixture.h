@@ -29,6 +29,7 @@ protected:
         user.answer(Answer::No);
         window->close();
         delete window;
+        ProjUtil::state() = {};
     }
     QWidget* map() { return window->canvas().viewport(); }
     QPoint pixel(Node at) { return window->graf().WindowToScreen(at).toPoint(); }
