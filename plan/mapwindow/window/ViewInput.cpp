@@ -7,10 +7,10 @@
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/Rutnat.h"
 #include "plan/mapedit/windows/FrmValjM.h"
+#include "plan/mapwindow/window/MapUser.h"
 #include "plan/mapwindow/window/Overlay.h"
 #include "plan/mapwindow/window/PointerButtons.h"
 #include "plan/mapwindow/window/ViewMain.h"
-#include "plan/mapwindow/window/WindowIo.h"
 #include "platform/base/Messages.h"
 
 #include <QCursor>
@@ -19,10 +19,11 @@
 #include <QLabel>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QPainter>
+#include <QTimer>
 #include <QWheelEvent>
 
-static const QString rectangleLayer = QStringLiteral("Rektangel"), frameLayer = QStringLiteral("Ram"),
-                     pointerLine = QStringLiteral("Pekarlinje");
+static const QString rectangleLayer = QStringLiteral("Rektangel"), frameLayer = QStringLiteral("Ram");
 
 void TVIEWFORM::setTool(PointerMode mode, TFormGrundKnappMeny* window) {
     tools_.at(size_t(mode)) = window;
@@ -30,10 +31,6 @@ void TVIEWFORM::setTool(PointerMode mode, TFormGrundKnappMeny* window) {
 
 TFormGrundKnappMeny* TVIEWFORM::tool() const {
     return tools_[size_t(mode_)];
-}
-
-std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& window) {
-    return std::make_unique<WindowIo>(*this, window, std::exchange(began_, std::nullopt));
 }
 
 void TVIEWFORM::setPointerMode(PointerMode mode) {
@@ -89,13 +86,54 @@ void TVIEWFORM::CloseToolWindows() {
         setPointerMode(PointerMode::Pan);
 }
 
+// ---- a tool's user ----
+
+std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
+    Meny::setStatusReceiver([this](const QString& text) { setStatus(1, text); }); // long runs take it for a time
+    return std::make_unique<MapUser>(*this, menu, std::exchange(begins_, {}));
+}
+
+Node TVIEWFORM::pointerPlace() const {
+    return Rutnat::snapped(graf_.ScreenToMap(canvas_->viewport()->mapFromGlobal(QCursor::pos())));
+}
+
+void TVIEWFORM::toolInput(const ToolInput& input) {
+    if (user_)
+        return user_->give(input);
+    if (editSession().running())
+        return;
+    begins_ = input;
+    tool()->mapClicked(input.at);
+    begins_.reset();
+}
+
+// 1 to 5 are the coloured buttons, at the pointer.
+bool TVIEWFORM::toolKey(int key) {
+    if (!tool() || key < Qt::Key_1 || key > Qt::Key_5)
+        return false;
+    ToolInput input{ToolInput::Pressed, pointerPlace()};
+    input.yellow = key == Qt::Key_5;
+    if (!input.yellow)
+        input.button = ToolInput::Button(key - Qt::Key_1 + 1);
+    toolInput(input);
+    return true;
+}
+
 void TVIEWFORM::pointTo(std::optional<Node> at) {
+    const QString layer = QStringLiteral("Gummisnodd");
     if (!at)
-        return canvas_->setOverlay(pointerLine, {});
-    canvas_->setOverlay(pointerLine, [this, at](QPainter& painter) {
-        QPainterPath line(graf_.WindowToScreen(*at));
-        line.lineTo(canvas_->viewport()->mapFromGlobal(QCursor::pos()));
-        strokeSeen(painter, line);
+        return canvas_->setOverlay(layer, {});
+    canvas_->setOverlay(layer, [this, at](QPainter& painter) {
+        paintBand(painter, {RubberBand::Line, *at}, pointerPlace(), graf_);
+    });
+}
+
+void TVIEWFORM::sketchDone(const QString& layer) {
+    constexpr int soon = 50; // ms: a change of the map has begun its drawing by then
+    leaving_ = layer;
+    QTimer::singleShot(soon, this, [this] {
+        if (!drawing_.drawing() && !leaving_.isEmpty())
+            canvas_->setOverlay(std::exchange(leaving_, {}), {});
     });
 }
 
@@ -166,10 +204,6 @@ bool TVIEWFORM::eventFilter(QObject* object, QEvent* event) {
     }
 }
 
-Node TVIEWFORM::snappedPlace(QPointF at) const {
-    return Rutnat::snapped(graf_.ScreenToMap(at));
-}
-
 void TVIEWFORM::pressed(QMouseEvent& event) {
     if (!held_) {
         anchor_ = event.position();
@@ -181,7 +215,7 @@ void TVIEWFORM::pressed(QMouseEvent& event) {
 }
 
 void TVIEWFORM::showPlace(QPointF at) {
-    const Node place = snappedPlace(at);
+    const Node place = Rutnat::snapped(graf_.ScreenToMap(at));
     const PointD world = RivData::ToWorld({double(place.x), double(place.y)});
     const auto kilometres = [](double metres) { return QString::number(metres / 1000, 'f', 3).replace(u'.', u','); };
     north_->setText(QStringLiteral("N ") + kilometres(world.y));
@@ -195,11 +229,11 @@ void TVIEWFORM::moved(QMouseEvent& event) {
     showPlace(at);
     if (placeDone_)
         showMovedRectangle(at);
-    if (io_)
-        io_->post({ToolInput::Moved, snappedPlace(at)});
-    else if (canvas_->hasOverlay(pointerLine))
-        canvas_->viewport()->update();
-    if (RivData::DrawOptions().scrollAtEdge && io_ && !held_)
+    if (tool())
+        canvas_->viewport()->update(); // what follows the pointer
+    if (user_ && !panned_)
+        user_->give({ToolInput::Moved, Rutnat::snapped(graf_.ScreenToMap(at))});
+    if (RivData::DrawOptions().scrollAtEdge && user_ && !held_)
         if (const QPointF step = graf_.EdgeScrollStep(at); !step.isNull()) {
             graf_.ScrollWindow(step.x(), step.y());
             viewMoved();
@@ -261,7 +295,7 @@ void TVIEWFORM::released(QMouseEvent& event) {
         const auto button = three ? threeButtonMouse(event.button(), pressed_ & ~Qt::MouseButtons(event.button()))
                                   : twoButtonMouse(event.button(), event.modifiers());
         if (button)
-            give({ToolInput::Pressed, snappedPlace(at), button->button, button->yellow});
+            toolInput({ToolInput::Pressed, Rutnat::snapped(graf_.ScreenToMap(at)), button->button, button->yellow});
     } else if (event.button() == Qt::RightButton) {
         contextMenu(event.globalPosition().toPoint());
     } else if (event.button() == Qt::LeftButton) {
@@ -272,17 +306,6 @@ void TVIEWFORM::released(QMouseEvent& event) {
     }
     saveByItself();
     showChanged();
-}
-
-void TVIEWFORM::give(const ToolInput& input) {
-    if (io_)
-        return io_->post(input);
-    if (editSession().running()) // asks the user something else just now
-        return;
-    began_ = input;
-    if (TFormGrundKnappMeny* window = tool())
-        window->mapClicked(input.at);
-    began_.reset();
 }
 
 void TVIEWFORM::saveByItself() {
@@ -349,31 +372,18 @@ void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
     viewMoved();
 }
 
-void TVIEWFORM::key(int number) {
-    if (!tool())
-        return;
-    const Node at = snappedPlace(canvas_->viewport()->mapFromGlobal(QPointF(QCursor::pos())));
-    const ToolInput input{ToolInput::Pressed, at, number == 5 ? ToolInput::Red : ToolInput::Button(number),
-                          number == 5};
-    if (io_)
-        return io_->post(input);
-    began_ = input;
-    tool()->inputWithoutClick();
-    began_.reset();
-}
-
 void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
     const int pressed = event->key();
     if (!present_ || event->isAutoRepeat())
         return QMainWindow::keyReleaseEvent(event);
-    if (pressed == Qt::Key_Delete && io_)
-        return io_->post({ToolInput::Pressed, io_->last(), ToolInput::Blue, false, true});
+    if (pressed == Qt::Key_Delete && user_)
+        return user_->deletePressed(pointerPlace());
     if (pressed == Qt::Key_Escape || pressed == Qt::Key_Delete)
         return EndOperation();
     if (event->modifiers() & ~Qt::KeypadModifier)
         return QMainWindow::keyReleaseEvent(event);
-    if (pressed >= Qt::Key_1 && pressed <= Qt::Key_5)
-        return key(pressed - Qt::Key_0);
+    if (toolKey(pressed))
+        return;
     QString word;
     if (pressed >= Qt::Key_A && pressed <= Qt::Key_Z)
         word = Meny::WordOfKey(pressed - Qt::Key_A + 'A');
@@ -384,7 +394,7 @@ void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
     static const QStringList colours{QStringLiteral("#Vit"), QStringLiteral("#Röd"), QStringLiteral("#Grön"),
                                      QStringLiteral("#Blå"), QStringLiteral("#Gul")};
     if (const auto colour = colours.indexOf(word); colour >= 0)
-        return key(int(colour) + 1);
+        return void(toolKey(Qt::Key_1 + int(colour)));
     ExecuteCommand(word);
 }
 
@@ -395,11 +405,6 @@ void TVIEWFORM::ExecuteCommand(QString word, int code) {
         return;
     if (word.isEmpty() || (word.startsWith(u"#HAMTABUFFERT") && mode_ != PointerMode::Draw))
         return;
-    if (const auto& toolWord = ViewMain::hooks().toolWord; toolWord && toolWord(word, code)) {
-        if (mode_ != PointerMode::Draw)
-            MapCommands::run(QStringLiteral("RitVerktyg"));
-        return;
-    }
     if (MapCommands::find(word))
         MapCommands::run(word);
     else

@@ -60,11 +60,6 @@ bool ViewMain::CloseMapWindow() {
     return !only || !only->isVisible();
 }
 
-ViewMain::Hooks& ViewMain::hooks() {
-    static Hooks lent;
-    return lent;
-}
-
 ViewMain::Drawing& ViewMain::drawing() {
     static Drawing hooks;
     return hooks;
@@ -80,6 +75,8 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
     canvas_->viewMoved = [this] { viewMoved(); };
     drawing_.ready = [this](const QImage& picture, const MapPicture::View& view, bool whole) {
         graf_.setPicture(picture, view, whole);
+        if (whole && !leaving_.isEmpty())
+            canvas_->setOverlay(std::exchange(leaving_, {}), {});
         canvas_->viewport()->update();
     };
     drawing_.drawn = [this](const QStringList& missing) { setStatus(1, missing.join(QStringLiteral(", "))); };
@@ -94,6 +91,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
 TVIEWFORM::~TVIEWFORM() {
     drawing_.stop();
     Meny::setCaptionReceiver({});
+    Meny::setStatusReceiver({});
     if (mapView() == this)
         installMapView(nullptr);
     canvas_->viewport()->removeEventFilter(this);
@@ -418,6 +416,7 @@ void TVIEWFORM::redraw() {
 }
 
 void TVIEWFORM::refresh(const Box& changed) {
+    showChanged();
     if (changed.meets(graf_.visible()))
         draw(true);
 }
@@ -503,8 +502,8 @@ void TVIEWFORM::showEvent(QShowEvent* event) {
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
     if (present_) {
         CloseToolWindows();
-        if (editSession().defer([this] { close(); })) {
-            event->ignore(); // until the tool has ended
+        if (editSession().defer([this] { close(); })) { // the object in work is finished first
+            event->ignore();
             return;
         }
         if (!askToSave()) {

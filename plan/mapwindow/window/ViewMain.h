@@ -16,8 +16,8 @@
 class QLabel;
 class QMenu;
 class QToolButton;
+class MapUser;
 class TFormGrundKnappMeny;
-class WindowIo;
 
 class TVIEWFORM : public QMainWindow, public MapView {
     Q_OBJECT
@@ -71,10 +71,6 @@ public:
     // ---- pointer and tools ----
     PointerMode pointerMode() const { return mode_; }
     void setTool(PointerMode mode, TFormGrundKnappMeny* window) override;
-    std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window) override;
-    void setInput(WindowIo* io) { io_ = io; } // a tool waits for the user
-    void pointTo(std::optional<Node> at) override;
-    void setStatus(int panel, const QString& text) override;
     virtual void EndOperation();
     virtual void CloseToolWindows();
     // A command word from a key, a menu field or an action file, with the number that goes with it.
@@ -82,6 +78,13 @@ public:
     // Where a rectangle of that size (map units) is to have its upper left corner: it follows the pointer until a
     // click.
     void askPlace(Node size, std::function<void(Node)> done);
+    std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& menu) override;
+    void setUser(MapUser* user) { user_ = user; } // of the edit that runs
+    Node pointerPlace() const;
+    void pointTo(std::optional<Node> at) override;
+    // What a tool has shown goes when the map has been drawn anew: the finished object takes its place.
+    void sketchDone(const QString& layer);
+    void setStatus(int panel, const QString& text) override; // 0 the pointer mode, 1 what is going on
 
 protected:
     virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
@@ -114,11 +117,10 @@ private:
     void showPlace(QPointF at);
     void showMovedRectangle(QPointF at);
     TFormGrundKnappMeny* tool() const;
-    Node snappedPlace(QPointF at) const;
-    void give(const ToolInput& input); // to the tool that waits, or to its window, which begins an edit
-    void key(int number);              // 1 to 5: the buttons' colours
     void movePointer(QPointF to);
     void saveByItself();
+    void toolInput(const ToolInput& input);
+    bool toolKey(int key);
 
     TActProjPara property_;
     bool present_ = false, definitionsRead_ = false, areas_ = true;
@@ -133,12 +135,13 @@ private:
     QPointF anchor_;
     Qt::MouseButtons pressed_; // in this gesture
     bool held_ = false, panned_ = false, quickPan_ = false;
-    WindowIo* io_ = nullptr;
-    std::optional<ToolInput> began_; // the input that begins the next edit
     std::function<void(Node)> placeDone_;
     Node placeSize_;
     std::optional<Graf> quick_; // the view before quick zoom
     qint64 savedAt_ = 0;        // ms
+    MapUser* user_ = nullptr;
+    std::optional<ToolInput> begins_; // the edit that is about to run
+    QString leaving_;                 // the layer of a tool's last sketch
 
     std::array<QLabel*, 2> panels_{};
     QLabel *scale_, *north_, *east_;
@@ -150,13 +153,6 @@ TVIEWFORM* window();                                            // null until th
 TVIEWFORM& make();                                              // the one there is, or a new one
 void setMaker(std::function<TVIEWFORM*(QWidget* owner)> maker); // the forest map
 bool CloseMapWindow();                                          // true when no map window is shown any more
-
-// What others lend the window; none: what is said there.
-struct Hooks {
-    // The drawing-tool window's own words; false: not one of them.
-    std::function<bool(const QString& word, int code)> toolWord;
-};
-Hooks& hooks();
 
 // What the picture is made of. Redraw modes, other maps and raster backgrounds set these; none: the open sheet.
 struct Drawing {
