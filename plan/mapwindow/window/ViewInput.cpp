@@ -398,7 +398,7 @@ void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
     ExecuteCommand(word);
 }
 
-void TVIEWFORM::ExecuteCommand(QString word, int code) {
+void TVIEWFORM::ExecuteCommand(QString word) {
     if (editSession().defer([this] { setPointerMode(PointerMode::Pan); }))
         return;
     if (word.startsWith(u"#MENY") && !FrmValjM::RunMenuCommand(word))

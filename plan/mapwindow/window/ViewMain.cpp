@@ -30,6 +30,7 @@
 #include <QPointer>
 #include <QStatusBar>
 #include <QToolBar>
+#include <QToolButton>
 
 static QPointer<TVIEWFORM> only;
 
@@ -111,6 +112,16 @@ void TVIEWFORM::buildStatusBar() {
     north_ = panel("LabelNord", 0);
     east_ = panel("LabelOst", 0);
     scale_ = panel("LabelSkala", 0);
+    for (const bool in : {true, false}) {
+        auto* step = new QToolButton;
+        step->setObjectName(in ? QStringLiteral("ZoomIn") : QStringLiteral("ZoomUt"));
+        step->setIcon(icon(in ? QStringLiteral("zoomin") : QStringLiteral("zoomout")));
+        step->setToolTip(in ? QStringLiteral("Större (+)") : QStringLiteral("Mindre (-)"));
+        step->setAutoRaise(true);
+        step->setFocusPolicy(Qt::NoFocus);
+        connect(step, &QToolButton::clicked, this, [this, in] { zoomStep(in); });
+        statusBar()->addWidget(step);
+    }
 }
 
 void TVIEWFORM::buildMenus() {
@@ -499,6 +510,18 @@ void TVIEWFORM::showEvent(QShowEvent* event) {
     refreshCommands();
 }
 
+bool TVIEWFORM::mayClose() {
+    if (!Lagra::IsChanged())
+        return true;
+    if (isMinimized())
+        showNormal();
+    const int choice = messages().chooseFromList(
+        QStringLiteral("Avsluta RITVY"),
+        QStringLiteral("Kartan %1 %2 är ändrad. Avsluta?").arg(property_.property, property_.sheet),
+        {QStringLiteral("JA"), QStringLiteral("JA utan att lagra"), QStringLiteral("NEJ")});
+    return (choice == 0 && save()) || (choice == 1 && messages().confirm(QStringLiteral("Avsluta UTAN att spara")));
+}
+
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
     if (present_) {
         CloseToolWindows();
@@ -506,7 +529,7 @@ void TVIEWFORM::closeEvent(QCloseEvent* event) {
             event->ignore();
             return;
         }
-        if (!askToSave()) {
+        if (!mayClose()) {
             event->ignore();
             return;
         }

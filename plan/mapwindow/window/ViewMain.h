@@ -73,8 +73,8 @@ public:
     void setTool(PointerMode mode, TFormGrundKnappMeny* window) override;
     virtual void EndOperation();
     virtual void CloseToolWindows();
-    // A command word from a key, a menu field or an action file, with the number that goes with it.
-    void ExecuteCommand(QString word, int code = -1);
+    // A command word from a key, a menu field or an action file.
+    void ExecuteCommand(QString word);
     // Where a rectangle of that size (map units) is to have its upper left corner: it follows the pointer until a
     // click.
     void askPlace(Node size, std::function<void(Node)> done);
@@ -101,6 +101,7 @@ private:
     bool LoadDefinitions(bool definitions, bool symbology);
     bool LoadKarta();
     void setPresent(bool present);
+    bool mayClose();
     void refuse(const QString& text);
     void draw(bool again);
     std::vector<MapLayer> layers() const;

@@ -18,7 +18,9 @@
 #include "platform/widgets/Application.h"
 
 #include <QClipboard>
+#include <QDesktopServices>
 #include <QGuiApplication>
+#include <QUrl>
 
 static auto inWindow(void (*work)(TVIEWFORM&)) {
     return [work] {
@@ -247,6 +249,7 @@ static void addViewRows() {
                       .menu = menu,
                       .text = "H&ela kartan på skärmen",
                       .run = inWindow([](TVIEWFORM& window) { window.showWholeInWindow(); }),
+                      .icon = "zoomall",
                       .order = 31});
     MapCommands::add({.name = "FarglagdaYtor",
                       .menu = menu,
@@ -268,20 +271,43 @@ static void addViewRows() {
 
 static void addPointerRows() {
     const struct {
-        const char *name, *text;
-        void (*run)(TVIEWFORM&);
+        const char *name, *text, *icon;
+        PointerMode mode;
     } rows[] = {
-        {"Panorera", "&Panorera", [](TVIEWFORM& window) { window.setPointerMode(PointerMode::Pan); }},
-        {"ZoomaInPeka", "Zooma &in - Peka", [](TVIEWFORM& window) { window.setPointerMode(PointerMode::ZoomIn); }},
-        {"ZoomaUtPeka", "Zooma &ut - Peka", [](TVIEWFORM& window) { window.setPointerMode(PointerMode::ZoomOut); }},
+        {"Panorera", "&Panorera", "pan", PointerMode::Pan},
+        {"ZoomaInPeka", "Zooma &in - Peka", "zoomin", PointerMode::ZoomIn},
+        {"ZoomaUtPeka", "Zooma &ut - Peka", "zoomout", PointerMode::ZoomOut},
     };
     int order = 10;
-    for (const auto& [name, text, run] : rows)
-        MapCommands::add({.name = name,
-                          .menu = QStringLiteral("V&erktyg"),
-                          .text = QString::fromUtf8(text),
-                          .run = inWindow(run),
-                          .order = order++});
+    for (const auto& [name, text, icon, mode] : rows)
+        MapCommands::add(
+            {.name = name,
+             .menu = QStringLiteral("V&erktyg"),
+             .text = QString::fromUtf8(text),
+             .run =
+                 [mode = mode] {
+                     TVIEWFORM* window = ViewMain::window();
+                     window->quickZoom(0);
+                     window->CloseToolWindows();
+                     window->setPointerMode(mode);
+                 },
+             .checked = [mode = mode] { return ViewMain::window() && ViewMain::window()->pointerMode() == mode; },
+             .icon = icon,
+             .order = order++});
+}
+
+static void addHelpRows() {
+    MapCommands::add({.name = "Hjalp",
+                      .menu = QStringLiteral("&Hjälp"),
+                      .text = "&Hjälp",
+                      .shortcut = QKeySequence(Qt::Key_F1),
+                      .needsMap = false,
+                      .run = [] {
+                          const QString page = Paths::resolve(Paths::join(
+                              Paths::programFolder(), QStringLiteral("Rivy"), QStringLiteral("index.html")));
+                          if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page)))
+                              ShowError(QStringLiteral("%1 kan inte visas.").arg(page));
+                      }});
 }
 
 static void addQuickZoom() {
@@ -348,4 +374,5 @@ void addWindowCommands() {
     addPointerRows();
     addQuickZoom();
     addWords();
+    addHelpRows();
 }

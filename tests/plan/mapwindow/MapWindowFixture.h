@@ -26,7 +26,7 @@ protected:
         window->picture();
     }
     void TearDown() override {
-        user.answer(Answer::No);
+        user.choose(1).answer(Answer::Yes); // what has changed is not saved
         window->close();
         delete window;
         ProjUtil::state() = {};

@@ -72,9 +72,14 @@ TEST_F(MapWindow, aChangedMapIsNeitherLostNorSavedUnasked) {
     const QString file = Paths::resolve(window->MapFileName());
     const QByteArray before = Files::readAll(file).value();
     Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
-    user.answer(Answer::Cancel);
-    window->close();
-    EXPECT_TRUE(window->isVisible());
+    for (const int stays : {-1, 1, 2}) { // "JA utan att lagra" is asked about once more
+        user.choose(stays);
+        window->close();
+        EXPECT_TRUE(window->isVisible());
+    }
+    TActProjPara other = activeProject();
+    other.property = "KV_MALL";
+    EXPECT_FALSE(window->openMap(other));
     EXPECT_EQ(user.last(), "Ask: Kartan Ekbacken 0101 ändrat. Spara");
     EXPECT_EQ(Files::readAll(file), before);
     EXPECT_TRUE(FIOUbe::LockMapFile(false));
@@ -174,10 +179,10 @@ TEST(PointerButtons, areTheColoursOfAPuck) {
         Mouse released, held;
         std::optional<PointerButton> is;
     } three[] = {
-        {Mouse::LeftButton, Mouse::NoButton, white},     {Mouse::LeftButton, Mouse::MiddleButton, blue},
-        {Mouse::LeftButton, Mouse::RightButton, {}},     {Mouse::MiddleButton, Mouse::NoButton, red},
-        {Mouse::MiddleButton, Mouse::LeftButton, blue},  {Mouse::MiddleButton, Mouse::RightButton, end},
-        {Mouse::RightButton, Mouse::NoButton, green},    {Mouse::RightButton, Mouse::MiddleButton, end},
+        {Mouse::LeftButton, Mouse::NoButton, white},    {Mouse::LeftButton, Mouse::MiddleButton, blue},
+        {Mouse::LeftButton, Mouse::RightButton, {}},    {Mouse::MiddleButton, Mouse::NoButton, red},
+        {Mouse::MiddleButton, Mouse::LeftButton, blue}, {Mouse::MiddleButton, Mouse::RightButton, end},
+        {Mouse::RightButton, Mouse::NoButton, green},   {Mouse::RightButton, Mouse::MiddleButton, end},
         {Mouse::RightButton, Mouse::LeftButton, {}},
     };
     for (const auto& [released, held, is] : three)
