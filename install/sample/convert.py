@@ -100,8 +100,8 @@ def text(feature):
         " vriden" if properties["vinkel"] else "")
 
 
-LINES = {"back": 20, "dike": 21, "traktorvag": 32, "skogsbilvag": 31, "vag": 30, "kraftledning": 40,
-         "grannegrans": 2, "fastighetsgrans": 1}
+LINES = {"back": 20, "dike": 21, "traktorvag": 32, "skogsbilvag": 31, "vag": 35, "kraftledning": 40,
+         "grannegrans": 8, "fastighetsgrans": 7}
 AREAS = {"sjo": 195, "vandplan": 196, "byggnad": 197}
 POINTS = {"gransmarke": 1, "kulturlamning": 2, "naturvardestrad": 3}
 

@@ -1,7 +1,7 @@
 #include "install/Builder.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/definitions/RivDef.h"
+#include "maplib/state/RivData.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "install/Builder.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/definitions/SheetIndex.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/KarFile.h"
 #include "maplib/store/KarText.h"
 
@@ -44,6 +44,7 @@ void Steps::maps(const Place& place) {
     ByteWriter bytes;
     KarFile::write(bytes, map);
     place.save(property + u'/' + property.left(4) + QStringLiteral("0101.KAR"), bytes.data());
-    saveIndex(place, property, {1450000, 6346900}, 2400, 1900);
+    // Beside what is surveyed lies a strip for title and legends.
+    saveIndex(place, property, {1450000, 6346900}, 3050, 1900);
     saveIndex(place, QStringLiteral("KV_MALL"), {1450000, 6346900}, 2000, 2000);
 }

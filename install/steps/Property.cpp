@@ -98,6 +98,10 @@ void Steps::property(const Place& place) {
     } while (stands.next());
     if (all.commit() != RegisterStatus::Ok)
         throw BuildError(stands.cursor().errorText());
+    // The calculation writes the legends, each at the place in the map that it already has.
+    for (const char* legend : {"AGOSLAG", "ATGARD", "BUDGET", "TEMA"})
+        place.save(name + u'/' + QString::fromLatin1(legend) + QStringLiteral(".LEG"),
+                   "Placering=" + ini.value(name, QStringLiteral("Legender")).toLatin1() + "\r\n");
     LongRun run(QStringLiteral("Beräknar"));
     BeraknaFastighet(plan, false, run);
     plan.TableFAST.edit();

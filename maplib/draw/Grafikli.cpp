@@ -148,8 +148,11 @@ qint32 GetIntScale() {
     return state().view.scale;
 }
 
-bool InView(qint32 x, qint32 y) {
-    return state().view.rect.contains({x, y});
+bool InView(qint32 x, qint32 y, double reach) {
+    const Box& r = state().view.rect;
+    if (!GrafBuff::state().smooth)
+        reach = 0;
+    return x >= r.x0 - reach && x <= r.x1 + reach && y >= r.y0 - reach && y <= r.y1 + reach;
 }
 
 void ClampToView(qint32& x, qint32& y) {
@@ -712,12 +715,13 @@ void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, 
 }
 
 void textOut(const TextRun& run, const DrawFonts::Face& face) {
+    const double height = run.heightMm / RivData::UnitMm();
     if (!state().canvas || run.text.isEmpty() ||
-        !InView(RivMath::RoundCoord(run.baseLeft.x()), RivMath::RoundCoord(run.baseLeft.y())))
+        !InView(RivMath::RoundCoord(run.baseLeft.x()), RivMath::RoundCoord(run.baseLeft.y()),
+                2 * height * double(run.text.size())))
         return;
     const QPointF along = run.baseRight - run.baseLeft;
     const double degrees = along.isNull() ? 0 : std::atan2(along.y(), along.x()) * 180 / M_PI;
-    const double height = run.heightMm / RivData::UnitMm();
     paintLetters(face, run.text, run.baseLeft, height * DrawFonts::emOfHeight, degrees);
 }
 
@@ -773,7 +777,7 @@ void GlyphOut(const GlyphRun& run) {
     if (!state().canvas)
         return;
     const GlyphPlace place(run);
-    if (InView(RivMath::RoundCoord(place.anchor.x()), RivMath::RoundCoord(place.anchor.y())))
+    if (InView(RivMath::RoundCoord(place.anchor.x()), RivMath::RoundCoord(place.anchor.y()), 2 * run.height))
         paintLetters(place.face, place.letter, place.start, place.em, place.radians * 180 / M_PI);
 }
 

@@ -9,9 +9,216 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "platform/base/Paths.h"
 
+#include <QCoreApplication>
+#include <QPainter>
+#include <QThreadPool>
+#include <QTimer>
 #include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+
+namespace {
+
+constexpr int showAfter = 500; // ms
+
+// Its threads stay, since each loads the fonts for itself.
+QThreadPool& drawers() {
+    static QThreadPool* pool = nullptr;
+    if (!pool) {
+        pool = new QThreadPool;
+        pool->setExpiryTimeout(-1);
+        qAddPostRoutine([] {
+            delete pool;
+            pool = nullptr;
+        });
+    }
+    return *pool;
+}
+
+// What the walks of a drawing would fill when they first ask for it, which only one thread may do.
+void fillBoxes(const MapStore& store) {
+    const auto ask = [](const Line& line) {
+        if (!line.nodes.empty())
+            line.box();
+    };
+    for (const MapStore::Set set : {MapStore::Map, MapStore::Second}) {
+        for (int code = 0; code <= MapStore::workLine; ++code)
+            for (const Line& line : store.lines(code, set))
+                ask(line);
+        for (int code = 0; code <= MapStore::workArea; ++code)
+            for (const Area& area : store.areas(code, set))
+                for (const Ring& ring : area.rings)
+                    ask(ring);
+    }
+}
+
+} // namespace
+
+MapLayer MapLayer::current(bool areas) {
+    fillBoxes(mapStore()); // here, so that they are there the next time too
+    return {session().copy(), areas};
+}
+
+struct MapPicture::Job {
+    std::vector<MapLayer> layers;
+    View view;
+    Paint under;
+    QImage image;
+    uchar* pixels = nullptr;
+    std::vector<std::atomic<bool>> finished; // by strip
+    std::atomic<bool> stopped = false;
+    std::mutex mutex;
+    std::condition_variable changed;
+    int left = 0; // strips
+    QStringList missing;
+    MapPicture* owner = nullptr; // for the thread that asked; none: it does not wait any more
+
+    explicit Job(int strips) : finished(size_t(strips)), left(strips) {}
+    int strips() const { return int(finished.size()); }
+    int firstRow(int strip) const { return int(qint64(view.pixels.height()) * strip / strips()); }
+
+    bool drawStrip(int strip); // true: that was the last one, and the picture is whole
+    void drawLayer(const MapLayer& layer, Surface& surface, int top, int bottom);
+    QImage readyParts() const;
+};
+
+void MapPicture::Job::drawLayer(const MapLayer& layer, Surface& surface, int top, int bottom) {
+    const SessionScope own(*layer.map);
+    const Grafikli::Scope keep;
+    Grafikli::SetCanvas(&surface);
+    Grafikli::SetViewReal(true, 0, top, view.pixels.width() - 1, bottom, view.unitsPerPixel, view.origin.x,
+                          view.origin.y);
+    Grafikli::SetSmooth(true);
+    const std::function<bool()> goOn = [this] { return !stopped; };
+    if (layer.draw)
+        layer.draw(goOn);
+    else
+        Uppritni::DrawObjects(layer.areas, goOn);
+    GrafBuff::FlushJoin();
+}
+
+bool MapPicture::Job::drawStrip(int strip) {
+    if (!stopped) {
+        Surface surface(pixels, view.pixels.width(), view.pixels.height());
+        Grafikli::TakeMissing();
+        for (const MapLayer& layer : layers)
+            if (!stopped)
+                drawLayer(layer, surface, firstRow(strip), firstRow(strip + 1) - 1);
+    }
+    const QStringList without = Grafikli::TakeMissing();
+    finished[size_t(strip)] = !stopped;
+    std::unique_lock lock(mutex);
+    for (const QString& text : without)
+        if (!missing.contains(text))
+            missing << text;
+    if (--left > 0)
+        return false;
+    layers.clear(); // the copy of the map is not needed any more
+    lock.unlock();
+    changed.notify_all();
+    return !stopped;
+}
+
+QImage MapPicture::Job::readyParts() const {
+    QImage parts(view.pixels, QImage::Format_ARGB32_Premultiplied);
+    parts.fill(Qt::transparent);
+    const qsizetype row = qsizetype(view.pixels.width()) * 4;
+    for (int strip = 0; strip < strips(); ++strip)
+        if (finished[size_t(strip)])
+            for (int y = firstRow(strip); y < firstRow(strip + 1); ++y)
+                std::copy_n(pixels + y * row, row, parts.scanLine(y));
+    return parts;
+}
+
+MapPicture::MapPicture() {
+    parts_.setInterval(showAfter);
+    QObject::connect(&parts_, &QTimer::timeout, &parts_, [this] {
+        if (drawing() && ready)
+            ready(job_->readyParts(), job_->view, false);
+    });
+}
+
+void MapPicture::deliver() {
+    parts_.stop();
+    const auto job = job_;
+    job->owner = nullptr; // once
+    if (ready)
+        ready(job->image, job->view, true);
+    if (drawn)
+        drawn(job->missing);
+}
+
+MapPicture::~MapPicture() {
+    stop();
+}
+
+bool MapPicture::drawing() const {
+    if (!job_ || job_->stopped)
+        return false;
+    const std::lock_guard lock(job_->mutex);
+    return job_->left > 0;
+}
+
+void MapPicture::stop() {
+    parts_.stop();
+    if (job_) {
+        job_->stopped = true;
+        job_->owner = nullptr;
+    }
+    job_.reset();
+}
+
+void MapPicture::draw(std::vector<MapLayer> layers, const View& view, const Paint& under) {
+    stop();
+    if (view.pixels.isEmpty())
+        return;
+    // More strips than cores, since one may hold most of the map.
+    const int strips = std::clamp(view.pixels.height() / 32, 1, 2 * drawers().maxThreadCount());
+    const auto job = std::make_shared<Job>(strips);
+    job->layers = std::move(layers);
+    job->view = view;
+    job->under = under;
+    job->image = QImage(view.pixels, QImage::Format_RGB32);
+    job->pixels = job->image.bits();
+    job->owner = this;
+    job_ = job;
+    parts_.start();
+    drawers().start([job] {
+        job->image.fill(Qt::white);
+        if (job->under && !job->stopped) {
+            QPainter painter(&job->image);
+            job->under(painter, job->view);
+        }
+        for (int strip = 0; strip < job->strips(); ++strip)
+            drawers().start([job, strip] {
+                if (!job->drawStrip(strip) || !qApp)
+                    return;
+                QMetaObject::invokeMethod(
+                    qApp,
+                    [job] {
+                        if (job->owner)
+                            job->owner->deliver();
+                    },
+                    Qt::QueuedConnection);
+            });
+    });
+}
+
+QImage MapPicture::wait() {
+    const auto job = job_;
+    if (!job)
+        return {};
+    std::unique_lock lock(job->mutex);
+    job->changed.wait(lock, [&] { return job->left == 0; });
+    lock.unlock();
+    if (job->owner)
+        deliver();
+    return job->image;
+}
 
 static bool load(const MapPicture::Request& request, QString* error) {
     ProjUtil::ActiveProject().startFolder = ProjUtil::ActiveProject().projectFolder = request.projectFolder;

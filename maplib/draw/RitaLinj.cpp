@@ -1,8 +1,8 @@
 #include "maplib/draw/RitaLinj.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaPunk.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
 
@@ -640,8 +640,9 @@ void SetLineStyle(const TManerDef& d, int part) {
     for (int i = 0; i < 3; ++i)
         pen = std::max({pen, d.Pen[i].Width * scale * factors[3], (t.pixels[i] + 1) * Grafikli::GetScale()});
     constexpr double pointSymbol = 100; // mm, more than any is wide
-    t.reach = std::max(t.width, t.length) + std::abs(t.side) + std::max(std::abs(t.offset1), std::abs(t.offset2)) +
-              pen + (t.shape == 12 ? pointSymbol / RivData::UnitMm() : 0);
+    t.reach = std::max({t.width, t.length, 0.0}) + std::abs(t.side) +
+              std::max(std::abs(t.offset1), std::abs(t.offset2)) + pen +
+              (t.shape == 12 ? pointSymbol / RivData::UnitMm() : 0);
     t.secondFirst = t.kind == 4 && onDashes && t.pixels[1] >= t.pixels[0];
 
     if (t.shape == 12 && t.kind == 3)

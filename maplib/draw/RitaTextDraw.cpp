@@ -1,10 +1,10 @@
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaPunk.h"
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/StateScope.h"
 #include "maplib/draw/TextLook.h"
+#include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <algorithm>

@@ -109,7 +109,8 @@ void SetLabelText(const QString& label, const AttributeStyle& style) {
 }
 
 bool DrawLabel(const QString& label, const AttributeStyle& style, Node at) {
-    if (style[0] >= 32 || !Grafikli::InView(at.x, at.y))
+    const double height = style[1] / 10.0 / RivData::UnitMm(); // a second text may stand beside or below
+    if (style[0] >= 32 || !Grafikli::InView(at.x, at.y, 2 * height * double(label.size() + 6)))
         return false;
     const StateScope<LagraTxt::Buffer> keep;
     auto draw = [&](const QString& text, Node place) {

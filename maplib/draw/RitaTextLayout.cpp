@@ -1,10 +1,10 @@
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/TextLook.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Text.h"
@@ -267,9 +267,12 @@ void LayoutText() {
 }
 
 bool TextInView() {
-    const TextPlacement& p = LagraTxt::Buffer().placement;
-    return Grafikli::InView(p.start.x, p.start.y) || Grafikli::InView(p.end.x, p.end.y) ||
-           Grafikli::InView(p.anchor.x, p.anchor.y);
+    const TextBuffer& text = LagraTxt::Buffer();
+    const TextPlacement& p = text.placement;
+    const double height = text.symbols ? RitaSymb::SymbolStringHeight(p.text) : Look().height;
+    const double reach = 2 * height * double(p.text.size());
+    return Grafikli::InView(p.start.x, p.start.y, reach) || Grafikli::InView(p.end.x, p.end.y, reach) ||
+           Grafikli::InView(p.anchor.x, p.anchor.y, reach);
 }
 
 void SetTextRenderMode(bool smallInFull, bool keepCodes) {

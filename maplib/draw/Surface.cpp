@@ -13,6 +13,10 @@ Surface::Surface(int width, int height)
     bits_ = reinterpret_cast<QRgb*>(image_.bits());
 }
 
+Surface::Surface(uchar* pixels, int width, int height)
+    : image_(pixels, width, height, qsizetype(width) * 4, QImage::Format_RGB32), bits_(reinterpret_cast<QRgb*>(pixels)),
+      width_(width), height_(height) {}
+
 Surface::~Surface() {
     Grafikli::AttachCanvas(this, false);
 }

@@ -11,6 +11,8 @@ class QPainter;
 class Surface {
 public:
     Surface(int width, int height);
+    // On pixels that somebody else owns, one row after the other: several may draw there, each within its own view.
+    Surface(uchar* pixels, int width, int height);
     ~Surface(); // the drawing layer forgets it
     Surface(const Surface&) = delete;
     Surface& operator=(const Surface&) = delete;

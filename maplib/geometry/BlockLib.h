@@ -58,6 +58,7 @@ struct Block {
     bool insideAreas = false;              // the block is what the areas of code 200 cover, in place of the box
     bool allCodes = true;                  // else those that are selected
     bool areasOnly = false;
+    bool plainOnly = false; // what carries attributes is left alone
 };
 // What has changed and must be drawn anew; for Extent what the objects cover (empty() without any). Nothing when the
 // block was refused, after a status text; the map is unchanged then. Every cursor of the store stays where it was.

@@ -282,7 +282,8 @@ private:
                 continue;
             chooseCode(type, code);
             for (auto object = range.begin(); object != range.end(); ++object)
-                if (auto edit = planned(code, *object)) {
+                if (auto edit =
+                        block_.plainOnly && !object->attributes.empty() ? std::nullopt : planned(code, *object)) {
                     edit->ref = object.ref();
                     edit->code = code;
                     edits.push_back(std::move(*edit));

@@ -438,6 +438,8 @@ namespace {
 struct KeyIndex {
     quint64 revision = 0;
     std::unordered_map<std::string, std::vector<KeyedArea>> areas;
+    KeyIndex() = default;
+    KeyIndex(const KeyIndex&) = delete; // whoever looks in a copy of the map builds its own
 };
 } // namespace
 
@@ -460,6 +462,45 @@ std::vector<KeyedArea> AreasWithKey(QByteArrayView key) {
     wanted.setBytes(key);
     const auto found = index.areas.find(std::string(wanted.data.begin(), wanted.data.end()));
     return found == index.areas.end() ? std::vector<KeyedArea>{} : found->second;
+}
+
+// A change that tells the index itself what it does to codes and keys, so that the next search is quick again.
+template <class Change> static void changeKeyed(Change change) {
+    KeyIndex& index = session().part<KeyIndex>();
+    const bool known = index.revision == mapStore().revision();
+    change(index);
+    SetChanged(true);
+    if (known)
+        index.revision = mapStore().revision();
+}
+
+static void enter(KeyIndex& index, const KeyedArea& area) {
+    const auto& data = mapStore().areaSlots().find(area.area)->attributes.front().data;
+    auto& areas = index.areas[std::string(data.begin(), data.end())];
+    areas.insert(std::find_if(areas.begin(), areas.end(), [&](const KeyedArea& a) { return a.code >= area.code; }), area);
+}
+
+void MoveKeyedArea(const KeyedArea& area, int code) {
+    changeKeyed([&](KeyIndex& index) {
+        auto& areas = mapStore().areaSlots();
+        const auto& data = areas.find(area.area)->attributes.front().data;
+        std::erase_if(index.areas[std::string(data.begin(), data.end())],
+                      [&](const KeyedArea& a) { return a.area == area.area; });
+        code = validCode(code, MapStore::workArea);
+        areas.moveToHead(area.area, mapStore().areaList(code, mapStore().activeSet()));
+        enter(index, {code, area.area});
+    });
+}
+
+void PutKeyedArea(int code, Area area) {
+    changeKeyed([&](KeyIndex& index) {
+        PutArea(code, std::move(area));
+        enter(index, {validCode(code, MapStore::workArea), cur().area});
+    });
+}
+
+void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style) {
+    changeKeyed([&](KeyIndex&) { mapStore().areaSlots().find(area.area)->attributes.front().style = style; });
 }
 
 // ---- deleting and undo ----

@@ -84,6 +84,10 @@ struct KeyedArea {
     Ref<Area> area;
 };
 std::vector<KeyedArea> AreasWithKey(QByteArrayView key);
+// Changes for a run over many keys: searches between them stay quick. The areas must be there and have a record.
+void MoveKeyedArea(const KeyedArea& area, int code); // the area keeps its references
+void PutKeyedArea(int code, Area area);
+void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style);
 
 // ---- deleting and undo: the store keeps one line and one area ----
 void DeleteLine();

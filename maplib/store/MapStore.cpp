@@ -15,6 +15,11 @@ MapStore::MapStore()
       groups_(listsOf(groupCodes - 1)), cursors_(std::make_unique<StoreCursors>()),
       edits_(std::make_unique<StoreEdits>()) {}
 
+MapStore::MapStore(const MapStore& other)
+    : lines_(other.lines_), areas_(other.areas_), points_(other.points_), groups_(other.groups_),
+      active_(other.active_), revision_(other.revision_), lastId_(other.lastId_),
+      cursors_(std::make_unique<StoreCursors>()), edits_(std::make_unique<StoreEdits>()) {}
+
 MapStore::~MapStore() = default;
 
 quint32 MapStore::groupList(bool symbols, int code, Set set) const {

@@ -36,6 +36,7 @@ public:
     static constexpr int workLine = 400, workArea = 200;
 
     MapStore();
+    MapStore(const MapStore& other); // the objects; its cursors and edits are its own
     ~MapStore();
 
     // Codes out of range give an empty range. Without a set: the active one.

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QtGlobal>
+#include <algorithm>
 #include <iterator>
 #include <memory>
 #include <vector>
@@ -22,6 +23,14 @@ public:
         while (size_ <= lists)
             grow();
         clear();
+    }
+
+    SlotLists(const SlotLists& other)
+        : lists_(other.lists_), size_(other.size_), free_(other.free_), used_(other.used_) {
+        for (const auto& block : other.blocks_) {
+            blocks_.push_back(std::make_unique<Slot[]>(blockSize));
+            std::copy_n(block.get(), blockSize, blocks_.back().get());
+        }
     }
 
     T* find(Ref<T> ref) {

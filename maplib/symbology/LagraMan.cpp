@@ -27,6 +27,9 @@ struct SymbologyState {
     std::vector<FileStamp> files;
 
     SymbologyState() { makeDefaults(); }
+    SymbologyState(const SymbologyState& other) : set(other.set), name(other.name), files(other.files) {
+        makeDefaults();
+    }
     void makeDefaults() {
         for (int type = 0; type < Codes::types; ++type) {
             // In place: whoever holds a default keeps a valid one.

@@ -116,7 +116,6 @@ BatchRun::Outcome BatchRun::executeLine(const QString& line) {
                                    QStringLiteral("PRE_ARC_IMPORT"),
                                    QStringLiteral("SPLITT_DASHLINE"),
                                    QStringLiteral("CREATE_MAP_RASTER"),
-                                   QStringLiteral("RIT_FRAN_FIL"),
                                    QStringLiteral("CREATE_ARCVIEW_TEMA")};
     if (!later.contains(name))
         return Outcome::Unknown;

@@ -47,7 +47,7 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
         {"B_FEL", "#COMMANDS\nSAVEMAP:\nSTARTDIREKT:", "FEL: Minnet tomt", 1},
         {"B_ORD", "#COMMANDS\nNÅGOT ANNAT\nSTARTDIREKT:", "FEL: NÅGOT ANNAT", 1},
         {"B_SJALV", "#COMMANDS\nBATCH: 'P SJALV'\nSTARTDIREKT:", "FEL: BATCH: 'P SJALV'", 1},
-        {"B_RIT", "#COMMANDS\nRIT_FRAN_FIL: a\nSTARTDIREKT:", "FEL: RIT_FRAN_FIL finns inte", 1},
+        {"B_RIT", "#COMMANDS\nRIT_FRAN_FIL: a\nSTARTDIREKT:", "A\" saknas.", 0},
         {"B_VARN", "#COMMANDS\nKONTROLL: 'P BLAD'\nSTARTDIREKT:", "OBS!! Inga delblad hittades.", 2},
     };
     const auto before = mapFiles();

@@ -1,6 +1,7 @@
 #include "maplib/dialogs/extents/FrmUtsni.h"
 
 #include "maplib/definitions/RivWUtil.h"
+#include "maplib/dialogs/FrmOppna.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/dialogs/extents/ExtractPicture.h"
 #include "maplib/project/ProjUtil.h"
@@ -249,16 +250,10 @@ void TFormUtsnitt::ButtonKopieraClick() {
 }
 
 void TFormUtsnitt::ButtonHamtaFranAnnanKartaClick() {
-    const QString& project = ProjUtil::ActiveProject().projectFolder;
-    const auto maps = RivWUtil::ScanProjectMaps(project);
-    if (!maps)
+    FrmOppna::Choice map;
+    if (!FrmOppna::ChooseMap({.sheets = false}, map))
         return;
-    const int map =
-        messages().chooseFromList(QStringLiteral("Hämta frånn annan karta"), QStringLiteral("Karta:"), maps->lines);
-    if (map < 0)
-        return;
-    const auto other =
-        FrmUtsni::ReadList(ProjUtil::MapFolder(project, UbeUtils::SplitValueComment(maps->lines[map]).value));
+    const auto other = FrmUtsni::ReadList(ProjUtil::MapFolder(map.projectFolder, map.map));
     if (!other) {
         messages().info(QStringLiteral("Kartan saknade utsnitt"));
         return;

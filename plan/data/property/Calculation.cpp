@@ -1,8 +1,8 @@
 #include "plan/data/property/Calculation.h"
 
-#include "common/StandAreas.h"
 #include "common/records/Fast.h"
 #include "kvstod2/Host.h"
+#include "plan/data/property/AreaKeeper.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
@@ -22,16 +22,6 @@ QString nameOf(const StandKey& key) {
     return key.part(StandKey::SKIFTE) + u'/' + key.part(StandKey::AVDNR) + u'.' + key.part(StandKey::AVDDEL);
 }
 
-int layerOf(const StandKey& key) {
-    const QString text = key.part(StandKey::AVDSKIKT);
-    const auto layer = Numbers::parseInt(text);
-    if (!layer && !text.isEmpty())
-        throw RegisterError(
-            RegisterStatus::InvalidKey,
-            QStringLiteral("Bestånd %1 har skiktet \"%2\", som inte är ett tal.").arg(nameOf(key), text));
-    return int(layer.value_or(0));
-}
-
 // A price list chosen for all properties in helpreg.ini.
 void useDefaultPrices() {
     const QString name = HelpregDefault(QStringLiteral("SORTIM"));
@@ -43,44 +33,6 @@ void useDefaultPrices() {
     if (!path.isEmpty() && !Paths::samePath(path, now))
         helpregSetPath(CodeRegister::SORTIM, path);
 }
-
-// The areas of a stand, its layers and its deviating parts depend on each other. Stands come in reverse key order, so
-// the parts are met before the stand that they lie in.
-class AreaKeeper {
-public:
-    explicit AreaKeeper(const Register& stands) { others_.openBeside(stands); }
-
-    void update(Avd& stand, const StandKey& key) {
-        if (!key.sameStand(key_))
-            key_ = key, parts_ = 0;
-        UppdateraArealAvdrag(stand);
-        const int layer = layerOf(key);
-        if (layer == 0) {
-            stand.AREALAVDRAG = parts_ > 0.01 ? float(parts_) : 0;
-            parts_ = 0;
-        } else if (layer > 2) {
-            parts_ += stand.AREAL;
-        } else if (stand.SAMAREALHUVUDAVD) {
-            if (const std::optional<Avd> main = mainStand(key))
-                stand.AREAL = float(std::max(main->AREAL - parts_ - StandAreas::smallDeductions(*main), 0.0));
-        }
-    }
-
-private:
-    std::optional<Avd> mainStand(const StandKey& key) {
-        QVariantList values;
-        for (int part = 0; part < StandKey::AVDSKIKT; ++part)
-            values << key.part(StandKey::Part(part));
-        if (others_.equal(0, values) != RegisterStatus::Ok || StandKey::ofRecord(others_.record()).layer() != 0)
-            return std::nullopt;
-        Avd main = others_.row<Avd>();
-        UppdateraArealAvdrag(main);
-        return main;
-    }
-    Register others_;
-    StandKey key_;
-    double parts_ = 0; // hectares of deviating parts waiting for their stand
-};
 
 CheckedStand checkedOf(const Avd& stand) {
     CheckedStand checked;

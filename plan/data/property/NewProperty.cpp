@@ -3,6 +3,7 @@
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
+#include "maplib/definitions/RivDef.h"
 #include "maplib/project/ProjUtil.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/PropertyFiles.h"
@@ -159,6 +160,17 @@ bool PropertyMaker::create(const NewProperty& property, QString* error) try {
     return refuse(error, QString::fromUtf8(failure.what()));
 }
 
+// A project's own definitions are those of the program folder, which it comes under.
+static bool giveDefinitions(const QString& folder) {
+    const QString name = QStringLiteral("RIVDEF.DAT"), own = Paths::join(folder, name);
+    const auto bytes = Files::readAll(Paths::join(Paths::programFolder(), name));
+    auto definitions = bytes ? RivDefFile::read(*bytes) : std::nullopt;
+    if (Paths::fileExists(own) || !definitions) // programs without maps have none
+        return true;
+    definitions->projects = {QStringLiteral("."), Paths::programFolder()};
+    return Files::writeAll(own, definitions->write());
+}
+
 bool PropertyMaker::createProject(const QString& folder, QString* error) {
     const QString base = Paths::programFolder();
     for (const QString& project : {base, folder})
@@ -167,6 +179,8 @@ bool PropertyMaker::createProject(const QString& folder, QString* error) {
     // It then stands in the project tree under the base folder, before the entries for backups and handhelds.
     if (Paths::samePath(folder, base))
         return true;
+    if (!giveDefinitions(folder))
+        return refuse(error, QStringLiteral("Projektets kartinställningar kan inte skrivas."));
     ProjectTree tree = ProjUtil::LoadProjectTree(base);
     if (tree.find(folder) >= 0)
         return true;

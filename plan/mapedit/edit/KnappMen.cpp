@@ -1,7 +1,15 @@
 #include "plan/mapedit/edit/KnappMen.h"
 
+#include "plan/mapedit/edit/Caption.h"
+#include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/MapView.h"
+
+#include <QApplication>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QScreen>
+#include <QToolButton>
 
 namespace {
 
@@ -13,6 +21,20 @@ constexpr std::array<Colour, 5> colours{{{"Vit", "background: white; color: blac
                                          {"Gron", "background: #188038; color: white"},
                                          {"Bla", "background: #2050c0; color: white"},
                                          {"Gul", "background: #ffe030; color: black"}}};
+
+QWidget* mapWindow() {
+    return dynamic_cast<QWidget*>(mapView());
+}
+
+// Only speaks: the buttons' meanings reach the window, and every wait is over at once.
+class Idle : public ToolIo {
+public:
+    explicit Idle(TFormGrundKnappMeny& window) : window_(window) {}
+    void labels(const ButtonLabels& labels) override { window_.SetButtonLabels(labels); }
+
+private:
+    TFormGrundKnappMeny& window_;
+};
 
 } // namespace
 
@@ -33,6 +55,15 @@ TFormGrundKnappMeny::TFormGrundKnappMeny(QWidget* parent) : QWidget(parent, Qt::
         rows->addWidget(field, i, 0);
         rows->addWidget(meaning, i, 1);
     }
+    away_ = new QToolButton(panel_);
+    away_->setObjectName(QStringLiteral("ButtonFlyttaUppSpec"));
+    away_->setArrowType(Qt::UpArrow);
+    away_->setAutoRaise(true);
+    away_->setToolTip(QStringLiteral("Flytta undan fönstret"));
+    connect(away_, &QToolButton::clicked, this, &TFormGrundKnappMeny::moveAway);
+    rows->addWidget(away_, int(colours.size()), 0);
+    setInputNames({QStringLiteral("V"), QStringLiteral("Ctrl+V"), QStringLiteral("Ctrl+H"), QStringLiteral("H"),
+                   QStringLiteral("Shift+V")});
     SetButtonLabels({ButtonLabels::none, ButtonLabels::none, ButtonLabels::none, ButtonLabels::none});
 }
 
@@ -53,4 +84,61 @@ void TFormGrundKnappMeny::SetButtonLabels(const ButtonLabels& labels) {
 void TFormGrundKnappMeny::setInputNames(const std::array<QString, 5>& names) {
     for (size_t i = 0; i < names.size(); ++i)
         fields_[i]->setText(names[i]);
+}
+
+bool TFormGrundKnappMeny::edit(const std::function<void(ToolIo&)>& tool) {
+    MapView* view = mapView();
+    return view && editSession().run([&] { tool(*view->toolIo(*this)); });
+}
+
+void TFormGrundKnappMeny::idle(const std::function<void(ToolIo&)>& tool) {
+    Idle nobody(*this);
+    tool(nobody);
+}
+
+void TFormGrundKnappMeny::showEvent(QShowEvent* event) {
+    setWindowTitle(shownCaption(windowTitle()));
+    // Beside the map window, not over the map.
+    if (const QWidget* map = mapWindow(); map && !event->spontaneous() && !place_) {
+        const int right = map->frameGeometry().left();
+        if (frameGeometry().right() < right)
+            move(right - frameGeometry().width(), y());
+    }
+    QWidget::showEvent(event);
+}
+
+void TFormGrundKnappMeny::closeEvent(QCloseEvent* event) {
+    editSession().stop();
+    QWidget::closeEvent(event);
+}
+
+void TFormGrundKnappMeny::keyPressEvent(QKeyEvent* event) {
+    if (QWidget* map = mapWindow())
+        QCoreApplication::sendEvent(map, event);
+}
+
+void TFormGrundKnappMeny::keyReleaseEvent(QKeyEvent* event) {
+    if (QWidget* map = mapWindow())
+        QCoreApplication::sendEvent(map, event);
+}
+
+void TFormGrundKnappMeny::wheelEvent(QWheelEvent* event) {
+    if (QWidget* map = mapWindow())
+        QCoreApplication::sendEvent(map, event);
+}
+
+// Up over the screen's edge until only the coloured fields are seen, and back.
+void TFormGrundKnappMeny::moveAway() {
+    constexpr int margin = 60, rest = 4;
+    if (place_) {
+        move(place_->x(), std::max(0, place_->y()));
+        place_.reset();
+    } else {
+        const QRect screen = this->screen()->availableGeometry();
+        place_ = pos();
+        const int top = fields_[0]->mapTo(this, QPoint()).y();
+        move(screen.right() - width() - margin, screen.top() + rest - top);
+    }
+    away_->setArrowType(place_ ? Qt::DownArrow : Qt::UpArrow);
+    QCursor::setPos(away_->mapToGlobal(QPoint(rest, rest)));
 }

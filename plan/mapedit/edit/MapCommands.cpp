@@ -12,7 +12,12 @@ static std::vector<MapCommand>& commands() {
 }
 
 void MapCommands::add(const MapCommand& command) {
-    commands().push_back(command);
+    const auto same = std::find_if(commands().begin(), commands().end(),
+                                   [&](const MapCommand& other) { return other.name == command.name; });
+    if (same == commands().end())
+        commands().push_back(command);
+    else
+        *same = command;
 }
 
 const std::vector<MapCommand>& MapCommands::all() {
@@ -27,7 +32,8 @@ const MapCommand* MapCommands::find(const QString& nameOrWord) {
 }
 
 bool MapCommands::available(const MapCommand& command) {
-    return (!command.needsMap || mapView()) && (!command.changesMap || RivData::map().fileActive);
+    return (!command.needsMap || mapView()) && (!command.changesMap || RivData::map().fileActive) &&
+           (!command.enabled || command.enabled());
 }
 
 bool MapCommands::run(const QString& nameOrWord) {

@@ -17,11 +17,15 @@ struct MapCommand {
     bool changesMap = false; // and this program may write it
     std::function<void()> run = {};
     std::function<bool()> checked = {};
+    std::function<bool()> enabled = {}; // besides the three above; none: always
+    QString icon = {};                  // in platform/widgets/icons; also puts the command among the tool buttons
+    bool separator = false;             // a line before it in the menu
+    int order = 100;                    // place in the menu, then in the order added
 };
 
 namespace MapCommands {
 
-void add(const MapCommand& command);
+void add(const MapCommand& command);  // a second one of the same name takes the first one's place
 const std::vector<MapCommand>& all(); // in the order in which they were added
 const MapCommand* find(const QString& nameOrWord);
 bool available(const MapCommand& command);

@@ -1,5 +1,7 @@
 #include "plan/mapedit/edit/MapView.h"
 
+#include "maplib/draw/ToolIo.h"
+
 static MapView* installed = nullptr;
 
 MapView* mapView() {
@@ -8,4 +10,8 @@ MapView* mapView() {
 
 void installMapView(MapView* view) {
     installed = view;
+}
+
+std::unique_ptr<ToolIo> MapView::toolIo(TFormGrundKnappMeny&) {
+    return std::make_unique<ToolIo>();
 }

@@ -4,6 +4,11 @@
 #include "maplib/geom/Node.h"
 
 #include <QString>
+#include <memory>
+#include <optional>
+
+class TFormGrundKnappMeny;
+class ToolIo;
 
 enum class PointerMode { Pan, ZoomIn, ZoomOut, Draw, Rectangle, Measure, Digitise, MoveRectangle, Stands };
 
@@ -16,7 +21,13 @@ public:
     virtual void redraw() = 0;                               // the whole map
     virtual void refresh(const Box& changed) = 0;            // what lies there, as wide as it is drawn
     virtual void setPointerMode(PointerMode mode) = 0;
-    virtual bool run(const QString& word) = 0; // "#RITALLT"; false: no such command
+    virtual bool run(const QString& word) = 0;                        // "#RITALLT"; false: no such command
+    virtual void setStatus(int /*panel*/, const QString& /*text*/) {} // 0: what the pointer does, 1: what is going on
+    // Between edits: a line from the pointer to a place of which the user has been told; nothing takes it away.
+    virtual void pointTo(std::optional<Node> /*at*/) {}
+    // The user at the map, for one edit; the window shows what the buttons mean. Its first input is the one that began
+    // the edit.
+    virtual std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window);
 };
 
 MapView* mapView(); // null while no map is open

@@ -122,8 +122,12 @@ void runPassScript(const QString& script, const std::function<void(const QString
             toolState().code(kindOf(words[1], step)) = words[2].toInt();
         } else if (verb == QStringLiteral("kör") && words.size() >= 3) {
             run(person, pass);
-            const bool byWord = words[1].startsWith(u'#');
-            pass = byWord ? Passes::find(words[1]) : Passes::find(kindOf(words[1], step), words[2].toInt());
+            if (words[1].startsWith(u'#')) {
+                const auto choice = Passes::byWord(words[1], toolState().kind);
+                pass = choice ? Passes::find(choice->kind, choice->function) : nullptr;
+            } else {
+                pass = Passes::find(kindOf(words[1], step), words[2].toInt());
+            }
             if (!pass)
                 none(step);
             toolState().kind = pass->kind;

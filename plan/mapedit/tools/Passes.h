@@ -5,6 +5,7 @@
 #include "maplib/Codes.h"
 
 #include <QString>
+#include <optional>
 #include <vector>
 
 class ToolIo;
@@ -13,7 +14,6 @@ struct Pass {
     ObjectType kind;
     int function;                      // its place in the list of functions of its kind
     QString name;                      // there
-    QString word;                      // the command that chooses it: "#PARA0"; empty: none of its own
     void (*run)(ToolIo& io, int code); // one pass; with nobody to ask it only says what the buttons mean
     double (*width)() = nullptr;       // mm, told behind the name
 };
@@ -22,7 +22,13 @@ namespace Passes {
 
 const std::vector<Pass>& all();
 const Pass* find(ObjectType kind, int function);
-const Pass* find(const QString& word);
 QString caption(const Pass& pass); // "Parallella 1.00 mm"
+
+// The function that a command word chooses while objects of `current` are worked on: "#PARA0".
+struct Choice {
+    ObjectType kind;
+    int function;
+};
+std::optional<Choice> byWord(const QString& word, ObjectType current);
 
 } // namespace Passes

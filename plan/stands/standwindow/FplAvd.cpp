@@ -251,8 +251,7 @@ void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
             table->cancel();
         }
     }
-    standMap().close();
-    event->accept();
+    event->setAccepted(standMap().close()); // who keeps his map keeps the property under it
 }
 
 // ---- the parts' services -------------------------------------------------------------------------------------------

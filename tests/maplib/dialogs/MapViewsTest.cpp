@@ -1,4 +1,5 @@
 #include "maplib/state/Meny.h"
+#include "maplib/dialogs/FrmOppna.h"
 #include "maplib/dialogs/MapListViews.h"
 #include "maplib/dialogs/MyWindows.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
@@ -6,10 +7,12 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
+#include "tests/support/InWindow.h"
 #include "tests/support/TestSupport.h"
 
 #include <QApplication>
 #include <QLabel>
+#include <QPushButton>
 #include <QScreen>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
@@ -75,6 +78,37 @@ TEST_F(MapViews, TheProjectsLastMapAndSheetAreChosen) {
 
     EXPECT_TRUE(UbeUtils::SelectTreeNode(&tree, project.toUpper() + QStringLiteral("\\lan\\")));
     EXPECT_FALSE(UbeUtils::SelectTreeNode(&tree, QStringLiteral("B:")));
+}
+
+TEST_F(MapViews, AMapIsOpenedWhenItsSheetIsChosen) {
+    ProjUtil::ProjectLevels() = {project};
+    ProjUtil::ActiveProject().mapName = QStringLiteral("AKER");
+    ProjUtil::ActiveProject().sheet = QStringLiteral("0305");
+    FrmOppna::Choice choice{{}, QStringLiteral("AKER"), QStringLiteral("0305")};
+    const auto chooseForest = [](QDialog& window) {
+        auto& maps = *window.findChild<QTreeWidget*>(QStringLiteral("ListViewMitt"));
+        auto& sheets = *window.findChild<QTreeWidget*>(QStringLiteral("ListViewRight"));
+        const auto& ok = *window.findChild<QPushButton*>(QStringLiteral("ButtonOK"));
+        EXPECT_TRUE(ok.isEnabled());
+        UbeUtils::SelectListItem(&maps, QStringLiteral("SKOG"));
+        EXPECT_FALSE(ok.isEnabled());
+        EXPECT_EQ(sheets.topLevelItemCount(), 2);
+        UbeUtils::SelectListItem(&sheets, QStringLiteral("0203"));
+        EXPECT_TRUE(ok.isEnabled());
+        EXPECT_EQ(window.findChild<QLabel*>(QStringLiteral("LabelDelblad"))->text(), QStringLiteral("0203 ; Norr"));
+    };
+    inWindow(chooseForest); // and closed with "Avbryt"
+    EXPECT_FALSE(FrmOppna::ChooseMap({}, choice));
+    EXPECT_EQ(choice.map, QStringLiteral("AKER"));
+    inWindow([&](QDialog& window) {
+        chooseForest(window);
+        window.accept();
+    });
+    EXPECT_TRUE(FrmOppna::ChooseMap({}, choice));
+    EXPECT_EQ(choice.projectFolder, project);
+    EXPECT_EQ(choice.map + choice.sheet, QStringLiteral("SKOG0203"));
+    EXPECT_EQ(ProjUtil::ActiveProject().mapName + ProjUtil::ActiveProject().sheet, QStringLiteral("AKER0305"));
+    EXPECT_EQ(ProjUtil::ProjectLevels(), QStringList{project});
 }
 
 TEST_F(MapViews, WindowsCascadeOverTheMainWindow) {

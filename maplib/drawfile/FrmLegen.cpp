@@ -1,0 +1,369 @@
+#include "maplib/drawfile/FrmLegen.h"
+
+#include "maplib/draw/DrawingScope.h"
+#include "maplib/geometry/BlockLib.h"
+#include "maplib/geometry/KartHant.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/project/UbeUtils.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/store/LagraYt.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+#include <cmath>
+
+namespace {
+
+const QString placing = QStringLiteral("Placering=");
+
+QString about(const QString& file, const QString& what) {
+    return QStringLiteral("Filen \"%1\" %2").arg(file, what);
+}
+
+// The rest of a line, read from the left.
+class Words {
+public:
+    explicit Words(const QString& line) : line_((line + u' ').left(longest)) {}
+
+    // The next run of digits, points and minus signs, whatever stands before it.
+    std::optional<double> number() {
+        const auto part = [](QChar c) { return (c >= u'0' && c <= u'9') || c == u'.' || c == u'-'; };
+        while (at_ < line_.size() && !part(line_[at_]))
+            ++at_;
+        const qsizetype start = at_;
+        while (at_ < line_.size() && part(line_[at_]))
+            ++at_;
+        bool ok = false;
+        const double value = QStringView(line_).mid(start, std::min<qsizetype>(at_ - start, 20)).toDouble(&ok);
+        return ok && std::isfinite(value) ? std::optional(value) : std::nullopt;
+    }
+    std::optional<PointD> point() {
+        const auto x = number(), y = x ? number() : std::nullopt;
+        return y ? std::optional(PointD(*x, *y)) : std::nullopt;
+    }
+    std::optional<int> code(ObjectType type) {
+        const auto value = number();
+        return value && *value >= 0 && *value < Codes::of(type) ? std::optional(int(*value)) : std::nullopt;
+    }
+    QChar letter() {
+        skipBlanks();
+        return at_ < line_.size() ? line_[at_++] : QChar();
+    }
+    void styles(RitaText::NewTextStyle& style) {
+        for (;; ++at_) {
+            const QChar c = at_ < line_.size() ? line_[at_] : QChar();
+            if (c == u'K')
+                style.italic = true;
+            else if (c == u'F')
+                style.bold = true;
+            else if (c == u'U')
+                style.underline = true;
+            else
+                return;
+        }
+    }
+    QString name() {
+        const qsizetype end = std::max(line_.indexOf(u' ', at_), at_);
+        const QString found = line_.mid(at_, end - at_);
+        at_ = end;
+        return found;
+    }
+    QString rest() {
+        skipBlanks();
+        return line_.mid(at_).trimmed();
+    }
+
+private:
+    static constexpr int longest = 101;
+    void skipBlanks() {
+        while (at_ < line_.size() && line_[at_] == u' ')
+            ++at_;
+    }
+    QString line_;
+    qsizetype at_ = 0;
+};
+
+// One run through a file's objects.
+class Drawing {
+public:
+    Drawing(FrmLegen::Drawn& result, bool create) : result_(result), create_(create) {
+        if (create)
+            corner_ = {double(result.extent.x0), double(result.extent.y0)};
+    }
+    bool outside() const { return outside_; }
+
+    void object(const QString& line) {
+        Words words(line);
+        const auto millimetres = words.point();
+        if (!millimetres)
+            return;
+        result_.any = true;
+        const PointD at = corner_ + units(*millimetres);
+        if (!holds(at))
+            return;
+        switch (words.letter().unicode()) {
+        case u'L':
+            if (const auto code = words.code(ObjectType::Line))
+                if (const auto end = words.point())
+                    store(*code, at, corner_ + units(*end), &Drawing::line);
+            break;
+        case u'R':
+            if (const auto code = words.code(ObjectType::Line))
+                if (const auto size = words.point())
+                    store(*code, at, at + units(*size), &Drawing::outline);
+            break;
+        case u'Y':
+            if (const auto code = words.code(ObjectType::Area))
+                if (const auto size = words.point())
+                    store(*code, at, at + units(*size), &Drawing::area);
+            break;
+        case u'S':
+            if (const auto code = words.code(ObjectType::Point); code && create_) {
+                LagraPun::SelectCode(*code);
+                LagraPun::AddPoint(RivMath::RoundCoord(at));
+            }
+            break;
+        case u'T':
+            text(words, at);
+            break;
+        case u'F':
+            archive(words, at);
+            break;
+        default:
+            break;
+        }
+    }
+
+private:
+    using Store = void (*)(int code, const Nodes& corners);
+    static void line(int code, const Nodes& corners) { Lagra::PutLine(code, Line({corners[0], corners[2]})); }
+    static void outline(int code, const Nodes& corners) { Lagra::PutLine(code, Line(corners)); }
+    static void area(int code, const Nodes& corners) {
+        Area area;
+        area.rings.emplace_back(corners);
+        Lagra::PutArea(code, std::move(area));
+        LagraYt::CheckHole(); // one without an inside goes
+    }
+
+    static PointD units(PointD millimetres) { return millimetres * (1 / RivData::UnitMm()); }
+
+    // Notes the place of a drawing that is measured; false for one beyond the placement.
+    bool holds(PointD p) {
+        const Node node = RivMath::RoundCoord(p);
+        if (!create_)
+            result_.extent.add(node);
+        else if (!result_.extent.contains(node))
+            outside_ = true;
+        return !create_ || result_.extent.contains(node);
+    }
+
+    void store(int code, PointD from, PointD to, Store put) {
+        if (!holds(to) || !create_)
+            return;
+        const Node a = RivMath::RoundCoord(from), b = RivMath::RoundCoord(to);
+        put(code, {a, {b.x, a.y}, b, {a.x, b.y}, a});
+    }
+
+    void text(Words& words, PointD at) {
+        RitaText::NewTextStyle style;
+        words.styles(style);
+        const auto number = words.number();
+        words.styles(style); // "T0F3.5"
+        const auto height = number ? words.number() : std::nullopt;
+        const QString text = height ? words.rest() : QString();
+        if (text.isEmpty())
+            return;
+        const int code = *number >= 0 && *number < Codes::of(ObjectType::Text) ? int(*number) : 0;
+        style.tenthsOfMm = int(std::clamp(*height, 0.0, 25.5) * 10 + 1e-6);
+        const PointD end(at.x + width(code, style, text), at.y - units({0, *height}).y);
+        if (!create_)
+            result_.extent.add(RivMath::RoundCoord(end));
+        else if (end.x >= result_.extent.x1 || end.y < result_.extent.y0)
+            outside_ = true;
+        else
+            RitaText::AddText(code, style, RivMath::RoundCoord(at), {}, false, text);
+    }
+    static double width(int code, const RitaText::NewTextStyle& style, const QString& text) {
+        const OwnTextScope own;
+        const SymbolModeScope texts(false);
+        TextBuffer& buffer = LagraTxt::Buffer();
+        buffer.code = code;
+        buffer.placement = {};
+        if (const TManerDef* look = LagraMan::GetDefinition(ObjectType::Text, code); look && look->StylePrefix)
+            buffer.placement.style = LetterStyle{quint8(style.italic + 4 * style.bold), quint8(style.tenthsOfMm)};
+        return RitaText::TextWidth(text);
+    }
+
+    void archive(Words& words, PointD at) {
+        const QString name = words.name();
+        const double scale = words.number().value_or(1);
+        const QString file = Paths::join(RivData::map().secondFolder, name + QStringLiteral(".LIB"));
+        const auto extent = Paths::isPlainName(name) ? KartHant::ReadArchiveExtent(file) : std::nullopt;
+        if (!extent || !(scale > 0))
+            return Meny::ShowError(QStringLiteral("Bildarkiv fil saknas eller är för stor."));
+        const PointD size(double(extent->x1) - extent->x0, double(extent->y1) - extent->y0);
+        if (!create_)
+            return result_.extent.add(RivMath::RoundCoord(at + size * scale));
+        const QString error =
+            KartHant::PasteFromArchive(file, RivMath::RoundCoord(at), {result_.extent.x1, result_.extent.y1}, scale);
+        if (!error.isEmpty())
+            Meny::ShowError(error);
+    }
+
+    FrmLegen::Drawn& result_;
+    bool create_, outside_ = false;
+    PointD corner_;
+};
+
+void add(Box& box, const Box& other) {
+    if (!other.empty())
+        box.add({other.x0, other.y0}), box.add({other.x1, other.y1});
+}
+
+Box clear(const Box& placement) {
+    BlockLib::Block block;
+    block.kind = BlockLib::Block::Delete;
+    block.box = Box{placement.x0 - 1, placement.y0 - 1, placement.x1 + 1, placement.y1 + 1};
+    block.plainOnly = true;
+    return BlockLib::ProcessBlock(block).value_or(Box{});
+}
+
+} // namespace
+
+std::optional<Box> FrmLegen::ParsePlacement(const QString& line) {
+    const QStringList parts = line.mid(placing.size()).split(u';');
+    if (!Text::startsWithText(line, placing) || parts.size() != 4)
+        return std::nullopt;
+    std::array<double, 4> values{};
+    for (int i = 0; i < 4; ++i) {
+        const auto value = UbeUtils::StrToFloatRange(parts[i].trimmed(), -999999999, 999999999);
+        if (!value)
+            return std::nullopt;
+        values[size_t(i)] = *value;
+    }
+    const Node a = RivData::ToInternalInt({values[0], values[1]}), b = RivData::ToInternalInt({values[2], values[3]});
+    return a.x < b.x && a.y < b.y ? std::optional(Box::of(a, b)) : std::nullopt;
+}
+
+std::optional<Box> FrmLegen::ReadPlacement(const QString& file) {
+    return ParsePlacement(Text::readLines(Paths::resolve(file)).lines.value(0));
+}
+
+QString FrmLegen::PlacementLine(const Box& placement) {
+    const PointD a = RivData::ToWorld(PointD(placement.x0, placement.y0));
+    const PointD b = RivData::ToWorld(PointD(placement.x1, placement.y1));
+    QStringList values;
+    for (const double value : {a.x, a.y, b.x, b.y})
+        values += Numbers::formatFixed(value, 3);
+    return placing + values.join(u';');
+}
+
+QString FrmLegen::WritePlacement(const QString& file, const Box& placement) {
+    const QString path = Paths::resolve(file);
+    Text::Lines text = Text::readLines(path);
+    if (!text.ok && Paths::fileExists(path))
+        return text.error;
+    // An empty first line is where the placement belongs.
+    if (!text.lines.isEmpty() && (Text::startsWithText(text.lines[0], placing) || text.lines[0].isEmpty()))
+        text.lines.removeFirst();
+    text.lines.prepend(PlacementLine(placement));
+    QString error;
+    Text::writeLines(path, text.lines, Text::CodePage::Ansi1252, &error);
+    return error;
+}
+
+bool FrmLegen::ExtentOutsideView(const Box& extent) {
+    for (const qint32 x : {extent.x0, extent.x1})
+        for (const qint32 y : {extent.y0, extent.y1})
+            if (!Grafikli::InView(x, y))
+                return true;
+    return false;
+}
+
+FrmLegen::Drawn FrmLegen::ReadDrawingFile(const QString& file, Run run) {
+    Drawn result;
+    const QString path = Paths::resolve(file);
+    const Text::Lines text = Text::readLines(path);
+    if (!text.ok) {
+        result.error = Paths::fileExists(path) ? text.error : about(file, QStringLiteral("saknas."));
+        return result;
+    }
+    QStringList lines = text.lines;
+    if (run != Run::Measure) {
+        const auto placement = ParsePlacement(lines.value(0));
+        if (!placement) {
+            result.error = about(file, QStringLiteral("saknar utbredning."));
+            return result;
+        }
+        result.extent = *placement;
+    }
+    if (Text::startsWithText(lines.value(0), placing))
+        lines.removeFirst();
+    if (run == Run::Clear || run == Run::ClearAndCreate)
+        result.changed = clear(result.extent);
+
+    const CursorScope cursors;
+    const DrawingScope keep;
+    if (run == Run::Clear) {
+        result.any = std::any_of(lines.begin(), lines.end(), [](const QString& line) { return line.size() > 1; });
+        return result;
+    }
+    Drawing drawing(result, run != Run::Measure);
+    for (const QString& line : lines)
+        if (line.size() > 1)
+            drawing.object(line);
+    if (run != Run::Measure && result.any)
+        add(result.changed, result.extent);
+    if (drawing.outside())
+        result.error = QStringLiteral("Objekt i ritfilen \"%1\" fanns utanför gränserna.").arg(file);
+    return result;
+}
+
+FrmLegen::Drawn FrmLegen::RitaFranFil(const QString& file, Run run) {
+    Drawn result = ReadDrawingFile(file, run);
+    if (!result.error.isEmpty())
+        Meny::ShowError(result.error);
+    return result;
+}
+
+QString FrmLegen::DrawFromFile(const QString& file, const QString& mode) {
+    const QString path = Paths::isPlainName(file) ? Paths::join(ProjUtil::MapFolder(), file) : file;
+    return ReadDrawingFile(path, mode == u'R' ? Run::Clear : mode == u'L' ? Run::Create : Run::ClearAndCreate).error;
+}
+
+FrmLegen::Replaced FrmLegen::ReplaceTextMacro(const QString& macro, const QString& caption, const QString& value) {
+    Replaced result;
+    if (macro.isEmpty() || value.isEmpty())
+        return result;
+    const CursorScope cursors;
+    const DrawingScope keep;
+    const SymbolModeScope texts(false);
+    for (int code = 0; code < Codes::of(ObjectType::Text); ++code) {
+        LagraTxt::Buffer().code = code;
+        for (bool group = LagraTxt::FirstGroup(); group; group = LagraTxt::NextGroup()) {
+            const QString name = LagraTxt::GetGroupText();
+            if (macro.startsWith(u'%') ? !name.startsWith(macro) : name != macro)
+                continue;
+            for (bool more = LagraTxt::FirstPlacement(); more; more = LagraTxt::NextPlacement()) {
+                RitaText::MeasureText(result.changed);
+                LagraTxt::SetPlacementText(value);
+                const TextPlacement old = LagraTxt::Buffer().placement;
+                RitaText::SetTextPlacement(old.start, old.end, old.rotated, old.spread, old.bent, old.alignment);
+                LagraTxt::ReplaceText(false);
+                LagraTxt::StorePlacementValues();
+                RitaText::MeasureText(result.changed);
+                ++result.count;
+            }
+            if (!caption.isEmpty()) {
+                LagraTxt::SetGroupText(macro + caption);
+                LagraTxt::ReplaceGroupText();
+            }
+        }
+    }
+    return result;
+}

@@ -1,0 +1,59 @@
+#include "maplib/geometry/KartHant.h"
+
+#include "maplib/geometry/BlockLib.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
+#include "platform/base/Files.h"
+#include "platform/base/Paths.h"
+
+namespace {
+
+std::optional<Box> readExtent(ByteReader& file) {
+    Box extent;
+    extent.x0 = file.i16(), extent.y0 = file.i16(), extent.x1 = file.i16(), extent.y1 = file.i16();
+    if (file.failed() || extent.x0 > extent.x1 || extent.y0 > extent.y1)
+        return std::nullopt;
+    return extent;
+}
+
+// Objects that are being pasted lie alone in the second set.
+bool place(const Box& extent, Node at, double scale) {
+    BlockLib::Block block;
+    block.kind = BlockLib::Block::Factor; // from the origin, then moved
+    block.factor = scale;
+    block.at[0] = RivMath::RoundCoord(PointD(at) - PointD(extent.x0, extent.y0) * scale);
+    return (scale == 1 && block.at[0] == Node{0, 0}) || BlockLib::ProcessBlock(block);
+}
+
+} // namespace
+
+std::optional<Box> KartHant::ReadArchiveExtent(const QString& file) {
+    const auto bytes = Files::readAll(Paths::resolve(file));
+    if (!bytes)
+        return std::nullopt;
+    ByteReader reader(*bytes);
+    return readExtent(reader);
+}
+
+QString KartHant::PasteFromArchive(const QString& file, Node at, Node limit, double scale) {
+    if (!RivData::map().fileActive)
+        return QStringLiteral("Filen EJ Aktiv. Sätt den aktiv först");
+    QString error;
+    const auto bytes = Files::readAll(Paths::resolve(file), &error);
+    if (!bytes)
+        return error;
+    ByteReader reader(*bytes);
+    const auto extent = readExtent(reader);
+    const double width = extent ? (double(extent->x1) - extent->x0) * scale : 0;
+    const double height = extent ? (double(extent->y1) - extent->y0) * scale : 0;
+    if (!extent || !(scale > 0))
+        return QStringLiteral("Bildarkiv fil saknas eller är för stor.");
+    if (at.x + width > limit.x || at.y + height > limit.y)
+        return QStringLiteral("Arkivfilen får ej plats.");
+    const CursorScope cursors;
+    const ObjectSetScope pasted;
+    if (!LagraFil::ReadKar(reader, error))
+        return error;
+    return place(*extent, at, scale) ? QString() : QStringLiteral("Arkivfilen får ej plats.");
+}

@@ -1,0 +1,78 @@
+#include "plan/mapedit/edit/PointerHelp.h"
+
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "plan/mapedit/edit/MapView.h"
+
+#include <cmath>
+
+namespace {
+
+qint32 limited(qint64 value) {
+    constexpr qint64 narrow = 32000, wide = 1'000'000'000;
+    return qint32(std::clamp(value, -narrow, RivData::map().wide ? wide : narrow));
+}
+
+bool seen(Node at) {
+    return !mapView() || mapView()->visible().contains(at);
+}
+
+ToolInput waitForButton(ToolIo& io) {
+    ToolInput input = io.next();
+    while (input.kind == ToolInput::Moved || input.kind == ToolInput::Pulse)
+        input = io.next();
+    return input;
+}
+
+} // namespace
+
+DraggedRectangle pullRectangle(ToolIo& io, Node from) {
+    io.rubberBand({RubberBand::Rectangle, from});
+    const ToolInput input = waitForButton(io);
+    io.rubberBand({});
+    const Node to{limited(input.at.x), limited(input.at.y)};
+    return {input, Box::of(from, to), seen(to)};
+}
+
+DraggedRectangle moveRectangle(ToolIo& io, Node at, qint32 width, qint32 height) {
+    io.rubberBand({RubberBand::Figure, at, {{0, 0}, {width, 0}, {width, height}, {0, height}, {0, 0}}});
+    const ToolInput input = waitForButton(io);
+    io.rubberBand({});
+    if (input.kind == ToolInput::Pressed)
+        at = input.at;
+    const Node corner{limited(qint64(at.x) + width), limited(qint64(at.y) + height)};
+    const bool whole = corner.x - at.x == width && corner.y - at.y == height;
+    return {input, Box::of(at, corner), whole && seen(at) && seen(corner)};
+}
+
+bool confirmFarObject(Node object, Node pointer) {
+    constexpr double far = 150; // pixels
+    if (!seen(object))
+        return Meny::AskYesNo(QStringLiteral("Objektet utanför skärmen. Ta bort ändå"));
+    const double scale = mapView() ? mapView()->unitsPerPixel() : 1;
+    return RivMath::Distance(object, pointer) / scale <= far ||
+           Meny::AskYesNo(QStringLiteral("Cursorn ej i närheten. Ta bort ändå"));
+}
+
+EnlargedScope::EnlargedScope(const Box& object) {
+    constexpr int most = 4, wide = 140, high = 130; // pixels that the object may come to
+    MapView* view = mapView();
+    if (!view || view->unitsPerPixel() > 1 || object.empty())
+        return;
+    const int now = std::max(1, int(std::lround(1 / view->unitsPerPixel())));
+    const double width = object.x1 - object.x0, height = object.y1 - object.y0; // pixels at magnification 1
+    int wanted = 1;
+    while (wanted < most && width * wanted < wide && height * wanted < high)
+        ++wanted;
+    wanted = std::max(1, wanted - 1);
+    if (now >= wanted)
+        return;
+    before_ = now;
+    centre_ = {(object.x0 + object.x1) / 2, (object.y0 + object.y1) / 2};
+    view->centre(centre_, wanted);
+}
+
+EnlargedScope::~EnlargedScope() {
+    if (before_ && mapView())
+        mapView()->centre(centre_, before_);
+}

@@ -1,0 +1,455 @@
+#include "plan/mapedit/windows/FrmRitVe.h"
+
+#include "maplib/definitions/LagraKod.h"
+#include "maplib/dialogs/codes/FrmGetOb.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/store/LagraTxt.h"
+#include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/MapChange.h"
+#include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/tools/Passes.h"
+#include "plan/mapedit/windows/GetObjekt.h"
+#include "platform/base/Messages.h"
+
+#include <QBoxLayout>
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QPainter>
+#include <QPushButton>
+#include <QShowEvent>
+#include <QToolButton>
+
+namespace {
+
+struct Kind {
+    const char16_t *button, *hint, *all, *buffer;
+};
+constexpr std::array<Kind, Codes::types> kinds{{
+    {u"SpeedButtonMantypPkt", u"Rita punkter", u"Alla punkter", u"Punkt bufferten"},
+    {u"SpeedButtonMantypLin", u"Rita linjer", u"Alla linjer", u"Linje bufferten"},
+    {u"SpeedButtonMantypYta", u"Rita ytor", u"Alla ytor", u"Yt bufferten"},
+    {u"SpeedButtonMantypTxt", u"Rita text", u"Alla texter", u"Text bufferten"},
+    {u"SpeedButtonMantypSym", u"Rita symbol", u"Alla symboler", u"Symbol bufferten"},
+}};
+
+QString u(const char16_t* text) {
+    return QString::fromUtf16(text);
+}
+
+// A dot, a line, an area, a letter, a sign.
+QIcon kindIcon(ObjectType kind, const QPalette& palette) {
+    constexpr int size = 20, ratio = 2;
+    QPixmap picture(size * ratio, size * ratio);
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QColor ink = palette.color(QPalette::ButtonText);
+    painter.setPen(QPen(ink, 1.8, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    switch (kind) {
+    case ObjectType::Point:
+        painter.setBrush(ink);
+        painter.drawEllipse(QPointF(10, 10), 3, 3);
+        break;
+    case ObjectType::Line:
+        painter.drawPolyline(QPolygonF{{3, 16}, {8, 6}, {13, 12}, {17, 4}});
+        break;
+    case ObjectType::Area:
+        painter.setBrush(QColor(120, 180, 100));
+        painter.drawPolygon(QPolygonF{{3, 14}, {6, 4}, {16, 5}, {17, 13}, {10, 17}});
+        break;
+    case ObjectType::Text: {
+        QFont font;
+        font.setPixelSize(17);
+        font.setBold(true);
+        painter.setFont(font);
+        painter.drawText(QRectF(0, 0, size, size), Qt::AlignCenter, QStringLiteral("A"));
+        break;
+    }
+    case ObjectType::Symbol:
+        painter.drawPolygon(QPolygonF{{10, 3}, {17, 16}, {3, 16}});
+        painter.setBrush(ink);
+        painter.drawEllipse(QPointF(10, 12), 1, 1);
+        break;
+    }
+    return picture;
+}
+
+} // namespace
+
+TFormRitaVerktyg::TFormRitaVerktyg(QWidget* parent) : TFormGrundKnappMeny(parent) {
+    setObjectName(QStringLiteral("FormRitaVerktyg"));
+    buildTop();
+    showKind(toolState().kind);
+}
+
+void TFormRitaVerktyg::buildTop() {
+    auto* rows = new QVBoxLayout(this);
+    auto* top = new QHBoxLayout;
+    top->setSpacing(2);
+    auto* group = new QButtonGroup(this);
+    for (size_t i = 0; i < kinds.size(); ++i) {
+        QToolButton* button = kinds_[i] = new QToolButton(this);
+        button->setObjectName(u(kinds[i].button));
+        button->setToolTip(u(kinds[i].hint));
+        button->setAccessibleName(u(kinds[i].hint));
+        button->setIcon(kindIcon(ObjectType(i), palette()));
+        button->setCheckable(true);
+        group->addButton(button);
+        connect(button, &QToolButton::clicked, this, [this, i] {
+            finish();
+            showKind(ObjectType(i));
+        });
+        top->addWidget(button);
+    }
+    attributes_ = new QToolButton(this);
+    attributes_->setObjectName(QStringLiteral("SpeedButtonAttribut"));
+    attributes_->setText(QStringLiteral("Attri"));
+    attributes_->setCheckable(true);
+    top->addStretch();
+    top->addWidget(attributes_);
+    rows->addLayout(top);
+
+    codes_ = new QComboBox(this);
+    codes_->setObjectName(QStringLiteral("ComboBoxManer"));
+    codes_->setMaxVisibleItems(12);
+    connect(codes_, &QComboBox::activated, this, [this] {
+        codeSelected();
+        pointerModeSet();
+    });
+    rows->addWidget(codes_);
+
+    auto* buttons = new QHBoxLayout;
+    reset_ = new QPushButton(QStringLiteral("Återställ"), this);
+    reset_->setObjectName(QStringLiteral("BitBtnAterstall"));
+    connect(reset_, &QPushButton::clicked, this, &TFormRitaVerktyg::finish);
+    buffer_ = new QPushButton(QStringLiteral("Bufferten"), this);
+    buffer_->setObjectName(QStringLiteral("BitBtnBuffert"));
+    buffer_->setToolTip(QStringLiteral("Hämta bufferten"));
+    connect(buffer_, &QPushButton::clicked, this, [this] { fetchBuffer(true); });
+    for (QPushButton* button : {reset_, buffer_}) {
+        button->setAutoDefault(false);
+        buttons->addWidget(button);
+    }
+    rows->addLayout(buttons);
+
+    functions_ = new QComboBox(this);
+    functions_->setObjectName(QStringLiteral("ComboBoxFunktion"));
+    functions_->setMaxVisibleItems(12);
+    connect(functions_, &QComboBox::activated, this, [this] {
+        finish();
+        function_[size_t(kind())] = functions_->currentData().toInt();
+        runPass();
+        pointerModeSet();
+    });
+    rows->addWidget(functions_);
+    rows->addWidget(buttonPanel());
+    rows->addStretch();
+}
+
+ObjectType TFormRitaVerktyg::kind() const {
+    return toolState().kind;
+}
+
+const Pass* TFormRitaVerktyg::pass() const {
+    return Passes::find(kind(), function_[size_t(kind())]);
+}
+
+// ---- what is shown ----
+
+void TFormRitaVerktyg::showKind(ObjectType kind) {
+    if (editSession().running()) {
+        Meny::ShowError(QStringLiteral("Editeringen avslutas"));
+        kinds_[size_t(this->kind())]->setChecked(true);
+        return;
+    }
+    toolState().kind = kind;
+    kinds_[size_t(kind)]->setChecked(true);
+    setWindowTitle(u(kinds[size_t(kind)].hint));
+    fillCodes();
+    fillFunctions();
+    runPass();
+    pointerModeSet();
+    update();
+}
+
+void TFormRitaVerktyg::fillCodes() {
+    listed_ = kind();
+    FrmGetOb::FillCodes(*codes_, listed_, FrmGetOb::DefinedAndSelected, toolState().code(listed_));
+    if (codes_->count() == 0) {
+        if (isVisible())
+            Meny::ShowError(u(kinds[size_t(listed_)].all) +
+                            QStringLiteral(" är bort selekterade.\r\nAlt. inga definierade i aktuell manérfil."));
+        return;
+    }
+    if (codes_->currentIndex() < 0)
+        codes_->setCurrentIndex(0);
+    codeSelected();
+}
+
+void TFormRitaVerktyg::fillFunctions() {
+    functions_->clear();
+    std::vector<const Pass*> rows;
+    for (const Pass& pass : Passes::all())
+        if (pass.kind == kind())
+            rows.push_back(&pass);
+    std::sort(rows.begin(), rows.end(), [](const Pass* a, const Pass* b) { return a->function < b->function; });
+    for (const Pass* pass : rows)
+        functions_->addItem(Passes::caption(*pass), pass->function);
+    const int chosen = functions_->findData(function_[size_t(kind())]);
+    functions_->setCurrentIndex(std::max(chosen, 0));
+    if (chosen < 0 && !rows.empty())
+        function_[size_t(kind())] = rows.front()->function;
+}
+
+void TFormRitaVerktyg::selectCode(ObjectType type, int code) {
+    if (type != listed_) {
+        listed_ = type;
+        FrmGetOb::FillCodes(*codes_, type, FrmGetOb::DefinedAndSelected, code);
+    }
+    codes_->setCurrentIndex(codes_->findData(code));
+}
+
+void TFormRitaVerktyg::codeSelected() {
+    if (codes_->currentIndex() >= 0)
+        toolState().code(listed_) = codes_->currentData().toInt();
+    update();
+}
+
+void TFormRitaVerktyg::update() {
+    buffer_->setEnabled(!editSession().running() && Lagra::UndoBufferFilled(int(kind())));
+    attributes_->setVisible(LagraKod::HasAttributeDefs());
+}
+
+QString TFormRitaVerktyg::statusText() const {
+    if (movesLabel_)
+        return QStringLiteral("Flytta koden på kartan");
+    QString text = windowTitle() + QStringLiteral(" - ");
+    if (function_[size_t(kind())] > 0 && pass())
+        text += Passes::caption(*pass()) + QStringLiteral(" - ");
+    if (codes_->currentIndex() < 0)
+        return text;
+    constexpr int name = 26;
+    const int code = codes_->currentData().toInt();
+    return text + QString::number(code) + u' ' + LagraMan::GetDefinitionName(listed_, code).left(name);
+}
+
+void TFormRitaVerktyg::definitionsRead() {
+    fillCodes();
+    update();
+}
+
+// ---- the map window's calls ----
+
+void TFormRitaVerktyg::pointerModeSet() {
+    if (MapView* view = mapView()) {
+        view->setStatus(0, statusText());
+        view->setStatus(1, {});
+    }
+}
+
+void TFormRitaVerktyg::finish() {
+    if (editSession().running())
+        return editSession().stop();
+    if (mapView())
+        mapView()->pointTo({});
+    if (std::exchange(movesLabel_, false))
+        pointerModeSet();
+    update();
+}
+
+void TFormRitaVerktyg::mapClicked(Node at) {
+    if (!isVisible())
+        return show();
+    if (movesLabel_)
+        return moveLabel(at);
+    inputWithoutClick();
+}
+
+void TFormRitaVerktyg::inputWithoutClick() {
+    const Pass* chosen = pass();
+    if (!chosen || codes_->count() == 0)
+        return;
+    const ObjectType type = kind();
+    if (!RivData::IsCodeSelected(type, toolState().code(type))) // hidden meanwhile
+        return fillCodes();
+    if (!mapMayChange())
+        return;
+    if (mapView())
+        mapView()->pointTo({});
+    Lagra::SelectCode(Lagra::Lines, toolState().code(ObjectType::Line));
+    Lagra::SelectCode(Lagra::Areas, toolState().code(ObjectType::Area));
+    lock(true);
+    edit([&](ToolIo& io) {
+        const auto unlock = qScopeGuard([&] { lock(false); });
+        chosen->run(io, toolState().code(type));
+    });
+    if (listed_ != kind())
+        fillCodes();
+    else
+        codeSelected();
+    fillFunctions();
+    runPass();
+    pointerModeSet();
+}
+
+// With nobody to ask: the buttons say what they would do.
+void TFormRitaVerktyg::runPass() {
+    if (const Pass* chosen = pass())
+        idle([&](ToolIo& io) { chosen->run(io, toolState().code(kind())); });
+}
+
+void TFormRitaVerktyg::lock(bool running) {
+    for (QToolButton* button : kinds_)
+        button->setEnabled(!running);
+    for (QWidget* control : std::initializer_list<QWidget*>{codes_, functions_, attributes_})
+        control->setEnabled(!running);
+    buffer_->setEnabled(!running && Lagra::UndoBufferFilled(int(kind())));
+}
+
+void TFormRitaVerktyg::codeChosen(ObjectType type, int code) {
+    if (code < 0)
+        return;
+    selectCode(type, code);
+    pointerModeSet();
+}
+
+void TFormRitaVerktyg::objectMade(ObjectType) {}
+
+// ---- the label of an area ----
+
+void TFormRitaVerktyg::BeginMoveLabel() {
+    if (!LagraKod::HasAttributes(ObjectType::Area))
+        return;
+    movesLabel_ = true;
+    pointerModeSet();
+    if (mapView())
+        mapView()->pointTo(LagraKod::GetAttributePoint(ObjectType::Area));
+    activateWindow();
+}
+
+void TFormRitaVerktyg::moveLabel(Node to) {
+    const Area* area = Lagra::CurrentArea();
+    if (!area || !mapMayChange())
+        return;
+    Box changed = area->box();
+    changed.add(LagraKod::GetAttributePoint(ObjectType::Area));
+    changed.add(to);
+    LagraKod::SetAttributePoint(ObjectType::Area, to);
+    if (MapView* view = mapView()) {
+        view->refresh(changed);
+        view->pointTo(to);
+    }
+}
+
+// ---- "Bufferten" ----
+
+void TFormRitaVerktyg::fetchBuffer(bool ask) {
+    Answer line = Answer::No;
+    if (ask)
+        line = messages().ask(QStringLiteral("Vill Du få upp gummisnudd till objektet?"), Answer::No, true);
+    if (line == Answer::Cancel || !mapMayChange())
+        return;
+    const int code = toolState().code(kind());
+    Box changed;
+    Node at;
+    bool fetched = false;
+    switch (kind()) {
+    case ObjectType::Point:
+        if ((fetched = LagraPun::RestoreUndoPoint(code)))
+            changed.add(at = LagraPun::GetPoint().at);
+        break;
+    case ObjectType::Line:
+        if ((fetched = Lagra::RestoreUndoLine(code))) {
+            at = Lagra::FirstNode();
+            changed = Lagra::CurrentLineExtent();
+        }
+        break;
+    case ObjectType::Area:
+        if ((fetched = Lagra::RestoreUndoArea(false, code))) {
+            at = Lagra::FirstRing();
+            changed = Lagra::CurrentArea()->box();
+        }
+        break;
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        if ((fetched = LagraTxt::RestoreUndoText(code, int(kind())))) {
+            LagraTxt::LoadPlacement();
+            const TextPlacement& text = LagraTxt::Buffer().placement;
+            at = text.anchor;
+            for (const Node& node : {text.start, text.end, text.anchor})
+                changed.add(node);
+        }
+        break;
+    }
+    update();
+    Meny::ShowStatus(u(kinds[size_t(kind())].buffer) + (fetched ? QStringLiteral(" ritad.") : QStringLiteral(" tom.")));
+    if (!fetched || !mapView())
+        return;
+    mapView()->refresh(changed);
+    if (line == Answer::Yes)
+        mapView()->pointTo(at);
+}
+
+// ---- command words ----
+
+void TFormRitaVerktyg::chooseFunction(ObjectType kind, int function) {
+    function_[size_t(kind)] = function;
+    showKind(kind);
+    show();
+}
+
+bool TFormRitaVerktyg::ExecuteCommand(const QString& word, int code) {
+    const bool byClick = word == QStringLiteral("#HAMTABUFFERT_FORM");
+    if (byClick || word == QStringLiteral("#HAMTABUFFERT")) {
+        finish();
+        fetchBuffer(byClick);
+        return true;
+    }
+    const bool drawing =
+        word == QStringLiteral("#RITPUNKT") || word == QStringLiteral("#RITLINJE") || word == QStringLiteral("#RITYT");
+    if (word == QStringLiteral("#SKRIVNR") || (drawing && code < -1)) {
+        finish();
+        const auto choice = Passes::byWord(word, kind());
+        chooseCode(choice ? choice->kind : kind(), code < -1 ? -code : 0);
+        return true;
+    }
+    const auto choice = Passes::byWord(word, kind());
+    if (!choice)
+        return false;
+    finish();
+    if (!Passes::find(choice->kind, choice->function)) {
+        Meny::ShowError(QStringLiteral("Funktionen finns inte i den här versionen."));
+        return true;
+    }
+    if (Codes::valid(choice->kind, code))
+        toolState().code(choice->kind) = code;
+    chooseFunction(choice->kind, choice->function);
+    return true;
+}
+
+// "Välj kod", which may also lead to another kind.
+void TFormRitaVerktyg::chooseCode(ObjectType type, int code) {
+    CodeChoice choice{.type = type, .from = code};
+    if (!chooseCodes(choice, this))
+        return;
+    toolState().code(choice.type) = choice.from;
+    const bool texts = choice.type == ObjectType::Text || choice.type == ObjectType::Symbol;
+    chooseFunction(choice.type, choice.type == kind() ? function_[size_t(choice.type)] : texts ? 1 : 0);
+}
+
+void TFormRitaVerktyg::showEvent(QShowEvent* event) {
+    TFormGrundKnappMeny::showEvent(event);
+    if (!event->spontaneous())
+        definitionsRead();
+}
+
+void TFormRitaVerktyg::closeEvent(QCloseEvent* event) {
+    finish();
+    TFormGrundKnappMeny::closeEvent(event);
+}

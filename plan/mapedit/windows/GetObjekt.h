@@ -1,0 +1,42 @@
+// The dialog in which the user picks a code of the map: one ("Välj kod"), or one that is to take another's place or to
+// go ("Byt ut").
+#pragma once
+
+#include "maplib/Codes.h"
+
+#include <QDialog>
+
+class QComboBox;
+class QDialogButtonBox;
+class QLabel;
+class QListWidget;
+class QRadioButton;
+
+struct CodeChoice {
+    ObjectType type = ObjectType::Line;
+    int from = -1;            // the code that is picked or replaced
+    int to = -1;              // what takes its place; -1: the objects go
+    bool fromIsGiven = false; // and can't be chosen
+    bool replace = false;
+};
+
+// Only OK changes the choice, and OK waits until all codes are chosen.
+bool chooseCodes(CodeChoice& choice, QWidget* parent = nullptr);
+
+class TFormGetObjekt : public QDialog {
+public:
+    TFormGetObjekt(const CodeChoice& choice, QWidget* parent);
+    CodeChoice choice() const;
+
+private:
+    void fill(QListWidget& list, int code);
+    void showType();
+    void updateLabels();
+
+    CodeChoice given_;
+    QComboBox* type_;
+    QListWidget *from_, *to_;
+    QLabel *fromText_, *toText_;
+    QRadioButton *replaces_, *deletes_;
+    QDialogButtonBox* buttons_;
+};

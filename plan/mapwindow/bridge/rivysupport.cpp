@@ -1,0 +1,153 @@
+#include "plan/mapwindow/bridge/rivysupport.h"
+
+#include "maplib/definitions/RivDef.h"
+#include "maplib/project/ProjUtil.h"
+#include "plan/mapwindow/bridge/ImpExpMap.h"
+#include "platform/base/Files.h"
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+namespace rivysupport {
+
+namespace {
+
+const QString createMap = QStringLiteral("K_KVKARTA.INS"), mapTemplate = QStringLiteral("KV_MALL"),
+              definitions = QStringLiteral("RIVDEF.DAT");
+
+QString inProgramFolder(const QString& name) {
+    return Paths::join(Paths::programFolder(), name);
+}
+
+// The job reads the project's definitions: scripts are found when these name the program folder.
+bool projectKnowsScripts(const TActProjPara& property) {
+    const QString file = Paths::join(property.projectFolder, definitions);
+    const auto bytes = Files::readAll(file);
+    const auto read = bytes ? RivDefFile::read(*bytes) : std::nullopt;
+    if (read)
+        for (const QString& project : read->projects)
+            if (ProjUtil::SameFolder(ProjUtil::FolderFrom(property.projectFolder, project), Paths::programFolder()))
+                return true;
+    ShowError(read ? QStringLiteral("Projektet %1 hör inte till %2, där kartprogrammets inställningar finns.")
+                         .arg(property.projectFolder, Paths::programFolder())
+                   : QStringLiteral("Filen %1 saknas eller kan inte läsas.").arg(file));
+    return false;
+}
+
+bool show(const MapJob::Result& result) {
+    for (const QString& line : result.page)
+        Log(line);
+    if (result.stopped)
+        return false;
+    if (!result.done()) {
+        const QString fault = result.fault();
+        ShowError(fault.isEmpty() ? QStringLiteral("Kartjobbet misslyckades (kod %1).").arg(result.code) : fault);
+    } else if (result.code != 0) {
+        QStringList warnings = result.page.filter(QStringLiteral("OBS!!"));
+        ShowWarning(warnings.isEmpty() ? QStringLiteral("Kartjobbet är klart, med varningar.")
+                                       : warnings.last().remove(QStringLiteral("OBS!!")).trimmed());
+    }
+    return result.done();
+}
+
+} // namespace
+
+bool InsFileExists(const QString& script) {
+    return Paths::isPlainName(script) &&
+           Paths::fileExists(Paths::join(Paths::programFolder(), ProjUtil::settingsFolder, script));
+}
+
+bool RunScript(const QString& script, const QString& parameters, const TActProjPara& property) {
+    ImpExpMap map(script, property, parameters);
+    if (map.showsInfo())
+        ShowInfo(map.SystemInfoLine());
+    const bool answered = map.ask();
+    QString error;
+    if (!Text::writeLines(map.BatFileName(), map.batch(), Text::CodePage::Ansi1252, &error)) {
+        ShowError(QStringLiteral("%1 kan inte skrivas: %2").arg(map.BatFileName(), error));
+        return false;
+    }
+    if (!answered)
+        return false;
+    if (!map.hasCommands()) {
+        ShowError(
+            QStringLiteral("Avsnittet [%1] saknas i %2.").arg(script, inProgramFolder(QStringLiteral("impexp.map"))));
+        return false;
+    }
+    if (!projectKnowsScripts(property) ||
+        !WriteStartIni(script == createMap ? mapTemplate : property.property, property))
+        return false;
+    SetDefDatFolder(inProgramFolder(definitions), Paths::programFolder());
+    return show(
+        MapJob().run(map.commands(), Paths::programFolder(),
+                     script == createMap ? QStringLiteral("Skapar karta...") : QStringLiteral("Kartjobb pågår...")));
+}
+
+bool RunImportScript(const QString& script, const TActProjPara& property) {
+    if (InsFileExists(script))
+        return RunScript(script, {}, property);
+    ShowError(
+        QStringLiteral("Hittade inte %1").arg(Paths::join(Paths::programFolder(), ProjUtil::settingsFolder, script)));
+    return false;
+}
+
+bool WriteStartIni(const QString& mapName, const TActProjPara& property) {
+    // An installation that is copied or moved works in its own folders.
+    const auto seen = [](const QString& folder) { return ProjUtil::FolderSeenFrom(Paths::programFolder(), folder); };
+    const QString path = inProgramFolder(QStringLiteral("RIVYSTAR.INI")), project = seen(property.projectFolder);
+    QString error;
+    if (Text::writeLines(path,
+                         {QStringLiteral("ScreenStartPara=-10 4 1920 1128 314 510 1081 F T"),
+                          seen(Paths::programFolder()) + u';' + project,
+                          project + u'=' + (mapName.isEmpty() ? mapTemplate : mapName) + u';' +
+                              (property.sheet.isEmpty() ? QStringLiteral("0101") : property.sheet)},
+                         Text::CodePage::Ansi1252, &error))
+        return true;
+    ShowError(QStringLiteral("%1 kan inte skrivas: %2").arg(path, error));
+    return false;
+}
+
+bool SetDefDatFolder(const QString& file, const QString& folder) {
+    const auto bytes = Files::readAll(file);
+    if (!bytes || bytes->isEmpty())
+        return false;
+    ByteReader in(*bytes);
+    const auto readList = [&] {
+        std::vector<QByteArray> list;
+        for (int left = in.u16(); left > 0 && !in.failed(); --left)
+            list.push_back(in.bytes(in.u8()).toByteArray());
+        return list;
+    };
+    const bool known = in.u16() == 0 && readList().size() == 10;
+    const qsizetype second = in.position();
+    std::vector<QByteArray> projects = readList();
+    if (!known || in.failed())
+        return false;
+
+    const QString here = Paths::folderOf(Paths::resolve(file)).chopped(1);
+    const auto names = [&](size_t i) {
+        return ProjUtil::SameFolder(ProjUtil::FolderFrom(here, Text::decode(projects[i])), folder);
+    };
+    if (!projects.empty() && names(0) && (projects.size() < 2 || names(1)))
+        return true;
+    const QByteArray name = Text::encode(folder);
+    if (name.size() > 255)
+        return false;
+    if (projects.empty())
+        projects.emplace_back();
+    projects[0] = name;
+    if (projects.size() > 1)
+        projects[1] = name;
+    ByteWriter out;
+    out.bytes(QByteArrayView(*bytes).first(second));
+    out.u16(int(projects.size()));
+    for (const QByteArray& project : projects) {
+        out.u8(int(project.size()));
+        out.bytes(project);
+    }
+    out.bytes(QByteArrayView(*bytes).sliced(in.position()));
+    return Files::copy(file, Paths::withExtension(file, QStringLiteral(".bak"))) && Files::writeAll(file, out.data());
+}
+
+} // namespace rivysupport

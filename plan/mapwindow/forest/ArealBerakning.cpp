@@ -1,0 +1,145 @@
+#include "plan/mapwindow/forest/ArealBerakning.h"
+
+#include "maplib/symbology/LagraMan.h"
+#include "plan/data/property/AreaKeeper.h"
+#include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/StandRows.h"
+#include "plan/data/property/Stands.h"
+#include "plan/mapwindow/forest/StandMeasure.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Text.h"
+
+#include <cmath>
+#include <map>
+
+namespace {
+
+// Square metres that lines take from each parcel.
+using LineDeductionTable = std::map<int, StandMeasure::LineGround>;
+
+constexpr float smallest = 0.001f; // ha
+constexpr int productiveForest = 0;
+
+// Deductions that were given in percent follow the new area; old stands keep their share of it.
+void AdjustDeduction(Avd& stand, float area) {
+    for (int i = 0; i < 3; ++i) {
+        float& hectares = stand.PROCD[i];
+        if (!(hectares > 0) || !stand.HAPROC[i])
+            continue;
+        if (stand.VERSION >= 1)
+            hectares = area * stand.AREALAVDRAGHAPROC[i] / 100;
+        else if (stand.AREAL > 0)
+            hectares = hectares / stand.AREAL * area;
+    }
+}
+
+bool AreaChangeApplies(const Avd& stand, const StandKey& key, float area) {
+    if (!(area > smallest) || area == stand.AREAL)
+        return false;
+    const int layer = key.layer();
+    return layer != 1 && layer != 2;
+}
+
+int parcelOf(const StandKey& key) {
+    const QString text = key.part(StandKey::SKIFTE);
+    if (const auto number = Numbers::parseInt(text))
+        return int(*number);
+    throw RegisterError(RegisterStatus::InvalidKey,
+                        QStringLiteral("Skiftet \"%1\" i %2 är inget tal.").arg(text, standName(key)));
+}
+
+void WriteLinjAre(const LineDeductionTable& table, const TDataModule1& plan) {
+    QStringList lines{QStringLiteral("\"Skifte\",\"Nummer\",\"Namn\",\"Areal(ha)\",\"Längd(m)\",\"Bredd(m)\"")};
+    for (const auto& [parcel, ground] : table)
+        for (int code = 0; code < StandMeasure::lineCodes; ++code) {
+            const double taken = ground[size_t(code)];
+            const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Line, code);
+            if (taken > 0 && definition->GroundWidth > 0)
+                lines += QStringLiteral("%1,%2,\"%3\",%4,%5,%6")
+                             .arg(parcel)
+                             .arg(code)
+                             .arg(definition->Name, Numbers::formatFixed(taken / 10000, 2),
+                                  Numbers::formatFixed(taken / double(definition->GroundWidth), 0),
+                                  Numbers::formatFixed(double(definition->GroundWidth), 0));
+        }
+    QString error;
+    const QString path = FastighetsFil(QStringLiteral("linj0101.are"), plan.project());
+    if (!Text::writeLines(path, lines, Text::CodePage::Ansi1252, &error))
+        throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1 kan inte sparas: %2").arg(path, error));
+}
+
+// A layer that covers its whole stand follows it.
+int followMainStands(StandRows& rows, const std::vector<qint64>& positions) {
+    int changed = 0;
+    AreaKeeper areas(rows.stands);
+    for (auto position = positions.rbegin(); position != positions.rend(); ++position) {
+        CheckRegister(rows.stands, rows.stands.goTo(*position));
+        QByteArray record = rows.stands.record();
+        const StandKey key = StandKey::ofRecord(record);
+        Avd kept = *reinterpret_cast<const Avd*>(record.constData());
+        areas.update(kept, key);
+        Avd& stand = *reinterpret_cast<Avd*>(record.data());
+        const int layer = key.layer();
+        if ((layer != 1 && layer != 2) || !stand.SAMAREALHUVUDAVD || !(kept.AREAL > smallest) ||
+            kept.AREAL == stand.AREAL)
+            continue;
+        AdjustDeduction(stand, kept.AREAL);
+        stand.AREAL = kept.AREAL;
+        rows.store(record);
+        ++changed;
+    }
+    return changed;
+}
+
+} // namespace
+
+ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& plan) {
+    LongRun run(mode == Mode::Areas ? QStringLiteral("Beräknar arealer...") : QStringLiteral("Kooridnatsätter..."));
+    const StandMeasure map;
+    const std::vector<int> groups = GruppkodLista(plan);
+    StandRows rows(plan);
+    const std::vector<qint64> positions = rows.stands.positions();
+    run.setMaximum(qint64(positions.size()));
+    LineDeductionTable taken;
+    Outcome outcome;
+    for (const qint64 position : positions) {
+        CheckRegister(rows.stands, rows.stands.goTo(position));
+        QByteArray record = rows.stands.record();
+        Avd& stand = *reinterpret_cast<Avd*>(record.data());
+        const StandKey key = StandKey::ofRecord(record);
+        run.setText(key.part(StandKey::SKIFTE) + u'/' + key.part(StandKey::AVDNR) + u'.' + key.part(StandKey::AVDDEL));
+        const QByteArrayView bytes(key.bytes(), StandKey::length);
+        bool changed = false;
+        if (mode == Mode::Areas) {
+            const bool forest =
+                size_t(stand.AGOSLAG) < groups.size() && groups[size_t(stand.AGOSLAG)] == productiveForest;
+            const auto deduct = key.layer() != 0 ? StandMeasure::Deduct::Nothing
+                                : forest         ? StandMeasure::Deduct::AllLines
+                                                 : StandMeasure::Deduct::Lines;
+            const float area = float(map.hectares(bytes, deduct, taken[parcelOf(key)]));
+            changed = AreaChangeApplies(stand, key, area);
+            if (changed) {
+                AdjustDeduction(stand, area);
+                stand.AREAL = area;
+            }
+        } else if (const std::optional<PointD> place = StandMeasure::place(bytes)) {
+            const auto x = qint32(std::floor(place->x + 0.5)), y = qint32(std::floor(place->y + 0.5));
+            changed = stand.KOORDX1 != x || stand.KOORDY1 != y;
+            stand.KOORDX1 = x, stand.KOORDY1 = y;
+        }
+        if (changed) {
+            rows.store(record);
+            ++outcome.changed;
+        }
+        if (!run.step())
+            return {};
+    }
+    if (mode == Mode::Areas) {
+        outcome.changed += followMainStands(rows, positions);
+        WriteLinjAre(taken, plan);
+    }
+    rows.commit();
+    outcome.complete = true;
+    return outcome;
+}

@@ -1,0 +1,19 @@
+// What the open map says of the stands, into the property's stand register: their areas less the lines that cross them,
+// and where they lie. All stands or none: a run that is stopped has changed nothing.
+#pragma once
+
+#include "plan/data/property/DataModule1.h"
+
+namespace ArealBerakning {
+
+enum class Mode { Areas, Coordinates };
+
+struct Outcome {
+    bool complete = false; // false: the user stopped it
+    int changed = 0;       // stands
+};
+// Stands that the map lacks stay as they are. After an area run linj0101.are in the property's folder says what lines
+// have taken, by parcel. Throws RegisterError when the register cannot be written.
+Outcome UpdateFromMap(Mode mode, TDataModule1& plan);
+
+} // namespace ArealBerakning

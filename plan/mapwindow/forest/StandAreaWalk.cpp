@@ -1,0 +1,117 @@
+#include "plan/mapwindow/forest/StandAreaWalk.h"
+
+#include "maplib/state/RivData.h"
+#include "maplib/store/AreaShapes.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/symbology/LagraMan.h"
+
+namespace StandAreaWalk {
+
+namespace {
+
+constexpr int areaCodes = 200;
+constexpr qsizetype layerPlace = 55; // the last character of AVDSKIKT
+
+std::vector<Lagra::KeyedArea> areasOf(const StandKey& key) {
+    return Lagra::AreasWithKey({key.bytes(), StandKey::length});
+}
+
+std::vector<Lagra::KeyedArea> standAreas() {
+    std::vector<Lagra::KeyedArea> found;
+    for (int code = 1; code < areaCodes; ++code) {
+        const auto areas = mapStore().areas(code);
+        for (auto area = areas.begin(); area != areas.end(); ++area)
+            if (keyOf(area->attributes))
+                found.push_back({code, area.ref()});
+    }
+    return found;
+}
+
+} // namespace
+
+std::optional<StandKey> keyOf(const AttributeRecords& attributes) {
+    if (attributes.empty() || attributes.front().bytes().contains('\0'))
+        return {};
+    const StandKey key = StandKey::ofRecord(attributes.front().bytes());
+    return key.part(StandKey::AVDNR).isEmpty() ? std::nullopt : std::optional(key);
+}
+
+std::optional<StandKey> at(Node place) {
+    for (int code = 0; code < areaCodes; ++code)
+        if (RivData::IsCodeSelected(ObjectType::Area, code))
+            for (const Area& area : mapStore().areas(code))
+                if (shown(area) && area.box().contains(place))
+                    if (const auto key = keyOf(area.attributes); key && AreaShapes::inside(area, place))
+                        return key;
+    return {};
+}
+
+void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
+    bool changed = false;
+    for (const Lagra::KeyedArea& found : standAreas())
+        changed |= change(mapStore().areaSlots().find(found.area)->attributes.front(), found.code);
+    if (changed) {
+        mapStore().touch();
+        Lagra::SetChanged(true);
+    }
+}
+
+bool RecolourStandAreas(const StandKey& key, int code) {
+    const auto areas = areasOf(key);
+    for (const Lagra::KeyedArea& area : areas)
+        if (area.code != code)
+            Lagra::MoveKeyedArea(area, code);
+    return !areas.empty();
+}
+
+bool SetStandAreaLabel(const StandKey& key, const QString& letters, int last) {
+    enum Style { Separator = 2, Letters = 3 };
+    const auto areas = areasOf(key);
+    const QByteArray text = letters.toLatin1().leftJustified(4, '\0', true);
+    for (const Lagra::KeyedArea& found : areas) {
+        auto style = mapStore().areaSlots().find(found.area)->attributes.front().style;
+        const bool none = quint8(text[0]) <= ' ';
+        for (int i = 0; i < 4; ++i)
+            style[size_t(Letters + i)] = none || (i == 3 && last < 3) ? 0 : quint8(text[i]);
+        if (!none && style[Separator] != '_' && style[Separator] != '/')
+            style[Separator] = '_';
+        Lagra::SetKeyedStyle(found, style);
+    }
+    return !areas.empty();
+}
+
+bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code) {
+    constexpr quint8 hidden = 32;
+    const CursorScope keep;
+    const auto areas = areasOf(key);
+    for (const Lagra::KeyedArea& found : areas) {
+        Area copy = *mapStore().areaSlots().find(found.area);
+        copy.attributes.resize(1);
+        newKey.store(copy.attributes.front().data.data());
+        copy.attributes.front().style[0] = hidden;
+        Lagra::PutKeyedArea(code, std::move(copy));
+    }
+    return !areas.empty();
+}
+
+void ResetThemeAreas() {
+    const CursorScope keep;
+    for (const Lagra::KeyedArea& found : standAreas())
+        if (mapStore().areaSlots().find(found.area)->attributes.front().data[layerPlace] != '0') {
+            Lagra::SelectCode(Lagra::Areas, found.code);
+            Lagra::SetCurrentArea(found.area);
+            Lagra::DeleteRing();
+        }
+}
+
+void toPlainCode() {
+    for (const Lagra::KeyedArea& found : standAreas())
+        if (found.code != StandardYtkod())
+            Lagra::MoveKeyedArea(found, StandardYtkod());
+}
+
+int StandardYtkod() {
+    return LagraMan::Set()->para.themeAreaCode;
+}
+
+} // namespace StandAreaWalk

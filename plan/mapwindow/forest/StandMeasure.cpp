@@ -1,0 +1,111 @@
+#include "plan/mapwindow/forest/StandMeasure.h"
+
+#include "maplib/draw/RitaYta.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/symbology/LagraMan.h"
+
+namespace {
+
+constexpr double nearestStrip = 5;                         // map units from the line
+constexpr int forestOnly[] = {12, 55, 110, 111, 112, 113}; // lines that take ground from productive forest only
+
+} // namespace
+
+StandMeasure::StandMeasure() : metres_(RivData::UnitGround()) {
+    quint64 order = 0;
+    for (int code = 0; code < lineCodes && metres_ > 0; ++code) {
+        int known = code;
+        const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Line, code);
+        if (!LagraMan::HasNamedDefinition(ObjectType::Line, known) || !(definition->GroundWidth > 0))
+            continue;
+        width_[size_t(code)] = double(definition->GroundWidth);
+        const double aside = std::max(width_[size_t(code)] / 4 / metres_, nearestStrip);
+        for (const Line& line : mapStore().lines(code))
+            if (shown(line))
+                addStrip(code, line.nodes, aside, order);
+    }
+}
+
+void StandMeasure::addStrip(int code, const Nodes& line, double aside, quint64& order) {
+    for (const bool first : {true, false}) {
+        std::optional<Node> from;
+        const auto draw = [&](PointD to) {
+            const Node node = RivMath::RoundCoord(to);
+            if (from)
+                strips_.add({++order, quint32(code), *from, node});
+            from = node;
+        };
+        RivMath::ParallelLine parallel{PointD(line.front())};
+        for (size_t i = 1; i < line.size(); ++i)
+            if (!line[i].isMarker())
+                if (const auto corner = parallel.Step(line[i], first, aside)) {
+                    if (corner->starts)
+                        from.reset();
+                    draw(corner->p);
+                }
+        if (const auto end = parallel.Result()) {
+            draw(end->p);
+            if (end->last)
+                draw(*end->last);
+        }
+        order += 2; // the next one does not go on where this one ends
+    }
+}
+
+double StandMeasure::deduction(const Area& area, Deduct deduct, LineGround& taken) const {
+    const AreaShapes::Rings rings = AreaShapes::ringsOf(area);
+    double sum = 0;
+    Nodes piece;
+    quint64 last = 0;
+    quint32 code = 0;
+    const auto measure = [&] {
+        if (piece.size() > 1) {
+            double length = 0;
+            for (const Nodes& inside : AreaShapes::clipLine(piece, rings).inside)
+                length += RivMath::Length(inside);
+            const double ground = length * width_[code] / 2 / metres_;
+            sum += ground;
+            taken[code] += ground * metres_ * metres_;
+        }
+        piece.clear();
+    };
+    strips_.near(area.box(), [&](const SegmentIndex::Entry& segment) {
+        if (deduct != Deduct::AllLines &&
+            std::find(std::begin(forestOnly), std::end(forestOnly), int(segment.id)) != std::end(forestOnly))
+            return true;
+        if (segment.order != last + 1 || segment.id != code)
+            measure();
+        if (piece.empty())
+            piece.push_back(segment.a);
+        piece.push_back(segment.b);
+        last = segment.order, code = segment.id;
+        return true;
+    });
+    measure();
+    return sum;
+}
+
+double StandMeasure::hectares(QByteArrayView key, Deduct deduct, LineGround& taken) const {
+    double sum = 0;
+    for (const Lagra::KeyedArea& found : Lagra::AreasWithKey(key))
+        if (const Area* area = mapStore().areaSlots().find(found.area)) {
+            const double gross = RitaYta::AreaByScanlines(*area);
+            sum += std::max(0.0, gross - (deduct == Deduct::Nothing ? 0 : deduction(*area, deduct, taken)));
+        }
+    return sum * metres_ * metres_ / 10000;
+}
+
+std::optional<PointD> StandMeasure::place(QByteArrayView key) {
+    std::optional<Node> place;
+    bool number = false; // one of the stand's areas shows it
+    for (const Lagra::KeyedArea& found : Lagra::AreasWithKey(key))
+        if (const Area* area = mapStore().areaSlots().find(found.area); area && !area->attributes.empty()) {
+            const TAttriRec& record = area->attributes.front();
+            const bool shown = (record.style[0] & 2) && record.style[0] < 32;
+            if (shown || !number)
+                place = record.anchor;
+            number = number || shown;
+        }
+    return place ? std::optional(RivData::ToWorld(*place)) : std::nullopt;
+}

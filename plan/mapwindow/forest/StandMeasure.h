@@ -1,0 +1,31 @@
+// How large the stands are in the open map, less the roads, railways and power lines that cross them, and where they
+// lie. Made for one run: it knows the map as it was then. Needs no register.
+#pragma once
+
+#include "maplib/geom/RivMath.h"
+#include "maplib/geom/SegmentIndex.h"
+#include "maplib/store/AreaShapes.h"
+
+#include <array>
+
+class StandMeasure {
+public:
+    static constexpr int lineCodes = 400;
+    using LineGround = std::array<double, lineCodes>; // square metres by line code
+
+    StandMeasure();
+
+    enum class Deduct { Nothing, Lines, AllLines }; // AllLines: also those that only forest land gives ground to
+    // Hectares of all areas that carry the key; 0 when there are none. What lines have taken is added to `taken`.
+    double hectares(QByteArrayView key, Deduct deduct, LineGround& taken) const;
+    // Metres of the map's grid: where the stand's number stands. Nothing for a stand that the map lacks.
+    static std::optional<PointD> place(QByteArrayView key);
+
+private:
+    void addStrip(int code, const Nodes& line, double aside, quint64& order);
+    double deduction(const Area& area, Deduct deduct, LineGround& taken) const; // square map units
+
+    const double metres_;                   // of a map unit
+    std::array<double, lineCodes> width_{}; // metres of ground that lines of a code take
+    SegmentIndex strips_;                   // two lines beside each such line, each for half its width
+};

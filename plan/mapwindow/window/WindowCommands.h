@@ -1,0 +1,4 @@
+#pragma once
+
+void addWindowCommands(); // the map window's own rows
+void addToolRows();       // those of the drawing tools

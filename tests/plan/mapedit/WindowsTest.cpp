@@ -1,0 +1,215 @@
+#include "maplib/draw/ToolScript.h"
+#include "maplib/state/Meny.h"
+#include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/windows/FrmRitVe.h"
+#include "plan/mapedit/windows/FrmValjM.h"
+#include "plan/mapedit/windows/GetObjekt.h"
+#include "tests/maplib/store/StoreFixture.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QListWidget>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTest>
+#include <QTimer>
+
+namespace {
+
+void picture(QWidget& window) {
+    if (const QByteArray folder = qgetenv("GRANSYN_PICTURES"); !folder.isEmpty())
+        window.grab().save(QString::fromLocal8Bit(folder) + u'/' + window.objectName() + QStringLiteral(".png"));
+}
+
+// The user in front of a menu that opens meanwhile.
+void whenShown(const std::function<void(QWidget&)>& user) {
+    QTimer::singleShot(0, [=] {
+        QWidget* menu = nullptr;
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->objectName() == "FormValjFromMeny" && window->isVisible())
+                menu = window;
+        if (menu)
+            user(*menu);
+        else
+            whenShown(user);
+    });
+}
+
+class Menus : public MapTest {};
+
+TEST_F(Menus, areUsedByKeysAndMouse) {
+    const auto menu = [](int selected, const std::function<void(QWidget&)>& user) {
+        whenShown(user);
+        return FrmValjM::ShowChoiceMenu("&Block kommandon...",
+                                        {{"Spara"}, {"Spara inte", "ändringarna försvinner"}, {"Gå ur"}}, selected);
+    };
+    const auto keys = [](std::vector<Qt::Key> all) {
+        return [=](QWidget& window) {
+            for (const Qt::Key key : all)
+                QTest::keyClick(&window, key);
+        };
+    };
+    EXPECT_EQ(menu(1,
+                   [&](QWidget& window) {
+                       EXPECT_EQ(window.windowTitle(), "Block kommandon");
+                       picture(window);
+                       QTest::keyClick(&window, Qt::Key_Return);
+                   }),
+              1);
+    EXPECT_EQ(menu(0, keys({Qt::Key_Up, Qt::Key_Up, Qt::Key_Return})), 1); // round over the last
+    EXPECT_EQ(menu(99, keys({Qt::Key_Tab, Qt::Key_Return})), 1);           // from the first
+    EXPECT_EQ(menu(0, keys({Qt::Key_Escape})), 2);
+    EXPECT_EQ(menu(0, [](QWidget& window) { QTest::mouseClick(window.findChild<QLabel*>("Label1"), Qt::LeftButton); }),
+              1);
+    EXPECT_EQ(menu(0, [](QWidget& window) { QTest::mouseClick(window.findChild<QLabel*>("Panel1"), Qt::RightButton); }),
+              2);
+}
+
+TEST_F(Menus, leadToACommandWord) {
+    Meny::InitMenus();
+    const auto chosen = [](QString word, const QStringList& captions) {
+        for (const QString& caption : captions) // one menu after the other
+            QTimer::singleShot(0, [=] {
+                whenShown([=](QWidget& window) {
+                    for (QLabel* label : window.findChildren<QLabel*>())
+                        if (label->text() == caption)
+                            return QTest::mouseClick(label, Qt::LeftButton);
+                    ADD_FAILURE() << caption.toStdString();
+                });
+            });
+        return FrmValjM::RunMenuCommand(word) ? word : "another word";
+    };
+    EXPECT_EQ(chosen("#MENY0", {"Meny1", "Texthantering"}), "#TEXTHANT");
+    EXPECT_EQ(chosen("#MENY4", {"Gå ur"}), "");
+    EXPECT_EQ(chosen("#MENY7", {}), "");
+    EXPECT_EQ(chosen("#MENY", {}), "#MENY");
+    EXPECT_EQ(chosen("#RITALLT", {}), "another word");
+}
+
+// ---- the drawing-tool window ----
+
+// A map window on paper: its user is a script.
+struct View : MapView {
+    View() { installMapView(this); }
+    ~View() override { installMapView(nullptr); }
+    Box visible() const override { return {-1000, -1000, 1000, 1000}; }
+    double unitsPerPixel() const override { return 1; }
+    void centre(Node, int) override {}
+    void redraw() override {}
+    void refresh(const Box& box) override { refreshed = box; }
+    void setPointerMode(PointerMode) override {}
+    bool run(const QString&) override { return false; }
+    void setStatus(int panel, const QString& text) override {
+        if (panel == 0)
+            status = text;
+    }
+    void pointTo(std::optional<Node> at) override { pointed = at; }
+    std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window) override {
+        struct User : ToolScript {
+            User(const QString& script, TFormGrundKnappMeny& w) : ToolScript(script), window(w) {}
+            void labels(const ButtonLabels& labels) override { window.SetButtonLabels(labels); }
+            void codeChosen(ObjectType type, int code) override { window.codeChosen(type, code); }
+            void objectMade(ObjectType type) override { window.objectMade(type); }
+            TFormGrundKnappMeny& window;
+        };
+        return std::make_unique<User>(script, window);
+    }
+
+    QString script, status;
+    Box refreshed;
+    std::optional<Node> pointed;
+};
+
+class DrawingWindow : public MapTest {
+protected:
+    DrawingWindow() {
+        toolState() = {};
+        RivData::SelectAll();
+        LagraMan::SetDefaultDefinitions();
+        define(ObjectType::Line, 12, "Bäck");
+        define(ObjectType::Line, 35, "Väg");
+        define(ObjectType::Area, 42, "Bestånd");
+        define(ObjectType::Point, 3, "Källa");
+        LagraMan::RebuildLevelTables(*LagraMan::Set());
+    }
+    static void define(ObjectType type, int code, const char* name) {
+        TManerDef definition(type);
+        definition.Code = code;
+        definition.Name = QString(name);
+        LagraMan::Set()->add(definition);
+    }
+    template <class Widget> static Widget& in(QWidget& window, const char* name) {
+        auto* found = window.findChild<Widget*>(QLatin1String(name));
+        EXPECT_TRUE(found) << name;
+        return *found;
+    }
+    View view;
+};
+
+TEST_F(DrawingWindow, everyClickIsAPassOfTheChosenTool) {
+    TFormRitaVerktyg window;
+    window.show();
+    picture(window);
+    EXPECT_EQ(view.status, "Rita linjer - 12 Bäck");
+    EXPECT_EQ(in<QLabel>(window, "LabelVit").text(), "Börja");
+    view.script = "vit 0,0; vit 50,0; blå 0,0";
+    window.mapClicked({0, 0});
+    EXPECT_EQ(text().trimmed(), "linje 12 0,0 50,0");
+    EXPECT_EQ(view.refreshed, (Box{0, 0, 50, 0}));
+    EXPECT_EQ(in<QLabel>(window, "LabelVit").text(), "Börja");
+
+    EXPECT_TRUE(window.ExecuteCommand("#RITYT", 42));
+    EXPECT_EQ(window.windowTitle(), "Rita ytor");
+    EXPECT_EQ(in<QLabel>(window, "LabelRod").text(), "Börja med ytpunkt");
+    view.script = "vit 0,0; vit 50,0; vit 50,50";
+    window.inputWithoutClick();
+    EXPECT_EQ(text().trimmed(), "linje 12 0,0 50,0\nyta 42 0,0 50,0 50,50 0,0");
+    EXPECT_FALSE(window.ExecuteCommand("#RITALLT"));
+
+    RivData::map().fileActive = false;
+    window.inputWithoutClick();
+    EXPECT_TRUE(messages.last().contains("låst"));
+}
+
+TEST_F(DrawingWindow, bringsBackWhatWasTakenAway) {
+    load("linje 35 0,0 50,0");
+    Lagra::SelectCode(Lagra::Lines, 35);
+    Lagra::FirstLine();
+    Lagra::DeleteLine();
+    TFormRitaVerktyg window;
+    window.show();
+    messages.answer(Answer::Cancel);
+    in<QPushButton>(window, "BitBtnBuffert").click();
+    EXPECT_EQ(text().trimmed(), "");
+    messages.answer(Answer::Yes);
+    in<QPushButton>(window, "BitBtnBuffert").click();
+    EXPECT_EQ(text().trimmed(), "linje 12 0,0 50,0"); // of the code that is chosen now
+    EXPECT_EQ(view.pointed, Node(0, 0));
+    in<QPushButton>(window, "BitBtnAterstall").click();
+    EXPECT_FALSE(view.pointed);
+    EXPECT_FALSE(in<QPushButton>(window, "BitBtnBuffert").isEnabled());
+}
+
+TEST_F(DrawingWindow, okWaitsForACode) {
+    TFormGetObjekt window({.type = ObjectType::Line, .replace = true}, nullptr);
+    window.show();
+    auto& ok = *window.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+    EXPECT_FALSE(ok.isEnabled());
+    in<QListWidget>(window, "ListBoxFran").setCurrentRow(1);
+    EXPECT_FALSE(ok.isEnabled());
+    in<QListWidget>(window, "ListBoxTill").setCurrentRow(0);
+    picture(window);
+    EXPECT_TRUE(ok.isEnabled());
+    EXPECT_EQ(window.choice().from, 35);
+    EXPECT_EQ(window.choice().to, 12);
+    in<QRadioButton>(window, "RadioButtonTaBort").click();
+    EXPECT_EQ(window.choice().to, -1);
+    in<QComboBox>(window, "ComboBoxTyp").setCurrentIndex(2);
+    EXPECT_FALSE(ok.isEnabled());
+}
+
+} // namespace

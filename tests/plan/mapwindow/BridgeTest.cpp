@@ -1,0 +1,154 @@
+#include "maplib/definitions/RivDef.h"
+#include "plan/data/property/MapKeys.h"
+#include "plan/data/property/NewProperty.h"
+#include "plan/mapwindow/bridge/ImpExpMap.h"
+#include "plan/mapwindow/bridge/SkapaNyKarta.h"
+#include "plan/mapwindow/bridge/rivysupport.h"
+#include "platform/base/Files.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+#include "tests/support/InWindow.h"
+#include "tests/support/TestSupport.h"
+
+#include <QElapsedTimer>
+#include <QLineEdit>
+#include <QSignalSpy>
+#include <gtest/gtest.h>
+
+namespace {
+
+class Bridge : public testing::Test {
+protected:
+    Bridge() {
+        // The copy has no programs.
+        CIni map(path(QStringLiteral("impexp.map")));
+        map.setValue(QStringLiteral("common"), QStringLiteral("rivycmd"),
+                     TestSupport::installationFolder() + QStringLiteral("/rivycmd"));
+    }
+    QString path(const QString& name) const { return home_->filePath(name); }
+    void script(const QString& name, const QString& command) {
+        CIni map(path(QStringLiteral("impexp.map")));
+        map.setValue(name, QStringLiteral("1"), command);
+    }
+    TActProjPara property(const QString& project, const QString& name) const {
+        return {home_->path(), project, name, QStringLiteral("0101"), QStringLiteral("2025")};
+    }
+    std::unique_ptr<QTemporaryDir> home_ = TestSupport::copyOfInstallation();
+    ScriptedMessages said_;
+};
+
+using Words = QStringList;
+
+} // namespace
+
+TEST_F(Bridge, ANameStaysOneWordWhateverItHolds) {
+    const QString name = QStringLiteral("Å & \"Äng\" 50%INS%");
+    script(QStringLiteral("A.INS"),
+           QStringLiteral("%RIVYCMD% K_A \"två ord\" %fastighetsnamn% x%väst%y %QUERYFILE;Öppna en "
+                          "fil;.shp;Shape|*.shp% %borta%"));
+    ImpExpMap map(QStringLiteral("A.INS"), property(home_->path(), name), QStringLiteral("väst=13,\"öst=1 4\""));
+    said_.input(QStringLiteral("/a b/c;d.shp"));
+    ASSERT_TRUE(map.ask());
+    const auto commands = map.commands();
+    ASSERT_EQ(commands.size(), 1u);
+    EXPECT_EQ(commands[0].program, TestSupport::installationFolder() + QStringLiteral("/rivycmd"));
+    EXPECT_EQ(commands[0].arguments, (Words{"K_A", "två ord", name, "x13y", "/a b/c;d.shp", "%borta%"}));
+}
+
+TEST_F(Bridge, TheBatchFileIsARecordOfTheCommands) {
+    TActProjPara here = property(QStringLiteral("/Mina projekt"), QStringLiteral("Ek"));
+    const ImpExpMap map(QStringLiteral("B.INS"), here, QStringLiteral("\"namn=a b\""));
+    const struct {
+        const char *text, *expanded;
+    } cases[] = {{"copy x%FASTIGHET%\\*.shp ut", "copy \"x/Mina projekt/Ek\\*.shp\" ut"},
+                 {"copy \"%PROJEKT%\" %PROJEKT%", "copy \"/Mina projekt\" \"/Mina projekt\""},
+                 {"rem %namn% %INS%", "rem a b B.INS"},
+                 {"100 % av %%", "100 % av %%"}};
+    for (const auto& [text, expanded] : cases)
+        EXPECT_EQ(map.ExpandMacros(QString::fromUtf8(text), true), QString::fromUtf8(expanded));
+    const QStringList batch = map.batch();
+    ASSERT_EQ(batch.size(), 2);
+    EXPECT_EQ(batch[0], QStringLiteral("CD \"%1\"").arg(home_->path()));
+    EXPECT_EQ(batch[1], QStringLiteral("echo Done >\"%1/impexp.flg\"").arg(home_->path()));
+}
+
+TEST_F(Bridge, WhoChoosesNoFileStartsNoJob) {
+    script(QStringLiteral("O_A.INS"), QStringLiteral("touch %PROGRAM%/startad %QUERYFILE;Öppna;.shp;*.shp%"));
+    EXPECT_FALSE(
+        rivysupport::RunScript(QStringLiteral("O_A.INS"), {}, property(home_->path(), QStringLiteral("Ekbacken"))));
+    EXPECT_TRUE(Paths::fileExists(path(QStringLiteral("rivycmd.bat"))));
+    EXPECT_FALSE(Paths::fileExists(path(QStringLiteral("startad"))));
+}
+
+TEST_F(Bridge, SaysWhatHinderedAJob) {
+    const TActProjPara here = property(home_->path(), QStringLiteral("Ekbacken"));
+    EXPECT_FALSE(rivysupport::RunImportScript(QStringLiteral("O_Mapinfo.ins"), here));
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("O_Mapinfo.ins"))) << said_.last().toStdString();
+    EXPECT_FALSE(rivysupport::RunScript(QStringLiteral("X.INS"), {}, here));
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("[X.INS]"))) << said_.last().toStdString();
+    script(QStringLiteral("X.INS"), QStringLiteral("%RIVYCMD% K_SAKNAS"));
+    EXPECT_FALSE(rivysupport::RunScript(QStringLiteral("X.INS"), {}, here));
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("K_SAKNAS.ins does not exists."))) << said_.last().toStdString();
+    script(QStringLiteral("X.INS"), QStringLiteral("%PROGRAM%\\borta.exe"));
+    EXPECT_FALSE(rivysupport::RunScript(QStringLiteral("X.INS"), {}, here));
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("borta"))) << said_.last().toStdString();
+}
+
+TEST_F(Bridge, AJobThatHangsIsStopped) {
+    said_.cancelAfter(2);
+    const MapJob::Result result = MapJob().run({{QStringLiteral("sleep"), {QStringLiteral("600")}},
+                                                {QStringLiteral("touch"), {path(QStringLiteral("sedan"))}}},
+                                               home_->path(), QStringLiteral("Sover"));
+    EXPECT_TRUE(result.stopped);
+    EXPECT_FALSE(result.done());
+    EXPECT_FALSE(Paths::fileExists(path(QStringLiteral("sedan"))));
+}
+
+TEST_F(Bridge, ANewPropertyGetsAMapWhereverItsProjectLies) {
+    for (const QString& project : {home_->path(), path(QStringLiteral("Norra skogen"))}) {
+        QString error;
+        ASSERT_TRUE(PropertyMaker::create(
+            {.projectFolder = project, .name = QStringLiteral("Ny gård"), .year = 2025, .county = 1}, &error))
+            << error.toStdString();
+        const TActProjPara made = property(project, QStringLiteral("Ny gård"));
+        ASSERT_FALSE(MapKeys::hasMap(made));
+        said_.answer(Answer::Yes);
+        inWindow([](QDialog& window) {
+            const auto edit = [&](const char* name) { return window.findChild<QLineEdit*>(QString::fromLatin1(name)); };
+            edit("ewest")->setText(QStringLiteral("1450"));
+            edit("esouth")->setText(QStringLiteral("6344"));
+            window.accept(); // not yet
+            EXPECT_TRUE(window.isVisible());
+            Q_EMIT edit("ewest")->editingFinished();
+            Q_EMIT edit("esouth")->editingFinished();
+            EXPECT_EQ(edit("eeast")->text() + edit("enorth")->text(), QStringLiteral("14556349"));
+            window.accept();
+        });
+        EXPECT_TRUE(SkapaNyKarta::offerMap(made)) << said_.last().toStdString();
+        EXPECT_TRUE(MapKeys::hasMap(made));
+    }
+}
+
+TEST_F(Bridge, ADefinitionsFileGetsItsFolder) {
+    const QString file = path(QStringLiteral("RIVDEF.DAT")), folder = QStringLiteral("/annan mapp");
+    const QByteArray before = *Files::readAll(file);
+    EXPECT_TRUE(rivysupport::SetDefDatFolder(file, home_->path()));
+    EXPECT_EQ(*Files::readAll(file), before); // "." is that folder
+    auto def = *RivDefFile::read(before);
+    const struct {
+        QStringList projects, after;
+    } cases[] = {{{}, {folder}}, {{"/a"}, {folder}}, {{"/a", "/b", "/c"}, {folder, folder, "/c"}}};
+    for (const auto& [projects, after] : cases) {
+        def.projects = projects;
+        ASSERT_TRUE(Files::writeAll(file, def.write()));
+        EXPECT_TRUE(rivysupport::SetDefDatFolder(file, folder));
+        EXPECT_EQ(*Files::readAll(path(QStringLiteral("RIVDEF.bak"))), def.write());
+        def.projects = after;
+        EXPECT_EQ(*Files::readAll(file), def.write());
+    }
+    EXPECT_FALSE(rivysupport::SetDefDatFolder(file, QString(300, u'a')));
+    EXPECT_EQ(*Files::readAll(file), def.write());
+    ASSERT_TRUE(Files::writeAll(file, def.write().first(60)));
+    EXPECT_FALSE(rivysupport::SetDefDatFolder(file, folder));
+}
