@@ -165,6 +165,15 @@ Table::~Table() {
 }
 
 void Table::check(RegisterStatus status) const {
+    // What comes of several people's work is said so that they know what to do.
+    if (status == RegisterStatus::Busy)
+        throw RegisterError(status, QStringLiteral("Ett annat program skriver just nu i %1. Det som du har ändrat här "
+                                                   "finns kvar: försök igen om en stund.")
+                                        .arg(Paths::nameOf(path_)));
+    if (status == RegisterStatus::Conflict)
+        throw RegisterError(status, QStringLiteral("Någon annan har ändrat samma uppgifter i %1. Det som du har ändrat "
+                                                   "här är inte sparat: ångra för att läsa om dem.")
+                                        .arg(Paths::nameOf(path_)));
     if (status != RegisterStatus::Ok)
         throw RegisterError(status,
                             QStringLiteral("%1 (%2, definition %3): %4")

@@ -391,6 +391,22 @@ void TVIEWFORM::showRectangle(const Box& rectangle) {
     viewMoved();
 }
 
+void TVIEWFORM::showFrame(const Box& frame) {
+    const auto paint = [this, frame](QPainter& painter) {
+        const QPointF a = graf_.WindowToScreen(Node{frame.x0, frame.y0}),
+                      b = graf_.WindowToScreen(Node{frame.x1, frame.y1});
+        const QPointF middle = (a + b) / 2;
+        painter.setPen(Qt::black);
+        painter.drawRect(QRectF(a, b));
+        constexpr double half = 4;
+        for (const double x : {a.x(), middle.x(), b.x()})
+            for (const double y : {a.y(), middle.y(), b.y()})
+                if (QPointF(x, y) != middle)
+                    painter.fillRect(QRectF(x - half, y - half, 2 * half, 2 * half), Qt::black);
+    };
+    canvas_->setOverlay(QStringLiteral("frame"), frame.empty() ? MapCanvas::Paint() : paint);
+}
+
 void TVIEWFORM::showWholeSheet() {
     showRectangle(sheetExtent());
 }

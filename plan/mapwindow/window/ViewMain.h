@@ -41,7 +41,7 @@ public:
     void viewMoved();      // shows it, and has a new picture drawn when the old one does not reach
     void showWholeSheet(); // "&Hela kartan"
     void showWholeInWindow();
-    void showRectangle(const Box& rectangle); // a section becomes all that is seen
+    void showRectangle(const Box& rectangle) override; // a section becomes all that is seen
     Box sheetExtent() const;
     void zoomStep(bool in, std::optional<QPointF> about = {});
     QImage picture(); // of what is seen, when it is whole
@@ -50,6 +50,8 @@ public:
 
     Box visible() const override { return graf_.visible(); }
     double unitsPerPixel() const override { return graf_.unitsPerPixel(); }
+    Box drawingArea() const override { return graf_.rectangle(); }
+    void showFrame(const Box& frame) override;
     void centre(Node at, int magnification = 0) override;
     void redraw() override;
     void refresh(const Box& changed) override;
@@ -58,7 +60,7 @@ public:
 
     // ---- pointer and tools ----
     PointerMode pointerMode() const { return mode_; }
-    void setTool(PointerMode mode, TFormGrundKnappMeny* window); // who gets the clicks of a mode; not owned
+    void setTool(PointerMode mode, TFormGrundKnappMeny* window) override;
     virtual void EndOperation();
     virtual void CloseToolWindows();
     void setStatus(int panel, const QString& text); // 0 the pointer mode, 1 what is going on

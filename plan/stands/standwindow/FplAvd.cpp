@@ -167,6 +167,8 @@ void TFormMdiFplAvd::FormCreate() {
     connect(&stands(), &Table::recordChanged, this, [this] {
         if (!busy_ && !stands().isEditing())
             SetNyAvd();
+        else if (stands().isEditing())
+            keys_->followKey();
     });
     connect(&stands(), &Table::rowsChanged, this, &TFormMdiFplAvd::rowsChanged);
     connect(&stands(), &Table::stateChanged, this, [this] {
@@ -251,7 +253,8 @@ void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
             table->cancel();
         }
     }
-    event->setAccepted(standMap().close()); // who keeps his map keeps the property under it
+    // Who keeps his map keeps the property under it.
+    event->setAccepted(!standMap().shows(plan().project()) || standMap().close());
 }
 
 // ---- the parts' services -------------------------------------------------------------------------------------------

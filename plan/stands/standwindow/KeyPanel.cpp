@@ -64,12 +64,17 @@ void KeyPanel::standChanged() {
     ui.EditSkifte->clear();
     VisaAvdNr({});
     if (window().hasStand()) {
-        const StandKey key = StandKey::of(window().stand());
+        const StandKey key = shown_ = StandKey::of(window().stand());
         ui.EditSkifte->setText(key.part(StandKey::SKIFTE));
         VisaAvdNr(AvdNrText(key, mode()));
         ui.ComboBoxAvdSkikt->setCurrentIndex(key.layer());
     }
     showParcelName();
+}
+
+void KeyPanel::followKey() {
+    if (!newStand_ && window().hasStand() && StandKey::of(window().stand()) != shown_)
+        standChanged();
 }
 
 void KeyPanel::refresh() {

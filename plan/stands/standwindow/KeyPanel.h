@@ -22,6 +22,7 @@ public:
 
     void beginNewStand();
     bool makingNewStand() const { return newStand_; }
+    void followKey(); // another program may have given the stand that is being written in a new number
     void endNewStand();
     bool parcelIsCurrent() const;
 
@@ -33,4 +34,5 @@ private:
     void showParcelName();
     std::vector<QLineEdit*> six_; // map, stand and hidden part, each first to the north, then to the east
     bool newStand_ = false;
+    StandKey shown_;
 };

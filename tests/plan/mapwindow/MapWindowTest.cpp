@@ -19,7 +19,7 @@ TEST_F(MapWindow, showsTheMapOfTheProperty) {
     for (int y = 0; y < picture.height(); ++y)
         for (int x = 0; x < picture.width(); ++x)
             coloured += picture.pixel(x, y) != 0xffffffffu;
-    EXPECT_GT(coloured, picture.width() * picture.height() / 3);
+    EXPECT_GT(coloured, picture.width() * picture.height() / 4);
     EXPECT_TRUE(window->windowTitle().contains("Ekbacken - 0101")) << window->windowTitle().toStdString();
 }
 

@@ -1,8 +1,8 @@
 #include "common/StandAreas.h"
+#include "common/StandNumberText.h"
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
-#include "common/StandNumberText.h"
 #include "plan/stands/selection/SelectionFile.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/DgsBox.h"
@@ -508,6 +508,26 @@ TEST_F(StandWindowTest, TwoWindowsOnOnePropertyShowEachOthersChanges) {
     type("EditALDER", "78");
     EXPECT_TRUE(window->MenuSparaClick()) << says.last().toStdString();
     EXPECT_EQ(stand().ALDER, 78);
+}
+
+TEST_F(StandWindowTest, AStandThatAnotherProgramRenumbersIsWrittenInUnderItsNewNumber) {
+    ASSERT_EQ(place(), "1/1");
+    type("EditALDER", ""); // in the field, before anything is changed
+    stands().cancel();
+    Register other;
+    ASSERT_EQ(other.open(stands().path(), Avd::definition()), RegisterStatus::Ok);
+    ASSERT_EQ(other.goTo(stands().position()), RegisterStatus::Ok);
+    QByteArray record = other.record();
+    StandKey::ofRecord(record).with(StandKey::SKIFTE, u"7").store(record.data());
+    ASSERT_EQ(other.update(record), RegisterStatus::Ok);
+
+    type("EditALDER", "81");
+    enter();
+    EXPECT_EQ(text("EditSkifte"), "7");
+    main->step(1);
+    ASSERT_TRUE(FindHelaNyckel(keyOf({"7", "1"}).text()));
+    EXPECT_EQ(stand().ALDER, 81);
+    EXPECT_EQ(says.said(), QStringList());
 }
 
 TEST_F(StandWindowTest, StoredSelectionsFollowRenumberedStands) {
