@@ -5,6 +5,8 @@
 #include "maplib/symbology/LagraMan.h"
 #include "tests/rivycmd/Program.h"
 
+#include <QImage>
+
 namespace {
 
 class Tools : public Program {
@@ -88,4 +90,19 @@ TEST_F(Tools, AThemeFileNamesItsFolder) {
     EXPECT_EQ(batch(command + QStringLiteral("vagar x")).code, 0);
     EXPECT_EQ(bytes(QStringLiteral("Ut/ExtThm.odb")),
               "a " + path(QStringLiteral("Ut")).toLower().toUtf8() + "\\vagar.shp b\r\n");
+}
+
+TEST_F(Tools, AMapGetsItsBackgroundFromAFolderOfPictures) {
+    const QString folder = path(QStringLiteral("Orto")), map = path(QStringLiteral("Ekbacken"));
+    ASSERT_TRUE(QDir().mkpath(folder));
+    QImage picture(400, 300, QImage::Format_RGB32);
+    picture.fill(Qt::green);
+    ASSERT_TRUE(picture.save(folder + QStringLiteral("/a.jpg")));
+    ASSERT_TRUE(Files::writeAll(folder + QStringLiteral("/a.jgw"), "10\n0\n0\n-10\n1449500\n6347500\n"));
+    write(QStringLiteral("IrORTO.INS"), QStringLiteral("PARA: 20.0 ; 10.0 ; 1 ; 20 ; 15.000"));
+    const Result result = batch(QStringLiteral("CREATE_MAP_RASTER: 'R ORTO' '%1'").arg(folder));
+    EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    EXPECT_TRUE(QFile::exists(map + QStringLiteral("/RivD0.jpg")) &&
+                QFile::exists(map + QStringLiteral("/RASTER.DAT")));
+    EXPECT_EQ(batch(QStringLiteral("CREATE_MAP_RASTER: 'R BORTA'")).code, 1);
 }
