@@ -7,6 +7,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
+#include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/print/FrmPrint.h"
@@ -296,6 +297,24 @@ static void addPointerRows() {
              .order = order++});
 }
 
+static void addGpsRows() {
+    const QString menu = QStringLiteral("&Inställningar/&Gps");
+    MapCommands::add({.name = "GpsMottagare",
+                      .menu = menu,
+                      .text = "&Mottagare",
+                      .run = inWindow([](TVIEWFORM& window) { window.followGps(!gpsPort().isOpen()); }),
+                      .checked = [] { return gpsPort().isOpen(); },
+                      .order = 80});
+    MapCommands::add({.name = "GpsSpara",
+                      .menu = menu,
+                      .text = "&Spåra med linje",
+                      .changesMap = true,
+                      .run = inWindow([](TVIEWFORM& window) { window.traceGps(!window.trace().on()); }),
+                      .checked = [] { return ViewMain::window() && ViewMain::window()->trace().on(); },
+                      .enabled = [] { return gpsPort().isOpen(); },
+                      .order = 81});
+}
+
 static void addHelpRows() {
     MapCommands::add({.name = "Hjalp",
                       .menu = QStringLiteral("&Hjälp"),
@@ -374,5 +393,6 @@ void addWindowCommands() {
     addPointerRows();
     addQuickZoom();
     addWords();
+    addGpsRows();
     addHelpRows();
 }
