@@ -92,6 +92,7 @@ bool DefFiler::LoadRivDef(const QString& folder, bool withFonts) {
     map.program.read(def->block[RivDefFile::Program]);
     map.draw.read(def->block[RivDefFile::Drawing]);
     map.display.read(def->block[RivDefFile::Display]);
+    map.window.read(def->block[RivDefFile::Second]);
     Meny::InitCommandWords();
     Meny::InitMenus();
     Meny::SetKeyTable(def->block[RivDefFile::Keys]);

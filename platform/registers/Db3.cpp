@@ -51,10 +51,15 @@ bool RDb3File::create(const QString& path, const QStringList& definitions, QStri
 }
 
 bool RDb3File::create(const QString& path, const QStringList& definitions, const Head& head, QString* error) {
+    const QByteArray table = emptyTable(definitions, head, error);
+    return !table.isEmpty() && Files::writeAll(path, table, error);
+}
+
+QByteArray RDb3File::emptyTable(const QStringList& definitions, const Head& head, QString* error) {
     const auto refuse = [&](const QString& text) {
         if (error)
             *error = text;
-        return false;
+        return QByteArray();
     };
     ByteWriter descriptors;
     QSet<QString> taken;
@@ -93,7 +98,7 @@ bool RDb3File::create(const QString& path, const QStringList& definitions, const
     file.zeros(2);
     file.bytes(descriptors.data());
     file.u8(0x0d);
-    return Files::writeAll(path, file.data(), error);
+    return file.data();
 }
 
 bool RDb3File::open(const QString& path, bool readOnly) {

@@ -36,6 +36,9 @@ public:
     // than 255. False when the file cannot be written or a definition makes no sense.
     static bool create(const QString& path, const QStringList& definitions, QString* error = nullptr);
     static bool create(const QString& path, const QStringList& definitions, const Head& head, QString* error = nullptr);
+    // The same table as bytes, for files that are written from front to back; empty when it cannot be. The number of
+    // records stands in bytes 4 to 7, and the first record follows.
+    static QByteArray emptyTable(const QStringList& definitions, const Head& head, QString* error = nullptr);
 
     bool open(const QString& path, bool readOnly = false);
     bool close(); // writes what is pending; false when the disk refused anything since open()
@@ -63,6 +66,10 @@ public:
     bool writeNextInteger(qint64 value);
     bool writeNextFloat(double value);
 
+    // The bytes of a field as they stand, by its place in fields().
+    QByteArrayView raw(int field) const {
+        return QByteArrayView(record_).sliced(fields_[size_t(field)].offset, fields_[size_t(field)].length);
+    }
     // Null for an unknown field; numbers as int or double (0 when blank), anything else as its text with all blanks.
     QVariant value(const QString& field) const;
     // The same without blanks, a logical as "true" or "false"; and as a whole number, rounded down.

@@ -31,7 +31,6 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
     } cases[] = {
         {"K_SAKNAS", nullptr, "K_SAKNAS.ins does not exists.", 1},
         {"X_FEL", "", "Can not open ", 1},
-        {"E_UT", "", "Can not open ", 1}, // no such run yet
         {"K_ORD", "BASKAT: Ekbacken\nOKÄND: 1", "FEL: KOMMANDOFIL FEL.  Rad: 2\r\nOKÄND: 1", 1},
         {"K_KARTA", "BASKAT: Borta", "FEL: Karta saknas.", 1},
         {"K_MACRO", "BASKAT: %BORTA%", "FEL: Styrparameter", 1},

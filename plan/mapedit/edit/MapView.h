@@ -17,12 +17,17 @@ public:
     virtual ~MapView() = default;
     virtual Box visible() const = 0; // map units
     virtual double unitsPerPixel() const = 0;
+    virtual Box drawingArea() const { return visible(); } // what the user has chosen to work in; all else is "utanför"
     virtual void centre(Node at, int magnification = 0) = 0; // 0: as it is
     virtual void redraw() = 0;                               // the whole map
     virtual void refresh(const Box& changed) = 0;            // what lies there, as wide as it is drawn
     virtual void setPointerMode(PointerMode mode) = 0;
+    // Who gets the clicks of a mode; not owned.
+    virtual void setTool(PointerMode /*mode*/, TFormGrundKnappMeny* /*window*/) {}
     virtual bool run(const QString& word) = 0;                        // "#RITALLT"; false: no such command
     virtual void setStatus(int /*panel*/, const QString& /*text*/) {} // 0: what the pointer does, 1: what is going on
+    virtual void showRectangle(const Box& /*rectangle*/) {}           // it becomes the drawing area
+    virtual void showFrame(const Box& /*frame*/) {} // over the map, with handles; an empty one takes it away
     // Between edits: a line from the pointer to a place of which the user has been told; nothing takes it away.
     virtual void pointTo(std::optional<Node> /*at*/) {}
     // The user at the map, for one edit; the window shows what the buttons mean. Its first input is the one that began

@@ -14,6 +14,7 @@
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/edit/Rutnat.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -22,12 +23,14 @@
 #include "platform/widgets/Icons.h"
 
 #include <QCloseEvent>
+#include <QDateTime>
 #include <QLabel>
 #include <QMenuBar>
 #include <QPainter>
 #include <QPointer>
 #include <QStatusBar>
 #include <QToolBar>
+#include <QToolButton>
 
 static QPointer<TVIEWFORM> only;
 
@@ -73,6 +76,8 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
     canvas_->viewMoved = [this] { viewMoved(); };
     drawing_.ready = [this](const QImage& picture, const MapPicture::View& view, bool whole) {
         graf_.setPicture(picture, view, whole);
+        if (whole && !leaving_.isEmpty())
+            canvas_->setOverlay(std::exchange(leaving_, {}), {});
         canvas_->viewport()->update();
     };
     drawing_.drawn = [this](const QStringList& missing) { setStatus(1, missing.join(QStringLiteral(", "))); };
@@ -87,6 +92,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
 TVIEWFORM::~TVIEWFORM() {
     drawing_.stop();
     Meny::setCaptionReceiver({});
+    Meny::setStatusReceiver({});
     if (mapView() == this)
         installMapView(nullptr);
     canvas_->viewport()->removeEventFilter(this);
@@ -106,6 +112,16 @@ void TVIEWFORM::buildStatusBar() {
     north_ = panel("LabelNord", 0);
     east_ = panel("LabelOst", 0);
     scale_ = panel("LabelSkala", 0);
+    for (const bool in : {true, false}) {
+        auto* step = new QToolButton;
+        step->setObjectName(in ? QStringLiteral("ZoomIn") : QStringLiteral("ZoomUt"));
+        step->setIcon(icon(in ? QStringLiteral("zoomin") : QStringLiteral("zoomout")));
+        step->setToolTip(in ? QStringLiteral("Större (+)") : QStringLiteral("Mindre (-)"));
+        step->setAutoRaise(true);
+        step->setFocusPolicy(Qt::NoFocus);
+        connect(step, &QToolButton::clicked, this, [this, in] { zoomStep(in); });
+        statusBar()->addWidget(step);
+    }
 }
 
 void TVIEWFORM::buildMenus() {
@@ -315,15 +331,33 @@ bool TVIEWFORM::LoadKarta() {
     RivWUtil::SetOpenMap(MapFileName(), [] { return ViewMain::CloseMapWindow(); });
     Lagra::SetChanged(false);
     setStatus(1, {});
+    savedAt_ = QDateTime::currentMSecsSinceEpoch();
+    areas_ = RivData::map().window.filledAreas;
     setPresent(true);
-    showWholeInWindow();
+    showStartView();
     return true;
+}
+
+void TVIEWFORM::showStartView() {
+    const WindowSettings::StartView view = RivData::map().window.startView;
+    if (view == WindowSettings::WholeInWindow)
+        return showWholeInWindow();
+    showWholeSheet();
+    const double nominal =
+        std::nearbyint(0.0254 / canvas_->logicalDpiX() * RivData::MapScale() / RivData::UnitGround());
+    const int base = graf_.baseDivisor();
+    if (view == WindowSettings::NominalScale && base < 2 * nominal) {
+        const Box& all = graf_.rectangle();
+        graf_.ApplyZoom(base < nominal ? nominal : 2 * nominal, {all.x0, all.y0});
+        viewMoved();
+    }
 }
 
 bool TVIEWFORM::save() {
     if (!present_)
         return true;
     EndOperation();
+    savedAt_ = QDateTime::currentMSecsSinceEpoch();
     LagraFil::SetMapFileName(MapFileName());
     const bool saved = LagraFil::SaveMap();
     showChanged();
@@ -356,15 +390,26 @@ Box TVIEWFORM::sheetExtent() const {
     return RivData::map().currentSheet().extent();
 }
 
+std::vector<MapLayer> TVIEWFORM::layers() const {
+    const auto& make = ViewMain::drawing().layers;
+    std::vector<MapLayer> layers = make ? make(areas_) : std::vector{MapLayer::current(areas_)};
+    if (RivData::DrawOptions().grid && !layers.empty())
+        layers.push_back({layers.back().map, false, [](const auto&) { Rutnat::draw(); }});
+    return layers;
+}
+
+MapPicture::Paint TVIEWFORM::under() const {
+    const auto& make = ViewMain::drawing().under;
+    return make ? make() : MapPicture::Paint();
+}
+
 void TVIEWFORM::draw(bool again) {
     if (!present_)
         return;
     const auto view = graf_.pictureToDraw(again);
     if (!view)
         return;
-    const ViewMain::Drawing& how = ViewMain::drawing();
-    drawing_.draw(how.layers ? how.layers(areas_) : std::vector{MapLayer::current(areas_)}, *view,
-                  how.under ? how.under() : MapPicture::Paint());
+    drawing_.draw(layers(), *view, under());
 }
 
 void TVIEWFORM::viewMoved() {
@@ -374,17 +419,21 @@ void TVIEWFORM::viewMoved() {
 }
 
 void TVIEWFORM::redraw() {
+    if (!present_)
+        return;
     graf_.RedrawAtZoom();
     canvas_->refresh();
     draw(true);
 }
 
 void TVIEWFORM::refresh(const Box& changed) {
+    showChanged();
     if (changed.meets(graf_.visible()))
         draw(true);
 }
 
 void TVIEWFORM::showRectangle(const Box& rectangle) {
+    quick_.reset();
     graf_.setMegapixels(RivData::map().display.sheetMemory);
     graf_.FitRitarea(rectangle, sheetExtent());
     graf_.ApplyZoom(graf_.baseDivisor(), {graf_.rectangle().x0, graf_.rectangle().y0});
@@ -396,14 +445,30 @@ void TVIEWFORM::showWholeSheet() {
 }
 
 void TVIEWFORM::showWholeInWindow() {
+    quick_.reset();
     graf_.setMegapixels(RivData::map().display.sheetMemory);
     graf_.FitRitarea(sheetExtent(), sheetExtent());
     graf_.ApplyZoom(graf_.FitZoom(), {graf_.rectangle().x0, graf_.rectangle().y0});
     viewMoved();
 }
 
+// The old view waits with its picture.
+void TVIEWFORM::quickZoom(int unitsPerPixel) {
+    if (!present_ || (unitsPerPixel == 0 && !quick_))
+        return;
+    const Node at = graf_.ScreenToMap(anchor_);
+    if (quick_)
+        graf_ = *std::exchange(quick_, std::nullopt);
+    if (unitsPerPixel > 0) {
+        quick_ = graf_;
+        graf_.SetMagnification(unitsPerPixel, at);
+    }
+    graf_.setWindow(canvas_->viewport()->size(), canvas_->devicePixelRatioF());
+    viewMoved();
+}
+
 void TVIEWFORM::zoomStep(bool in, std::optional<QPointF> about) {
-    if (!present_ || !graf_.ZoomStep(in, about))
+    if (!present_ || quick_ || !graf_.ZoomStep(in, about))
         return;
     graf_.RedrawAtZoom();
     viewMoved();
@@ -411,7 +476,7 @@ void TVIEWFORM::zoomStep(bool in, std::optional<QPointF> about) {
 
 void TVIEWFORM::centre(Node at, int magnification) {
     if (magnification > 0)
-        graf_.SetMagnification(double(graf_.baseDivisor()) / magnification, at);
+        graf_.SetMagnification(1.0 / magnification, at);
     else
         graf_.CenterOn(at);
     viewMoved();
@@ -425,6 +490,15 @@ QImage TVIEWFORM::picture() {
     return image;
 }
 
+QImage TVIEWFORM::pictureOf(const Box& rectangle) {
+    const double units = graf_.unitsPerPixel();
+    const QSize size(int(std::ceil((rectangle.x1 - rectangle.x0) / units)),
+                     int(std::ceil((rectangle.y1 - rectangle.y0) / units)));
+    MapPicture picture;
+    picture.draw(layers(), {size, units, {rectangle.x0, rectangle.y0}}, under());
+    return picture.wait();
+}
+
 bool TVIEWFORM::run(const QString& word) {
     return MapCommands::run(word);
 }
@@ -436,15 +510,26 @@ void TVIEWFORM::showEvent(QShowEvent* event) {
     refreshCommands();
 }
 
+bool TVIEWFORM::mayClose() {
+    if (!Lagra::IsChanged())
+        return true;
+    if (isMinimized())
+        showNormal();
+    const int choice = messages().chooseFromList(
+        QStringLiteral("Avsluta RITVY"),
+        QStringLiteral("Kartan %1 %2 är ändrad. Avsluta?").arg(property_.property, property_.sheet),
+        {QStringLiteral("JA"), QStringLiteral("JA utan att lagra"), QStringLiteral("NEJ")});
+    return (choice == 0 && save()) || (choice == 1 && messages().confirm(QStringLiteral("Avsluta UTAN att spara")));
+}
+
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
     if (present_) {
         CloseToolWindows();
-        if (editSession().running()) {
-            editSession().stop();
+        if (editSession().defer([this] { close(); })) { // the object in work is finished first
             event->ignore();
             return;
         }
-        if (!askToSave()) {
+        if (!mayClose()) {
             event->ignore();
             return;
         }

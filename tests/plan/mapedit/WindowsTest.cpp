@@ -3,6 +3,7 @@
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/windows/FrmAreaL.h"
 #include "plan/mapedit/windows/FrmRitVe.h"
 #include "plan/mapedit/windows/FrmValjM.h"
 #include "plan/mapedit/windows/GetObjekt.h"
@@ -17,6 +18,7 @@
 #include <QRadioButton>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 
 namespace {
 
@@ -192,6 +194,26 @@ TEST_F(DrawingWindow, bringsBackWhatWasTakenAway) {
     in<QPushButton>(window, "BitBtnAterstall").click();
     EXPECT_FALSE(view.pointed);
     EXPECT_FALSE(in<QPushButton>(window, "BitBtnBuffert").isEnabled());
+}
+
+TEST_F(DrawingWindow, measures) {
+    RivData::map().unitGround = 0.5;
+    TFormAreaLangd window;
+    window.show();
+    auto& result = in<QLabel>(window, "LabelAreaLangd");
+    view.script = "vit 0,0; vit 2469,0; blå 0,0";
+    window.mapClicked({0, 0});
+    EXPECT_EQ(result.text(), "1235 m");
+    view.script = "vit 0,0";
+    window.mapClicked({0, 0});
+    EXPECT_EQ(result.text(), "1235 m"); // nothing was measured
+    picture(window);
+    in<QToolButton>(window, "SpeedButtonRitTypYta").click();
+    EXPECT_EQ(result.text(), "");
+    view.script = "vit 0,0; vit 400,0; vit 400,400; vit 0,400; blå 0,0";
+    window.mapClicked({0, 0});
+    EXPECT_EQ(result.text(), "4,00 ha");
+    EXPECT_EQ(text().trimmed(), "");
 }
 
 TEST_F(DrawingWindow, okWaitsForACode) {

@@ -1,0 +1,75 @@
+// An exchange format: a pair of files in formats/ and a row in FormatTable.cpp. A writer gets whole objects, so that no
+// format announces parts that never come; a reader hands on what it finds and knows nothing of the map.
+#pragma once
+
+#include "rivycmd/cmd/Fields.h"
+#include "rivycmd/exchange/ExchangeObject.h"
+
+#include <functional>
+#include <memory>
+
+struct ExportJob; // export/ExportJob.h
+struct ImportJob; // import/ImportJob.h
+struct TProjektion;
+
+class MapWriter {
+public:
+    virtual ~MapWriter() = default; // without finish(): there is no file
+    virtual void write(const ExchangeObject& object) = 0;
+    virtual void finish() = 0;
+};
+
+// The measuring pass and the storing pass of an import.
+class ImportSink {
+public:
+    virtual ~ImportSink() = default;
+    // The file's own projection; none: it has one that we do not know. Before the first object.
+    virtual void projection(const std::optional<TProjektion>& found) = 0;
+    virtual bool named(ObjectType type, const QString& name) const = 0; // the code table has exactly this name
+    virtual void take(ExchangeObject object) = 0;
+    virtual void note(const QString& line) = 0; // for the report; "OBS!!" begins a warning
+    // The fields of the records to come. Throws when the settings name one that is not there. `where`: "MIF filen".
+    virtual void fieldNames(const QStringList& names, const QString& where) = 0;
+    // The same for a table whose fields have a length; false: the ones after it need not be told.
+    virtual bool checkField(int index, const QString& name, int length) = 0;
+};
+
+// What "F_PARA: 2 'J'" sets; read, written and shown from one place.
+template <class Job> struct FormatParameter {
+    int number;
+    void (*fields)(Fields& fields, Job& job);
+};
+
+struct MapFormat {
+    QString word = {}; // of settings files: "SHAPE"
+    QString caption =
+        {}; // for people; exports and imports may call one format differently; empty: it is none of theirs
+    QString importCaption = {};
+    // The files of a set, the main one first: {".shp", ".dbf", ".shx"}
+    QStringList (*extensions)(const ExportJob& job) = nullptr;
+    // `paths` as `extensions`; those that the job does not need are empty. Null: is only read.
+    std::unique_ptr<MapWriter> (*writer)(const QStringList& paths, const ExportJob& job) = nullptr;
+    std::vector<FormatParameter<ExportJob>> exportParameters = {};
+    void (*read)(const QString& path, const ImportJob& job, ImportSink& sink) = nullptr; // null: is only written
+    std::vector<FormatParameter<ImportJob>> importParameters = {};
+    bool oneKind = false; // a file holds points, lines or areas, not several of them
+    // Its texts are placed by their lower left corner alone; null: as the map places them.
+    bool (*lowerLeft)(const ExportJob& job) = nullptr;
+};
+
+const std::vector<MapFormat>& mapFormats();   // never empty; the first one is the default
+const MapFormat* mapFormat(QStringView word); // null: there is none
+
+namespace FormatFields {
+// Values of F_PARA, which are written in quotes: "F_PARA: 1 'J'".
+bool text(Fields& f, QString& value, const Fields::Name& name);
+bool yesNo(Fields& f, bool& value, const Fields::Name& name);
+bool zeroOne(Fields& f, bool& value, const Fields::Name& name); // true is '1'
+bool integer(Fields& f, int& value, int min, int max, const Fields::Name& name);
+template <class Job> const FormatParameter<Job>* find(const std::vector<FormatParameter<Job>>& all, int number) {
+    for (const auto& parameter : all)
+        if (parameter.number == number)
+            return &parameter;
+    return nullptr;
+}
+} // namespace FormatFields

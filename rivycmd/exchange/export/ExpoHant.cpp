@@ -1,0 +1,319 @@
+#include "rivycmd/exchange/export/ExpoHant.h"
+
+#include "maplib/definitions/RivUrval.h"
+#include "maplib/geometry/BlockLib.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/store/LagraTxt.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Paths.h"
+#include "rivycmd/exchange/export/AttributeLines.h"
+#include "rivycmd/exchange/export/ObjectsOut.h"
+
+namespace {
+
+constexpr ObjectType order[]{ObjectType::Area, ObjectType::Line, ObjectType::Point, ObjectType::Text,
+                             ObjectType::Symbol};
+
+class Exporter {
+public:
+    Exporter(ExportJob& job, const QString& sheetFile, RunReport& page)
+        : job_(job), sheetFile_(sheetFile), page_(page), out_(job, [this](ExchangeObject& object) { write(object); }),
+          run_(QStringLiteral("Export av ") + Paths::stemOf(sheetFile.isEmpty() ? job.output.name : sheetFile)) {}
+
+    void run() {
+        refuseImpossible();
+        if (!anythingToWrite()) {
+            page_.add(QStringLiteral("Skapas ej (tom): ") + fileName({}));
+            return;
+        }
+        if (job_.output.conversion >= 0)
+            attributes_.emplace(job_, sheetNumber());
+        job_.columns = attributes_ ? attributes_->columns() : std::vector<ExportColumn>();
+        clip();
+        noteUsedCodes();
+        const bool perCode = job_.output.filePerCode();
+        if (!perCode)
+            open(fileName({}), {});
+        if (!perCode && job_.output.records())
+            for (const ObjectType type : order)
+                if (job_.output.has(type))
+                    records(type, -1);
+        for (const ObjectType type : order)
+            if (job_.output.has(type))
+                codes(type);
+        if (!perCode)
+            close();
+        page_.add(deselected_ == 0 ? QStringLiteral("Inga objekt var bort selekterade.")
+                                   : QStringLiteral("%1 st objekt var bort selekterade.").arg(deselected_));
+    }
+
+private:
+    void refuseImpossible() const {
+        if (job_.format->oneKind && !job_.output.oneKind())
+            throw ExchangeError(QStringLiteral("Ungenerate och Shape tillåter inte flera typer i samma fil."));
+        if (job_.format->word == QLatin1String("SHAPE") && job_.gaps != ExportJob::Ignored && job_.output.records() &&
+            job_.output.has(ObjectType::Line))
+            throw ExchangeError(QStringLiteral("Shape kan numera inte attribut exportera delade uppehålls linjer."));
+    }
+
+    bool exported(ObjectType type, int code) const {
+        if (job_.simpleSelection)
+            return RivData::IsCodeSelected(type, code);
+        const CodeNames::Entry& entry = job_.names.of(type, code);
+        return entry.selected && !entry.name.isEmpty();
+    }
+
+    bool anythingToWrite() const {
+        for (const ObjectType type : order)
+            for (int code = 0; job_.output.has(type) && code < Codes::of(type); ++code)
+                if (mapStore().hasObjects(type, code) && exported(type, code))
+                    return true;
+        return false;
+    }
+
+    QString sheetNumber() const {
+        if (!sheetFile_.isEmpty())
+            return Paths::stemOf(sheetFile_).right(4);
+        const TDelbladUrval& sheets = job_.output.sheets ? *job_.output.sheets : job_.sheets;
+        return sheets.kind == TDelbladUrval::All ? QStringLiteral("*")
+                                                 : RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(sheets));
+    }
+
+    void clip() {
+        std::optional<Box> box;
+        if (QByteArrayView("AEIK").contains(job_.clip.kind))
+            if (const auto [rect, error] = FrmUtbre::ComputeKapRect(job_.clip); error.isEmpty())
+                box = Box::of(RivMath::RoundCoord(PointD(rect.x0, rect.y0)),
+                              RivMath::RoundCoord(PointD(rect.x1, rect.y1)));
+        if (box) {
+            BlockLib::Block cut;
+            cut.kind = BlockLib::Block::CutOutside;
+            cut.box = box;
+            BlockLib::ProcessBlock(cut);
+        } else {
+            box = BlockLib::MapExtent(job_.clip.kind == 'M');
+        }
+        const PointD a = RivData::ToWorld(Node{box->x0, box->y0}), b = RivData::ToWorld(Node{box->x1, box->y1});
+        job_.extent = {a.x, b.y, b.x, a.y};
+    }
+
+    void noteUsedCodes() {
+        job_.usedCodes.clear();
+        for (const ObjectType type :
+             {ObjectType::Line, ObjectType::Point, ObjectType::Area, ObjectType::Text, ObjectType::Symbol})
+            for (int code = 0; code < Codes::of(type); ++code)
+                if (mapStore().hasObjects(type, code))
+                    job_.usedCodes.push_back({type, code});
+    }
+
+    // ---- files ----
+
+    struct OneCode {
+        ObjectType type;
+        int code;
+    };
+    QString fileName(std::optional<OneCode> one) const {
+        QString base = job_.output.name;
+        if (job_.output.filePerCode())
+            base = job_.mapName.left(4) +
+                   (one ? QString(QChar(u"PLYTS"[int(one->type)])) + QString::number(one->code) : QString());
+        else if (base.isEmpty())
+            base = Paths::stemOf(sheetFile_);
+        const QString path = Paths::join(job_.folder, base);
+        return Paths::extensionOf(path).isEmpty() ? path + job_.format->extensions(job_).value(0) : path;
+    }
+
+    void open(const QString& path, std::optional<OneCode> one) {
+        QStringList paths{path};
+        for (const QString& extension : job_.format->extensions(job_).mid(1))
+            paths += extension.isEmpty() ? QString() : Paths::withExtension(path, extension);
+        writer_ = job_.format->writer(paths, job_);
+        QString line = QStringLiteral("Utfil: ") + paths.join(QStringLiteral(" + "));
+        if (one)
+            line += QStringLiteral(" ; ") + LagraMan::GetDefinitionName(one->type, one->code);
+        page_.add(line);
+        paths_ = paths;
+        if (attributes_)
+            attributes_->restartNumbers(1);
+    }
+
+    void close() {
+        writer_->finish();
+        writer_.reset();
+        for (const QString& path : std::as_const(paths_))
+            if (!path.isEmpty())
+                runState().noteWritten(Paths::resolve(path));
+    }
+
+    void write(ExchangeObject& object) {
+        if (!run_.step())
+            throw ExchangeError(QStringLiteral("Exporten avbröts."));
+        if (!job_.simpleSelection) {
+            const CodeNames::Entry& entry = job_.names.of(object);
+            object.name = entry.name;
+            object.second = entry.second;
+        }
+        if (attributes_)
+            attributes_->fill(object);
+        writer_->write(object);
+    }
+
+    // ---- objects ----
+
+    void codes(ObjectType type) {
+        const bool perCode = job_.output.filePerCode();
+        for (int code = 0; code < Codes::of(type); ++code) {
+            if (!mapStore().hasObjects(type, code))
+                continue;
+            if (!exported(type, code)) {
+                ++deselected_;
+                continue;
+            }
+            if (perCode) {
+                open(fileName(OneCode{type, code}), OneCode{type, code});
+                if (job_.output.records())
+                    records(type, code);
+            } else if (job_.output.attributes != TUtkorPara::Without) {
+                sayCode(type, code);
+            }
+            if (job_.output.attributes != TUtkorPara::With) {
+                if (attributes_)
+                    LagraKod::ComposePendingData();
+                objectsOf(type, code);
+            }
+            if (perCode)
+                close();
+        }
+    }
+
+    void sayCode(ObjectType type, int code) {
+        QString line = (QChar(u"PLYTS"[int(type)]) + QString::number(code)).leftJustified(5);
+        if (!job_.simpleSelection)
+            line += job_.names.of(type, code).name.leftJustified(21);
+        page_.add(line + QStringLiteral("; ") + LagraMan::GetDefinitionName(type, code));
+    }
+
+    void objectsOf(ObjectType type, int code) {
+        const bool all = !job_.output.records() && job_.output.attributes != TUtkorPara::Without;
+        const auto wanted = [all](const auto& object) { return all || object.attributes.empty(); };
+        const TUtkorPara::As as = job_.output.as[std::size_t(type)];
+        if (as == TUtkorPara::Lines && (type == ObjectType::Point || type == ObjectType::Text))
+            return out_.strokes(type, code);
+        switch (type) {
+        case ObjectType::Line:
+            for (const Line& line : mapStore().lines(code))
+                if (wanted(line))
+                    out_.lines(code, {&line});
+            return;
+        case ObjectType::Area:
+            for (const Area& area : mapStore().areas(code))
+                if (wanted(area))
+                    out_.areas(code, {&area});
+            return;
+        case ObjectType::Point:
+            for (const PointObject& point : mapStore().points(code))
+                if (wanted(point))
+                    out_.point(code, point);
+            return;
+        case ObjectType::Text:
+            for (const TextGroup& group : mapStore().texts(code))
+                if (wanted(group))
+                    out_.text(type, code, group);
+            return;
+        case ObjectType::Symbol:
+            for (const TextGroup& group : mapStore().symbols(code))
+                if (wanted(group))
+                    out_.text(type, code, group);
+            return;
+        }
+    }
+
+    // By attribute record: lines and areas of one record and code are one object.
+    void records(ObjectType type, int only) {
+        for (int code = LagraKod::StartKeySearch(type); code >= 0; code = LagraKod::NextKey()) {
+            std::vector<const Line*> lines;
+            std::vector<const Area*> areas;
+            int group = code;
+            const auto give = [&] {
+                if (!lines.empty())
+                    out_.lines(group, lines);
+                if (!areas.empty())
+                    out_.areas(group, areas);
+                lines.clear();
+                areas.clear();
+            };
+            for (int one = code; one >= 0; one = LagraKod::FindNextSameKey()) {
+                if (only >= 0 && one != only)
+                    continue;
+                if (!exported(type, one)) {
+                    ++deselected_;
+                    continue;
+                }
+                if (one != group)
+                    give();
+                group = one;
+                if (type == ObjectType::Line)
+                    lines.push_back(Lagra::CurrentLine());
+                else if (type == ObjectType::Area)
+                    areas.push_back(Lagra::CurrentArea());
+                else if (type == ObjectType::Point)
+                    out_.point(one, *LagraPun::CurrentPoint());
+                else
+                    out_.text(type, one, *LagraTxt::CurrentGroup());
+            }
+            give();
+        }
+    }
+
+    ExportJob& job_;
+    const QString sheetFile_;
+    RunReport& page_;
+    ObjectsOut out_;
+    LongRun run_;
+    std::optional<AttributeLines> attributes_;
+    std::unique_ptr<MapWriter> writer_;
+    QStringList paths_;
+    int deselected_ = 0;
+};
+
+} // namespace
+
+void ExpoHant::PrepareExport(ExportJob& job) {
+    if (!job.format->writer)
+        throw ExchangeError(job.format->caption + QStringLiteral(" finns inte i det här programmet ännu"));
+    job.names = {};
+    if (!job.simpleSelection) {
+        if (!job.names.read(ProjUtil::SettingsFilePath(QStringLiteral("Sd"), job.selection)))
+            throw ExchangeError(QStringLiteral("Kan ej läsa selektfilen"));
+    } else if (job.codes == ExportJob::All) {
+        RivData::SelectAll();
+    } else if (job.codes == ExportJob::File && !RivUrval::LoadCodeSelection(job.selection, RivData::map().selection)) {
+        throw ExchangeError(QStringLiteral("Kunde ej läsa in: ") + job.selection);
+    }
+    if (!job.attributeFile.isEmpty()) {
+        LagraKod::LoadAttributeDefs(ProjUtil::SettingsFilePath(QStringLiteral("Ia"), job.attributeFile));
+        if (!LagraKod::HasAttributeDefs())
+            throw ExchangeError(QStringLiteral("Kan ej läsa attributfilen"));
+    }
+    if (job.folder.isEmpty())
+        throw ExchangeError(QStringLiteral("Export mapp saknas."));
+    if (!Paths::folderExists(job.folder) && !Files::makeFolder(job.folder))
+        throw ExchangeError(QStringLiteral("Kan ej skapa mappen ") + job.folder);
+    job.styles = {};
+    if (job.format->word == QLatin1String("MIF") && job.mif.styles.size() >= 2 &&
+        !job.styles.read(ProjUtil::SettingsFilePath(QStringLiteral("Sm"), job.mif.styles)))
+        throw ExchangeError(QStringLiteral("Kan ej läsa MapInfo:s manerfil"));
+    job.unitMm = RivData::UnitMm();
+    job.unitGround = RivData::UnitGround();
+    job.projection = RivData::map().projection;
+    job.mapName = ProjUtil::ActiveProject().mapName;
+}
+
+void ExpoHant::ExportFiles(ExportJob& job, const QString& sheetFile, RunReport& page) {
+    const CursorScope cursors;
+    Exporter(job, sheetFile, page).run();
+}

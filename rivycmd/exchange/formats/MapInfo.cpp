@@ -1,0 +1,527 @@
+// MapInfo's exchange files: graphic objects as text (*.mif) and one record for each (*.mid). What an object looks like
+// stands behind it, and is its code when the record does not tell it:
+//
+//     PLINE 2
+//     1450000.00 6344000.00
+//     1450100.00 6344000.00
+//     PEN (1,2,0)
+#include "maplib/geom/Projection.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "rivycmd/exchange/Angles.h"
+#include "rivycmd/exchange/files/FIOUbeNy.h"
+#include "rivycmd/exchange/files/Records.h"
+#include "rivycmd/exchange/formats/Formats.h"
+
+namespace {
+
+constexpr double boxHeight = 1.47; // of a text, in heights of its letters
+constexpr double baseLine = 0.83;  // below the top of the box, in heights of the box
+
+struct Datum {
+    int number;
+    TProjektion::Ellipsoid ellipsoid;
+    double axis, inverseFlattening;
+};
+constexpr Datum datums[]{{33, TProjektion::Grs80, 6378137, 298.257222101},
+                         {1011, TProjektion::Bessel, 6377397.155, 299.1528128},
+                         {104, TProjektion::Wgs84, 6378137, 298.257223563},
+                         {112, TProjektion::Bessel, 6377397.155, 299.1528128}};
+
+// ---- writing ----
+
+class Writer : public MapWriter {
+public:
+    Writer(const QStringList& paths, const ExportJob& job) : job_(job), mif_(paths[0]), mid_(paths[1]) { head(); }
+
+    void write(const ExchangeObject& object) override {
+        switch (object.type) {
+        case ObjectType::Line:
+            for (const auto& part : object.parts) {
+                mif_.put("PLINE ");
+                places(part);
+                clause("PEN", style(object, u"1,2,0"));
+                row(object);
+            }
+            return;
+        case ObjectType::Area:
+            return area(object);
+        case ObjectType::Point:
+            return point(object);
+        case ObjectType::Text:
+            return text(object);
+        case ObjectType::Symbol:
+            place("POINT ", object.parts[0][0]);
+            clause("SYMBOL", object.text + u',' + style(object, u"0,20,\"Arial\",0") + u',' +
+                                 Numbers::formatFixed(Angles::degrees(Angles::gonOf(object)), 2));
+            return row(object);
+        }
+    }
+    void finish() override { ExchangeFile::finish({&mif_, &mid_}); }
+
+private:
+    void head() {
+        mif_.line(u"Version 300");
+        mif_.line(u"Charset \"WindowsLatin1\"");
+        mif_.line(QStringLiteral("Delimiter \"%1\"").arg(job_.mif.delimiter));
+        mif_.text(coordinateSystem());
+        mif_.put(" Bounds (");
+        const auto corner = [this](double x, double y) {
+            mif_.number(x, job_.decimals);
+            mif_.put(",");
+            mif_.number(y, job_.decimals);
+        };
+        corner(job_.extent.west, job_.extent.south);
+        mif_.put(") (");
+        corner(job_.extent.east, job_.extent.north);
+        mif_.put(")\r\n");
+        for (const QString& line : columns())
+            mif_.line(line);
+        mif_.line(u"DATA");
+    }
+
+    QString coordinateSystem() const {
+        const TProjektion& p = job_.projection;
+        if (p.ellipsoid == TProjektion::Own)
+            return job_.mif.clause;
+        const auto* datum = std::find_if(std::begin(datums), std::end(datums),
+                                         [&](const Datum& d) { return d.ellipsoid == p.ellipsoid; });
+        QStringList values{QStringLiteral("CoordSys Earth Projection 8"),
+                           QString::number(datum == std::end(datums) ? 1 : datum->number), QStringLiteral("\"m\"")};
+        for (const double value : {RivMath::ParseDmsDegrees(p.meridian), 0.0, p.scale, p.falseEasting, p.falseNorthing})
+            values += Numbers::formatGeneral(value);
+        return values.join(QStringLiteral(", "));
+    }
+
+    QStringList columns() {
+        QStringList lines = job_.mif.columns;
+        const bool own = lines.value(0).startsWith(u"COLUMNS", Qt::CaseInsensitive);
+        for (std::size_t i = 0; i < job_.columns.size(); ++i)
+            if (job_.columns[i].isName)
+                textKey_ = own ? lines.value(qsizetype(i) + 1).contains(u"CHAR(", Qt::CaseInsensitive)
+                               : job_.columns[i].type == 'S';
+        if (own)
+            return lines.replaceInStrings(QStringLiteral("#DECI#"), QString::number(job_.decimals));
+        if (job_.columns.empty())
+            return lines << QStringLiteral("Columns 1") << QStringLiteral("  Objekt_Name Char(9)");
+        lines += QStringLiteral("Columns %1").arg(job_.columns.size());
+        for (const ExportColumn& column : job_.columns) {
+            const QString type = column.type == 'F'
+                                     ? QStringLiteral("Decimal(%1,%2)").arg(column.width).arg(column.decimals)
+                                 : column.type == 'I' ? QStringLiteral("Integer")
+                                                      : QStringLiteral("Char(%1)").arg(column.width);
+            lines += QStringLiteral("  ") + column.name.left(25) + QStringLiteral("  ") + type;
+        }
+        return lines;
+    }
+
+    QString style(const ExchangeObject& object, QStringView otherwise) const {
+        const QString& style = job_.styles.of(object).name;
+        return style.isEmpty() ? otherwise.toString() : style;
+    }
+    void clause(const char* keyword, const QString& style) {
+        mif_.put(keyword);
+        mif_.put(" (");
+        mif_.text(style);
+        mif_.put(")\r\n");
+    }
+    void place(const char* keyword, PointD at) {
+        mif_.put(keyword);
+        mif_.place(at, job_.decimals);
+        mif_.put("\r\n");
+    }
+    void places(const ExchangeObject::Part& part) {
+        mif_.put(QByteArray::number(qulonglong(part.size())).leftJustified(9));
+        mif_.put("\r\n");
+        for (const PointD& at : part) {
+            mif_.place(at, job_.decimals);
+            mif_.put("\r\n");
+        }
+    }
+
+    void area(const ExchangeObject& object) {
+        mif_.put("REGION " + QByteArray::number(qulonglong(object.parts.size())) + "\r\n");
+        for (const auto& ring : object.parts)
+            places(ring);
+        const QString both = style(object, u"4,0,255");
+        if (const QString pen = both.section(u';', 1); !pen.isEmpty())
+            clause("PEN", pen);
+        clause("BRUSH", both.section(u';', 0, 0));
+        row(object);
+    }
+
+    void point(const ExchangeObject& object) {
+        place("POINT ", object.parts[0][0]);
+        QString symbol = style(object, u"41,0,40");
+        if (symbol.count(u',') == 4) // a letter of a font, which can be turned
+            symbol += u',' + Numbers::formatFixed(Angles::degrees(Angles::gonOf(object)), 0);
+        clause("SYMBOL", symbol);
+        row(object);
+    }
+
+    // The box stands unturned at the text's upper left corner, about which the text is turned.
+    void text(const ExchangeObject& object) {
+        QString text = oneLine(object.text);
+        double height = job_.ground(object.height) * boxHeight;
+        if (!object.lineBreak.isNull() && object.source != ObjectType::Point) {
+            height *= double(text.count(object.lineBreak) + 1);
+            text.replace(object.lineBreak, QStringLiteral("\\n"));
+        }
+        const double angle = Angles::degrees(Angles::gonOf(object));
+        const double up = (angle + 90) * std::numbers::pi / 180;
+        const PointD top = object.parts[0][0] + PointD(std::cos(up), std::sin(up)) * (baseLine * height);
+        mif_.text(QStringLiteral("TEXT ") + Records::quoted(text));
+        mif_.put("\r\n");
+        mif_.place({top.x, top.y - height}, job_.decimals);
+        mif_.put(" ");
+        mif_.place({top.x + job_.ground(object.width), top.y}, job_.decimals);
+        mif_.put("\r\n");
+        clause("FONT", style(object, u"\"Arial\",0,0,0"));
+        if (angle != 0)
+            mif_.line(QStringLiteral("ANGLE ") + Numbers::formatFixed(angle, 2));
+        row(object);
+    }
+
+    void row(const ExchangeObject& object) {
+        const QString name = !object.name.isEmpty() ? object.name
+                             : textKey_             ? object.letterOfCode() + QString::number(object.code)
+                                                    : QString::number(object.code);
+        if (job_.columns.empty())
+            return mid_.line(textKey_ ? Records::quoted(name) : name);
+        QStringList values;
+        for (std::size_t i = 0; i < job_.columns.size(); ++i) {
+            const ExportColumn& column = job_.columns[i];
+            const QString value = oneLine(column.isName ? name : object.attributes.value(qsizetype(i)));
+            values += column.type == 'S' ? Records::quoted(value) : value.trimmed();
+        }
+        mid_.line(values.join(job_.mif.delimiter));
+    }
+
+    const ExportJob& job_;
+    ExchangeFile mif_, mid_;
+    bool textKey_ = true;
+};
+
+// ---- reading ----
+
+class Reader {
+public:
+    Reader(const QString& path, const ImportJob& job, ImportSink& sink) : job_(job), sink_(sink), mif_(path) {
+        if (!job.parameters.mifCodeFromField && !job.input.attributes)
+            return;
+        const QString records = Paths::withExtension(path, QStringLiteral(".MID"));
+        if (!Paths::fileExists(records))
+            throw ExchangeError(QStringLiteral("Attribut filen %1 saknas.").arg(records));
+        mid_.emplace(records);
+    }
+
+    void read() {
+        while (next())
+            statement();
+        give();
+    }
+
+private:
+    // The next line that begins with a word.
+    bool next() {
+        if (std::exchange(again_, false))
+            return true;
+        while (mif_.ReadLine(line_)) {
+            line_ = line_.trimmed();
+            if (keyword())
+                return true;
+        }
+        return false;
+    }
+
+    void statement() {
+        if (keyword_ == "DELIMITER")
+            delimiter_ = data_.size() > 1 ? QLatin1Char(data_[1]) : delimiter_;
+        else if (keyword_ == "COLUMNS")
+            columns();
+        else if (keyword_ == "COORDSYS")
+            sink_.projection(coordinateSystem(Text::decode(data_)));
+        else if (keyword_ == "PEN")
+            pen_ = style();
+        else if (keyword_ == "BRUSH")
+            brush_ = style();
+        else if (keyword_ == "FONT")
+            font_ = style();
+        else if (keyword_ == "SYMBOL")
+            symbol();
+        else if (keyword_ == "ANGLE")
+            angle_ = NumbersIn(data_).next().value_or(0);
+        else
+            graphic();
+    }
+
+    // ---- the head ----
+
+    void columns() {
+        QStringList names;
+        constexpr int most = 255; // that a table can have
+        const int count = int(std::clamp(NumbersIn(data_).next().value_or(0), 0.0, double(most)));
+        QByteArrayView line;
+        while (names.size() < count && mif_.ReadLine(line))
+            names += Text::decode(line.trimmed()).section(u' ', 0, 0).section(u'\t', 0, 0);
+        sink_.fieldNames(names, QStringLiteral("MIF filen"));
+    }
+
+    // 'Earth Projection 8, 33, "m", 15, 0, 0.9996, 500000, 0 Bounds (...': a projection counts only with its bounds.
+    static std::optional<TProjektion> coordinateSystem(const QString& text) {
+        const QStringList values = text.toUpper().split(u',');
+        constexpr int count = 8;
+        const auto number = [&](int i) { return NumbersIn(values[i].toLatin1()).next(); };
+        if (values.size() <= count || values[0].simplified() != QLatin1String("EARTH PROJECTION 8") ||
+            values[2].trimmed() != QLatin1String("\"M\""))
+            return {};
+        for (int i = 3; i < count; ++i)
+            if (!number(i))
+                return {};
+        const int wanted = int(number(1).value_or(0));
+        const auto* datum =
+            std::find_if(std::begin(datums), std::end(datums), [&](const Datum& d) { return d.number == wanted; });
+        if (datum == std::end(datums) || *number(4) != 0)
+            return {};
+        TProjektion result;
+        result.ellipsoid = datum->ellipsoid;
+        result.axis = datum->axis;
+        result.inverseFlattening = datum->inverseFlattening;
+        result.meridian = RivMath::FormatDms(*number(3));
+        result.scale = *number(5);
+        result.falseEasting = *number(6);
+        result.falseNorthing = *number(7);
+        return result;
+    }
+
+    // ---- styles ----
+
+    QString style() const { // what stands in the parentheses
+        return Text::decode(data_).section(u'(', 1).section(u')', 0, 0);
+    }
+
+    void symbol() {
+        symbol_ = style();
+        const QStringList values = symbol_.split(u',');
+        constexpr int ofLetter = 6; // shape, colour, size, font, style, turn
+        angle_ = 0;
+        if (values.size() < ofLetter)
+            return;
+        symbol_ = values.first(ofLetter - 1).join(u',');
+        angle_ = Numbers::parseOr(values[ofLetter - 1], 0);
+        fontName_ = QString(values[3]).remove(u'"').trimmed();
+        shape_ = values[0].trimmed();
+        afterShape_ = symbol_.section(u',', 1);
+    }
+
+    // ---- objects ----
+
+    void graphic() {
+        static const QByteArrayList objects{"POINT", "PLINE",  "LINE", "RECT",       "ROUNDRECT",  "ELLIPSE",
+                                            "ARC",   "REGION", "TEXT", "MULTIPOINT", "COLLECTION", "NONE"};
+        if (!objects.contains(keyword_))
+            return;
+        give();
+        record();
+        if (keyword_ == "COLLECTION") {
+            collected_ = int(std::clamp(NumbersIn(data_).next().value_or(0), 0.0, 3.0));
+            return;
+        }
+        object_ = {};
+        kind_ = keyword_;
+        if (kind_ == "PLINE")
+            lines(data_.size() >= 8 && data_.first(8).compare("MULTIPLE", Qt::CaseInsensitive) == 0);
+        else if (kind_ == "REGION" || kind_ == "MULTIPOINT")
+            lines(true);
+        else if (kind_ == "TEXT")
+            text();
+        else if (kind_ != "NONE")
+            figure();
+    }
+
+    // One for each object; the parts of a collection share theirs.
+    void record() {
+        if (collected_ > 0) {
+            --collected_;
+            return;
+        }
+        row_.clear();
+        QByteArrayView line;
+        if (mid_ && mid_->ReadLine(line) && !line.trimmed().isEmpty())
+            row_ = Records::split(Text::decode(line), delimiter_);
+    }
+
+    // Places, one a line. A line with one number tells how many follow, and begins another part.
+    void lines(bool several) {
+        std::vector<ExchangeObject::Part>& parts = object_.parts;
+        parts.emplace_back();
+        while (mif_.ReadLine(line_)) {
+            line_ = line_.trimmed();
+            if (line_.isEmpty())
+                break;
+            if (line_[0] != '-' && (line_[0] < '0' || line_[0] > '9')) {
+                again_ = keyword();
+                break;
+            }
+            PointD at;
+            if (NumbersIn(line_).place(at.x, at.y))
+                parts.back().push_back(at);
+            else if (several && !parts.back().empty())
+                parts.emplace_back();
+        }
+        std::erase_if(parts, [](const auto& part) { return part.empty(); });
+        object_.type = kind_ == "REGION"       ? ObjectType::Area
+                       : kind_ == "MULTIPOINT" ? ObjectType::Point
+                                               : ObjectType::Line;
+        object_.regroup = kind_ == "REGION" && parts.size() > 1;
+    }
+
+    // Splits the line into its first word, in capitals, and the rest.
+    bool keyword() {
+        const auto letter = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
+        const qsizetype length = std::find_if_not(line_.begin(), line_.end(), letter) - line_.begin();
+        keyword_ = line_.first(length).toByteArray().toUpper();
+        data_ = line_.sliced(length).trimmed();
+        return length > 0;
+    }
+
+    void figure() {
+        NumbersIn numbers(data_);
+        PointD a, b;
+        if (!numbers.place(a.x, a.y))
+            return;
+        if (kind_ == "POINT") {
+            object_.parts = {{a}};
+            return;
+        }
+        object_.type = ObjectType::Line;
+        if (!numbers.place(b.x, b.y))
+            return;
+        if (kind_ == "LINE") {
+            object_.parts = {{a, b}};
+        } else if (kind_ == "ARC" || kind_ == "ELLIPSE") {
+            double from = 0, to = kind_ == "ARC" ? 90 : 360;
+            if (kind_ == "ARC" && !numbers.place(from, to))
+                from = 0, to = 90;
+            object_.parts = {ellipse(a, b, from, to)};
+        } else {
+            object_.parts = {{a, {a.x, b.y}, b, {b.x, a.y}, a}};
+        }
+    }
+
+    ExchangeObject::Part ellipse(PointD a, PointD b, double from, double to) const {
+        constexpr double turn = 2 * std::numbers::pi, most = 10000;
+        const PointD centre = (a + b) * 0.5, radius{std::abs(b.x - a.x) / 2, std::abs(b.y - a.y) / 2};
+        double sweep = std::fmod((to - from) / 360, 1.0) * turn;
+        if (sweep <= 1e-9)
+            sweep += turn;
+        const double start = from * turn / 360;
+        const double steps =
+            std::sqrt(std::min(radius.x, radius.y) / std::max(job_.unitGround, 1e-9)) * 3 * sweep / turn;
+        const int n = int(std::clamp(std::nearbyint(steps), 0.0, most));
+        ExchangeObject::Part part;
+        for (int k = 0; k <= n + 1; ++k) {
+            const double angle = start + sweep * k / (n + 1);
+            part.push_back({centre.x + radius.x * std::cos(angle), centre.y + radius.y * std::sin(angle)});
+        }
+        if (sweep == turn)
+            part.back() = part.front();
+        return part;
+    }
+
+    void text() {
+        object_.type = ObjectType::Text;
+        QString text = Text::decode(data_);
+        QByteArrayView line;
+        if (text.isEmpty() && mif_.ReadLine(line))
+            text = Text::decode(line).trimmed();
+        if (text.startsWith(u'"'))
+            text.remove(0, 1);
+        if (text.endsWith(u'"'))
+            text.chop(1);
+        object_.text = text.replace(QStringLiteral("\"\""), QStringLiteral("\"")).trimmed();
+        object_.text.replace(QStringLiteral("\\n"), QStringLiteral("\n"));
+        angle_ = 0;
+        if (!mif_.ReadLine(line))
+            return;
+        NumbersIn numbers(line);
+        if (!numbers.place(low_.x, low_.y) || !numbers.place(high_.x, high_.y) || object_.text.isEmpty())
+            return;
+        object_.parts = {{{low_.x, high_.y}}};
+    }
+
+    void placeText() {
+        const double height = high_.y - low_.y, down = (angle_ - 90) * std::numbers::pi / 180;
+        PointD& at = object_.parts[0][0];
+        at = at + PointD(std::cos(down), std::sin(down)) * (baseLine * height);
+        if (angle_ != 0) {
+            const double along = angle_ * std::numbers::pi / 180;
+            object_.towards = at + PointD(std::cos(along), std::sin(along)) * (high_.x - low_.x);
+        }
+        object_.height = height / job_.unitGround / boxHeight * job_.unitMm / double(object_.text.count(u'\n') + 1);
+    }
+
+    // What is pending, now that its style is known.
+    void give() {
+        ExchangeObject object = std::move(object_);
+        object_ = {};
+        if (object.parts.empty())
+            return;
+        object_ = std::move(object);
+        if (object_.type == ObjectType::Text)
+            placeText();
+        if (!row_.isEmpty()) {
+            object_.attributes = row_;
+            object_.recordNames = job_.parameters.mifCodeFromField;
+        }
+        object_.name = object_.type == ObjectType::Area ? brush_ : object_.type == ObjectType::Text ? font_ : pen_;
+        if (object_.type == ObjectType::Point)
+            return points();
+        sink_.take(std::exchange(object_, {}));
+    }
+
+    void points() {
+        const bool asSymbol = !object_.recordNames && !fontName_.isEmpty() &&
+                              (sink_.named(ObjectType::Symbol, afterShape_) || !job_.input.reads(ObjectType::Point));
+        object_.type = asSymbol ? ObjectType::Symbol : ObjectType::Point;
+        object_.name = asSymbol ? afterShape_ : symbol_;
+        object_.text = asSymbol ? shape_ : QString();
+        object_.alignment = 5;
+        object_.font = fontName_;
+        object_.letter = Numbers::parseIntOr(shape_, 0);
+        object_.angle = std::exchange(angle_, 0);
+        const std::vector<ExchangeObject::Part> parts = std::move(object_.parts);
+        for (const auto& part : parts)
+            for (const PointD& at : part) {
+                ExchangeObject one = object_;
+                one.parts = {{at}};
+                sink_.take(std::move(one));
+            }
+        object_ = {};
+    }
+
+    const ImportJob& job_;
+    ImportSink& sink_;
+    TFIOUbe mif_;
+    std::optional<TFIOUbe> mid_;
+    QByteArrayView line_, data_;
+    QByteArray keyword_, kind_;
+    bool again_ = false; // the line that ended an object is still to be read
+    QChar delimiter_ = u',';
+    QStringList row_;
+    int collected_ = 0; // objects that belong to the row
+    ExchangeObject object_;
+    PointD low_, high_; // the box of a text
+    double angle_ = 0;
+    QString pen_ = QStringLiteral("1"), brush_ = pen_, font_ = pen_, symbol_ = pen_, shape_, afterShape_, fontName_;
+};
+
+} // namespace
+
+std::unique_ptr<MapWriter> MapInfo::writer(const QStringList& paths, const ExportJob& job) {
+    return std::make_unique<Writer>(paths, job);
+}
+
+void MapInfo::ReadMif(const QString& path, const ImportJob& job, ImportSink& sink) {
+    Reader(path, job, sink).read();
+}

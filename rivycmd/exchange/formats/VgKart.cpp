@@ -1,0 +1,157 @@
+// V/G-KART: lines of text, each place as "north east". A letter and a code begin an object:
+//
+//     L12              F5 ... F (a hole)        P7              T3 Lomsjön
+//     6344000.00 1450000.00
+//
+// A point's second place gives its direction, as a text's does; more places of a text are the line that it follows.
+#include "rivycmd/exchange/files/FIOUbeNy.h"
+#include "rivycmd/exchange/formats/Formats.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+class Writer : public MapWriter {
+public:
+    Writer(const QString& path, const ExportJob& job) : job_(job), file_(path) {}
+
+    void write(const ExchangeObject& object) override {
+        switch (object.type) {
+        case ObjectType::Line:
+            for (const auto& part : object.parts) {
+                file_.line(u'L' + object.nameOrCode());
+                places(part);
+            }
+            return;
+        case ObjectType::Area:
+            for (std::size_t i = 0; i < object.parts.size(); ++i) {
+                const bool outer = std::find(object.outer.begin(), object.outer.end(), int(i)) != object.outer.end();
+                file_.line(outer ? u'F' + object.nameOrCode() : QStringLiteral("F"));
+                places(object.parts[i]);
+            }
+            return;
+        case ObjectType::Point:
+            file_.line(u'P' + object.nameOrCode());
+            break;
+        case ObjectType::Text:
+        case ObjectType::Symbol: {
+            const QString code = object.source == ObjectType::Point && object.name.isEmpty()
+                                     ? QString::number(object.code) + u'0'
+                                     : object.nameOrCode();
+            file_.line(u'T' + code + u' ' + oneLine(object.text));
+            break;
+        }
+        }
+        place(object.parts[0][0]);
+        if (!object.bend.empty())
+            places(object.bend);
+        else if (object.towards)
+            place(*object.towards);
+    }
+    void finish() override { ExchangeFile::finish({&file_}); }
+
+private:
+    void place(PointD at) {
+        file_.place({at.y, at.x}, job_.decimals);
+        file_.line();
+    }
+    void places(const ExchangeObject::Part& part) {
+        for (const PointD& at : part)
+            place(at);
+    }
+    const ExportJob& job_;
+    ExchangeFile file_;
+};
+
+class Reader {
+public:
+    Reader(const QString& path, const ImportJob& job, ImportSink& sink) : file_(path), job_(job), sink_(sink) {}
+
+    void read() {
+        QByteArrayView line;
+        while (file_.ReadLine(line)) {
+            line = line.trimmed();
+            const char first = line.isEmpty() ? '\0' : line[0];
+            PointD at;
+            if ((first >= '0' && first <= '9') || first == '.' || first == '-') {
+                if (object_ && NumbersIn(line).place(at.y, at.x))
+                    object_->parts.back().push_back(at);
+            } else {
+                head(Text::decode(line));
+            }
+        }
+        give();
+    }
+
+private:
+    void head(const QString& line) {
+        const QChar letter = line.isEmpty() ? QChar() : line[0].toUpper();
+        if (letter == u'F' && object_ && object_->type == ObjectType::Area && (line.size() == 1 || line[1] == u' ')) {
+            object_->parts.emplace_back();
+            return;
+        }
+        give();
+        const qsizetype type = letter == u'F' ? qsizetype(ObjectType::Area) : QStringView(u"PL-T").indexOf(letter);
+        static const QRegularExpression code(QStringLiteral("^.[^0-9-]*(-?\\d+)"));
+        const auto match = code.match(line);
+        if (type < 0 || letter == u'-' || !match.hasMatch())
+            return;
+        object_.emplace();
+        object_->type = ObjectType(type);
+        object_->parts.emplace_back();
+        const int number = match.captured(1).size() > 6 ? -1 : match.captured(1).toInt();
+        const int valid = Codes::valid(object_->type, number) ? number : 0;
+        if (job_.parameters.vgNamed)
+            object_->name = letter + match.captured(1);
+        else
+            object_->code = valid;
+        const QString rest = line.sliced(match.capturedLength());
+        if (object_->type == ObjectType::Text) {
+            object_->text = rest.trimmed();
+            object_->height = 2;
+        } else if (object_->type != ObjectType::Point) {
+            object_->smooth = option(rest, u"G").value_or(0) == 1;
+            if (const auto width = option(rest, u"P"); width && object_->type == ObjectType::Line)
+                object_->strip = {*width, int(option(rest, u"F").value_or(-1)), option(rest, u"M").value_or(0) == 1};
+        }
+    }
+
+    static std::optional<double> option(const QString& rest, QStringView letter) {
+        const QRegularExpression form(letter.toString() + QStringLiteral(" *(\\d+\\.?\\d*)"));
+        const auto match = form.match(rest);
+        return match.hasMatch() ? std::optional(match.captured(1).toDouble()) : std::nullopt;
+    }
+
+    void give() {
+        if (!object_)
+            return;
+        ExchangeObject object = std::move(*object_);
+        object_.reset();
+        ExchangeObject::Part& first = object.parts[0];
+        if (first.empty())
+            return;
+        if (object.type == ObjectType::Point || object.type == ObjectType::Text) {
+            if (first.size() > 1)
+                object.towards = first[1];
+            if (first.size() > 2 && object.type == ObjectType::Text)
+                object.bend = first;
+            first.resize(1);
+        }
+        sink_.take(std::move(object));
+    }
+
+    TFIOUbe file_;
+    const ImportJob& job_;
+    ImportSink& sink_;
+    std::optional<ExchangeObject> object_;
+};
+
+} // namespace
+
+std::unique_ptr<MapWriter> VgKart::writer(const QStringList& paths, const ExportJob& job) {
+    return std::make_unique<Writer>(paths[0], job);
+}
+
+void VgKart::ReadVgKart(const QString& path, const ImportJob& job, ImportSink& sink) {
+    Reader(path, job, sink).read();
+}

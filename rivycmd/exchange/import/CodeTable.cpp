@@ -1,0 +1,163 @@
+#include "rivycmd/exchange/import/CodeTable.h"
+
+#include "maplib/draw/RitaSymb.h"
+#include "maplib/project/CmdPUtil.h"
+#include "maplib/project/UbeUtils.h"
+#include "platform/base/Numbers.h"
+#include "rivycmd/exchange/CodeFile.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr QStringView letters = u"PLYTSU"; // by CodeTable::Type
+
+// A batch's next import keeps it, also without a file of its own.
+bool& caseSensitive() {
+    static bool on = false;
+    return on;
+}
+
+int highest(CodeTable::Type type) {
+    return Codes::of(type == CodeTable::Second ? ObjectType::Line : ObjectType(type)) - 1;
+}
+
+bool wild(const QString& name) {
+    return name.contains(u'*') || name.contains(u'?');
+}
+
+} // namespace
+
+const QString CodeTable::noCode = QStringLiteral("DetaljKodFinnsEj");
+
+bool CodeTable::read(const QString& path) {
+    *this = {};
+    const Text::Lines file = CmdPUtil::ReadSettings(path);
+    if (file.ok)
+        caseSensitive() = false;
+    std::optional<QString> second;
+    for (const QString& line : file.lines) {
+        const QString upper = Text::upper(line);
+        if (upper.startsWith(u"SLUT"))
+            break;
+        if (upper == QLatin1String("CASE SENSITIVE"))
+            caseSensitive() = true;
+        else if (upper.startsWith(u"DOSTEXT_SV"))
+            dosTexts_ = true;
+        else if (upper.startsWith(u"NAMN2"))
+            second = CodeFile::secondName(line);
+        else if (!upper.startsWith(u"TILLAGG"))
+            readLine(line, second);
+    }
+    firstNew_ = entries_.size();
+    forgetNew();
+    return file.ok;
+}
+
+void CodeTable::readLine(const QString& line, const std::optional<QString>& second) {
+    static const QRegularExpression form(QStringLiteral("^(-?)([PLYTSU])(nr)?[^-0-9.]*(-?\\d+)"),
+                                         QRegularExpression::CaseInsensitiveOption);
+    const auto match = form.match(line);
+    if (!match.hasMatch())
+        return;
+    Entry entry;
+    entry.type = Type(letters.indexOf(match.captured(2).toUpper()));
+    entry.stored = match.captured(1).isEmpty();
+    entry.code = std::clamp(match.captured(4).toInt(), 0, highest(entry.type));
+    qsizetype at = match.capturedLength();
+    entry.name = CodeFile::nextWord(line, at, u";");
+    if (!match.captured(3).isEmpty()) {
+        if (const auto number = Numbers::parseInt(entry.name); number && entry.type == Symbol)
+            RitaSymb::SetSymbolExtNumber(match.captured(4).toInt(), int(*number));
+        return;
+    }
+    if (second) {
+        const qsizetype comma = entry.name.indexOf(u',', 1);
+        comma > 0 ? entry.name.remove(comma, 1) : entry.name.append(*second);
+    }
+    if (entry.name.isEmpty())
+        return;
+    // "(RI)", "(I2.5:0:2:45)"
+    const QString options = CodeFile::nextWord(line, at, {});
+    for (qsizetype i = 1; options.startsWith(u'(') && i < options.size() && options[i] != u')'; ++i) {
+        if (options[i].toUpper() == u'I') {
+            entry.smooth = true;
+        } else if (options[i].toUpper() == u'R') {
+            entry.reverse = true;
+        } else {
+            const QStringList numbers = options.mid(i).section(u')', 0, 0).split(u':');
+            double* const targets[]{&entry.east, &entry.north, &entry.referenceHeight, &entry.angle};
+            for (int n = 0; n < 4; ++n) {
+                const bool height = n == 2;
+                const auto value =
+                    UbeUtils::StrToFloatRange(numbers.value(n), height ? 0 : -9999, height ? 999999 : 9999);
+                if (!value)
+                    break;
+                *targets[n] = *value;
+            }
+            break;
+        }
+    }
+    entries_.push_back(entry);
+}
+
+QString CodeTable::fromDos(const QString& text) const {
+    return dosTexts_ ? UbeUtils::OemToAnsi(text) : text;
+}
+
+bool CodeTable::matches(const Entry& entry, ObjectType type, const QString& name) const {
+    const bool line = type == ObjectType::Line && (entry.type == Line || entry.type == Area || entry.type == Second);
+    if (!line && entry.type != Type(type))
+        return false;
+    const auto sensitivity = caseSensitive() ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    if (entry.name.startsWith(u"\"*\"") || entry.name.startsWith(u"\"?\"")) // the letter itself
+        return name.compare(entry.name[1] + entry.name.mid(3), sensitivity) == 0;
+    return wild(entry.name) ? Text::wildcardMatch(entry.name, name, sensitivity)
+                            : name.compare(entry.name, sensitivity) == 0;
+}
+
+bool CodeTable::named(ObjectType type, const QString& name) const {
+    const QString wanted = fromDos(name);
+    return std::any_of(entries_.begin(), entries_.end(),
+                       [&](const Entry& entry) { return entry.type == Type(type) && entry.name == wanted; });
+}
+
+const CodeTable::Entry& CodeTable::select(const ImportJob& job, ObjectType type, const QString& given) {
+    const QString name = fromDos(given).trimmed();
+    const auto key = std::pair(int(type), caseSensitive() ? name : name.toCaseFolded());
+    if (const auto known = found_.constFind(key); known != found_.cend())
+        return entries_[*known];
+    const auto end = entries_.begin() + qsizetype(firstNew_);
+    const auto found =
+        std::find_if(entries_.begin(), end, [&](const Entry& entry) { return matches(entry, type, name); });
+    const std::size_t at = found == end ? entries_.size() : std::size_t(found - entries_.begin());
+    found_.insert(key, at);
+    if (found == end)
+        addNew(job, type, name);
+    return entries_[at];
+}
+
+void CodeTable::addNew(const ImportJob& job, ObjectType type, const QString& name) {
+    Entry entry;
+    entry.name = name;
+    entry.type = Type(type);
+    int& last = lastCode_[std::size_t(type)];
+    if (const int given = job.newCodes == ImportJob::Given ? job.givenCodes[std::size_t(type)] : -1; given >= 0) {
+        entry.code = given;
+    } else {
+        entry.code = name == noCode ? 0 : std::min(last + 1, highest(entry.type));
+        entry.stored = job.newCodes == ImportJob::AfterLast;
+    }
+    last = std::max(last, entry.code);
+    newDetails_ += name != noCode;
+    entries_.push_back(entry);
+}
+
+void CodeTable::forgetNew() {
+    entries_.resize(firstNew_);
+    newDetails_ = 0;
+    found_.clear();
+    lastCode_ = {};
+    for (const Entry& entry : entries_)
+        lastCode_[entry.type] = std::max(lastCode_[entry.type], entry.code);
+}

@@ -1,0 +1,396 @@
+#include "rivycmd/exchange/import/ImpoFrm.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/LagraKod.h"
+#include "maplib/definitions/RivWUtil.h"
+#include "maplib/geometry/BlockLib.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/store/LagraTxt.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "rivycmd/exchange/import/ImpoKomm.h"
+#include "rivycmd/exchange/import/ImportIn.h"
+
+using KommTolk::ReportError;
+
+namespace {
+
+// A batch's next import begins with them.
+ImportParameters& lastParameters() {
+    static ImportParameters parameters;
+    return parameters;
+}
+
+QString km(double metres) {
+    return Numbers::formatFixedSv(metres / 1000, 3);
+}
+
+RivData::WorldRect worldRect(const Box& box) {
+    const PointD a = RivData::ToWorld(Node{box.x0, box.y0}), b = RivData::ToWorld(Node{box.x1, box.y1});
+    return {a.x, b.y, b.x, a.y};
+}
+
+QString sheetFileOf(const QString& sheet) {
+    const auto number = ProjUtil::ParseSheetNumber(sheet);
+    return number ? ProjUtil::SheetFileName(number->row, number->column) : QString();
+}
+
+void removeCodes(const CodeTable& table) {
+    for (const CodeTable::Entry& entry : table.entries()) {
+        if (!entry.stored)
+            continue;
+        switch (entry.objectType()) {
+        case ObjectType::Line:
+            Lagra::SelectCode(Lagra::Lines, entry.code);
+            while (Lagra::FirstLine())
+                Lagra::DeleteLineNoUndo();
+            break;
+        case ObjectType::Area:
+            Lagra::SelectCode(Lagra::Areas, entry.code);
+            while (Lagra::FirstArea() && Lagra::FirstRing())
+                Lagra::DeleteRing();
+            break;
+        case ObjectType::Point:
+            LagraPun::SelectCode(entry.code);
+            while (LagraPun::FirstPoint())
+                LagraPun::DeletePoint();
+            break;
+        case ObjectType::Text: {
+            const SymbolModeScope texts(false);
+            LagraTxt::Buffer().code = entry.code;
+            while (LagraTxt::FirstGroup() && LagraTxt::FirstPlacement())
+                LagraTxt::DeletePlacement();
+            break;
+        }
+        case ObjectType::Symbol: // symbol strings stay
+            break;
+        }
+    }
+}
+
+} // namespace
+
+void ImpoFrm::RunImport(const QString& spec, const QStringList& arguments) {
+    ImportRun run(spec, arguments);
+    if (run.prepare())
+        run.execute();
+}
+
+ImportRun::ImportRun(const QString& spec, const QStringList& arguments) : Run('O', spec, arguments) {
+    job_.parameters = lastParameters();
+}
+
+ImportRun::~ImportRun() {
+    lastParameters() = job_.parameters;
+}
+
+bool ImportRun::prepare() {
+    TDelbladUrval current;
+    if (!findMap(current))
+        return false;
+    job_.sheet = ProjUtil::ActiveProject().sheet.left(4);
+    return true;
+}
+
+SettingsHooks::Value ImportRun::value(const QString& key, const QString& value, int number) {
+    return SettingsKeys::read(ImpoKomm::Keys(), job_, key, value, number);
+}
+
+void ImportRun::start(bool startNow, bool showWindow) {
+    Run::start(startNow, showWindow);
+    if (startNow)
+        job_.inputs.clear();
+}
+
+QStringList ImportRun::description() const {
+    return {QStringLiteral("Karta:   ") + ProjUtil::ActiveProject().mapName,
+            QStringLiteral("Delblad: ") + job_.sheet,
+            QStringLiteral("Format:  ") + ImpoKomm::DescribeImportSettings(job_, 'f'),
+            QStringLiteral("Detaljtabell: ") +
+                (job_.codeFile.isEmpty() ? QStringLiteral("<Ingen tabell>") : job_.codeFile),
+            QStringLiteral("Parametrar: ") + ImpoKomm::DescribeImportSettings(job_, 'p'),
+            QStringLiteral("Utbredning: ") + ImpoKomm::DescribeImportSettings(job_, 'a')};
+}
+
+void ImportRun::writeHead() {
+    if (checking_)
+        report().add((QString(15, u'=') + QStringLiteral("KOLL INLÄSNINGEN")).leftJustified(55, u'='));
+    else
+        Run::writeHead();
+}
+
+// ---- a start ----
+
+void ImportRun::prepareImport() {
+    table_ = {};
+    if (!job_.codeFile.isEmpty() && !table_.read(ProjUtil::SettingsFilePath(QStringLiteral("Sd"), job_.codeFile)))
+        throw ExchangeError(QStringLiteral("Kan ej läsa selektfilen"));
+    if (!job_.attributeFile.isEmpty()) {
+        RivData::map().program.attributes = true;
+        LagraKod::LoadAttributeDefs(ProjUtil::SettingsFilePath(QStringLiteral("Ia"), job_.attributeFile));
+        if (!LagraKod::HasAttributeDefs())
+            throw ExchangeError(QStringLiteral("Kan ej läsa attributfilen"));
+    }
+    if (job_.folder.isEmpty())
+        job_.folder = ProjUtil::MapFolder();
+    else if (Paths::folderOf(job_.folder).isEmpty())
+        job_.folder = Paths::join(ProjUtil::ActiveProject().projectFolder, job_.folder);
+}
+
+void ImportRun::work() {
+    const CurrentSheetScope scope;
+    const QString open = RivWUtil::OpenMapName();
+    const bool elsewhere = job_.createMap || job_.createSheet || !RivWUtil::IsOpenMap(sheetFileOf(job_.sheet)) ||
+                           std::any_of(job_.inputs.begin(), job_.inputs.end(), [](const QString& line) {
+                               const auto input = TInkorPara::parse(line);
+                               return input && !input->sheet.isEmpty();
+                           });
+    if (!open.isEmpty() && elsewhere && !closeOpenMap())
+        return;
+    for (const QString& line : description())
+        report().add(line);
+    if (const QString error = job_.clip.kind == 'U' ? QString() : FrmUtbre::CheckKapRect(job_.clip); !error.isEmpty())
+        ReportError(error);
+    prepareImport();
+    report().add(QStringLiteral("Inkatalog:  ") + job_.folder);
+
+    job_.unitMm = RivData::UnitMm();
+    job_.unitGround = RivData::UnitGround();
+    sink_.emplace(job_, table_);
+    sink_->say = [this](const QString& line) { report().add(line); };
+    if (job_.createMap)
+        sink_->adoptProjection();
+    if (checking_)
+        return readInputs(false, true);
+    if (job_.createMap || job_.createSheet) {
+        readInputs(false, false);
+        if (!createMapAndSheet())
+            return;
+    }
+    readInputs(true, true);
+}
+
+void ImportRun::readInputs(bool store, bool withReport) {
+    sink_->setStoring(store);
+    const QStringList inputs = job_.inputs.isEmpty() ? QStringList{job_.input.toText()} : job_.inputs;
+    const struct Closing {
+        ImportRun& run;
+        ~Closing() { run.target_.reset(); } // after an error: unsaved
+    } closing{*this};
+    for (const QString& line : inputs) {
+        const auto input = TInkorPara::parse(line);
+        if (!input) {
+            if (withReport)
+                ReportError(line);
+            continue;
+        }
+        job_.input = *input;
+        if (withReport)
+            report().add(QStringLiteral("Inkörning:  ") + line);
+        readInput(store, withReport);
+        if (withReport)
+            report().add(QString(32, u'-'));
+    }
+    closeTarget();
+}
+
+// The sheet with its very edge, or what the settings say.
+bool ImportRun::setRectangle() {
+    if (job_.clip.kind == 'B' || job_.clip.kind == 'U') {
+        sink_->setRectangle(worldRect(std::as_const(RivData::map()).currentSheet().extent()));
+        return true;
+    }
+    const auto [rect, error] = FrmUtbre::ComputeKapRect(job_.clip);
+    const PointD a = RivData::ToWorld({rect.x0, rect.y0}), b = RivData::ToWorld({rect.x1, rect.y1});
+    sink_->setRectangle({a.x, b.y, b.x, a.y});
+    return error.isEmpty();
+}
+
+void ImportRun::readInput(bool store, bool withReport) {
+    const QString sheet = job_.input.sheet.isEmpty() ? job_.sheet : job_.input.sheet;
+    const auto number = ProjUtil::ParseSheetNumber(sheet);
+    if (!number)
+        return ReportError(QStringLiteral("Delblad %1 finns inte").arg(sheet));
+    MapState& map = RivData::map();
+    map.row = number->row;
+    map.column = number->column;
+    if (store) {
+        if (!openTarget(sheet))
+            return;
+    } else if (!withReport) { // measuring for a map that is not there yet
+        sink_->setRectangle({-1e300, -1e300, 1e300, 1e300});
+    } else if (!setRectangle()) {
+        return;
+    }
+    sink_->beginInputs();
+    if (job_.input.attributes) {
+        LagraKod::SetupAttributeCodes('I', sheet);
+        if (!LagraKod::LoadConversion(job_.input.table, job_.input.conversion))
+            return ReportError(QStringLiteral("Fel på attribut initialiseringen"));
+    }
+    const ImportIn::Result result = ImportIn::ImportFiles(job_, *sink_);
+    if (store && result.files > 0)
+        sink_->cleanUp();
+    if (store)
+        target_->anyWhole |= result.whole > 0;
+    if (withReport && result.whole > 0)
+        reportInput(Paths::nameOf(sheetFileOf(sheet)));
+}
+
+// ---- the sheet ----
+
+bool ImportRun::openTarget(const QString& sheet) {
+    if (target_ && target_->sheet == sheet)
+        return true;
+    closeTarget();
+    Target target;
+    target.sheet = sheet;
+    target.file = sheetFileOf(sheet);
+    target.open = std::make_unique<OpenSheet>(target.file);
+    if (!setRectangle())
+        return false;
+    if (const QString reason = target.open->refusal(true); !reason.isEmpty()) {
+        ReportError(reason.startsWith(u'L') ? target.file + QStringLiteral(" var låst av annan användare.") : reason);
+        return false;
+    }
+    if (target.open->held() && job_.clear != ImportJob::Nothing) {
+        ByteWriter before;
+        LagraFil::WriteKar(before, true);
+        target.before = before.data();
+    }
+    // A sheet that is to be replaced need not be readable.
+    LagraFil::SetMapFileName(target.file);
+    if (job_.clear != ImportJob::WholeSheet && !target.open->load()) {
+        ReportError(target.file + QStringLiteral(" kunde ej läsas in."));
+        return false;
+    }
+    if (job_.clip.kind == 'U') {
+        const Box box = job_.clear == ImportJob::WholeSheet ? Box() : BlockLib::MapExtent(false);
+        if (box.empty()) {
+            ReportError(QStringLiteral("Kan ej få fram en kapningsrektangel från den befintliga kartan."));
+            return false;
+        }
+        sink_->setRectangle(worldRect(box));
+    }
+    target.cleared = job_.clear != ImportJob::Nothing;
+    if (job_.clear == ImportJob::WholeSheet)
+        Lagra::ClearAll();
+    else if (job_.clear == ImportJob::CodesOfTable)
+        removeCodes(table_);
+    target_ = std::move(target);
+    return true;
+}
+
+// A sheet that was cleared for files of which none could be read to its end stays as it was.
+void ImportRun::closeTarget() {
+    if (!target_)
+        return;
+    const Target target = std::move(*target_);
+    target_.reset();
+    if (target.cleared && !target.anyWhole) {
+        report().add(QStringLiteral("OBS!! %1 är som förut: ingen fil gick att läsa till slutet.")
+                         .arg(Paths::nameOf(target.file)));
+        if (target.open->held()) {
+            ByteReader before(target.before);
+            QString error;
+            Lagra::ClearAll();
+            LagraFil::ReadKar(before, error);
+        }
+        return;
+    }
+    if (target.open->held() || !Lagra::IsChanged())
+        return;
+    if (!LagraFil::SaveMap())
+        return ReportError(target.file + QStringLiteral(" gick EJ att lagra"));
+    runState().noteWritten(Paths::resolve(target.file));
+}
+
+// ---- the report ----
+
+void ImportRun::reportInput(const QString& sheetFile) {
+    const QString& files = job_.input.file;
+    report().add(Paths::nameOf(files) + QStringLiteral(" --> ") + sheetFile);
+    report().add(QStringLiteral("Filen innehöll %1 koordinater").arg(sink_->file().coordinates));
+    const bool outside = sink_->file().outside > 0;
+    report().add(outside ? QStringLiteral("OBS!! %1 koordinater hamnade utanför bladet och har ej lagrats.")
+                               .arg(sink_->file().outside)
+                         : QStringLiteral("Alla koordinater innanför."));
+    if ((outside || job_.createMap || job_.createSheet) && !sink_->file().empty())
+        for (const QString& line : extentLines(sheetFile))
+            report().add(line);
+    if (table_.newDetails() == 0) {
+        report().add(QStringLiteral("Inga nya detaljer fanns."));
+        return;
+    }
+    report().add(QStringLiteral("OBS!! %1 nya detaljer fanns i filen.").arg(table_.newDetails()));
+    for (std::size_t i = table_.firstNew(); i < table_.entries().size(); ++i) {
+        const CodeTable::Entry& entry = table_.entries()[i];
+        const QString options = QLatin1String(entry.reverse ? "R" : "") + QLatin1String(entry.smooth ? "I" : "");
+        report().add((entry.stored ? QString() : QStringLiteral("-")) + QChar(u"PLYTSU"[entry.type]) +
+                     QString::number(entry.code) + u' ' + entry.name +
+                     (options.isEmpty() ? QString() : QStringLiteral(" (%1)").arg(options)));
+    }
+}
+
+// North above, west and east in the middle, south below; of the files, then of the sheet.
+QStringList ImportRun::extentLines(const QString& sheetFile) const {
+    QStringList lines;
+    const auto diamond = [&](const QString& name, const RivData::WorldRect& rect) {
+        lines += name + QStringLiteral("  ") + km(rect.north);
+        lines += QString(std::max<qsizetype>(name.size() - 3, 0), u' ') + km(rect.west) + QStringLiteral("   ") +
+                 km(rect.east);
+        lines += QString(name.size() + 2, u' ') + km(rect.south);
+    };
+    diamond(Paths::nameOf(job_.input.file), sink_->file().extent);
+    diamond(sheetFile, sink_->rectangle());
+    return lines;
+}
+
+// ---- a new map ----
+
+bool ImportRun::createMapAndSheet() {
+    const ImpoHant::Measures& all = sink_->all();
+    if (all.empty()) {
+        ReportError(QStringLiteral("Kunde ej skapa karta/delblad."));
+        return false;
+    }
+    constexpr double marginUnits = 200, narrow = 63900;
+    const auto rectangle = [&](double unit) { // metres a map unit
+        const double margin = marginUnits * unit;
+        const RivData::WorldRect& e = all.extent;
+        QStringList sides;
+        for (const double side : {e.west - margin, e.east + margin, e.south - margin, e.north + margin})
+            sides += Numbers::formatFixed(side / 1000, 3);
+        const double size = std::max(e.east - e.west, e.north - e.south) + 2 * margin;
+        return sides.join(QStringLiteral(" ; ")) + (size / unit >= narrow ? QStringLiteral(";1;1;1;1;32") : QString());
+    };
+    TDelbladUrval unused;
+    MapKeys keys(unused);
+    if (job_.createMap) {
+        const QString name = job_.newMap.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.newMap;
+        const QString scale = Numbers::formatFixed(job_.printScale, 0);
+        if (!keys.createMap(name, QStringList{scale, scale, Numbers::formatFixed(job_.resolution, 6),
+                                              rectangle(job_.resolution * job_.printScale / 1000)}
+                                      .join(QStringLiteral(" ; "))))
+            return false;
+        ProjUtil::ActiveProject().mapName = name;
+        if (!KommTolk::LoadBaseMap(true))
+            return false;
+        report().add(QStringLiteral("Kartan %1 skapad.").arg(name));
+        if (!job_.attributeFile.isEmpty() && !RivWUtil::WriteKartIniKey(QStringLiteral("Attribut"), job_.attributeFile))
+            report().add(QStringLiteral("OBS!! Fel i eller gammal KART.INI. Lagra om i Kartegenskaperna"));
+        job_.unitMm = RivData::UnitMm();
+        job_.unitGround = RivData::UnitGround();
+    }
+    if (!job_.createMap || job_.sheet != QLatin1String("0101")) {
+        const QString sides = rectangle(RivData::UnitGround()).section(QStringLiteral(";1;"), 0, 0);
+        if (!keys.createSheet(job_.sheet + QStringLiteral(" ; ") + sides))
+            return false;
+        report().add(QStringLiteral("Delbladet %1 skapad.").arg(job_.sheet));
+    }
+    return true;
+}

@@ -1,0 +1,64 @@
+// The run of letter O: files of other programs into the sheets of a map, or into a new one:
+//
+//     #FORMAT ;
+//     INFORMAT: SHAPE
+//     #INKORNING ;
+//     RENSA_BASFIL: N  IMPORT: '; L ; %1%'
+//     STARTDIREKT:
+#pragma once
+
+#include "rivycmd/cmd/MapKeys.h"
+#include "rivycmd/cmd/OpenSheet.h"
+#include "rivycmd/cmd/Run.h"
+#include "rivycmd/exchange/import/ImpoHant.h"
+
+namespace ImpoFrm {
+void RunImport(const QString& spec, const QStringList& arguments);
+}
+
+class ImportRun : public Run {
+public:
+    ImportRun(const QString& spec, const QStringList& arguments);
+    ~ImportRun() override;
+
+    ImportJob& job() { return job_; }
+    bool prepare();                               // finds the map; false after a report
+    void setChecking(bool on) { checking_ = on; } // the files are read, and nothing is stored
+
+    QString caption() const override { return QStringLiteral("Import"); }
+    QString defaultLog() const override { return QStringLiteral("IMPORT.LOG"); }
+    QStringList description() const override;
+
+    Value value(const QString& key, const QString& value, int number) override;
+    void start(bool startNow, bool showWindow) override;
+
+protected:
+    void writeHead() override;
+    void work() override;
+
+private:
+    void prepareImport();
+    void readInputs(bool store, bool withReport);
+    void readInput(bool store, bool withReport);
+    bool openTarget(const QString& sheet); // false after a report
+    void closeTarget();
+    bool setRectangle();
+    void reportInput(const QString& sheetFile);
+    QStringList extentLines(const QString& sheetFile) const;
+    bool createMapAndSheet();
+
+    ImportJob job_;
+    CodeTable table_;
+    std::optional<ImpoHant> sink_;
+    bool checking_ = false;
+
+    // The sheet that is being read into.
+    struct Target {
+        QString sheet, file;
+        std::unique_ptr<OpenSheet> open;
+        QByteArray before; // of a sheet that stays open in this program, to be put back
+        bool cleared = false, anyWhole = false;
+    };
+    std::optional<Target> target_;
+    CodeSelectionScope codesBefore_;
+};

@@ -1,0 +1,550 @@
+#include "rivycmd/exchange/import/ImpoHant.h"
+
+#include "maplib/definitions/LagraKod.h"
+#include "maplib/draw/RitaSymb.h"
+#include "maplib/draw/RitaText.h"
+#include "maplib/geometry/Cirkel.h"
+#include "maplib/geometry/Kontr1.h"
+#include "maplib/project/UbeUtils.h"
+#include "maplib/store/AreaShapes.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/symbology/LagraMan.h"
+#include "platform/base/Numbers.h"
+#include "rivycmd/exchange/files/FIOUbeNy.h"
+
+#include <numbers>
+
+namespace {
+
+constexpr double directionMm = 10;      // how far away a direction point is put
+constexpr PointD nowhere{1e300, 1e300}; // has no place on the map's grid
+
+// The map counts the rows of alignments from above, files from below.
+int exchanged(int alignment) {
+    return alignment > 6 ? alignment - 6 : alignment <= 3 ? alignment + 6 : alignment;
+}
+
+void widen(RivData::WorldRect& extent, const RivData::WorldRect& by) {
+    extent.west = std::min(extent.west, by.west);
+    extent.south = std::min(extent.south, by.south);
+    extent.east = std::max(extent.east, by.east);
+    extent.north = std::max(extent.north, by.north);
+}
+
+} // namespace
+
+// ---- files ----
+
+void ImpoHant::beginInputs() {
+    table_.forgetNew();
+    file_ = {};
+    codeFieldValid_ = true;
+}
+
+void ImpoHant::beginFile(const QString& stem) {
+    stem_ = stem;
+    for (std::size_t i = 0; i < fieldNumbers_.size(); ++i) {
+        const QString& text = job_.fields[i];
+        constexpr double most = 9999;
+        const auto number = UbeUtils::StrToFloatRange(text, 0, most);
+        fieldNumbers_[i] = text.isEmpty() ? 0 : number ? int(std::nearbyint(*number)) : -1;
+    }
+}
+
+void ImpoHant::endFile() {
+    convert_.reset();
+    widen(all_.extent, file_.extent);
+}
+
+void ImpoHant::projection(const std::optional<TProjektion>& found) {
+    TProjektion& own = RivData::map().projection;
+    if (!found) {
+        say(QStringLiteral("OBS!! Ej giltigt projektionssystem"));
+    } else if (adopt_) {
+        own = *found;
+        adopt_ = false;
+    } else if (!RivMath::SameProjection(*found, own)) {
+        convert_ = RivMath::SetupProjectionPair(*found, own);
+        say(QStringLiteral("Annat projektionssystem än kartan"));
+    }
+}
+
+void ImpoHant::fieldNames(const QStringList& names, const QString& where) {
+    for (std::size_t i = 0; i < fieldNumbers_.size(); ++i) {
+        if (fieldNumbers_[i] >= 0)
+            continue;
+        const auto same = [&](const QString& name) { return name.compare(job_.fields[i], Qt::CaseInsensitive) == 0; };
+        const auto at = std::find_if(names.begin(), names.end(), same) - names.begin();
+        if (at == names.size())
+            throw ExchangeError(QStringLiteral("Fältnamnet %1 fanns ej i %2.").arg(job_.fields[i], where));
+        fieldNumbers_[i] = int(at) + 1;
+    }
+}
+
+bool ImpoHant::checkField(int index, const QString& name, int length) {
+    const auto item = job_.input.attributes ? LagraKod::GetConversionData(index) : std::nullopt;
+    if (!item)
+        return false;
+    constexpr int codeKind = 2;
+    if (item->kind == codeKind) {
+        if (name.compare(u"RIVYKOD", Qt::CaseInsensitive) != 0) {
+            codeFieldValid_ = false;
+            say(QStringLiteral("OBS!! Namnet på RivyKod attributfältet är <> RIVYKOD"));
+        }
+    } else if (length != item->count) {
+        say(QStringLiteral("OBS!! Filens attribut fältlängen \"%1 = %2\" är <> förväntade %3")
+                .arg(name)
+                .arg(length)
+                .arg(item->count));
+    }
+    return true;
+}
+
+// ---- places ----
+
+void ImpoHant::setRectangle(const RivData::WorldRect& r) {
+    const double half = job_.unitGround * 0.49;
+    rectangle_ = r;
+    limits_ = {r.west - half, r.south - half, r.east + half, r.north + half};
+}
+
+PointD ImpoHant::onGrid(PointD place) const {
+    if (job_.convert)
+        place = (place - job_.fileOrigin) * job_.factor + job_.gridOrigin;
+    return convert_ ? RivMath::TransformBetweenSystems(*convert_, place).value_or(nowhere) : place;
+}
+
+void ImpoHant::measure(PointD place) {
+    ++file_.coordinates;
+    file_.outside += !inside(place);
+    if (place != nowhere)
+        widen(file_.extent, {place.x, place.y, place.x, place.y});
+}
+
+bool ImpoHant::inside(PointD p) const {
+    return p.x >= limits_.west && p.x <= limits_.east && p.y >= limits_.south && p.y <= limits_.north;
+}
+
+Nodes ImpoHant::nodesOf(const ExchangeObject::Part& part) const {
+    Nodes nodes;
+    nodes.reserve(part.size());
+    for (const PointD& place : part)
+        if (const Node node = RivData::ToInternalInt(place); nodes.empty() || nodes.back() != node)
+            nodes.push_back(node);
+    return nodes;
+}
+
+// ---- records and codes ----
+
+ImpoHant::Values ImpoHant::recordOf(const ExchangeObject& object) {
+    recordPending_ = false;
+    if (object.attributes.isEmpty())
+        return {};
+    return job_.input.attributes ? convertedRecord(object.attributes) : ownRecord(object.attributes);
+}
+
+ImpoHant::Values ImpoHant::ownRecord(const QStringList& fields) const {
+    const auto field = [&](std::size_t which) {
+        return fieldNumbers_[which] > 0 ? fields.value(fieldNumbers_[which] - 1).trimmed() : QString();
+    };
+    Values values;
+    values.name = field(0);
+    values.direction = field(1);
+    if (job_.input.reads(ObjectType::Text) || job_.input.reads(ObjectType::Symbol)) {
+        values.text = field(2);
+        values.hasText = fieldNumbers_[2] > 0;
+        values.placement = field(3);
+        values.height = field(4);
+        values.spacing = field(5);
+    }
+    return values;
+}
+
+// What the conversion takes for the object's own attributes stays there until the object is stored.
+ImpoHant::Values ImpoHant::convertedRecord(const QStringList& fields) {
+    enum Kind {
+        Second = 1,
+        Code = 2,
+        East = 5,
+        North = 6,
+        Text = 9,
+        Group = 10,
+        Placement = 11,
+        Direction = 12,
+        Height = 13
+    };
+    LagraKod::ComposePendingData();
+    recordPending_ = true;
+    Values values;
+    const int codeField = LagraKod::ConversionIndex();
+    values.name = codeField < 0 ? CodeTable::noCode : fields.value(codeField).trimmed();
+    std::optional<double> east, north;
+    for (int i = 0; i < fields.size(); ++i) {
+        if (LagraKod::SetConversionValue(i, fields[i]))
+            continue;
+        const auto item = LagraKod::GetConversionData(i);
+        if (!item)
+            continue;
+        const QString text = fields[i].trimmed();
+        switch (item->kind) {
+        case Second:
+            values.second = text;
+            break;
+        case Code:
+            if (codeFieldValid_)
+                values.code = text;
+            break;
+        case East:
+            east = Numbers::parse(text);
+            break;
+        case North:
+            north = Numbers::parse(text);
+            break;
+        case Text:
+            values.text = text;
+            values.hasText = true;
+            break;
+        case Group:
+            values.group = text;
+            break;
+        case Placement:
+            values.placement = text;
+            break;
+        case Direction:
+            values.direction = text;
+            break;
+        case Height:
+            values.height = text;
+            break;
+        default:
+            break;
+        }
+    }
+    if (east && north)
+        values.at = PointD(*east, *north);
+    return values;
+}
+
+const CodeTable::Entry* ImpoHant::byName(ObjectType type, const QString& name) {
+    if (!job_.input.reads(type))
+        return nullptr;
+    return &table_.select(job_, type, job_.codeByFileName ? stem_ : name);
+}
+
+// "P12" and "12"; nothing when it is no number.
+const CodeTable::Entry* ImpoHant::byCode(ObjectType type, const QString& code) {
+    const auto number = Numbers::parseInt(!code.isEmpty() && !code[0].isDigit() ? code.sliced(1) : code);
+    if (!number)
+        return nullptr;
+    direct_ = {};
+    direct_.type = CodeTable::Type(type);
+    direct_.code = int(std::clamp<qint64>(*number, 0, Codes::of(type) - 1));
+    return &direct_;
+}
+
+const CodeTable::Entry* ImpoHant::choose(const ExchangeObject& object, const Values& values) {
+    if (object.code >= 0)
+        return job_.input.reads(object.type) ? byCode(object.type, QString::number(object.code)) : nullptr;
+    if (!object.recordNames || object.attributes.isEmpty()) {
+        const int before = table_.newDetails();
+        const CodeTable::Entry* entry = byName(object.type, object.name);
+        if (entry && !object.font.isEmpty() && table_.newDetails() > before) {
+            const int code = object.type == ObjectType::Symbol
+                                 ? LagraMan::FindTrueTypeSymbolCode(object.font)
+                                 : LagraMan::FindTrueTypePointCode(object.letter, object.font);
+            if (code >= 0)
+                table_.setCode(*entry, code);
+        }
+        return entry;
+    }
+    ObjectType type = object.type;
+    if (type == ObjectType::Point && values.hasText && !job_.input.reads(ObjectType::Point))
+        type = job_.input.reads(ObjectType::Symbol) ? ObjectType::Symbol : ObjectType::Text;
+    if (!values.code.isEmpty()) {
+        if (!job_.input.reads(type))
+            return nullptr;
+        if (const CodeTable::Entry* entry = byCode(type, values.code))
+            return entry;
+    }
+    const QString name = values.name.isEmpty() ? values.code : values.name;
+    return byName(type, name + values.second);
+}
+
+// ---- storing ----
+
+void ImpoHant::take(ExchangeObject object) {
+    const bool moves = job_.convert || convert_;
+    for (ExchangeObject::Part& part : object.parts)
+        for (PointD& place : part) {
+            if (moves)
+                place = onGrid(place);
+            measure(place);
+        }
+    if (moves) {
+        if (object.towards)
+            object.towards = onGrid(*object.towards);
+        for (PointD& place : object.bend)
+            place = onGrid(place);
+    }
+    const Values values = recordOf(object);
+    const CodeTable::Entry* chosen = choose(object, values);
+    if (!store_ || !chosen || !chosen->stored || object.parts.empty())
+        return;
+    const CodeTable::Entry entry = *chosen;
+    if (object.type == ObjectType::Point || object.isTextLike())
+        storePoint(object, entry, values);
+    else if (entry.type == CodeTable::Area)
+        storeArea(object, entry, values);
+    else
+        storeLine(object, entry);
+}
+
+void ImpoHant::applyRecord(ObjectType type, Node at) {
+    if (!recordPending_)
+        return;
+    LagraKod::SetPendingPoint(at);
+    LagraKod::ApplyPendingAttributes(type);
+}
+
+// What leaves the rectangle ends on its edge, and begins there again.
+void ImpoHant::storeLine(const ExchangeObject& object, const CodeTable::Entry& entry) {
+    const PointD least(limits_.west, limits_.south), greatest(limits_.east, limits_.north);
+    for (const ExchangeObject::Part& part : object.parts) {
+        if (std::all_of(part.begin(), part.end(), [this](PointD p) { return inside(p); })) {
+            storePiece(object, entry, part);
+            continue;
+        }
+        ExchangeObject::Part piece;
+        for (std::size_t i = 1; i < part.size(); ++i) {
+            Segment segment{part[i - 1], part[i]};
+            if (!RivMath::ClipSegment(segment, least, greatest))
+                continue;
+            if (piece.empty() || piece.back() != segment.a) {
+                storePiece(object, entry, piece);
+                piece = {segment.a};
+            }
+            piece.push_back(segment.b);
+        }
+        storePiece(object, entry, piece);
+    }
+}
+
+void ImpoHant::storePiece(const ExchangeObject& object, const CodeTable::Entry& entry,
+                          const ExchangeObject::Part& piece) {
+    Nodes nodes = nodesOf(piece);
+    if (nodes.size() < 2)
+        return;
+    if (entry.reverse)
+        std::reverse(nodes.begin(), nodes.end());
+    if (entry.smooth || object.smooth)
+        nodes = Cirkel::Smooth(nodes, Cirkel::Curve::Arcs);
+    if (object.strip && object.strip->width > 0)
+        return storeStrip(*object.strip, entry.code, nodes);
+    const Node first = nodes.front();
+    Lagra::PutLine(entry.code, Line(std::move(nodes)));
+    applyRecord(ObjectType::Line, first);
+}
+
+void ImpoHant::storeStrip(const ExchangeObject::Strip& strip, int code, const Nodes& middle) {
+    const auto sides = Kontr1::OffsetLine(middle, strip.width / job_.unitMm / 2);
+    if (strip.keepMiddle || !sides)
+        Lagra::PutLine(code, Line(middle));
+    if (!sides)
+        return;
+    Lagra::PutLine(code, Line(sides->first));
+    Lagra::PutLine(code, Line(sides->second));
+    if (strip.areaCode < 0)
+        return;
+    Nodes ring = sides->joined();
+    if (ring.front() != ring.back())
+        ring.push_back(ring.front());
+    Area area;
+    area.rings.emplace_back(std::move(ring));
+    Lagra::PutArea(strip.areaCode, std::move(area));
+}
+
+// What leaves the rectangle is cut exactly at its edges.
+void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& entry, const Values& values) {
+    std::vector<std::vector<Ring>> areas;
+    std::vector<Ring> rings;
+    for (std::size_t i = 0; i < object.parts.size(); ++i) {
+        Nodes nodes = nodesOf(object.parts[i]);
+        if (!nodes.empty() && nodes.front() != nodes.back())
+            nodes.push_back(nodes.front());
+        const bool outer = std::find(object.outer.begin(), object.outer.end(), int(i)) != object.outer.end();
+        if (outer && !object.regroup && !rings.empty())
+            areas.push_back(std::exchange(rings, {}));
+        if (nodes.size() >= 4)
+            rings.emplace_back(std::move(nodes));
+    }
+    if (!rings.empty())
+        areas.push_back(std::move(rings));
+    if (object.regroup && !areas.empty())
+        areas = AreaShapes::regroup(std::move(areas.front()));
+
+    const Node a = RivData::ToInternalInt({rectangle_.west, rectangle_.north}),
+               b = RivData::ToInternalInt({rectangle_.east, rectangle_.south});
+    const Box box = Box::of(a, b);
+    const auto put = [&](std::vector<Ring> rings) {
+        Area area;
+        area.rings = std::move(rings);
+        if (entry.smooth || object.smooth)
+            for (Ring& ring : area.rings)
+                ring.nodes = Cirkel::Smooth(ring.nodes, Cirkel::Curve::Arcs);
+        const AreaShapes::Rings shape = AreaShapes::ringsOf(area);
+        Lagra::PutArea(entry.code, std::move(area));
+        if (!recordPending_)
+            return;
+        std::optional<Node> anchor;
+        if (values.at)
+            anchor = RivData::ToInternalInt(*values.at);
+        else
+            anchor = AreaShapes::innerPoint(shape);
+        applyRecord(ObjectType::Area, anchor.value_or(shape[0][0]));
+    };
+    for (std::vector<Ring>& rings : areas) {
+        const Box extent = rings.front().box();
+        if (!extent.meets(box))
+            continue;
+        if (box.contains({extent.x0, extent.y0}) && box.contains({extent.x1, extent.y1})) {
+            put(std::move(rings));
+            continue;
+        }
+        Area whole;
+        whole.rings = std::move(rings);
+        const auto pieces = AreaShapes::cutToBox(AreaShapes::ringsOf(whole), box);
+        if (!pieces) {
+            say(QStringLiteral("OBS!! En yta gick ej att kapa vid utbredningen och har ej lagrats."));
+            continue;
+        }
+        for (const AreaShapes::Rings& piece : *pieces) {
+            std::vector<Ring> cut;
+            for (const Nodes& nodes : piece)
+                cut.emplace_back(nodes);
+            put(std::move(cut));
+        }
+    }
+}
+
+void ImpoHant::storePoint(const ExchangeObject& object, const CodeTable::Entry& entry, const Values& values) {
+    if (object.parts[0].empty() || !inside(object.parts[0][0]))
+        return;
+    const double reach = directionMm / job_.unitMm;
+    PointD at(RivData::ToInternalInt(object.parts[0][0]));
+    std::optional<PointD> towards;
+    double angle = object.angle;
+    if (values.direction.size() == 14) { // two numbers of seven digits: a place
+        const auto east = Numbers::parse(QStringView(values.direction).left(7)),
+                   north = Numbers::parse(QStringView(values.direction).sliced(7));
+        if (east && north)
+            towards = RivData::ToInternal({*east, *north});
+    } else if (!values.direction.isEmpty()) {
+        angle = Numbers::parseOr(values.direction, 0);
+    }
+    const auto turnedTo = [&](double degrees) {
+        const double radians = degrees * std::numbers::pi / 180;
+        return at + PointD(std::cos(radians), -std::sin(radians)) * reach;
+    };
+    if (object.towards && !towards)
+        towards = RivData::ToInternal(*object.towards);
+    if (!towards && angle != 0)
+        towards = turnedTo(angle);
+
+    if (entry.east != 0 || entry.north != 0) {
+        PointD step = PointD(-entry.east, entry.north) * (RivData::SymbolFactors()[0] / job_.unitMm);
+        const double height = Numbers::parseOr(values.height, 0);
+        if (height > 0 && entry.referenceHeight > 0)
+            step = step * (height * job_.heightScale / entry.referenceHeight);
+        if (towards) {
+            const double length = std::max(RivMath::Distance(at, *towards), 1e-9);
+            const PointD along = (*towards - at) * (1 / length);
+            step = {step.x * along.x - step.y * along.y, step.x * along.y + step.y * along.x};
+            towards = *towards + step;
+        }
+        at = at + step;
+    }
+    if (entry.angle != 0)
+        towards = turnedTo((towards ? -RivMath::BearingDegrees(at, *towards) : 0) - entry.angle);
+
+    const Node place = RivMath::RoundCoord(at);
+    const std::optional<Node> direction = towards ? std::optional(RivMath::RoundCoord(*towards)) : std::nullopt;
+    const bool text = object.isTextLike() || entry.type == CodeTable::Text || entry.type == CodeTable::Symbol;
+    if (text)
+        return storeText(object, entry, values, place, direction);
+    LagraPun::SelectCode(entry.code);
+    LagraPun::AddPoint(place, direction.value_or(Node()));
+    applyRecord(ObjectType::Point, place);
+}
+
+QString ImpoHant::textFromFile(QString text) const {
+    text = table_.fromDos(job_.dosText ? UbeUtils::OemToAnsi(text) : text);
+    RitaText::ConvertSpecialLetters(text, false);
+    return text;
+}
+
+void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& entry, const Values& values, Node at,
+                         std::optional<Node> towards) {
+    const bool symbol = entry.type == CodeTable::Symbol;
+    const QString given = (values.hasText ? values.text : object.text).trimmed();
+    if (given.isEmpty() && (symbol || values.hasText))
+        return;
+    const SymbolModeScope mode(symbol);
+    TextBuffer& buffer = LagraTxt::Buffer();
+    buffer.code = entry.code;
+    buffer.newGroup = true;
+    buffer.placement = {};
+    QString text = given.isEmpty() ? QStringLiteral("?") : given;
+    const TManerDef* definition = LagraMan::GetDefinition(entry.objectType(), entry.code);
+    if (symbol) {
+        if (const auto number = Numbers::parseInt(text); number && !(definition && definition->TrueType))
+            text = QString::number(RitaSymb::SymbolOfExtNumber(int(*number)));
+        buffer.groupText.clear();
+    } else {
+        text = textFromFile(text);
+        const QString group = !values.group.isEmpty() ? values.group : object.group;
+        buffer.groupText = textFromFile(group.isEmpty() ? given : group.trimmed()).left(LagraTxt::maxGroupText);
+    }
+    if (definition && !symbol && definition->LineBreak)
+        text.replace(u'\n', QLatin1Char(definition->LineBreak));
+    buffer.placement.text = oneLine(text).left(LagraTxt::maxText);
+
+    // Metres on the ground become millimetres on the map.
+    double height = object.height;
+    if (const auto read = Numbers::parse(values.height); read && job_.unitGround > 0)
+        height = *read * job_.unitMm / job_.unitGround * job_.heightScale;
+    const bool ownHeight = definition && definition->StylePrefix && height > 0;
+    if (ownHeight && std::abs(height - double(definition->Height)) > 0.05) {
+        constexpr double most = 255;
+        buffer.placement.style = LetterStyle{quint8(2 + (object.italic ? 1 : 0)),
+                                             quint8(std::clamp(std::nearbyint(height * 10), 1.0, most))};
+    }
+
+    int alignment = object.alignment;
+    if (const auto read = Numbers::parseInt(values.placement); read && *read >= 1 && *read <= 9)
+        alignment = int(*read);
+    else if (!object.isTextLike())
+        alignment = symbol ? 5 : 1;
+    const double spacing = Numbers::parseOr(values.spacing, object.spread);
+    const bool spread = spacing > 0 && !symbol;
+    if (spread) {
+        const double width = RitaText::TextWidth(buffer.placement.text) * (100 + spacing) / 100;
+        const Node end = towards.value_or(Node{at.x + 100, at.y});
+        towards = RivMath::PointAlongInt(at, end, RivMath::DistanceInt(at, end), width);
+    }
+    for (const PointD& place : object.bend)
+        buffer.placement.bend.push_back(RivData::ToInternalInt(place));
+    const Nodes bend = buffer.placement.bend;
+    const bool bent = bend.size() > 1;
+    RitaText::SetTextPlacement(at, towards.value_or(Node{at.x, at.y}), towards.has_value(), spread, bent,
+                               exchanged(alignment));
+    LagraTxt::NewText();
+    if (bent) {
+        LagraTxt::StartBendLine(bend[0]);
+        for (std::size_t i = 1; i < bend.size(); ++i)
+            LagraTxt::AddBendNode(bend[i]);
+    }
+    applyRecord(entry.objectType(), at);
+}
+
+void ImpoHant::cleanUp() {}

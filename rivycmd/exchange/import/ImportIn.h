@@ -1,0 +1,16 @@
+// The files of one input run, one after the other through their format's reader.
+#pragma once
+
+#include "rivycmd/exchange/import/ImpoHant.h"
+
+namespace ImportIn {
+
+struct Result {
+    int files = 0; // that fit the pattern
+    int whole = 0; // read to their end, whatever small faults they had
+};
+// What goes wrong with a file is an error line of the run, and the next one is read.
+Result ImportFiles(const ImportJob& job, ImpoHant& sink);
+QString pattern(const ImportJob& job); // with its folder
+
+} // namespace ImportIn
