@@ -1,19 +1,21 @@
 // What the map window adds to the main window.
 #include "plan/data/MainCommands.h"
-#include "plan/data/property/PlanSession.h"
-#include "plan/mapwindow/window/ViewMain.h"
+#include "plan/mapwindow/forest/ForestCommands.h"
+#include "plan/mapwindow/forest/ForestMap.h"
+#include "plan/mapwindow/forest/viewsko.h"
 #include "plan/mapwindow/window/WindowCommands.h"
 #include "platform/widgets/Application.h"
 
 static void MenuProgKartaClick() {
-    TVIEWFORM& window = ViewMain::make();
-    window.openMap(PlanApp::current().project);
-    bringToFront(&window);
+    if (viewsko::OpenSkogKarta())
+        bringToFront(viewsko::window());
 }
 
 void add_mapwindow_commands() {
     addWindowCommands();
     addToolRows();
+    addForestRows();
+    installStandMap(std::make_unique<ForestMap>());
     MainCommands::add({.name = "MenuProgKarta",
                        .menu = QStringLiteral("&Karta"),
                        .text = "&Karta...",

@@ -2,6 +2,8 @@
 // nothing found, nothing marked. The property's map files are there all the same, and the last part reads them.
 #pragma once
 
+#include "common/Project.h"
+
 #include <QString>
 #include <memory>
 #include <vector>
@@ -17,6 +19,7 @@ public:
     virtual bool open(bool /*show*/) { return false; } // makes the map window; true when it can be used
     virtual bool exists() const { return false; }
     virtual bool isShown() const { return false; }
+    virtual bool shows(const TActProjPara& /*property*/) const { return false; } // its map; several may be open
     virtual bool close() { return true; } // true when no map window is left
     virtual void standWindowActivated() {}
 

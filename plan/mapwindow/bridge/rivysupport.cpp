@@ -3,6 +3,7 @@
 #include "maplib/definitions/RivDef.h"
 #include "maplib/project/ProjUtil.h"
 #include "plan/mapwindow/bridge/ImpExpMap.h"
+#include "plan/mapwindow/bridge/SheetsAside.h"
 #include "platform/base/Files.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
@@ -77,6 +78,9 @@ bool RunScript(const QString& script, const QString& parameters, const TActProjP
     }
     if (!projectKnowsScripts(property) ||
         !WriteStartIni(script == createMap ? mapTemplate : property.property, property))
+        return false;
+    const SheetsAside aside;
+    if (!aside)
         return false;
     SetDefDatFolder(inProgramFolder(definitions), Paths::programFolder());
     return show(

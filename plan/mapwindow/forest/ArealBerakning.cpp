@@ -1,10 +1,12 @@
 #include "plan/mapwindow/forest/ArealBerakning.h"
 
+#include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/data/property/AreaKeeper.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
+#include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/mapwindow/forest/StandMeasure.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Numbers.h"
@@ -123,8 +125,9 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
                 AdjustDeduction(stand, area);
                 stand.AREAL = area;
             }
-        } else if (const std::optional<PointD> place = StandMeasure::place(bytes)) {
-            const auto x = qint32(std::floor(place->x + 0.5)), y = qint32(std::floor(place->y + 0.5));
+        } else if (const std::optional<Node> place = StandAreaWalk::numberPlace(key)) {
+            const PointD at = RivData::ToWorld(*place);
+            const auto x = qint32(std::floor(at.x + 0.5)), y = qint32(std::floor(at.y + 0.5));
             changed = stand.KOORDX1 != x || stand.KOORDY1 != y;
             stand.KOORDX1 = x, stand.KOORDY1 = y;
         }

@@ -46,6 +46,27 @@ std::optional<StandKey> at(Node place) {
     return {};
 }
 
+StandKey mainKey(const StandKey& key) {
+    QString text = key.text();
+    text[layerPlace] = u'0';
+    return StandKey(text);
+}
+
+std::optional<Node> numberPlace(const StandKey& key) {
+    std::optional<Node> place;
+    bool number = false; // one of the stand's areas shows it
+    for (const Lagra::KeyedArea& found : areasOf(key)) {
+        const Area* area = mapStore().areaSlots().find(found.area);
+        const TAttriRec& record = area->attributes.front();
+        const Box& box = area->box();
+        const bool shown = (record.style[0] & 2) && record.style[0] < 32;
+        if (shown || !number)
+            place = box.contains(record.anchor) ? record.anchor : Node{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
+        number = number || shown;
+    }
+    return place;
+}
+
 void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
     bool changed = false;
     for (const Lagra::KeyedArea& found : standAreas())

@@ -95,17 +95,3 @@ double StandMeasure::hectares(QByteArrayView key, Deduct deduct, LineGround& tak
         }
     return sum * metres_ * metres_ / 10000;
 }
-
-std::optional<PointD> StandMeasure::place(QByteArrayView key) {
-    std::optional<Node> place;
-    bool number = false; // one of the stand's areas shows it
-    for (const Lagra::KeyedArea& found : Lagra::AreasWithKey(key))
-        if (const Area* area = mapStore().areaSlots().find(found.area); area && !area->attributes.empty()) {
-            const TAttriRec& record = area->attributes.front();
-            const bool shown = (record.style[0] & 2) && record.style[0] < 32;
-            if (shown || !number)
-                place = record.anchor;
-            number = number || shown;
-        }
-    return place ? std::optional(RivData::ToWorld(*place)) : std::nullopt;
-}

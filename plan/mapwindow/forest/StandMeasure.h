@@ -1,5 +1,5 @@
-// How large the stands are in the open map, less the roads, railways and power lines that cross them, and where they
-// lie. Made for one run: it knows the map as it was then. Needs no register.
+// How large the stands are in the open map, less the roads, railways and power lines that cross them. Made for one run:
+// it knows the map as it was then. Needs no register.
 #pragma once
 
 #include "maplib/geom/RivMath.h"
@@ -18,8 +18,6 @@ public:
     enum class Deduct { Nothing, Lines, AllLines }; // AllLines: also those that only forest land gives ground to
     // Hectares of all areas that carry the key; 0 when there are none. What lines have taken is added to `taken`.
     double hectares(QByteArrayView key, Deduct deduct, LineGround& taken) const;
-    // Metres of the map's grid: where the stand's number stands. Nothing for a stand that the map lacks.
-    static std::optional<PointD> place(QByteArrayView key);
 
 private:
     void addStrip(int code, const Nodes& line, double aside, quint64& order);

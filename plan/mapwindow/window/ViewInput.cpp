@@ -41,7 +41,8 @@ void TVIEWFORM::setPointerMode(PointerMode mode) {
         map->setCursor(Qt::DragMoveCursor);
         setStatus(0, QStringLiteral("Flytta rektangeln"));
         break;
-    case PointerMode::Stands:
+    case PointerMode::Stands: // the status text is the forest map's
+        map->unsetCursor();
         break;
     default:
         map->unsetCursor();

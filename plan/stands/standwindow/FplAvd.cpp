@@ -253,7 +253,8 @@ void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
             table->cancel();
         }
     }
-    event->setAccepted(standMap().close()); // who keeps his map keeps the property under it
+    // Who keeps his map keeps the property under it.
+    event->setAccepted(!standMap().shows(plan().project()) || standMap().close());
 }
 
 // ---- the parts' services -------------------------------------------------------------------------------------------

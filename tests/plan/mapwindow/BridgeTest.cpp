@@ -149,6 +149,6 @@ TEST_F(Bridge, ADefinitionsFileGetsItsFolder) {
     }
     EXPECT_FALSE(rivysupport::SetDefDatFolder(file, QString(300, u'a')));
     EXPECT_EQ(*Files::readAll(file), def.write());
-    ASSERT_TRUE(Files::writeAll(file, def.write().first(60)));
+    ASSERT_TRUE(Files::writeAll(file, def.write().first(30)));
     EXPECT_FALSE(rivysupport::SetDefDatFolder(file, folder));
 }

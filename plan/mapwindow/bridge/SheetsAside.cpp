@@ -1,0 +1,36 @@
+#include "plan/mapwindow/bridge/SheetsAside.h"
+
+#include "maplib/store/Lagra.h"
+#include "plan/mapwindow/window/ViewMain.h"
+#include "platform/base/Messages.h"
+#include "platform/widgets/Application.h"
+
+SheetsAside::SheetsAside(Unsaved unsaved) {
+    TVIEWFORM* window = ViewMain::window();
+    if (!window || !window->mapPresent())
+        return;
+    window->EndOperation();
+    if (Lagra::IsChanged()) {
+        const QString question = QStringLiteral("Kartan %1 har ändringar som inte är sparade. De måste sparas först.\n"
+                                                "Vill du spara kartan och gå vidare?")
+                                     .arg(window->property().property);
+        free_ = (unsaved == Unsaved::Stores || messages().ask(question) == Answer::Yes) && window->save();
+        if (!free_)
+            return;
+    }
+    shown_ = {window->property(), window->graf().rectangle(), window->visible(), window->unitsPerPixel()};
+    window->emptyMap();
+}
+
+SheetsAside::~SheetsAside() {
+    TVIEWFORM* window = ViewMain::window();
+    if (!shown_ || !window)
+        return;
+    guarded(QStringLiteral("SheetsAside"), [&] {
+        if (!window->openMap(shown_->property))
+            return;
+        window->graf().FitRitarea(shown_->rectangle, window->sheetExtent());
+        window->graf().ApplyZoom(shown_->unitsPerPixel, {shown_->seen.x0, shown_->seen.y0});
+        window->viewMoved();
+    });
+}

@@ -1,0 +1,220 @@
+// The commands that the forest map has beyond those of any map window.
+#include "plan/mapwindow/forest/ForestCommands.h"
+
+#include "common/records/Fast.h"
+#include "plan/data/property/Stands.h"
+#include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapwindow/bridge/rivysupport.h"
+#include "plan/mapwindow/forest/ArealBerakning.h"
+#include "plan/mapwindow/forest/MapExport.h"
+#include "plan/mapwindow/forest/Typsnitt.h"
+#include "plan/mapwindow/forest/viewsko.h"
+#include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Messages.h"
+#include "platform/widgets/Application.h"
+
+namespace {
+
+using Mode = TViewFormSkog::ForestMode;
+
+auto inMap(void (*work)(TViewFormSkog&)) {
+    return [work] {
+        if (TViewFormSkog* map = viewsko::window())
+            work(*map);
+    };
+}
+auto tick(bool (*test)(const TViewFormSkog&)) {
+    return [test] { return viewsko::window() && test(*viewsko::window()); };
+}
+// What changes all stands' numbers or keys.
+auto changing(void (*work)()) {
+    return [work] {
+        {
+            const WaitCursor hourglass;
+            work();
+        }
+        viewsko::window()->redraw();
+        viewsko::window()->showChanged();
+    };
+}
+
+bool propertyIsThere() {
+    return viewsko::window() && viewsko::window()->plan();
+}
+
+void updateStands(ArealBerakning::Mode mode) {
+    TDataModule1& plan = viewsko::window()->plan()->data;
+    const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(mode, plan);
+    UppdateraAktivtAvdFonster();
+    if (outcome.complete)
+        messages().status(QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed));
+}
+
+void moveNumbers() {
+    if (messages().confirm(QStringLiteral(
+            "VARNING !\r\nDenna rutin flyttar samtliga beståndsnummer på\r\ndin karta en halv teckenstorlek "
+            "åt nordost.\r\nDetta får bara göras EN GÅNG, men bör utföras\r\nefter uppgradering till "
+            "version 2.4.\r\nOm du av misstag skulle utföra rutinen 2 gånger\r\nkan du alltid avsluta "
+            "kartan UTAN ATT SPARA.")) &&
+        messages().ask(QStringLiteral("Vill du verkligen flytta samtliga beståndsnummer\r\nen halv teckenstorlek  åt "
+                                      "nordost?"),
+                       Answer::No, true) == Answer::Yes)
+        changing(StandNumbers::MoveHalfALetter)();
+}
+
+void chooseFont() {
+    TfrmBestandsnummertypsnitt dialog(StandNumbers::CurrentFont());
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    StandNumbers::SetFont(dialog.chosen());
+    viewsko::window()->redraw();
+    viewsko::window()->showChanged();
+}
+
+void addModes() {
+    const QString menu = QStringLiteral("V&erktyg");
+    MapCommands::add({.name = "Bestand",
+                      .menu = menu,
+                      .text = "Bestånd",
+                      .run = inMap([](TViewFormSkog& map) { map.showStands(); }),
+                      .checked = tick([](const TViewFormSkog& map) { return map.forestMode() == Mode::Stand; }),
+                      .icon = "stand",
+                      .separator = true,
+                      .order = 200});
+    MapCommands::add({.name = "Urval",
+                      .menu = menu,
+                      .text = "Urval",
+                      .run = inMap([](TViewFormSkog& map) { map.showSelection(); }),
+                      .checked = tick([](const TViewFormSkog& map) { return map.forestMode() == Mode::Selection; }),
+                      .enabled = propertyIsThere,
+                      .icon = "filter",
+                      .order = 201});
+}
+
+void addSettings() {
+    const QString menu = QStringLiteral("&Inställningar");
+    MapCommands::add({.name = "Bestandsinforuta",
+                      .menu = menu,
+                      .text = "Beståndsinforuta av/på",
+                      .run = inMap([](TViewFormSkog& map) { map.toggleInfoWindow(); }),
+                      .checked = tick([](const TViewFormSkog& map) { return map.infoWindowOn(); }),
+                      .separator = true,
+                      .order = 500});
+    MapCommands::add(
+        {.name = "KopplaKarta",
+         .menu = menu,
+         .text = "Koppla karta mot register",
+         .changesMap = true,
+         .run = changing([] { StandNumbers::Relink(viewsko::window()->plan()->data.PropertyKeyHead()); }),
+         .enabled =
+             [] { return propertyIsThere() && viewsko::window()->plan()->data.TableFAST.row<Fast>().MULTIPLAN < 2; },
+         .order = 501});
+    MapCommands::add({.name = "StegaViaRegister",
+                      .menu = menu,
+                      .text = "Stega via beståndsregister",
+                      .needsMap = false,
+                      .run = [] { viewsko::setStepsThroughRegister(!viewsko::stepsThroughRegister()); },
+                      .checked = viewsko::stepsThroughRegister,
+                      .order = 502});
+    MapCommands::add({.name = "TextBestandsnummer",
+                      .menu = menu,
+                      .text = "Textinställningar för beståndsnummer...",
+                      .changesMap = true,
+                      .run = chooseFont,
+                      .order = 503});
+    MapCommands::add({.name = "FlyttaBestandsnummer",
+                      .menu = QStringLiteral("&Redigera"),
+                      .text = "Flytta beståndsnummer...",
+                      .changesMap = true,
+                      .run = moveNumbers,
+                      .separator = true,
+                      .order = 900});
+}
+
+void addRegisterRows() {
+    const QString menu = QStringLiteral("&Arkiv");
+    MapCommands::add({.name = "UppdateraArealer",
+                      .menu = menu,
+                      .text = "Uppdatera arealer",
+                      .run = [] { updateStands(ArealBerakning::Mode::Areas); },
+                      .enabled = propertyIsThere,
+                      .separator = true,
+                      .order = 600});
+    MapCommands::add({.name = "KoordinatsattBestand",
+                      .menu = menu,
+                      .text = "Koordinatsätt bestånd",
+                      .run = [] { updateStands(ArealBerakning::Mode::Coordinates); },
+                      .enabled = propertyIsThere,
+                      .order = 601});
+    MapCommands::add({.name = "AtgardaGronPlan",
+                      .menu = menu,
+                      .text = "Åtgärda SVS Grön Plan",
+                      .changesMap = true,
+                      .run = changing(StandNumbers::NumberGreenPlan),
+                      .order = 602});
+}
+
+void import(const QString& script) {
+    rivysupport::RunImportScript(script, viewsko::window()->property());
+}
+
+void addImports() {
+    const QString menu = QStringLiteral("&Arkiv/Import");
+    const struct {
+        const char *name, *text, *script; // without a script there is no such import
+    } rows[] = {{"ImportPocketGIS", "av PocketGIS", "O_PocketGIS.ins"},
+                {"ImportMapinfo", "av Mapinfo", "O_Mapinfo.ins"},
+                {"ImportGPS", "av GPS", nullptr},
+                {"ImportPcskogLinjer", "av pcSKOG linjer", nullptr},
+                {"ImportShapeLinjer", "av Shape linjer", "O_SHAPE_LINES.ins"},
+                {"ImportNyckelbiotoper", "av SVS Nyckelbiotoper och Naturvärden", "O_SVS_NYCKELBIOTOP.INS"}};
+    int order = 120;
+    for (const auto& [name, text, script] : rows)
+        MapCommands::add({.name = name,
+                          .menu = menu,
+                          .text = QString::fromUtf8(text),
+                          .changesMap = true,
+                          .run = [script = QString::fromLatin1(script)] { import(script); },
+                          .enabled = [there = script != nullptr] { return there; },
+                          .order = order++});
+    MapCommands::add({.name = "ImportGSD",
+                      .menu = menu,
+                      .text = "av GSD data (shp)",
+                      .changesMap = true,
+                      .run =
+                          [] {
+                              if (messages().confirm(QStringLiteral("Varning!\r\nBefintlig karta kommer att raderas!")))
+                                  import(QStringLiteral("O_GSD_DATA_SHAPE.INS"));
+                          },
+                      .order = order});
+}
+
+void addExports() {
+    const QString menu = QStringLiteral("&Arkiv/Export");
+    const struct {
+        MapExport::Kind kind;
+        const char *name, *text;
+    } rows[] = {{MapExport::Shape, "ExportShape", "till ArcView Shape-format"},
+                {MapExport::Mapinfo, "ExportMapinfo", "till MapInfo MIF-format"},
+                {MapExport::Garmin, "ExportGarmin", "till Garmin, enbart skogsbruksplan"},
+                {MapExport::GarminFriluft, "ExportGarminFriluft", "till Garmin, friluftskartan mfl"}};
+    int order = 140;
+    for (const auto& [kind, name, text] : rows)
+        MapCommands::add({.name = name,
+                          .menu = menu,
+                          .text = QString::fromUtf8(text),
+                          .run = [kind] { MapExport::ExportFromRIVY(kind, viewsko::window()->plan()->data); },
+                          .enabled = [kind] { return propertyIsThere() && MapExport::canExport(kind); },
+                          .order = order++});
+}
+
+} // namespace
+
+void addForestRows() {
+    ViewMain::setMaker([](QWidget* owner) { return new TViewFormSkog(owner); });
+    addModes();
+    addSettings();
+    addRegisterRows();
+    addImports();
+    addExports();
+}

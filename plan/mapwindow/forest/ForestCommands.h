@@ -1,0 +1,3 @@
+#pragma once
+
+void addForestRows(); // and makes the forest map the program's map window

@@ -1,0 +1,144 @@
+#include "plan/mapwindow/forest/ForestMap.h"
+
+#include "maplib/MapSession.h"
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/dialogs/codes/FrmGetOb.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/store/Lagra.h"
+#include "plan/data/property/MapKeys.h"
+#include "plan/data/property/PlanSession.h"
+#include "plan/mapwindow/forest/SkogInfo.h"
+#include "plan/mapwindow/forest/StandAreaWalk.h"
+#include "plan/mapwindow/forest/viewsko.h"
+#include "platform/base/Messages.h"
+
+#include <QPainter>
+
+ForestMap::ForestMap() = default;
+ForestMap::~ForestMap() = default;
+
+// ---- the window -----------------------------------------------------------------------------------------------------
+
+bool ForestMap::open(bool show) {
+    return show ? viewsko::OpenSkogKarta() : !areaCodes().empty();
+}
+
+bool ForestMap::exists() const {
+    return viewsko::window();
+}
+
+bool ForestMap::isShown() const {
+    return exists() && viewsko::window()->isVisible() && viewsko::window()->mapPresent();
+}
+
+bool ForestMap::shows(const TActProjPara& property) const {
+    return isShown() && viewsko::sameProperty(viewsko::window()->property(), property);
+}
+
+bool ForestMap::close() {
+    return ViewMain::CloseMapWindow();
+}
+
+void ForestMap::standWindowActivated() {
+    if (exists())
+        viewsko::window()->StandWindowActivated();
+}
+
+// ---- marking --------------------------------------------------------------------------------------------------------
+
+bool ForestMap::followsStands() const {
+    return isShown() && viewsko::window()->forestMode() == TViewFormSkog::ForestMode::Stand;
+}
+
+void ForestMap::markStand(const QString& key, bool centre) {
+    if (key.size() < StandKey::length)
+        ShowError(QStringLiteral("Nyckel fel <64\n\"%1\"").arg(key));
+    else if (isShown())
+        viewsko::window()->info().KartMarkeraAVD(StandKey(key), centre);
+}
+
+void ForestMap::clearMarkedStand() {
+    if (exists())
+        viewsko::window()->info().ClearMarkedStand();
+}
+
+// ---- colours --------------------------------------------------------------------------------------------------------
+
+MapSession& ForestMap::symbology() const {
+    if (exists() && viewsko::window()->mapPresent())
+        return session();
+    const TActProjPara& property = PlanApp::current().project;
+    if (const QString map = FastighetsFil({}, property); !samples_ || samplesOf_ != map) {
+        samples_ = std::make_unique<MapSession>();
+        samplesOf_ = map;
+        const SessionScope scope(*samples_);
+        ProjUtil::ActiveProject().startFolder = ProjUtil::ActiveProject().projectFolder = property.projectFolder;
+        ProjUtil::ActiveProject().mapName = property.property;
+        if (MapKeys::hasMap(property))
+            DefFiler::LoadActiveMap();
+    }
+    return *samples_;
+}
+
+std::vector<int> ForestMap::areaCodes() const {
+    const SessionScope scope(symbology());
+    std::vector<int> codes = FrmGetOb::ListCodes(ObjectType::Area, FrmGetOb::Defined);
+    std::erase_if(codes, [](int code) { return code < 1 || code > 199; });
+    return codes;
+}
+
+void ForestMap::paintAreaCode(QPainter& painter, int code, const QRect& place) const {
+    const SessionScope scope(symbology());
+    if (code < 1 || code > 199)
+        painter.fillRect(place, Qt::white);
+    else
+        painter.drawImage(place, FrmGetOb::Sample(ObjectType::Area, code, place.size()));
+}
+
+bool ForestMap::recolourStand(const QString& key, int areaCode) {
+    return isShown() && StandAreaWalk::RecolourStandAreas(StandKey(key), areaCode);
+}
+
+void ForestMap::blank() {
+    if (isShown())
+        StandAreaWalk::toPlainCode();
+}
+
+void ForestMap::showFilledAreas() {
+    if (!isShown())
+        return;
+    viewsko::window()->setFilledAreas(true);
+    viewsko::window()->redraw();
+    viewsko::window()->showChanged();
+}
+
+void ForestMap::defineTheme() {}
+
+// ---- the sheets' files ----------------------------------------------------------------------------------------------
+
+// What is on the screen counts, so it is stored first; the window stays as it is.
+bool ForestMap::standAreas(std::vector<Area>& areas) {
+    if (isShown() && Lagra::IsChanged() && !viewsko::window()->askToSave())
+        return false;
+    try {
+        for (const MapKeys::Area& area : MapKeys::areas(PlanApp::current().project))
+            areas.push_back({area.key.text(), area.sheetRow, area.sheetColumn, area.areaCode});
+        return true;
+    } catch (const RegisterError& error) {
+        ShowError(error.text());
+        return false;
+    }
+}
+
+bool ForestMap::releaseSheets() {
+    aside_.reset();
+    aside_ = std::make_unique<SheetsAside>(SheetsAside::Unsaved::Stores);
+    if (*aside_)
+        return true;
+    aside_.reset();
+    return false;
+}
+
+void ForestMap::reloadSheets() {
+    aside_.reset();
+}

@@ -1,0 +1,95 @@
+#include "plan/mapwindow/forest/StandNumbers.h"
+
+#include "common/StandKey.h"
+#include "maplib/definitions/LagraKod.h"
+#include "maplib/draw/DrawingScope.h"
+#include "maplib/draw/RitaText.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "plan/mapwindow/forest/StandAreaWalk.h"
+
+#include <cmath>
+
+namespace {
+
+enum Flag : quint8 { Italic = 1, Number = 2, Bold = 4, Underline = 8, Other = 32 };
+constexpr int areaCodes = 200;
+
+// Calls `use(record, label)` for each area that has a label; what it gives tells whether it changed the record.
+template <class Use> void eachLabel(Use use) {
+    bool changed = false;
+    for (int code = 0; code < areaCodes; ++code) {
+        if (LagraKod::DefinitionOfCode(ObjectType::Area, code) < 0)
+            continue;
+        const auto areas = mapStore().areas(code);
+        for (auto area = areas.begin(); area != areas.end(); ++area)
+            if (const auto label = LagraKod::LabelOf(area->attributes, ObjectType::Area, code);
+                label && !label->text.isEmpty())
+                changed |= use(mapStore().areaSlots().find(area.ref())->attributes.front(), label->text);
+    }
+    if (changed)
+        Lagra::SetChanged(true);
+}
+
+} // namespace
+
+StandNumbers::Font StandNumbers::CurrentFont() {
+    std::optional<Font> font;
+    eachLabel([&](const TAttriRec& record, const QString&) {
+        const quint8 flags = record.style[0];
+        if (!font && (flags & Number) && !(flags & Other))
+            font = Font{record.style[1] / 10.0, bool(flags & Bold), bool(flags & Italic), bool(flags & Underline)};
+        return false;
+    });
+    return font.value_or(Font());
+}
+
+void StandNumbers::SetFont(const Font& font) {
+    const auto flags = quint8((font.bold ? Bold : 0) | (font.italic ? Italic : 0) | (font.underline ? Underline : 0));
+    const auto height = quint8(std::clamp(font.millimetres, 0.1, 25.5) * 10 + 1e-9);
+    eachLabel([&](TAttriRec& record, const QString&) {
+        record.style[0] = quint8((record.style[0] & ~(Bold | Italic | Underline)) | flags);
+        record.style[1] = height;
+        return true;
+    });
+}
+
+void StandNumbers::MoveHalfALetter() {
+    const DrawingScope keep;
+    eachLabel([](TAttriRec& record, const QString& text) {
+        RitaText::SetLabelText(text, record.style);
+        const double width = RitaText::TextWidthOf(text), height = record.style[1] / 10.0 / RivData::UnitMm();
+        record.anchor = {record.anchor.x + qint32(std::lrint(width / 2)),
+                         record.anchor.y - qint32(std::lrint(height / 2))};
+        return true;
+    });
+}
+
+void StandNumbers::Relink(const QString& propertyHead) {
+    StandAreaWalk::eachRecord([&](TAttriRec& record, int) {
+        const StandKey before = StandKey::ofRecord(record.bytes());
+        const StandKey after(propertyHead + before.text().mid(propertyHead.size()));
+        after.store(record.data.data());
+        return after != before;
+    });
+}
+
+void StandNumbers::NumberGreenPlan() {
+    static const std::pair<char16_t, int> numbers[] = {{u'm', 997}, {u'b', 996}, {u'i', 995}, {u't', 992}, {u'g', 991},
+                                                       {u'v', 998}, {u'k', 993}, {u's', 999}, {u'f', 989}, {u'a', 987}};
+    constexpr int numbersCode = 3; // whose labels are shown in a way of their own
+    StandAreaWalk::eachRecord([&](TAttriRec& record, int code) {
+        const StandKey key = StandKey::ofRecord(record.bytes());
+        const QString name = key.part(StandKey::AVDNR);
+        bool changed = false;
+        for (const auto& [letter, number] : numbers)
+            if (name == QString(QChar(letter))) {
+                key.with(StandKey::AVDNR, QString::number(number)).store(record.data.data());
+                changed = true;
+            }
+        const bool labelled = code == numbersCode && LagraKod::LabelOf({record}, ObjectType::Area, code);
+        if (labelled)
+            record.style[0] = Number | Other;
+        return changed || labelled;
+    });
+}

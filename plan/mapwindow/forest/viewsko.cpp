@@ -1,0 +1,185 @@
+#include "plan/mapwindow/forest/viewsko.h"
+
+#include "plan/data/MainForm.h"
+#include "plan/data/property/MapKeys.h"
+#include "plan/data/property/Stands.h"
+#include "plan/mapwindow/bridge/SkapaNyKarta.h"
+#include "plan/mapwindow/forest/SkogInfo.h"
+#include "plan/stands/selection/FormFilter.h"
+#include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Settings.h"
+#include "platform/registers/RegisterWalk.h"
+#include "platform/widgets/Application.h"
+#include "platform/widgets/MdiWindows.h"
+
+bool viewsko::sameProperty(const TActProjPara& a, const TActProjPara& b) {
+    return a.property == b.property && Paths::samePath(a.projectFolder, b.projectFolder);
+}
+
+TViewFormSkog::TViewFormSkog(QWidget* owner) : TVIEWFORM(owner), info_(new TFormSkogInfo(*this)) {
+    PlanApp::onChange(this, [this] { info_->follow(plan()); });
+}
+
+TViewFormSkog::~TViewFormSkog() = default;
+
+// The one in front goes before others that show the same property.
+TFormMdiFplAvd* TViewFormSkog::standWindow() const {
+    const auto shows = [this](const TFormMdiFplAvd* window) {
+        return window && window->plan().isOpen() && viewsko::sameProperty(window->plan().project(), property());
+    };
+    if (shows(AktuelltAvdFonster()))
+        return AktuelltAvdFonster();
+    if (MainForm())
+        for (QWidget* form : MainForm()->windows().forms())
+            if (auto* window = qobject_cast<TFormMdiFplAvd*>(form); shows(window))
+                return window;
+    return nullptr;
+}
+
+PlanSession* TViewFormSkog::plan() const {
+    if (const TFormMdiFplAvd* window = standWindow())
+        return &window->session();
+    PlanSession& current = PlanApp::current();
+    return current.data.isOpen() && viewsko::sameProperty(current.data.project(), property()) ? &current : nullptr;
+}
+
+// ---- modes ----------------------------------------------------------------------------------------------------------
+
+void TViewFormSkog::SetForestMode(ForestMode mode) {
+    forest_ = mode;
+    setStatus(0, mode == ForestMode::Stand       ? QStringLiteral("Bestånd")
+                 : mode == ForestMode::Selection ? QStringLiteral("Urval")
+                                                 : QStringLiteral("Ja ha"));
+    showChanged();
+}
+
+void TViewFormSkog::showStands() {
+    setPointerMode(PointerMode::Stands);
+    TVIEWFORM::CloseToolWindows();
+    SetForestMode(ForestMode::Stand);
+    if (infoOn_) {
+        info_->follow(plan());
+        info_->show();
+        info_->SetData();
+    }
+}
+
+void TViewFormSkog::showSelection() {
+    setPointerMode(PointerMode::Stands);
+    TVIEWFORM::CloseToolWindows();
+    SetForestMode(ForestMode::Selection);
+    FormFilter().visa();
+    if (MainForm())
+        MainForm()->UppdateraFilterKnapp();
+}
+
+void TViewFormSkog::toggleInfoWindow() {
+    infoOn_ = !infoOn_;
+    if (infoOn_)
+        showStands();
+    else
+        info_->close();
+}
+
+void TViewFormSkog::StandWindowActivated() {
+    if (forest_ != ForestMode::Selection)
+        info_->hide();
+    if (forest_ == ForestMode::None)
+        setPointerMode(PointerMode::Pan);
+}
+
+void TViewFormSkog::EndOperation() {
+    TVIEWFORM::EndOperation();
+    if (forest_ != ForestMode::None)
+        info_->ClearMarkedStand();
+}
+
+void TViewFormSkog::CloseToolWindows() {
+    info_->hide();
+    TVIEWFORM::CloseToolWindows();
+    forest_ = ForestMode::None;
+}
+
+void TViewFormSkog::mapLoaded() {
+    info_->follow(plan());
+    // Who opens the property's map wants to point at its stands.
+    if (forest_ == ForestMode::None)
+        showStands();
+}
+
+void TViewFormSkog::mapEmptied() {
+    info_->follow(nullptr);
+}
+
+void TViewFormSkog::clicked(Node at, Qt::KeyboardModifiers) {
+    if (pointerMode() != PointerMode::Stands || forest_ == ForestMode::None)
+        return;
+    info_->follow(plan());
+    info_->MusBehandla(at, forest_ == ForestMode::Selection);
+}
+
+// ---- viewsko --------------------------------------------------------------------------------------------------------
+
+TViewFormSkog* viewsko::window() {
+    return dynamic_cast<TViewFormSkog*>(ViewMain::window());
+}
+
+bool viewsko::OpenSkogKarta() {
+    const TActProjPara property = PlanApp::current().project;
+    if (!MapKeys::hasMap(property) && !SkapaNyKarta::offerMap(property))
+        return false;
+    TVIEWFORM& map = ViewMain::make();
+    if (!map.openMap(property))
+        return false;
+    if (!map.isVisible() || map.isMinimized())
+        bringToFront(&map);
+    return true;
+}
+
+static QString stepKey() {
+    return QStringLiteral("StegaViaBeståndsregister");
+}
+
+bool viewsko::stepsThroughRegister() {
+    return Settings::boolean(Settings::root, stepKey(), true);
+}
+
+void viewsko::setStepsThroughRegister(bool on) {
+    Settings::setBoolean(Settings::root, stepKey(), on);
+}
+
+std::optional<StandKey> viewsko::stepStand(const StandKey& from, int direction) {
+    PlanSession* session = window() ? window()->plan() : nullptr;
+    if (!session)
+        return {};
+    TDataModule1& plan = session->data;
+    if (RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown); stepsThroughRegister() && walk.find(from.values())) {
+        const auto number = [&] {
+            const StandKey key = StandKey::ofRecord(walk.record());
+            return key.part(StandKey::AVDNR) + u'.' + key.part(StandKey::AVDDEL);
+        };
+        const QString here = number();
+        std::optional<StandKey> found;
+        while (direction > 0 ? walk.next() : walk.previous()) {
+            const QString there = number();
+            if (there == here)
+                continue;
+            found = StandKey::ofRecord(walk.record());
+            if (direction < 0) // the first record of its number
+                while (walk.previous() && number() == there)
+                    found = StandKey::ofRecord(walk.record());
+            break;
+        }
+        if (found)
+            FindHelaNyckel(found->text(), plan);
+        return found;
+    }
+    const auto number = Numbers::parseInt(from.part(StandKey::AVDNR));
+    if (!number || *number == -1)
+        return {};
+    const StandKey next = from.with(StandKey::AVDNR, QString::number(*number + direction));
+    FindHelaNyckel(next.text(), plan);
+    return next;
+}

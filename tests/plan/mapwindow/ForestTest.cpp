@@ -1,0 +1,226 @@
+// The program with the sample property and its map open side by side.
+#include "common/records/Avd.h"
+#include "maplib/definitions/LagraKod.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/AreaShapes.h"
+#include "maplib/store/Lagra.h"
+#include "plan/data/MainCommands.h"
+#include "plan/data/MainForm.h"
+#include "plan/data/property/MapKeys.h"
+#include "plan/data/property/Stands.h"
+#include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapwindow/forest/ArealBerakning.h"
+#include "plan/mapwindow/forest/ForestMap.h"
+#include "plan/mapwindow/forest/SkogInfo.h"
+#include "plan/mapwindow/forest/StandAreaWalk.h"
+#include "plan/mapwindow/forest/StandNumbers.h"
+#include "plan/mapwindow/forest/viewsko.h"
+#include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Text.h"
+#include "platform/registers/RegisterWalk.h"
+#include "platform/widgets/TableNavigator.h"
+#include "tests/support/TestSupport.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+void add_stands_commands();
+void add_mapwindow_commands();
+
+namespace {
+
+class Forest : public testing::Test {
+protected:
+    void SetUp() override {
+        home = TestSupport::copyOfInstallation();
+        activeProject() = {home->path(), home->path(), QStringLiteral("Ekbacken"), QStringLiteral("0101"),
+                           QStringLiteral("2024")};
+        MainCommands::clear();
+        mainHooks() = {};
+        add_stands_commands();
+        add_mapwindow_commands();
+        main = std::make_unique<TMainForm>();
+        main->show();
+        main->openProperty(activeProject());
+        ASSERT_TRUE(AktuelltAvdFonster()) << user.said().join('\n').toStdString();
+        ASSERT_TRUE(viewsko::OpenSkogKarta()) << user.said().join('\n').toStdString();
+        map = viewsko::window();
+        map->resize(900, 700);
+        map->showWholeInWindow();
+        user.clear();
+    }
+    void TearDown() override {
+        if (Lagra::IsChanged())
+            user.answer(Answer::No);
+        ViewMain::CloseMapWindow();
+        delete ViewMain::window();
+        main.reset();
+        installStandMap(nullptr);
+        mainHooks() = {};
+        MainCommands::clear();
+    }
+    TDataModule1& plan() { return map->plan()->data; }
+    StandKey current() { return StandKey(HelaNyckel(plan())); }
+    void click(Node at) {
+        map->centre(at);
+        QTest::mouseClick(map->canvas().viewport(), Qt::LeftButton, {}, map->graf().WindowToScreen(at).toPoint());
+    }
+    struct Found {
+        std::optional<StandKey> stand;
+        Node inside;
+        int code;
+    };
+    static std::vector<Found> areas() {
+        std::vector<Found> all;
+        for (int code = 0; code < 200; ++code)
+            for (const Area& area : mapStore().areas(code))
+                if (const auto place = AreaShapes::innerPoint(AreaShapes::ringsOf(area)))
+                    all.push_back({StandAreaWalk::keyOf(area.attributes), *place, code});
+        return all;
+    }
+    std::unique_ptr<QTemporaryDir> home;
+    ScriptedMessages user;
+    std::unique_ptr<TMainForm> main;
+    TViewFormSkog* map = nullptr;
+};
+
+} // namespace
+
+TEST_F(Forest, AClickShowsTheStandAndNothingElseDoesHarm) {
+    int stands = 0, others = 0;
+    for (const Found& area : areas()) {
+        const StandKey before = current();
+        const auto there = StandAreaWalk::at(area.inside);
+        click(area.inside);
+        if (area.stand) {
+            ASSERT_EQ(there, area.stand);
+            EXPECT_EQ(current(), *area.stand);
+            EXPECT_EQ(map->info().markedStand(), area.stand);
+            ++stands;
+        } else if (!there) {
+            EXPECT_EQ(current(), before);
+            ++others;
+        }
+    }
+    EXPECT_GT(stands, 25);
+    EXPECT_GT(others, 2);
+    EXPECT_EQ(user.said(), QStringList());
+    EXPECT_FALSE(Lagra::IsChanged());
+}
+
+TEST_F(Forest, TheNextStandIsMarkedAndCentred) {
+    map->centre({0, 0}, 8);
+    for (int i = 0; i < 5; ++i) {
+        main->step(1);
+        ASSERT_EQ(map->info().markedStand(), current());
+        const Node place = *StandAreaWalk::numberPlace(current());
+        EXPECT_TRUE(map->visible().contains(place));
+    }
+    map->showWholeInWindow();
+    map->picture();
+    if (const QString path = qEnvironmentVariable("PICTURES"); !path.isEmpty())
+        map->grab().save(path + QStringLiteral("/marked.png"));
+}
+
+TEST_F(Forest, StandsWithNewNumbersKeepTheirAreasWhileTheMapIsOpen) {
+    const StandKey from = current(), to = from.with(StandKey::AVDNR, u"777");
+    const size_t before = Lagra::AreasWithKey({from.bytes(), StandKey::length}).size();
+    ASSERT_GT(before, 0u);
+    ASSERT_TRUE(StandAreaWalk::RecolourStandAreas(from, 141)); // unsaved work
+    ASSERT_TRUE(BytNycklar({{from, to}}, plan())) << user.last().toStdString();
+    EXPECT_EQ(Lagra::AreasWithKey({from.bytes(), StandKey::length}).size(), 0u);
+    const auto after = Lagra::AreasWithKey({to.bytes(), StandKey::length});
+    ASSERT_EQ(after.size(), before);
+    EXPECT_EQ(after.front().code, 141);
+    EXPECT_TRUE(map->save());
+    EXPECT_EQ(Lagra::AreasWithKey({to.bytes(), StandKey::length}).size(), before);
+}
+
+TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
+    const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan());
+    EXPECT_TRUE(outcome.complete);
+    // By the rings' corners, which is another way than the map's own.
+    const auto hectares = [](const StandKey& key) {
+        double sum = 0;
+        for (const auto& found : Lagra::AreasWithKey({key.bytes(), StandKey::length})) {
+            double area = 0;
+            bool outer = true;
+            for (const Nodes& ring : AreaShapes::ringsOf(*mapStore().areaSlots().find(found.area))) {
+                double twice = 0;
+                for (size_t i = 1; i < ring.size(); ++i)
+                    twice += double(ring[i - 1].x) * ring[i].y - double(ring[i].x) * ring[i - 1].y;
+                area += (std::exchange(outer, false) ? 1 : -1) * std::abs(twice) / 2;
+            }
+            sum += area;
+        }
+        return sum * RivData::UnitGround() * RivData::UnitGround() / 10000;
+    };
+    double taken = 0, listed = 0;
+    for (RegisterWalk walk(plan().TableAVD); walk.next();) {
+        const StandKey key = StandKey::ofRecord(walk.record());
+        const double gross = hectares(key), net = double(walk.row<Avd>().AREAL);
+        if (key.layer() != 0 || gross == 0)
+            continue;
+        EXPECT_LE(net, gross * 1.005 + 0.01) << key.text().toStdString();
+        EXPECT_GT(net, gross * 0.8) << key.text().toStdString();
+        taken += gross - net;
+    }
+    const QStringList lines = Text::readLines(FastighetsFil(QStringLiteral("linj0101.are"), plan().project())).lines;
+    ASSERT_GT(lines.size(), 1);
+    EXPECT_EQ(lines[0], QStringLiteral("\"Skifte\",\"Nummer\",\"Namn\",\"Areal(ha)\",\"Längd(m)\",\"Bredd(m)\""));
+    for (const QString& line : lines.mid(1))
+        listed += line.section(u',', 3, 3).toDouble();
+    EXPECT_NEAR(taken, listed, 0.05 + taken * 0.05);
+    EXPECT_EQ(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan()).changed, 0);
+}
+
+TEST_F(Forest, StandsGetTheirPlaceOnTheMap) {
+    EXPECT_TRUE(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Coordinates, plan()).complete);
+    const StandKey key = current();
+    ASSERT_TRUE(FindHelaNyckel(key.text(), plan()));
+    const Avd& stand = plan().TableAVD.row<Avd>();
+    const Node there = RivData::ToInternalInt({double(stand.KOORDX1), double(stand.KOORDY1)});
+    EXPECT_EQ(StandAreaWalk::at(there), key);
+}
+
+TEST_F(Forest, NumbersChangeTheirLetters) {
+    StandNumbers::SetFont({.millimetres = 30, .bold = false, .italic = true});
+    const StandNumbers::Font font = StandNumbers::CurrentFont();
+    EXPECT_DOUBLE_EQ(font.millimetres, 25.5);
+    EXPECT_TRUE(font.italic && !font.bold && !font.underline);
+    const Node before = *StandAreaWalk::numberPlace(current());
+    StandNumbers::SetFont({.millimetres = 2});
+    StandNumbers::MoveHalfALetter();
+    const Node after = *StandAreaWalk::numberPlace(current());
+    EXPECT_GT(after.x, before.x);
+    EXPECT_LT(after.y, before.y);
+}
+
+TEST_F(Forest, ThemeColoursLeaveNothingBehind) {
+    const StandKey key = current(), copy = key.with(StandKey::AVDSKIKT, u"5");
+    const auto count = [] { return areas().size(); };
+    const size_t before = count();
+    EXPECT_TRUE(StandAreaWalk::CopyStandAreasToCode(key, copy, 60));
+    EXPECT_GT(count(), before);
+    EXPECT_TRUE(StandAreaWalk::SetStandAreaLabel(key, QStringLiteral("GA "), 2));
+    StandAreaWalk::ResetThemeAreas();
+    EXPECT_EQ(count(), before);
+    EXPECT_FALSE(StandAreaWalk::RecolourStandAreas(copy, 60));
+    StandAreaWalk::toPlainCode();
+    for (const Found& area : areas())
+        EXPECT_EQ(area.stand.has_value() && area.code > 0, area.stand && area.code == StandAreaWalk::StandardYtkod());
+}
+
+TEST_F(Forest, StepsThroughTheRegisterOrByNumber) {
+    viewsko::setStepsThroughRegister(true);
+    const StandKey first = current();
+    const auto second = viewsko::stepStand(first, 1);
+    ASSERT_TRUE(second);
+    EXPECT_EQ(current(), *second);
+    EXPECT_EQ(viewsko::stepStand(*second, -1), first);
+    viewsko::setStepsThroughRegister(false);
+    const StandKey numbered = first.with(StandKey::AVDNR, u"41");
+    EXPECT_EQ(viewsko::stepStand(numbered, 1)->part(StandKey::AVDNR), QStringLiteral("42"));
+    EXPECT_FALSE(viewsko::stepStand(first.with(StandKey::AVDNR, u"-1"), 1));
+}
