@@ -4,6 +4,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/dialogs/SheetList.h"
@@ -52,12 +53,6 @@ private:
     std::vector<LegendLists::File> files_;
     std::vector<NamedSheet> sheets_ = sheetsOfMap();
 };
-
-bool mayWrite() {
-    if (!RivData::map().fileActive)
-        Meny::ShowError(QStringLiteral("Filen EJ Aktiv. Sätt den aktiv först"));
-    return RivData::map().fileActive;
-}
 
 QTableWidgetItem* cell(const QString& text, bool editable = false) {
     auto* item = new QTableWidgetItem(text);
@@ -193,7 +188,7 @@ void TFormLegender::ButtonAnpassaBreddHojdClick() {
 }
 
 void TFormLegender::ButtonLegfilTillFranKartaClick(bool copy) {
-    if (!mayWrite())
+    if (!mapMayChange())
         return;
     currentFile = file()->path;
     const Box placement = *file()->placement;
@@ -221,7 +216,7 @@ void TFormLegender::ButtonLegfilTillFranKartaClick(bool copy) {
 // ---- control texts ----
 
 void TFormLegender::ButtonUppdateraKartTexterClick() {
-    if (!mayWrite())
+    if (!mapMayChange())
         return;
     Box changed;
     for (int row = 0; row < ui_.StringGridStyrTexter->rowCount(); ++row) {
@@ -265,6 +260,8 @@ void TFormLegender::ButtonSokTextClick(LegendLists::Search where) {
 }
 
 void TFormLegender::ButtonTeckPlaceraClick() {
+    if (!mapMayChange())
+        return;
     std::vector<NamedSheet> chosen;
     for (size_t i = 0; i < sheets_.size(); ++i)
         if (ui_.CheckListBoxTeckSkikt->item(int(i))->checkState() == Qt::Checked)
