@@ -9,6 +9,8 @@
 #include "plan/mapwindow/forest/MapExport.h"
 #include "plan/mapwindow/forest/Typsnitt.h"
 #include "plan/mapwindow/forest/viewsko.h"
+#include "plan/mapwindow/theme/FrmTemaK.h"
+#include "plan/stands/StandMap.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"
@@ -154,6 +156,21 @@ void addRegisterRows() {
                       .order = 602});
 }
 
+void addThemes() {
+    MapCommands::add({.name = "TemaKartor",
+                      .menu = QStringLiteral("&Visa"),
+                      .text = "Ägoslags- och åtgärds-kartor...",
+                      .changesMap = true,
+                      .run =
+                          [] {
+                              if (FrmTemaK::ShowThemeMapDialog(viewsko::window()->plan()->data))
+                                  standMap().showFilledAreas();
+                          },
+                      .enabled = propertyIsThere,
+                      .separator = true,
+                      .order = 60});
+}
+
 void import(const QString& script) {
     rivysupport::RunImportScript(script, viewsko::window()->property());
 }
@@ -215,6 +232,7 @@ void addForestRows() {
     addModes();
     addSettings();
     addRegisterRows();
+    addThemes();
     addImports();
     addExports();
 }
