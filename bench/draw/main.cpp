@@ -1,19 +1,19 @@
 // A sheet of a million nodes redrawn onto four megapixels, exact and smooth, beside what its lines and boundaries alone
 // cost as bare QPainter strokes in the same run.
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 
-#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QPainter>
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <ctime>
 #include <random>
 
 namespace {
@@ -45,12 +45,12 @@ void symbology() {
         set.add(area(code, qint8(10 + 5 * code), qint8(60 - 3 * code)));
     set.add(line(1, 0.5f, {10, 40, 60, 20})); // contours
     TManerDef road = line(2, 2.4f, {0, 0, 0, 100});
-    road.LineKind = 4;
+    road.LineKind = TManerDef::TwoPart;
     road.Pen[1].Width = 1.6f;
     road.Pen[1].Cmyk = {0, 10, 40, 0};
     set.add(road);
     TManerDef ditch = line(3, 0.8f, {90, 40, 0, 20});
-    ditch.LineKind = 1;
+    ditch.LineKind = TManerDef::Dashed;
     ditch.DashLength = 6;
     ditch.GapLength = 3;
     set.add(ditch);
@@ -124,10 +124,9 @@ int sheet() {
 template <class Work> double seconds(Work work) {
     double best = 1e9;
     for (int i = 0; i < 3; ++i) {
-        QElapsedTimer timer;
-        timer.start();
+        const std::clock_t start = std::clock(); // of this program alone, whatever else the machine does
         work();
-        best = std::min(best, double(timer.nsecsElapsed()) / 1e9);
+        best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
     }
     return best;
 }

@@ -1,9 +1,9 @@
 #include "maplib/definitions/LagraKod.h"
 
 #include "maplib/MapSession.h"
-#include "maplib/state/RivData.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/UbeUtils.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraPun.h"
 #include "maplib/store/LagraTxt.h"
@@ -257,12 +257,12 @@ TAttriRec* changeRecord(ObjectType type, bool create = true) {
         return nullptr;
     if (records->empty())
         records->emplace_back();
-    Lagra::SetChanged(true);
+    Lagra::CurrentChanged(type);
     return &records->front();
 }
 
 void removeRecord(ObjectType type) {
-    Lagra::SetChanged(true);
+    Lagra::CurrentChanged(type);
     if (AttributeRecords* records = Lagra::AttributesOfCurrent(type))
         records->clear();
 }
@@ -308,20 +308,31 @@ bool passesFilter(const QByteArray& data) {
 }
 
 int kindOf(const QString& name) {
-    static const std::pair<const char16_t*, int> exact[]{
-        {u"AltX", 7}, {u"AltY", 8}, {u"FilAttri", 17}, {u"TextLage", 11}};
+    static const std::pair<const char16_t*, int> exact[]{{u"AltX", ConversionItem::OtherX},
+                                                         {u"AltY", ConversionItem::OtherY},
+                                                         {u"FilAttri", ConversionItem::Outside},
+                                                         {u"TextLage", ConversionItem::Placement}};
     for (const auto& [word, kind] : exact)
         if (name == QStringView(word))
             return kind;
     if (name.startsWith(u"Detalj2"))
-        return 1;
-    static const std::pair<char16_t, int> letters[]{{u'A', 3},  {u'E', 16}, {u'F', 4}, {u'H', 13},
-                                                    {u'I', 15}, {u'L', 14}, {u'P', 2}, {u'R', 10},
-                                                    {u'T', 9},  {u'V', 12}, {u'X', 5}, {u'Y', 6}};
+        return ConversionItem::SecondName;
+    static const std::pair<char16_t, int> letters[]{{u'A', ConversionItem::Attribute},
+                                                    {u'E', 16},
+                                                    {u'F', ConversionItem::Style},
+                                                    {u'H', ConversionItem::Height},
+                                                    {u'I', 15},
+                                                    {u'L', 14},
+                                                    {u'P', ConversionItem::Code},
+                                                    {u'R', ConversionItem::SecondText},
+                                                    {u'T', ConversionItem::Text},
+                                                    {u'V', ConversionItem::Direction},
+                                                    {u'X', ConversionItem::X},
+                                                    {u'Y', ConversionItem::Y}};
     for (const auto& [letter, kind] : letters)
         if (name.startsWith(QChar(letter)))
             return kind;
-    return 0;
+    return ConversionItem::Name;
 }
 
 // `parts` from the type letter on.
@@ -512,6 +523,7 @@ AttributeStyle LagraKod::GetAttributeStyle(ObjectType type) {
 }
 
 void LagraKod::SetAttributeStyle(ObjectType type, const AttributeStyle& style) {
+    const Lagra::SameKeysScope keys;
     if (TAttriRec* record = changeRecord(type, type == ObjectType::Text || type == ObjectType::Symbol))
         record->style = style;
 }
@@ -522,7 +534,12 @@ Node LagraKod::GetAttributePoint(ObjectType type) {
 }
 
 void LagraKod::SetAttributePoint(ObjectType type, Node point) {
-    if (type == ObjectType::Point)
+    const Lagra::SameKeysScope keys;
+    const Area* area = Lagra::CurrentArea();
+    if (type == ObjectType::Area && point.x == ownPlace && area && !area->rings.empty() &&
+        !area->rings.front().nodes.empty())
+        point = area->rings.front().nodes.front();
+    else if (type == ObjectType::Point)
         point = LagraPun::GetPoint().at;
     else if (type == ObjectType::Line)
         point =
@@ -715,9 +732,9 @@ bool LagraKod::LoadConversion(int block, int number) {
         item.source = parts.value(2).left(25);
         if (!readTypeAndSize(parts.sliced(std::min<qsizetype>(3, parts.size())), item))
             return false;
-        if (item.kind == 0)
+        if (item.kind == ConversionItem::Name)
             s.codeItem = int(s.items.size());
-        if (item.kind == 3) {
+        if (item.kind == ConversionItem::Attribute) {
             QString source = item.source;
             item.twoDecimals = source.contains(u'.');
             source.remove(u'.');
@@ -755,7 +772,7 @@ int LagraKod::AddDataConversions(int position, QStringList& lines) {
         const QStringList parts = items(line);
         ConversionItem item;
         item.target = parts[0].left(25);
-        item.kind = 17;
+        item.kind = ConversionItem::Outside;
         item.source = parts.value(1).left(25);
         if (readTypeAndSize(parts.sliced(std::min<qsizetype>(2, parts.size())), item)) {
             const auto at = std::clamp<qsizetype>(position + added, 0, qsizetype(all.size()));
@@ -812,13 +829,13 @@ bool LagraKod::SetConversionValue(int index, const QString& text) {
         return false;
     AttributeState& s = state();
     const ConversionItem& item = *found;
-    if (item.kind == 4) {
+    if (item.kind == ConversionItem::Style) {
         const QByteArray style = Text::encode(text).left(5);
         std::fill(s.pending.style.begin() + 2, s.pending.style.end(), quint8(0));
         std::copy(style.begin(), style.end(), s.pending.style.begin() + 2);
         return true;
     }
-    if (item.kind != 3 || (item.field == 0 && item.length == 0))
+    if (item.kind != ConversionItem::Attribute || (item.field == 0 && item.length == 0))
         return false;
     if (item.field == 0) {
         PutFieldValue({{}, item.start, item.length, QStringLiteral("-s"), {}, {}, true}, s.pending.data, text);
@@ -875,12 +892,12 @@ std::optional<LagraKod::ConversionValue> LagraKod::NextConversionItem() {
     const ConversionItem& item = s.items[s.nextItem++];
     const QByteArray& data = s.pending.data;
     ConversionValue value{item, {}, item.type, 0};
-    if (item.kind == 4) {
+    if (item.kind == ConversionItem::Style) {
         const auto& style = s.pending.style;
         value.text = textOf(QByteArray(reinterpret_cast<const char*>(style.data()) + 2, 5));
         value.type = 'S';
         value.length = 5;
-    } else if (item.kind == 3 && item.field > 0) {
+    } else if (item.kind == ConversionItem::Attribute && item.field > 0) {
         const TRivAttriEditFData& field = s.fields[item.field - 1];
         value.text = FormatFieldValue(field, data);
         value.type = field.type();
@@ -892,7 +909,7 @@ std::optional<LagraKod::ConversionValue> LagraKod::NextConversionItem() {
             if (decimals.size() == 2 && !decimals.contains('\0') && decimals != "00")
                 value.text = value.text.trimmed() + u'.' + Text::decode(decimals);
         }
-    } else if (item.kind == 3 && item.length > 0) {
+    } else if (item.kind == ConversionItem::Attribute && item.length > 0) {
         value.text = textOf(bytesAt(data, item.start, item.length));
         value.type = 's';
         value.length = item.length;
@@ -938,14 +955,15 @@ int LagraKod::FindNextSameKey() {
 }
 
 int LagraKod::CountSameKey() {
-    const KeyWalk& walk = state().walk;
+    const auto& entries = state().walk.entries; // equal keys stand side by side
     const QByteArray key = CurrentKey();
     int count = 0;
-    for (const KeyWalk::Entry& entry : walk.entries)
-        if (!key.isEmpty() && entry.key == key) {
-            const Area* area = mapStore().areaSlots().find(entry.area);
-            count += area ? int(area->rings.size()) : 1;
-        }
+    const auto before = [](const KeyWalk::Entry& entry, const QByteArray& k) { return entry.key < k; };
+    for (auto entry = std::lower_bound(entries.begin(), entries.end(), key, before);
+         !key.isEmpty() && entry != entries.end() && entry->key == key; ++entry) {
+        const Area* area = mapStore().areaSlots().find(entry->area);
+        count += area ? int(area->rings.size()) : 1;
+    }
     return count;
 }
 

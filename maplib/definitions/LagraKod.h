@@ -54,8 +54,26 @@ struct AttributeDefinition {
 
 // One item of the conversion between outside values and the 64 bytes.
 struct ConversionItem {
+    // What the value is to the object. 14 to 16 have words in the file, and nobody uses them.
+    enum Kind {
+        Name = 0, // that the code is found by
+        SecondName = 1,
+        Code = 2,
+        Attribute = 3,
+        Style = 4,
+        X = 5, // metres of the grid
+        Y = 6,
+        OtherX = 7,
+        OtherY = 8,
+        Text = 9,
+        SecondText = 10,
+        Placement = 11,
+        Direction = 12,
+        Height = 13,
+        Outside = 17 // an attribute that only the other program's file has
+    };
     QString target, source;
-    int kind = 0;    // 0 the code; 1 second name part, 2 .. 17: see LagraKod.cpp
+    int kind = Name;
     char type = 'S'; // S text, I integer, F real
     int count = 1, number = 0;
     int start = 0, length = 0; // bytes the item refers to, 0: none
@@ -86,8 +104,9 @@ void SetAttributeData(int definition, ObjectType type, const QByteArray& data); 
 AttributeStyle GetAttributeStyle(ObjectType type);
 void SetAttributeStyle(ObjectType type, const AttributeStyle& style);
 Node GetAttributePoint(ObjectType type);
-void SetAttributePoint(ObjectType type, Node point); // points and lines take it from the object itself
-void SetAreaAttributeData(const QByteArray& data);   // the 64 bytes of the current area; empty removes the record
+constexpr qint32 ownPlace = std::numeric_limits<qint32>::max(); // as x: an area's first node
+void SetAttributePoint(ObjectType type, Node point);            // points and lines take it from the object itself
+void SetAreaAttributeData(const QByteArray& data); // the 64 bytes of the current area; empty removes the record
 void SetAreaAttributeStyle(const AttributeStyle& style, Node anchor);
 QString AttributeText(ObjectType type, int code);      // the label, empty when there is nothing to show
 QString AttributeShortText(ObjectType type, int code); // by the first display format
@@ -98,7 +117,7 @@ struct Label {
 };
 // Of any object, in the store or not; nothing when it shows none.
 std::optional<Label> LabelOf(const AttributeRecords& records, ObjectType type, int code);
-AttributeStyle GetDefaultStyle(int definition);        // of new records
+AttributeStyle GetDefaultStyle(int definition);                               // of new records
 bool AttributeDataStartsWith(ObjectType type, int code, QByteArrayView text); // in its key's bytes
 
 // The forest map: an area's 64 bytes are its stand's key. Without attributes in the map there are no keys.

@@ -7,6 +7,8 @@
 #include <QFontDatabase>
 #include <QFontInfo>
 #include <QHash>
+#include <QPainterPathStroker>
+#include <QPen>
 #include <QRawFont>
 #include <QtEndian>
 #include <optional>
@@ -21,6 +23,13 @@ struct Loaded {
     QHash<char32_t, quint32> glyphs;
     QHash<quint32, QPainterPath> outlines; // at `measure` pixels
     QHash<quint32, double> advances;
+    struct Sized {
+        quint32 glyph;
+        double em, pen;
+        friend bool operator==(const Sized&, const Sized&) = default;
+        friend size_t qHash(const Sized& s, size_t seed) { return qHashMulti(seed, s.glyph, s.em, s.pen); }
+    };
+    QHash<Sized, QList<QPolygonF>> shapes;
 };
 
 // Families with the same letter widths as those that a symbology made on another system asks for.
@@ -94,6 +103,34 @@ const QPainterPath& outlineOf(Loaded& face, quint32 glyph) {
     return *face.outlines.insert(glyph, face.font.pathForGlyph(glyph));
 }
 
+const QList<QPolygonF>& shapeOf(Loaded& face, const Loaded::Sized& key) {
+    constexpr qsizetype most = 5000; // a user who zooms asks for ever new sizes
+    const auto known = face.shapes.constFind(key);
+    if (known != face.shapes.constEnd())
+        return *known;
+    if (face.shapes.size() >= most)
+        face.shapes.clear();
+    constexpr double fine = 4; // curves become lines that lie an eighth of a pixel off at most
+    const double scale = key.em / measure * fine;
+    QPainterPath path = QTransform::fromScale(scale, scale).map(outlineOf(face, key.glyph));
+    path.setFillRule(Qt::WindingFill);
+    if (key.pen > 0) {
+        const QPen pen(Qt::black, key.pen * fine, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+        path.addPath(QPainterPathStroker(pen).createStroke(path));
+        path = path.simplified();
+    }
+    QList<QPolygonF> shape = path.toSubpathPolygons();
+    for (QPolygonF& polygon : shape)
+        for (QPointF& p : polygon)
+            p /= fine;
+    return *face.shapes.insert(key, shape);
+}
+
+void sayMissing(const Face& face) {
+    if (!available(face.family))
+        Grafikli::Missing(QStringLiteral("Typsnittet %1 saknas.").arg(face.family));
+}
+
 } // namespace
 
 double width(const Face& face, const QString& text) {
@@ -105,8 +142,7 @@ double width(const Face& face, const QString& text) {
 }
 
 QPainterPath outline(const Face& face, const QString& text, double em) {
-    if (!available(face.family))
-        Grafikli::Missing(QStringLiteral("Typsnittet %1 saknas.").arg(face.family));
+    sayMissing(face);
     Loaded& loaded = load(face);
     QPainterPath path;
     path.setFillRule(Qt::WindingFill);
@@ -115,6 +151,22 @@ QPainterPath outline(const Face& face, const QString& text, double em) {
     for (char32_t letter : text.toUcs4()) {
         const quint32 glyph = glyphOf(loaded, letter);
         path.addPath(QTransform(scale, 0, 0, scale, x * em, 0).map(outlineOf(loaded, glyph)));
+        x += advanceOf(loaded, glyph);
+    }
+    return path;
+}
+
+QPainterPath shape(const Face& face, const QString& text, double em, double pen, const QTransform& place) {
+    sayMissing(face);
+    Loaded& loaded = load(face);
+    QPainterPath path;
+    path.setFillRule(Qt::WindingFill);
+    double x = 0;
+    for (char32_t letter : text.toUcs4()) {
+        const quint32 glyph = glyphOf(loaded, letter);
+        const QTransform to = QTransform::fromTranslate(x * em, 0) * place;
+        for (const QPolygonF& polygon : shapeOf(loaded, {glyph, em, pen}))
+            path.addPolygon(to.map(polygon));
         x += advanceOf(loaded, glyph);
     }
     return path;

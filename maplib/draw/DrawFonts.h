@@ -5,6 +5,7 @@
 #include <QByteArray>
 #include <QPainterPath>
 #include <QString>
+#include <QTransform>
 
 namespace DrawFonts {
 
@@ -20,6 +21,9 @@ struct Face {
 double width(const Face& face, const QString& text);
 // The text's outlines at `em`, with its base line starting at (0, 0), y downward.
 QPainterPath outline(const Face& face, const QString& text, double em);
+// For the bitmap: the same at its place, made of short lines; with a pen also what a round pen of that width covers
+// along the outlines. Each letter is made once for a size and a pen, and kept.
+QPainterPath shape(const Face& face, const QString& text, double em, double pen, const QTransform& place);
 double descent(const Face& face);
 
 // False when the machine lacks the family and another one stands in for it.

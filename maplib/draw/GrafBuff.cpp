@@ -87,10 +87,10 @@ void RestoreInk() {
 void ClipPainter(QPainter& painter) {
     const State& s = state();
     const QRect image(0, 0, s.canvas->width(), s.canvas->height());
-    if (s.clip.isNull() || s.clip.contains(image.adjusted(0, 0, -1, -1)))
-        painter.setClipping(false);
-    else
+    if (!s.clip.isNull() && !s.clip.contains(image.adjusted(0, 0, -1, -1)))
         painter.setClipRect(s.clip);
+    else if (painter.hasClipping())
+        painter.setClipping(false);
 }
 
 void SetClip(const QRect& clip) {

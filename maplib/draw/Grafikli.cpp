@@ -148,11 +148,12 @@ qint32 GetIntScale() {
     return state().view.scale;
 }
 
-bool InView(qint32 x, qint32 y, double reach) {
-    const Box& r = state().view.rect;
-    if (!GrafBuff::state().smooth)
-        reach = 0;
-    return x >= r.x0 - reach && x <= r.x1 + reach && y >= r.y0 - reach && y <= r.y1 + reach;
+bool InView(qint32 x, qint32 y) {
+    return state().view.rect.contains({x, y});
+}
+
+bool InView(const Box& box) {
+    return state().view.rect.meets(box);
 }
 
 void ClampToView(qint32& x, qint32& y) {
@@ -288,9 +289,10 @@ int GetPenMode() {
     return state().penMode;
 }
 
-// Lines thinner than a pixel are drawn paler, down to where they could no longer be seen.
+// Lines thinner than a pixel are drawn paler, down to where they could no longer be seen. Up to one and a half they are
+// one: sharper, and many times as quick.
 static double visibleStroke(double pixels) {
-    return std::max(pixels, 0.4);
+    return pixels > 1 && pixels < 1.5 ? 1 : std::max(pixels, 0.4);
 }
 
 void SetLineWidth(int pixels, double stroke) {
@@ -345,10 +347,13 @@ QRgb ColorNumberToRgb(int number) {
     return number >= 0 && number < 8 ? colors[number] : 0xff808080;
 }
 
-QRgb CmykToRgb(const Cmyk& cmyk) {
+QRgb CmykToRgb(const Cmyk& inks) {
+    Cmyk cmyk = inks;
+    for (qint8& ink : cmyk)
+        ink = std::max<qint8>(ink, 0); // not set
     if (cmyk == Cmyk{100, 0, 0, 0})
         return 0xff0000ff;
-    auto level = [](qint8 percent) { return percent == 100 ? 255 : percent < 0 ? 0 : percent / 10 * 26; };
+    auto level = [](qint8 percent) { return percent == 100 ? 255 : percent / 10 * 26; };
     const int black = level(cmyk[3]);
     auto channel = [&](int i) { return std::clamp(255 - level(cmyk[i]) - black, 0, 255); };
     return qRgb(channel(0), channel(1), channel(2));
@@ -461,9 +466,7 @@ void DrawDisc(qint32 x, qint32 y, int diameter) {
         return;
     const qint64 reach = qint64(diameter / 2) * s.view.scale;
     const Box& r = s.view.rect;
-    if (s.view.clip && (x - reach < r.x0 || x + reach > r.x1 || y - reach < r.y0 || y + reach > r.y1))
-        return;
-    if (smoothly()) {
+    if (smoothly()) { // the painter cuts it at the edge of the view
         const QPointF centre = toPixel(QPointF(x, y)) + QPointF(0.5, 0.5);
         const double radius = std::max(diameter, 1) / 2.0;
         QPainter& painter = painterFor(GrafBuff::state().color);
@@ -471,6 +474,8 @@ void DrawDisc(qint32 x, qint32 y, int diameter) {
         donePainting(painter);
         return;
     }
+    if (s.view.clip && (x - reach < r.x0 || x + reach > r.x1 || y - reach < r.y0 || y + reach > r.y1))
+        return;
     GrafBuff::FlushJoin();
     WorldToPixel(x, y);
     const int radius = std::max(diameter, 0) / 2 + (GrafBuff::state().smooth && s.penMode == 0 ? 1 : 0);
@@ -509,7 +514,8 @@ void DrawCircle(bool filled, double x, double y, double radius) {
         return DrawDisc(RivMath::RoundCoord(x), RivMath::RoundCoord(y), toInt(2 * radius / GetScale()));
     if (!state().canvas)
         return;
-    const double steps = 4 * std::sqrt(std::max(radius, 0.0));
+    constexpr double most = 360;
+    const double steps = std::min(4 * std::sqrt(std::max(radius, 0.0)), most);
     MoveToReal(x + radius, y);
     for (int i = 1; i <= int(steps); ++i) {
         const double angle = i * 2 * M_PI / steps;
@@ -703,22 +709,28 @@ void paintLetters(const DrawFonts::Face& face, const QString& text, QPointF at, 
         painter.setRenderHint(QPainter::Antialiasing);
         return;
     }
-    const QPainterPath path =
-        QTransform().translate(start.x(), start.y()).rotate(degrees).map(DrawFonts::outline(face, text, pixels));
-    QPainter& painter = painterFor(inkColor());
     const double fringe =
         s.penMode == 0 && GrafBuff::state().smooth ? 2 : 0; // erasing takes the letters' grey edge too
-    if (outline_ + fringe > 0)
-        painter.setPen(QPen(painter.brush().color(), outline_ + fringe, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    painter.drawPath(path);
+    const double pen = outline_ + fringe;
+    const QTransform place = QTransform().translate(start.x(), start.y()).rotate(degrees);
+    QPainter& painter = painterFor(inkColor());
+    painter.drawPath(DrawFonts::shape(face, text, pixels, pen, place));
     donePainting(painter);
+}
+
+// Whether letters on a base line can be seen: the painter cuts them at the edge of the view.
+bool lettersInView(QPointF from, QPointF to, double reach) {
+    Box box;
+    for (QPointF p : {from, to}) {
+        box.add(RivMath::RoundCoord(PointD(p.x() - reach, p.y() - reach)));
+        box.add(RivMath::RoundCoord(PointD(p.x() + reach, p.y() + reach)));
+    }
+    return InView(box);
 }
 
 void textOut(const TextRun& run, const DrawFonts::Face& face) {
     const double height = run.heightMm / RivData::UnitMm();
-    if (!state().canvas || run.text.isEmpty() ||
-        !InView(RivMath::RoundCoord(run.baseLeft.x()), RivMath::RoundCoord(run.baseLeft.y()),
-                2 * height * double(run.text.size())))
+    if (!state().canvas || run.text.isEmpty() || !lettersInView(run.baseLeft, run.baseRight, 1.5 * height))
         return;
     const QPointF along = run.baseRight - run.baseLeft;
     const double degrees = along.isNull() ? 0 : std::atan2(along.y(), along.x()) * 180 / M_PI;
@@ -777,7 +789,7 @@ void GlyphOut(const GlyphRun& run) {
     if (!state().canvas)
         return;
     const GlyphPlace place(run);
-    if (InView(RivMath::RoundCoord(place.anchor.x()), RivMath::RoundCoord(place.anchor.y()), 2 * run.height))
+    if (lettersInView(place.start, place.anchor, 2 * place.em))
         paintLetters(place.face, place.letter, place.start, place.em, place.radians * 180 / M_PI);
 }
 

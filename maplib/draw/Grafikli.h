@@ -72,9 +72,8 @@ void GetView(bool& clip, qint32& px0, qint32& py0, qint32& px1, qint32& py1, qin
 void GetViewRect(bool& clip, qint32& xmin, qint32& ymin, qint32& xmax, qint32& ymax);
 double GetScale();
 qint32 GetIntScale();
-// `reach`: how far what stands there may stretch, in map units. It counts in smooth pictures, whose letters come into
-// the view from outside.
-bool InView(qint32 x, qint32 y, double reach = 0);
+bool InView(qint32 x, qint32 y);
+bool InView(const Box& box); // any part of it
 void ClampToView(qint32& x, qint32& y);
 void WorldToPixel(qint32& x, qint32& y);
 void PixelToWorld(qint32& x, qint32& y);

@@ -97,9 +97,10 @@ void resetPattern() {
     if (s.phase.on) {
         p.inDash = s.phase.inDash;
         p.remaining = element() * s.phase.percent / 100;
-        p.symbolAtStart = style.kind == 3;
+        p.symbolAtStart = style.kind == TManerDef::SymbolLine;
     }
-    if (style.kind != 3 || (style.first != 0 && style.first != 3))
+    if (style.kind != TManerDef::SymbolLine ||
+        (style.first != TManerDef::FirstSolid && style.first != TManerDef::SymbolsOnly))
         return;
     if (style.startPercent == 0 && style.count == 1) {
         p.symbolAtStart = true;
@@ -119,7 +120,7 @@ void resetPattern() {
 void ellipse(const Leg& leg, double t, double w, double l, bool half) {
     if (w <= 0 || l <= 0)
         return;
-    const int steps = std::max(4 * int(std::sqrt(std::max(w, l) / 2)), 1);
+    const int steps = int(std::clamp(4 * std::floor(std::sqrt(std::max(w, l) / 2)), 1.0, 360.0));
     const PointD centre = leg.at(t);
     if (half) {
         moveTo(leg.at(t - l / 2));
@@ -146,37 +147,37 @@ void figure(const Leg& leg, double t) {
         lineTo(b);
     };
     switch (s.style.shape) {
-    case 0:
+    case TManerDef::Dot:
         return Grafikli::DrawDot(leg.at(t).x, leg.at(t).y);
-    case 1:
+    case TManerDef::Along:
         return stroke(leg.at(t - l / 2), leg.at(t + l / 2));
-    case 2:
+    case TManerDef::Across:
         return stroke(leg.beside(t, -w / 2), leg.beside(t, w / 2));
-    case 3:
+    case TManerDef::Beside:
         return stroke(leg.at(t), leg.beside(t, w));
-    case 4:
+    case TManerDef::Slanted:
         return stroke(leg.beside(t + l / 2, -w / 2), leg.beside(t - l / 2, w / 2));
-    case 5:
-    case 6:
+    case TManerDef::HalfArrow:
+    case TManerDef::Arrow:
         stroke(leg.beside(t - l, w), leg.at(t));
-        if (s.style.shape == 6)
+        if (s.style.shape == TManerDef::Arrow)
             lineTo(leg.beside(t - l, -w));
         return;
-    case 7:
+    case TManerDef::Cross:
         stroke(leg.beside(t, -w / 2), leg.beside(t, w / 2));
         return stroke(leg.at(t - l / 2), leg.at(t + l / 2));
-    case 8:
+    case TManerDef::SlantedCross:
         stroke(leg.beside(t + l / 2, -w / 2), leg.beside(t - l / 2, w / 2));
         return stroke(leg.beside(t - l / 2, -w / 2), leg.beside(t + l / 2, w / 2));
-    case 9:
+    case TManerDef::Ellipse:
         return ellipse(leg, t, s.style.width, l, false);
-    case 10:
+    case TManerDef::HalfEllipse:
         return ellipse(leg, t, s.style.width, l, true);
-    case 11:
+    case TManerDef::Triangle:
         stroke(leg.beside(t, -w), leg.at(t - l / 2));
         lineTo(leg.at(t + l / 2));
         return lineTo(leg.beside(t, -w));
-    case 12: {
+    case TManerDef::PointSymbol: {
         const PointD p = leg.at(t);
         RitaPunk::SetDirection(p, p + leg.along);
         RitaPunk::DrawPointSymbol(p);
@@ -375,9 +376,9 @@ void secondPart(const Leg& leg) {
 
 void firstPart(const Leg& leg, bool withSymbols) {
     const int first = state().style.first;
-    if (first == 1 || first == 2)
+    if (first == TManerDef::FirstDashed || first == TManerDef::FirstTwoDashes)
         dashRun(leg, withSymbols, true);
-    else if (first == 0)
+    else if (first == TManerDef::FirstSolid)
         lineTo(leg.b);
 }
 
@@ -385,16 +386,18 @@ void styledSegment(PointD from, PointD to) {
     State& s = state();
     const Style& style = s.style;
     const Leg leg(from, to);
-    const bool dashedFirst = style.first == 1 || style.first == 2;
+    const bool dashedFirst = style.dashedFirst();
     constexpr double most = 1e6; // elements of a pattern between two nodes
-    const double period = style.dashed() ? style.dash + style.gap : style.kind == 3 ? style.spacing : leg.length;
+    const double period = style.dashed()                        ? style.dash + style.gap
+                          : style.kind == TManerDef::SymbolLine ? style.spacing
+                                                                : leg.length;
     if (s.pass == 3 || leg.length > most * period)
         return lineTo(to);
     switch (style.kind) {
-    case 1:
-    case 2:
+    case TManerDef::Dashed:
+    case TManerDef::TwoDashes:
         return dashRun(leg, false, true);
-    case 3:
+    case TManerDef::SymbolLine:
         if (s.pass == 1) {
             firstPart(leg, false);
         } else if (s.pass == 2) {
@@ -406,7 +409,7 @@ void styledSegment(PointD from, PointD to) {
             moveTo(to);
         }
         break;
-    case 4:
+    case TManerDef::TwoPart:
         if (s.pass == 1) {
             firstPart(leg, false);
         } else if (s.pass == 2) {
@@ -421,7 +424,7 @@ void styledSegment(PointD from, PointD to) {
             moveTo(to);
         }
         break;
-    case 5:
+    case TManerDef::Double:
         if (s.pass != 2) {
             const Leg side = leg.shifted(style.offset1);
             moveTo(side.a);
@@ -439,7 +442,7 @@ void styledSegment(PointD from, PointD to) {
     default:
         return lineTo(to);
     }
-    if (s.pass == 0 && style.kind >= 3 && style.centre && Grafikli::GetPenMode() < 2) {
+    if (s.pass == 0 && style.kind >= TManerDef::SymbolLine && style.centre && Grafikli::GetPenMode() < 2) {
         setPen(2);
         moveTo(from);
         lineTo(to);
@@ -451,20 +454,23 @@ void marker(Node node) {
     Pattern& p = state().pattern;
     const Style& style = state().style;
     switch (node.y) {
-    case Lagra::endOfLine: // a new dash
+    case Node::dashMarker: // a new dash
         if (!p.inDash)
             p.secondGap = !p.secondGap;
         p.inDash = true;
         p.remaining = node.x;
         if (node.x == 0)
             p.corner.reset();
-        if (style.kind == 3 && (style.first == 1 || style.first == 2) && style.dashPercent >= 0)
-            p.symbolDistance = style.dashPercent * double(node.x) / 100;
+        if (style.kind == TManerDef::SymbolLine && style.dashedFirst() && style.dashPercent >= 0) {
+            constexpr double atOnce = 1e-9; // 0 would be no symbol
+            p.symbolDistance = std::max(style.dashPercent * double(node.x) / 100 - style.halfGroup, atOnce);
+            p.group = style.count;
+        }
         break;
-    case Lagra::endOfCode:
+    case Node::symbolMarker:
         p.symbolDistance = node.x;
         break;
-    case Lagra::gap:
+    case Node::gapMarker:
         p.penUp = !p.penUp && !state().tracing; // the pattern is counted through gaps
         if (!p.penUp)
             moveTo(p.at);
@@ -525,10 +531,10 @@ void walk(const Line& line) {
         return;
     s.joins = !s.tracing && s.style.pen[0].Cap == 0 && Grafikli::GetPenMode() < 2;
     s.node = 0;
-    if (s.style.kind == 5 && s.pass != 3) {
+    if (s.style.kind == TManerDef::Double && s.pass != 3) {
         const int pass = std::exchange(s.pass, 0);
         if (pass != 2)
-            offsetWalk(line, s.style.offset1, true, s.style.first == 1 || s.style.first == 2 ? s.style.first : 0);
+            offsetWalk(line, s.style.offset1, true, s.style.dashedFirst() ? s.style.first : 0);
         if (pass != 1)
             offsetWalk(line, s.style.offset2, false, 0);
         s.pass = pass;
@@ -566,8 +572,8 @@ void allPasses(const Line& line) {
         s.pass = pass;
         walk(line);
     };
-    const bool first = style.kind != 3 || style.first != 3;
-    const bool second = style.kind >= 3;
+    const bool first = style.kind != TManerDef::SymbolLine || style.first != TManerDef::SymbolsOnly;
+    const bool second = style.kind >= TManerDef::SymbolLine;
     if (second && style.secondFirst)
         run(1, 2);
     if (first)
@@ -597,7 +603,8 @@ void SetLineStyle(const TManerDef& d, int part) {
     t.kind = d.LineKind;
     t.first = d.SymbLinTy;
     t.shape = d.SymbolShape;
-    const bool two = t.kind == 2 || (t.kind >= 3 && t.first == 2);
+    const bool two =
+        t.kind == TManerDef::TwoDashes || (t.kind >= TManerDef::SymbolLine && t.first == TManerDef::FirstTwoDashes);
     t.dash = d.DashLength * scale;
     t.gap = d.GapLength * scale;
     t.dash2 = two ? d.Dash2Length * scale : -1;
@@ -623,16 +630,16 @@ void SetLineStyle(const TManerDef& d, int part) {
     // Patterns that would not move on, or that are too fine to be seen, are drawn as solid lines.
     const double finest = Grafikli::Shows().finest;
     if (t.dashed() && !(t.dash >= 0 && t.gap >= 0 && t.dash + t.gap >= finest)) {
-        t.first = t.first == 1 || t.first == 2 ? 0 : t.first;
-        t.kind = t.kind == 1 || t.kind == 2 ? 0 : t.kind;
+        t.first = t.dashedFirst() ? 0 : t.first;
+        t.kind = t.kind == TManerDef::Dashed || t.kind == TManerDef::TwoDashes ? 0 : t.kind;
     }
-    const bool onDashes = t.first == 1 || t.first == 2;
+    const bool onDashes = t.dashedFirst();
     if (!onDashes && t.count > 1 && t.count * t.step > t.spacing)
         t.step = t.spacing / t.count;
     if (!(t.step > 0))
         t.count = 1;
     t.halfGroup = t.count > 1 ? (t.count - 1) * t.step / 2 : 0;
-    if (t.kind == 3 && !onDashes && !(t.spacing - 2 * t.halfGroup >= finest)) {
+    if (t.kind == TManerDef::SymbolLine && !onDashes && !(t.spacing - 2 * t.halfGroup >= finest)) {
         t.kind = 0;
         t.first = 0;
     }
@@ -642,10 +649,10 @@ void SetLineStyle(const TManerDef& d, int part) {
     constexpr double pointSymbol = 100; // mm, more than any is wide
     t.reach = std::max({t.width, t.length, 0.0}) + std::abs(t.side) +
               std::max(std::abs(t.offset1), std::abs(t.offset2)) + pen +
-              (t.shape == 12 ? pointSymbol / RivData::UnitMm() : 0);
-    t.secondFirst = t.kind == 4 && onDashes && t.pixels[1] >= t.pixels[0];
+              (t.shape == TManerDef::PointSymbol ? pointSymbol / RivData::UnitMm() : 0);
+    t.secondFirst = t.kind == TManerDef::TwoPart && onDashes && t.pixels[1] >= t.pixels[0];
 
-    if (t.shape == 12 && t.kind == 3)
+    if (t.shape == TManerDef::PointSymbol && t.kind == TManerDef::SymbolLine)
         RitaPunk::SetPointStyle(*LagraMan::GetDefinition(ObjectType::Point, d.PointCode), -1);
     if (part >= 0 && part < 3)
         setPen(part);
@@ -660,7 +667,7 @@ void SelectLineCode(int code) {
 void StartLine(Node at, bool plain) {
     State& s = state();
     if (plain) {
-        s.style.kind = 0;
+        s.style.kind = TManerDef::Solid;
         s.style.pixels[0] = 1;
         Grafikli::SetLineWidth(1);
     } else {
@@ -736,7 +743,7 @@ void DrawLinesWithStyle(const TManerDef& definition, int code, int part) {
 
 void TraceLine(const Line& line) {
     State& s = state();
-    if (s.style.kind == 5)
+    if (s.style.kind == TManerDef::Double)
         return;
     struct Keep { // also when a recording operation throws
         State& s;
@@ -751,9 +758,10 @@ void TraceLine(const Line& line) {
     } keep{s};
     s.tracing = true;
     s.pass = 1;
-    if (s.style.kind == 3 && (s.style.first == 0 || s.style.first == 3)) {
+    if (s.style.kind == TManerDef::SymbolLine &&
+        (s.style.first == TManerDef::FirstSolid || s.style.first == TManerDef::SymbolsOnly)) {
         s.pass = 2;
-        s.style.shape = 0;
+        s.style.shape = TManerDef::Dot;
         s.style.side = 0;
     }
     walk(line);
@@ -771,7 +779,9 @@ double CurrentLineLength() {
 
 Kind DashKind() {
     const Style& t = state().style;
-    return {t.kind == 1 || t.kind == 2 || (t.kind == 3 && (t.first == 1 || t.first == 2)), t.kind == 3};
+    return {t.kind == TManerDef::Dashed || t.kind == TManerDef::TwoDashes ||
+                (t.kind == TManerDef::SymbolLine && t.dashedFirst()),
+            t.kind == TManerDef::SymbolLine};
 }
 
 bool AtGroupEnd() {

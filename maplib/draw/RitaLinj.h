@@ -1,6 +1,6 @@
 // Lines as their symbology wants them: up to three pens, dashes with one or two lengths, symbols along the line in
 // groups or on the dashes, two-part and double lines. A pattern runs on across the nodes of a line and starts anew with
-// the next one. Marker nodes in a line change it on the way: see Lagra.h for their kinds.
+// the next one. Marker nodes in a line change it on the way: see Node.h for their kinds.
 //
 // Lengths are map units, angles follow y downward: the positive side of a line is to its right as one walks along it on
 // the printed map.
@@ -20,7 +20,7 @@ namespace RitaLinj {
 struct Style {
     std::array<TManerPen, 3> pen;
     std::array<double, 3> pixels{1, 1, 1}; // pen widths, unrounded
-    int kind = 0, first = 0;               // TManerDef::LineKind and SymbLinTy
+    int kind = 0, first = 0;               // TManerDef::Kind and FirstPart
     int shape = 0;
     double dash = 0, gap = 0, dash2 = -1, gap2 = -1;
     double spacing = 0, step = 0, halfGroup = 0;
@@ -33,7 +33,11 @@ struct Style {
     double reach = 0;         // how far from the line all this goes
     bool secondFirst = false; // the second part is the wider one and goes beneath
 
-    bool dashed() const { return kind == 1 || kind == 2 || (kind >= 3 && (first == 1 || first == 2)); }
+    bool dashedFirst() const { return first == TManerDef::FirstDashed || first == TManerDef::FirstTwoDashes; }
+    bool dashed() const {
+        return kind == TManerDef::Dashed || kind == TManerDef::TwoDashes ||
+               (kind >= TManerDef::SymbolLine && dashedFirst());
+    }
 };
 
 // Where the pattern stands on the line being drawn.

@@ -109,10 +109,14 @@ void SetLabelText(const QString& label, const AttributeStyle& style) {
 }
 
 bool DrawLabel(const QString& label, const AttributeStyle& style, Node at) {
-    const double height = style[1] / 10.0 / RivData::UnitMm(); // a second text may stand beside or below
-    if (style[0] >= 32 || !Grafikli::InView(at.x, at.y, 2 * height * double(label.size() + 6)))
+    if (style[0] >= 32)
         return false;
     const StateScope<LagraTxt::Buffer> keep;
+    const double height = style[1] / 10.0 / RivData::UnitMm();
+    SetLabelText(label, style);
+    LagraTxt::Buffer().placement.start = LagraTxt::Buffer().placement.end = LagraTxt::Buffer().placement.anchor = at;
+    if (!TextInView())
+        return false;
     auto draw = [&](const QString& text, Node place) {
         SetLabelText(text, style);
         LagraTxt::Buffer().placement.start = LagraTxt::Buffer().placement.end = place;
@@ -130,8 +134,8 @@ bool DrawLabel(const QString& label, const AttributeStyle& style, Node at) {
         const QString rest = separator + Text::decode(second);
         draw(rest, {at.x + int(TextWidth(rest)) / 2 + int(width) / 2, at.y});
     } else {
-        draw(separator, {at.x, at.y + int(0.1 / RivData::UnitMm())});
-        draw(Text::decode(second), {at.x, at.y + int(1.4 * style[1] / 10 / RivData::UnitMm())});
+        draw(separator, {at.x, at.y + int(0.7 * height)});
+        draw(Text::decode(second), {at.x, at.y + int(1.4 * height)});
     }
     return true;
 }

@@ -269,10 +269,17 @@ void LayoutText() {
 bool TextInView() {
     const TextBuffer& text = LagraTxt::Buffer();
     const TextPlacement& p = text.placement;
-    const double height = text.symbols ? RitaSymb::SymbolStringHeight(p.text) : Look().height;
-    const double reach = 2 * height * double(p.text.size());
-    return Grafikli::InView(p.start.x, p.start.y, reach) || Grafikli::InView(p.end.x, p.end.y, reach) ||
-           Grafikli::InView(p.anchor.x, p.anchor.y, reach);
+    Box box;
+    for (Node node : {p.start, p.end, p.anchor})
+        box.add(node);
+    if (p.bent)
+        for (Node node : p.bend)
+            box.add(node);
+    // No letter is wider than one and a half of its height, no frame wider around the letters than two.
+    const double reach = text.symbols ? RitaSymb::SymbolStringWidth(p.text) + RitaSymb::SymbolStringHeight(p.text)
+                                      : 1.5 * Look().height * double(p.text.size() + 2);
+    const Node margin = RivMath::RoundCoord(PointD(reach, reach));
+    return Grafikli::InView(Box{box.x0 - margin.x, box.y0 - margin.y, box.x1 + margin.x, box.y1 + margin.y});
 }
 
 void SetTextRenderMode(bool smallInFull, bool keepCodes) {

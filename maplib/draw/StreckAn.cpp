@@ -87,13 +87,13 @@ bool fitClosedDash(const RitaLinj::DashPattern& pattern) {
         return false;
     if (length <= (D + G) * 3.5) {
         if (length <= 4 * G) {
-            InsertDashMarker(Lagra::endOfLine, 0, length);
+            InsertDashMarker(Node::dashMarker, 0, length);
             return true;
         }
         Lagra::MoveClosedLineStart(G + (length - 2 * G) / 4);
         const double dash = (RitaLinj::CurrentLineLength() - 2 * G) / 2;
-        InsertDashMarker(Lagra::endOfLine, 0, dash);
-        InsertDashMarker(Lagra::endOfLine, dash + G, dash);
+        InsertDashMarker(Node::dashMarker, 0, dash);
+        InsertDashMarker(Node::dashMarker, dash + G, dash);
         return true;
     }
     if (hasMarkers(*Lagra::CurrentLine()))
@@ -103,8 +103,8 @@ bool fitClosedDash(const RitaLinj::DashPattern& pattern) {
     double dash = (moved - 2 * D - 4 * G) / 2;
     if (dash > 1.6 * D + G)
         dash -= D + G;
-    InsertDashMarker(Lagra::endOfLine, 0, dash);
-    InsertDashMarker(Lagra::endOfLine, moved - G - D - G - dash, dash);
+    InsertDashMarker(Node::dashMarker, 0, dash);
+    InsertDashMarker(Node::dashMarker, moved - G - D - G - dash, dash);
     return true;
 }
 
@@ -209,7 +209,7 @@ void AdjustLineEnd(const Record& record, bool symbolMode, double length) {
         at = towards(at, next);
         length -= 1;
     }
-    const qint32 kind = symbolMode ? Lagra::endOfCode : Lagra::endOfLine;
+    const qint32 kind = symbolMode ? Node::symbolMarker : Node::dashMarker;
     selectNode(index);
     Lagra::InsertMarker(at, RivMath::RoundCoord(std::max(length, 0.0)), kind);
     Lagra::RemoveMarkers(kind);
@@ -228,7 +228,7 @@ void InsertDashMarker(qint32 kind, double position, double value) {
         const double length = RivMath::DistanceInt(before, node);
         if (sum + length > position) {
             Node at = RivMath::PointAlongInt(before, node, length, position - sum);
-            if (position > 0 && at == before && kind < Lagra::gap) {
+            if (position > 0 && at == before && kind < Node::gapMarker) {
                 at = towards(before, node);
                 value -= 1;
             }

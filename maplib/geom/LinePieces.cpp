@@ -10,7 +10,7 @@ void Pieces::add(Node from, Node to, bool up) {
         up_ = false;
     }
     if (up != up_)
-        pieces_.back().push_back(Node{0, NodeList::gap});
+        pieces_.back().push_back(Node{0, Node::gapMarker});
     up_ = up;
     pieces_.back().push_back(to);
 }

@@ -21,7 +21,7 @@ template <class Visit> void eachSegment(const Nodes& line, Visit visit) {
     bool up = false;
     for (const Node& node : line) {
         if (node.isMarker()) {
-            up ^= node.y == NodeList::gap;
+            up ^= node.y == Node::gapMarker;
             continue;
         }
         if (last)

@@ -7,8 +7,12 @@
 #include <vector>
 
 struct Node {
-    static constexpr qint32 none = -32767;        // as x: no point, end of a chain
-    static constexpr qint32 markerLimit = -32764; // a node whose y is below is a marker, its value stands in x
+    static constexpr qint32 none = -32767; // as x: no point, end of a chain
+    // A node whose y is below the limit is a marker: it changes the line from the node before it on. Kinds, as y:
+    static constexpr qint32 markerLimit = -32764;
+    static constexpr qint32 dashMarker = -32767;   // a new dash begins; x is its length
+    static constexpr qint32 symbolMarker = -32766; // x is the distance to the next symbol
+    static constexpr qint32 gapMarker = -32765;    // the pen goes up, or down again
 
     qint32 x = none;
     qint32 y = 0;

@@ -52,7 +52,7 @@ namespace NodeEdit {
 
 namespace {
 
-constexpr Node gapMarker{0, NodeList::gap};
+constexpr Node gapMarker{0, Node::gapMarker};
 
 void dropLastMarkers(NodeList& list) {
     while (list.size() > 0 && list[list.size() - 1].isMarker())
@@ -72,7 +72,7 @@ int afterMarkers(const Nodes& nodes, int i) {
 } // namespace
 
 int gapMarkers(const Nodes& nodes, int before) {
-    return int(std::count_if(nodes.begin(), nodes.begin() + before, [](Node n) { return n.y == NodeList::gap; }));
+    return int(std::count_if(nodes.begin(), nodes.begin() + before, [](Node n) { return n.y == Node::gapMarker; }));
 }
 
 bool closed(const Nodes& nodes) {
@@ -149,7 +149,7 @@ bool removeGap(NodeList& list, int n) {
     for (int pair = 0; pair < 2; ++pair) {
         int count = 0;
         for (int i = 1; i < list.size() - 1; ++i)
-            if (list[i].y == NodeList::gap && ++count == n) {
+            if (list[i].y == Node::gapMarker && ++count == n) {
                 list.erase(i);
                 removed = true;
                 break;
@@ -383,7 +383,7 @@ void Joiner::add(const Nodes& piece, bool up) {
     if (last < 0 || nodes_[size_t(last)] != piece.front())
         nodes_.push_back(piece.front());
     // Two gap markers at one node would be none.
-    const bool has = piece.size() > 1 && piece[1].y == NodeList::gap;
+    const bool has = piece.size() > 1 && piece[1].y == Node::gapMarker;
     if (up != up_ && !has)
         nodes_.push_back(gapMarker);
     nodes_.insert(nodes_.end(), piece.begin() + (up != up_ && has ? 2 : 1), piece.end());

@@ -9,8 +9,6 @@
 
 class NodeList {
 public:
-    static constexpr qint32 gap = -32765; // as y: the pen goes up, or down again
-
     explicit NodeList(Nodes& nodes, std::vector<int*> positions = {})
         : nodes_(nodes), positions_(std::move(positions)) {}
 

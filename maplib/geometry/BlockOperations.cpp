@@ -331,7 +331,7 @@ private:
             edit.fit = true;
         if (edit.now && block_.kind == Block::Factor)
             for (Node& node : edit.now->nodes)
-                if (node.y == Lagra::endOfLine || node.y == Lagra::endOfCode)
+                if (node.y == Node::dashMarker || node.y == Node::symbolMarker)
                     node.x = RivMath::RoundCoord(node.x * block_.factor);
         touchAll(edit, line);
         return edit;

@@ -19,7 +19,7 @@ void LineNet::add(const Line& line, int code, bool takesPart, int priority) {
         if (node.isMarker()) {
             if (last != none) {
                 markers_[last].push_back(node);
-                sources_.back().gaps |= node.y == NodeList::gap;
+                sources_.back().gaps |= node.y == Node::gapMarker;
             }
             continue;
         }
@@ -191,9 +191,9 @@ void LineNet::addMarkers(Nodes& nodes, Id node, bool end) const {
     if (const auto found = markers_.find(node); found != markers_.end())
         markers = found->second;
     if (point.flags & StartsUp) {
-        const auto own = std::find_if(markers.begin(), markers.end(), [](Node n) { return n.y == NodeList::gap; });
+        const auto own = std::find_if(markers.begin(), markers.end(), [](Node n) { return n.y == Node::gapMarker; });
         if (own == markers.end())
-            markers.insert(markers.begin(), {0, NodeList::gap});
+            markers.insert(markers.begin(), {0, Node::gapMarker});
         else
             markers.erase(own); // two at one node are none
     }

@@ -47,8 +47,7 @@ QString nameOfEntry(const QString& entry) {
     return entry.section(u'=', 0, 0);
 }
 
-int findEntry(const QString& folder) {
-    const QStringList& entries = state().start.entries;
+int placeOf(const QStringList& entries, const QString& folder) {
     for (int i = 0; i < entries.size(); ++i)
         if (entries[i].contains(u'=') && SameFolder(nameOfEntry(entries[i]), folder))
             return i;
@@ -333,17 +332,24 @@ bool LoadStartSettings(const QString& fileName, ProjectTree* tree) {
 }
 
 void StoreProjectEntry(const QString& map, const QString& sheet) {
-    const QString& folder = state().active.projectFolder;
-    const QString entry = folder + u'=' + map + (sheet.isEmpty() ? QString() : u';' + sheet);
-    if (const int at = findEntry(folder); at >= 0)
-        state().start.entries[at] = entry;
-    else
-        state().start.entries << entry;
+    StoreEntry(state().start.entries, state().active.projectFolder, map + (sheet.isEmpty() ? QString() : u';' + sheet));
 }
 
 QString GetProjectEntry() {
-    const int at = findEntry(state().active.projectFolder);
-    return at < 0 ? QString() : state().start.entries[at].section(u'=', 1);
+    return FindEntry(state().start.entries, state().active.projectFolder);
+}
+
+void StoreEntry(QStringList& entries, const QString& folder, const QString& value) {
+    const QString entry = folder + u'=' + value;
+    if (const int at = placeOf(entries, folder); at >= 0)
+        entries[at] = entry;
+    else
+        entries << entry;
+}
+
+QString FindEntry(const QStringList& entries, const QString& folder) {
+    const int at = placeOf(entries, folder);
+    return at < 0 ? QString() : entries[at].section(u'=', 1);
 }
 
 } // namespace ProjUtil

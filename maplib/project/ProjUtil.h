@@ -31,6 +31,7 @@ struct StartSettings {
     std::array<bool, 2> screenFlags{};
     QStringList recent;  // at most five
     QStringList entries; // "project folder=map;sheet"
+    QStringList plans;   // the main program's own: "project folder=property;year"
 };
 
 struct ProjectState {
@@ -117,5 +118,8 @@ void BuildProjectChain(const ProjectTree& tree, int index, const QString& folder
 bool LoadStartSettings(const QString& fileName, ProjectTree* tree = nullptr);
 void StoreProjectEntry(const QString& map, const QString& sheet); // remembers them for the current project
 QString GetProjectEntry();                                        // "map;sheet"
+// One line a project among those of a start file.
+void StoreEntry(QStringList& entries, const QString& folder, const QString& value);
+QString FindEntry(const QStringList& entries, const QString& folder);
 
 } // namespace ProjUtil

@@ -115,7 +115,9 @@ const TDelbladRec& MapState::sheet(int r, int c) const {
 }
 
 TDelbladRec& MapState::sheet(int r, int c) {
-    return sheets.at(std::size_t((r - 1) * columns + c - 1));
+    if (r >= 1 && r <= rows && c >= 1 && c <= columns)
+        return sheets[std::size_t((r - 1) * columns + c - 1)];
+    return beyond_ = noSheet;
 }
 
 PointD MapState::toInternal(PointD world) const {

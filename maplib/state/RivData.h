@@ -112,7 +112,7 @@ struct MapState {
 
     MapState();
 
-    // Rows and columns are 1..10; anything else is a sheet that does not exist.
+    // Rows and columns are 1..10; anything else is a sheet that does not exist, and what is written to it is lost.
     const TDelbladRec& sheet(int row, int column) const;
     TDelbladRec& sheet(int row, int column);
     const TDelbladRec& currentSheet() const { return sheet(row, column); }
@@ -123,6 +123,9 @@ struct MapState {
     // A map without scale (unitGround 0) puts everything at (0, 0).
     PointD toInternal(PointD world) const;
     void updateResolution();
+
+private:
+    TDelbladRec beyond_;
 };
 
 namespace RivData {

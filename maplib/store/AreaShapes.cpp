@@ -1,7 +1,7 @@
 #include "maplib/store/AreaShapes.h"
 
-#include "maplib/geom/RivMath.h"
 #include "maplib/geom/NodeEdit.h"
+#include "maplib/geom/RivMath.h"
 
 #include <polyclipping/clipper.hpp>
 
@@ -258,7 +258,7 @@ public:
     void start(PointD at, bool up) {
         nodes_ = {RivMath::RoundCoord(at)};
         if (up)
-            nodes_.push_back({0, NodeList::gap});
+            nodes_.push_back({0, Node::gapMarker});
     }
     void add(Node node) {
         if (nodes_.back() != node)
@@ -295,7 +295,7 @@ ClippedLine clipLine(const Nodes& line, const Rings& rings) {
         const PointD a = line[size_t(i)], b = line[size_t(next)], way = b - a;
         const double square = way.x * way.x + way.y * way.y;
         for (int m = i + 1; m < next; ++m)
-            up ^= line[size_t(m)].y == NodeList::gap;
+            up ^= line[size_t(m)].y == Node::gapMarker;
         if (square == 0)
             continue;
         const Box box = grown(Box::of(line[size_t(i)], line[size_t(next)]), nearBoundary + 1);
@@ -333,7 +333,7 @@ ClippedLine clipLine(const Nodes& line, const Rings& rings) {
         }
         piece.add(line[size_t(next)]);
         for (size_t m = size_t(next) + 1; m < line.size() && line[m].isMarker(); ++m)
-            if (line[m].y == NodeList::gap)
+            if (line[m].y == Node::gapMarker)
                 piece.add(line[m]);
     }
     if (side)

@@ -183,7 +183,7 @@ Counts FilterCurrentLine(const TFilterPara& para) {
         nodes.assign(douglasPeucker(nodes.nodes(), para));
     counts.after = nodes.size();
     if (counts.after != counts.before)
-        Lagra::SetChanged(true);
+        Lagra::CurrentChanged(ObjectType::Line);
     return counts;
 }
 

@@ -101,6 +101,8 @@ private:
                 while (!ends(endOfLines)) {
                     area.rings.emplace_back(chain());
                     skipBlock();
+                    if (area.rings.back().degenerate())
+                        area.rings.pop_back();
                 }
                 area.attributes = attributes();
                 if (!area.rings.empty())
@@ -288,7 +290,7 @@ private:
         attributes(area.attributes);
     }
     void write(int, const TextGroup& group) {
-        const auto written = [](const TextPlacement& p) { return !p.empty(); };
+        const auto written = [](const TextPlacement& p) { return !letters(p).isEmpty(); };
         if (std::none_of(group.placements.begin(), group.placements.end(), written))
             return;
         ++count_;
@@ -309,7 +311,7 @@ private:
             bytes.append(char(flags ? flags : 2));
             bytes.append(char(std::max<int>(p.style->height, 1)));
         }
-        chunks(bytes + encode(p.text));
+        chunks(bytes + encode(letters(p)));
         place(p.start);
         place(p.end);
         place(p.anchor);
@@ -318,6 +320,13 @@ private:
         block();
     }
 
+    // A character below 32 at its start would be read as the text's style.
+    static QString letters(const TextPlacement& p) {
+        qsizetype first = 0;
+        while (first < p.text.size() && p.text[first] < u' ')
+            ++first;
+        return p.text.mid(first);
+    }
     QByteArray encode(const QString& text) const {
         return Text::encode(text, options_.oem ? Text::CodePage::Oem850 : Text::CodePage::Ansi1252);
     }

@@ -2,6 +2,7 @@
 
 #include "maplib/store/StoreCursors.h"
 
+#include <algorithm>
 #include <string>
 #include <unordered_map>
 
@@ -19,7 +20,37 @@ Area* currentArea() {
     return mapStore().areaSlots().find(cur().area);
 }
 
-// Objects under work are no part of the map.
+// Where the areas of the map with a key are, in walk order. True to the store at one revision, and kept so by whoever
+// adds or takes away an area.
+struct KeyIndex {
+    quint64 revision = 0;
+    std::unordered_map<std::string, std::vector<KeyedArea>> areas;
+
+    KeyIndex() = default;
+    KeyIndex(const KeyIndex&) = delete; // whoever looks in a copy of the map builds its own
+
+    static std::string keyOf(const Area& area) {
+        const auto& data = area.attributes.front().data;
+        return {data.begin(), data.end()};
+    }
+    void add(int code, Ref<Area> ref) {
+        const Area* area = mapStore().areaSlots().find(ref);
+        if (code == MapStore::workArea || mapStore().activeSet() != MapStore::Map || area->attributes.empty())
+            return;
+        auto& same = areas[keyOf(*area)];
+        same.insert(std::find_if(same.begin(), same.end(), [&](const KeyedArea& other) { return other.code >= code; }),
+                    {code, ref});
+    }
+    void remove(Ref<Area> ref) {
+        const Area* area = mapStore().areaSlots().find(ref);
+        if (!area->attributes.empty())
+            std::erase_if(areas[keyOf(*area)], [&](const KeyedArea& other) { return other.area == ref; });
+    }
+};
+KeyIndex& keyIndex() {
+    return session().part<KeyIndex>();
+}
+
 void changedCode(int code, int workCode) {
     if (code == workCode)
         mapStore().touch();
@@ -36,9 +67,10 @@ LineRef ringRef(Ref<Area> area, const Ring& ring) {
 }
 
 Node standOn(const LineRef& ref) {
+    const Nodes& nodes = mapStore().find(ref)->nodes;
     cur().line = ref;
-    cur().node = {ref, 0};
-    return mapStore().find(ref)->nodes.front();
+    cur().node = {ref, nodes.empty() ? -1 : 0};
+    return nodes.empty() ? Node{} : nodes.front();
 }
 
 // The first proper line from `ref` on; what is none leaves the store.
@@ -160,6 +192,14 @@ void SetChanged(bool changed) {
         mapStore().touch();
 }
 
+void CurrentChanged(ObjectType type) {
+    const MapStore& store = mapStore();
+    const bool work = type == ObjectType::Line   ? store.underWork(cur().line)
+                      : type == ObjectType::Area ? store.underWork(cur().area)
+                                                 : false;
+    work ? mapStore().touch() : SetChanged(true);
+}
+
 bool IsChanged() {
     return edits().changed;
 }
@@ -182,12 +222,14 @@ void PutLine(int code, Line line) {
 }
 
 void PutArea(int code, Area area) {
+    const SameKeysScope keys;
     MapStore& store = mapStore();
     code = validCode(code, MapStore::workArea);
     changedCode(code, MapStore::workArea);
     for (Ring& ring : area.rings)
         ring.id = store.newId();
     cur().area = store.areaSlots().put(store.areaList(code, store.activeSet()), std::move(area));
+    keyIndex().add(code, cur().area);
     FirstRing();
 }
 
@@ -220,7 +262,7 @@ void NewArea(Node first) {
 void NewHole(Node first) {
     if (!currentArea())
         return;
-    SetChanged(true);
+    CurrentChanged(ObjectType::Area);
     beginRing(cur().area, std::min<size_t>(1, currentArea()->rings.size()), Ring({first}));
 }
 
@@ -244,7 +286,7 @@ void SetNode(Node node) {
         return;
     line->nodes[size_t(cur().node.index)] = node;
     line->changed();
-    SetChanged(true);
+    mapStore().underWork(cur().node.line) ? mapStore().touch() : SetChanged(true);
 }
 
 void SetLastNode(Node node) {
@@ -256,7 +298,7 @@ void SetLastNode(Node node) {
 }
 
 RemovedNode RemoveLastNode() {
-    SetChanged(true);
+    CurrentChanged(ObjectType::Line);
     if (!currentLine())
         return {};
     const LineRef ref = cur().line;
@@ -280,7 +322,7 @@ RemovedNode RemoveLastNode() {
 void AdoptScratchNodes() {
     if (!currentLine())
         return;
-    SetChanged(true);
+    CurrentChanged(ObjectType::Line);
     mapStore().edit(cur().line).assign(std::move(edits().scratch.nodes));
     edits().scratch = {};
 }
@@ -434,27 +476,16 @@ AttributeRecords* AttributesOfCurrent(ObjectType type) {
     return nullptr;
 }
 
-namespace {
-struct KeyIndex {
-    quint64 revision = 0;
-    std::unordered_map<std::string, std::vector<KeyedArea>> areas;
-    KeyIndex() = default;
-    KeyIndex(const KeyIndex&) = delete; // whoever looks in a copy of the map builds its own
-};
-} // namespace
-
 std::vector<KeyedArea> AreasWithKey(QByteArrayView key) {
-    KeyIndex& index = session().part<KeyIndex>();
+    KeyIndex& index = keyIndex();
     const MapStore& store = mapStore();
     if (index.revision != store.revision()) {
         index.areas.clear();
         for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
             const auto areas = store.areas(code, MapStore::Map);
             for (auto area = areas.begin(); area != areas.end(); ++area)
-                if (!area->attributes.empty()) {
-                    const auto& data = area->attributes.front().data;
-                    index.areas[std::string(data.begin(), data.end())].push_back({code, area.ref()});
-                }
+                if (!area->attributes.empty())
+                    index.areas[KeyIndex::keyOf(*area)].push_back({code, area.ref()});
         }
         index.revision = store.revision();
     }
@@ -464,43 +495,27 @@ std::vector<KeyedArea> AreasWithKey(QByteArrayView key) {
     return found == index.areas.end() ? std::vector<KeyedArea>{} : found->second;
 }
 
-// A change that tells the index itself what it does to codes and keys, so that the next search is quick again.
-template <class Change> static void changeKeyed(Change change) {
-    KeyIndex& index = session().part<KeyIndex>();
-    const bool known = index.revision == mapStore().revision();
-    change(index);
-    SetChanged(true);
-    if (known)
-        index.revision = mapStore().revision();
-}
+SameKeysScope::SameKeysScope() : known_(keyIndex().revision == mapStore().revision()) {}
 
-static void enter(KeyIndex& index, const KeyedArea& area) {
-    const auto& data = mapStore().areaSlots().find(area.area)->attributes.front().data;
-    auto& areas = index.areas[std::string(data.begin(), data.end())];
-    areas.insert(std::find_if(areas.begin(), areas.end(), [&](const KeyedArea& a) { return a.code >= area.code; }), area);
+SameKeysScope::~SameKeysScope() {
+    if (known_)
+        keyIndex().revision = mapStore().revision();
 }
 
 void MoveKeyedArea(const KeyedArea& area, int code) {
-    changeKeyed([&](KeyIndex& index) {
-        auto& areas = mapStore().areaSlots();
-        const auto& data = areas.find(area.area)->attributes.front().data;
-        std::erase_if(index.areas[std::string(data.begin(), data.end())],
-                      [&](const KeyedArea& a) { return a.area == area.area; });
-        code = validCode(code, MapStore::workArea);
-        areas.moveToHead(area.area, mapStore().areaList(code, mapStore().activeSet()));
-        enter(index, {code, area.area});
-    });
-}
-
-void PutKeyedArea(int code, Area area) {
-    changeKeyed([&](KeyIndex& index) {
-        PutArea(code, std::move(area));
-        enter(index, {validCode(code, MapStore::workArea), cur().area});
-    });
+    const SameKeysScope keys;
+    MapStore& store = mapStore();
+    code = validCode(code, MapStore::workArea);
+    keyIndex().remove(area.area);
+    store.areaSlots().moveToHead(area.area, store.areaList(code, store.activeSet()));
+    keyIndex().add(code, area.area);
+    SetChanged(true);
 }
 
 void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style) {
-    changeKeyed([&](KeyIndex&) { mapStore().areaSlots().find(area.area)->attributes.front().style = style; });
+    const SameKeysScope keys;
+    mapStore().areaSlots().find(area.area)->attributes.front().style = style;
+    SetChanged(true);
 }
 
 // ---- deleting and undo ----
@@ -510,7 +525,7 @@ static void deleteLine(bool keep) {
     const Ref<Line> ref = cur().line.line;
     if (!lines.find(ref))
         return;
-    SetChanged(true);
+    CurrentChanged(ObjectType::Line);
     const Ref<Line> next = lines.next(ref);
     cur().afterLine = {next, {}, 0, false};
     if (lines.find(ref)->nodes.size() == 1 && lines.isFirst(ref)) {
@@ -569,9 +584,11 @@ void DeleteRing() {
     Area* area = currentArea();
     if (!area || cur().line.area != cur().area)
         return;
-    SetChanged(true);
+    const SameKeysScope keys;
+    CurrentChanged(ObjectType::Area);
     if (IsOuterRing()) {
         cur().afterArea = areas.next(cur().area);
+        keyIndex().remove(cur().area);
         Area taken = areas.take(cur().area);
         if (taken.rings.front().nodes.size() > 2)
             edits().undoArea = std::move(taken);
@@ -594,7 +611,7 @@ void DetachRing() {
     const size_t index = ringIndex(*area, cur().line.ring);
     if (index == area->rings.size())
         return;
-    SetChanged(true);
+    CurrentChanged(ObjectType::Area);
     Ring ring = std::move(area->rings[index]);
     area->rings.erase(area->rings.begin() + qsizetype(index));
     if (edits().undoArea) {
@@ -632,7 +649,7 @@ bool RestoreUndoArea(bool asRing, int code) {
         if (!currentArea())
             return false;
         beginRing(cur().area, 1, std::move(edits().undoArea->rings.front()));
-        SetChanged(true);
+        CurrentChanged(ObjectType::Area);
     } else {
         PutArea(code, std::move(*edits().undoArea));
     }
@@ -648,7 +665,9 @@ void CopyAreaToCode(int code) {
     for (Ring& ring : copy.rings)
         ring.id = mapStore().newId();
     code = validCode(code, MapStore::workArea);
-    mapStore().areaSlots().put(mapStore().areaList(code, mapStore().activeSet()), std::move(copy));
+    const SameKeysScope keys;
+    keyIndex().add(code,
+                   mapStore().areaSlots().put(mapStore().areaList(code, mapStore().activeSet()), std::move(copy)));
     changedCode(code, MapStore::workArea);
 }
 
@@ -697,7 +716,7 @@ std::vector<int> marksOfCurrentLine() {
 template <class Edit> void editCurrent(Edit edit) {
     if (!currentLine())
         return;
-    SetChanged(true);
+    CurrentChanged(ObjectType::Line);
     NodeList nodes = mapStore().edit(cur().line);
     edit(nodes);
 }

@@ -15,9 +15,6 @@
 
 namespace Lagra {
 
-// Kinds of marker node: the marker's y. Its x is a value: a dash length, a symbol distance, 0 for a gap.
-constexpr qint32 endOfLine = -32767, endOfCode = -32766, gap = -32765;
-
 // ---- codes, sets, flags ----
 enum Kind { Lines = 0, Areas = 1 };
 void SelectCode(int kind, int code); // the code of the walks and new objects below; nothing becomes current
@@ -27,6 +24,7 @@ bool CodeHasObjects(int type, int code); // type as ObjectType; other types give
 // 0: new objects go to the second set and cursors walk it. 1: the map again, with the second set merged ahead of it.
 void SetObjectSet(int set);
 void SetChanged(bool changed);
+void CurrentChanged(ObjectType type); // the map has changed, unless the current line, ring or area is under work
 bool IsChanged();
 void ClearAll(); // objects, undo, marks; the map counts as changed
 
@@ -78,15 +76,26 @@ bool IsSavedLine();
 // ---- attributes of the current line, area, point, text or symbol group ----
 AttributeRecords* AttributesOfCurrent(ObjectType type); // null when there is no such object; changing them: SetChanged
 
-// The areas of the map whose 64 attribute bytes are these (a stand's key), in walk order. Quick after the first call.
+// The areas of the map whose 64 attribute bytes are these (a stand's key), in walk order. Quick after the first call,
+// also when areas have changed their colour.
 struct KeyedArea {
     int code = 0;
     Ref<Area> area;
 };
 std::vector<KeyedArea> AreasWithKey(QByteArrayView key);
-// Changes for a run over many keys: searches between them stay quick. The areas must be there and have a record.
-void MoveKeyedArea(const KeyedArea& area, int code); // the area keeps its references
-void PutKeyedArea(int code, Area area);
+// For changes that leave every area its key: the next search is quick all the same.
+class SameKeysScope {
+public:
+    SameKeysScope();
+    ~SameKeysScope();
+    SameKeysScope(const SameKeysScope&) = delete;
+    SameKeysScope& operator=(const SameKeysScope&) = delete;
+
+private:
+    bool known_;
+};
+// The area keeps its references, and has an attribute record.
+void MoveKeyedArea(const KeyedArea& area, int code);
 void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style);
 
 // ---- deleting and undo: the store keeps one line and one area ----
@@ -122,7 +131,7 @@ Box CurrentLineExtent(); // of the real nodes
 // ---- editing the nodes of the current line ----
 void InsertMarker(Node at, qint32 value, qint32 kind); // before the current node
 void RemoveMarkers(qint32 kind);                       // from the current node on
-void StripMarkers();                                   // end-of-line and end-of-code markers; gaps stay
+void StripMarkers();                                   // those of dashes and symbols; gaps stay
 bool RemoveGap(int n);                                 // from 1
 void ReverseLine();
 bool IsLineClosed();

@@ -7,6 +7,7 @@
 #include "maplib/store/KarText.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/StoreCursors.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
 
@@ -27,7 +28,8 @@ struct MapFile {
         stamp = Files::Stamp::of(name);
     }
     bool attributesHidden = false;
-    // Lines of the transfer code on their way to another sheet, in the units of the map they come from.
+    // Lines of the transfer code on their way to another sheet, in the units of the map they come from. On the way past
+    // a locked sheet they wait.
     std::vector<Line> transfer;
 };
 
@@ -171,6 +173,9 @@ LoadResult LoadMap() {
     map.unread.removeAll(map.name);
     map.attributesHidden = false;
     const QString path = Paths::resolve(map.name);
+    QStringList& files = mapStore().edits().files;
+    files.removeAll(map.name);
+    files << map.name;
     map.remember();
     if (!Paths::fileExists(path))
         return LoadResult::Missing;
@@ -185,11 +190,12 @@ LoadResult LoadMap() {
         }
     }
     map.unread << map.name;
+    files.removeAll(map.name);
     Meny::ShowError(map.name + QStringLiteral(": ") + error);
     return LoadResult::Failed;
 }
 
-bool SaveMap() {
+bool SaveMap(bool together) {
     if (!Lagra::IsChanged())
         return true;
     MapFile& map = mapFile();
@@ -198,6 +204,8 @@ bool SaveMap() {
         Meny::ShowError(text);
         return false;
     };
+    if (mapStore().edits().files.size() > 1 && !together)
+        return refuse(QStringLiteral("Flera delblad är inlästa. De kan inte lagras i filen %1.").arg(map.name));
     if (map.unread.contains(map.name) && Paths::fileExists(path))
         return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
     if (!RivData::map().fileActive) {
@@ -234,7 +242,6 @@ void SaveTransferLines() {
         return;
     auto& lines = mapStore().lineSlots();
     const quint32 list = mapStore().lineList(code, MapStore::Map);
-    mapFile().transfer.clear();
     while (const Ref<Line> line = lines.first(list))
         mapFile().transfer.push_back(lines.take(line));
     mapStore().touch();

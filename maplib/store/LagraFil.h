@@ -20,8 +20,9 @@ enum class LoadResult { Loaded, Missing, Failed };
 // failure, which is reported with the file's name, the store is as it was and SaveMap refuses to replace the file.
 LoadResult LoadMap();
 // Writes the map when it has changed; an empty map leaves no file. False, reported, when it could not be stored: the
-// old file is untouched then and the map still counts as changed.
-bool SaveMap();
+// old file is untouched then and the map still counts as changed. Sheets that were loaded together are written into one
+// file only when `together` says that this is meant.
+bool SaveMap(bool together = false);
 
 // Bodies in files of other kinds. ReadKar changes nothing unless the whole body can be read; `error` then says why not.
 bool ReadKar(ByteReader& file, QString& error);

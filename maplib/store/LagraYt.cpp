@@ -197,7 +197,7 @@ int RegroupRings() {
     auto groups = AreaShapes::regroup(area->rings);
     if (groups.empty())
         return -1;
-    Lagra::SetChanged(true);
+    Lagra::CurrentChanged(ObjectType::Area);
     const AttributeRecords attributes = area->attributes;
     area->rings = std::move(groups.front());
     for (size_t i = groups.size(); i-- > 1;) {
@@ -216,7 +216,7 @@ int RegroupRings() {
 void WidestRingFirst() {
     if (Area* area = currentArea()) {
         AreaShapes::widestFirst(area->rings);
-        Lagra::SetChanged(true);
+        Lagra::CurrentChanged(ObjectType::Area);
     }
 }
 

@@ -102,6 +102,7 @@ void MapStore::clear() {
     edits_->undoArea.reset();
     edits_->undoPoint.reset();
     edits_->undoText = {};
+    edits_->files.clear();
     touch();
 }
 

@@ -76,6 +76,14 @@ public:
     quint32 areaList(int code, Set set) const { return list(code, workArea, set); }
     quint32 pointList(int code, Set set) const { return list(code, Codes::of(ObjectType::Point) - 1, set); }
     quint32 groupList(bool symbols, int code, Set set) const;
+    // Objects under work are no part of the map: what happens to them does not change it.
+    bool underWork(Ref<Area> area) const {
+        return areas_.find(area) && codeOf(areas_.listOf(area), workArea) == workArea;
+    }
+    bool underWork(const LineRef& line) const {
+        return line.area ? underWork(line.area)
+                         : lines_.find(line.line) && codeOf(lines_.listOf(line.line), workLine) == workLine;
+    }
     quint32 newId() { return ++lastId_; }
 
     SlotLists<Line>& lineSlots() { return lines_; }
@@ -94,6 +102,7 @@ private:
     static quint32 list(int code, int highest, Set set) {
         return quint32(set) * quint32(highest + 2) + quint32(code < 0 || code > highest ? highest + 1 : code);
     }
+    static int codeOf(quint32 list, int highest) { return int(list % quint32(highest + 2)); }
 
     SlotLists<Line> lines_;
     SlotLists<Area> areas_;

@@ -14,8 +14,8 @@ public:
     bool covers(int code) const {
         if (scope_ == Current)
             return code == current_;
-        return RivData::IsCodeSelected(type_, code) &&
-               (scope_ != SameClass || LagraMan::GetDefinition(type_, code)->LayerClass == class_);
+        return RivData::IsCodeSelected(type_, code) && (scope_ != SameClass || !LagraMan::Set()->find(type_, code) ||
+                                                        LagraMan::GetDefinition(type_, code)->LayerClass == class_);
     }
 
 private:

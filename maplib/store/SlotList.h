@@ -43,10 +43,11 @@ public:
     Ref<T> next(Ref<T> ref) const { return refOf(at(ref.slot).next); } // ref must be in a list
     bool isFirst(Ref<T> ref) const { return at(ref.slot).prev <= lists_; }
     bool empty(quint32 list) const { return at(list + 1).next == list + 1; }
+    quint32 listOf(Ref<T> ref) const { return at(ref.slot).list; } // as it was put or moved there: a join does not tell
 
     // At the head of a list, or after another object.
-    Ref<T> put(quint32 list, T&& value) { return link(list + 1, std::move(value)); }
-    Ref<T> putAfter(Ref<T> before, T&& value) { return link(before.slot, std::move(value)); }
+    Ref<T> put(quint32 list, T&& value) { return link(list + 1, list, std::move(value)); }
+    Ref<T> putAfter(Ref<T> before, T&& value) { return link(before.slot, listOf(before), std::move(value)); }
 
     // The value leaves its list; every reference to it reads as none from now on.
     T take(Ref<T> ref) {
@@ -60,6 +61,7 @@ public:
     void moveToHead(Ref<T> ref, quint32 list) {
         unlink(ref.slot);
         linkAfter(list + 1, ref.slot);
+        at(ref.slot).list = list;
     }
     // All of `from`, in its order, ahead of what `to` holds.
     void joinBefore(quint32 from, quint32 to) {
@@ -135,7 +137,7 @@ private:
     static constexpr quint32 blockBits = 8, blockSize = 1u << blockBits;
     struct Slot {
         T value{};
-        quint32 prev = 0, next = 0, generation = 1;
+        quint32 prev = 0, next = 0, generation = 1, list = 0;
     };
 
     Slot& at(quint32 i) { return blocks_[i >> blockBits][i & (blockSize - 1)]; }
@@ -146,7 +148,7 @@ private:
         blocks_.push_back(std::make_unique<Slot[]>(blockSize));
         size_ += blockSize;
     }
-    Ref<T> link(quint32 before, T&& value) {
+    Ref<T> link(quint32 before, quint32 list, T&& value) {
         if (!free_) {
             const quint32 from = size_;
             grow();
@@ -158,6 +160,7 @@ private:
         const quint32 slot = free_;
         free_ = at(slot).next;
         at(slot).value = std::move(value);
+        at(slot).list = list;
         linkAfter(before, slot);
         ++used_;
         return refOf(slot);

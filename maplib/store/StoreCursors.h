@@ -43,6 +43,7 @@ struct StoreEdits {
     std::array<UndoText, 2> undoText;
 
     bool changed = false;
+    QStringList files; // that the objects come from
 
     // Searches that step through the objects at one place skip the last two hits.
     template <class T> struct Hits {

@@ -235,8 +235,8 @@ bool LagraMan::PenInUse(const TManerDef& d, int pen) {
     case ObjectType::Point:
         return pen == 0 || ((pen == 1 || pen == 2) && !d.PointDrawing[pen].empty());
     case ObjectType::Line:
-        return pen == 0   ? !(d.LineKind == 3 && d.SymbLinTy == 3)
-               : pen == 1 ? d.LineKind >= 3
+        return pen == 0   ? !(d.LineKind == TManerDef::SymbolLine && d.SymbLinTy == TManerDef::SymbolsOnly)
+               : pen == 1 ? d.LineKind >= TManerDef::SymbolLine
                           : pen == 2 && d.CentreLine;
     case ObjectType::Area:
         return pen == 0 || (pen == 1 && d.Underlay) || (pen == 2 && d.Border);

@@ -81,12 +81,29 @@ struct TManerDef {
     Nodes Glyph; // a letter of a font in place of the drawings; see LagraMan::DecodeTrueTypeSymbol
 
     // Lines
-    quint8 LineKind = 0;     // 0 solid, 1 dashed, 2 with two dash lengths, 3 symbol line, 4 two-part, 5 double
+    enum Kind : quint8 { Solid, Dashed, TwoDashes, SymbolLine, TwoPart, Double };
+    enum FirstPart : quint8 { FirstSolid, FirstDashed, FirstTwoDashes, SymbolsOnly };
+    enum Shape : quint8 {
+        Dot,
+        Along,
+        Across,
+        Beside, // from the line to one side
+        Slanted,
+        HalfArrow,
+        Arrow,
+        Cross,
+        SlantedCross,
+        Ellipse,
+        HalfEllipse,
+        Triangle,
+        PointSymbol // of PointCode
+    };
+    quint8 LineKind = Solid;
     quint8 AreaBoundary = 0; // not 0: the line bounds areas; the number is its polygon group
     float GroundWidth = 0;   // metres of ground that the line takes from the areas it crosses; 0 none
     float DashLength = 2, GapLength = 0.5f, Dash2Length = 1, Gap2Length = 1;
-    quint8 SymbLinTy = 0;    // first part of kinds 3 to 5: 0 solid, 1 dashed, 2 two lengths, 3 symbols only
-    quint8 SymbolShape = 0;  // 0..12; 12 is the point symbol of PointCode
+    quint8 SymbLinTy = FirstSolid; // FirstPart of symbol lines and lines of several parts
+    quint8 SymbolShape = Dot;
     float SymbolSpacing = 2; // from one symbol group to the next
     float GroupStep = 0.5f;  // between the symbols of a group
     float SideOffset = 0, SymbolWidth = -1, SymbolLength = -1;

@@ -291,9 +291,9 @@ private:
         case ObjectType::Line:
             penFields(out_, d.Pen[0]);
             lineFields(out_, d);
-            if (d.LineKind != 0)
+            if (d.LineKind != TManerDef::Solid)
                 dashFields(out_, d);
-            if (d.LineKind >= 3) {
+            if (d.LineKind >= TManerDef::SymbolLine) {
                 penFields(out_, d.Pen[1]);
                 compositeFields(out_, d);
                 if (d.CentreLine)
@@ -446,9 +446,9 @@ private:
         case ObjectType::Line:
             pen(d.Pen[0]);
             block(Line, [&](auto& io) { lineFields(io, d); });
-            if (d.LineKind != 0)
+            if (d.LineKind != TManerDef::Solid)
                 block(Dash, [&](auto& io) { dashFields(io, d); });
-            if (d.LineKind >= 3) {
+            if (d.LineKind >= TManerDef::SymbolLine) {
                 pen(d.Pen[1]);
                 block(Composite, [&](auto& io) { compositeFields(io, d); });
                 if (d.CentreLine)

@@ -32,7 +32,11 @@ bool LoadStartFile() {
         return false;
     TActProjPara& active = activeProject();
     active.projectFolder = ProjUtil::ActiveProject().projectFolder;
-    const QString entry = ProjUtil::GetProjectEntry();
+    // The file has the map program's form; a plan year is no sheet.
+    StartSettings& start = ProjUtil::state().start;
+    start.plans = std::exchange(start.entries, {});
+    ProjUtil::ActiveProject().sheet = ProjUtil::TActProjPara().sheet;
+    const QString entry = ProjUtil::FindEntry(start.plans, active.projectFolder);
     active.property = entry.section(u';', 0, 0).trimmed();
     active.year = entry.section(u';', 1, 1).trimmed();
     // A new installation has opened nothing yet: it offers its first property, the sample.
@@ -70,7 +74,7 @@ bool SaveStartFile() {
     lines += QStringLiteral("5Senaste=");
     for (int i = 0; i < 5; ++i)
         lines += entry(start.recent.value(i));
-    for (const QString& line : start.entries)
+    for (const QString& line : start.plans)
         lines += entry(line);
     QString error;
     if (Text::writeLines(path(), lines, Text::CodePage::Ansi1252, &error))
@@ -87,7 +91,7 @@ void RememberOpenedProperty() {
     while (recent.size() > 5)
         recent.removeLast();
     ProjUtil::ActiveProject().projectFolder = active.projectFolder;
-    ProjUtil::StoreProjectEntry(active.property, active.year);
+    RememberChoice(active);
     SaveStartFile();
     PublishProject(active);
 }

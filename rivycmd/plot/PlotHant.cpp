@@ -1,11 +1,11 @@
 #include "rivycmd/plot/PlotHant.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
@@ -183,6 +183,10 @@ void PlotHant::PreparePlot() {
     Meny::SetAbortQuestion(QStringLiteral("Avbryt plottningen"));
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
+    const auto films = filmsOf(*LagraMan::Set());
+    if (p.films() &&
+        std::none_of(films.begin(), films.end(), [](const Film& film) { return hasObjects(*LagraMan::Set(), film); }))
+        KommTolk::Say(QStringLiteral("OBS!! Ingen film har objekt: inget plottas."));
     if (p.toFile) {
         while (p.folder.size() > 1 && (p.folder.endsWith(u'\\') || p.folder.endsWith(u'/')))
             p.folder.chop(1);

@@ -16,6 +16,20 @@ void pass(TPlotDriver::Step step, PointD p) {
         driver->PenTo(step, TransformPoint(p));
 }
 
+// Of the letters, with what hangs below their base line and the pen around them.
+Segment extentOf(const ::PlotText& text) {
+    const PointD up = text.topLeft - text.baseLeft, down = up * -0.4;
+    const PointD corners[]{text.topLeft, text.topLeft + text.baseRight - text.baseLeft, text.baseLeft + down,
+                           text.baseRight + down};
+    PointD least = corners[0], greatest = corners[0];
+    for (const PointD p : corners) {
+        least = {std::min(least.x, p.x), std::min(least.y, p.y)};
+        greatest = {std::max(greatest.x, p.x), std::max(greatest.y, p.y)};
+    }
+    const PointD pen(text.outline, text.outline);
+    return {least - pen, greatest + pen};
+}
+
 } // namespace
 
 void SetPlotTransform(bool upright, double offsetX, double offsetY) {
@@ -105,11 +119,19 @@ void PlotText(::PlotText text, bool wide) {
     const State& s = state();
     if (!s.driver || text.text.isEmpty() || text.text == QLatin1String(" "))
         return;
-    for (PointD* p : {&text.topLeft, &text.baseLeft, &text.baseRight}) {
-        if (s.clipping && !InClipWindow(*p))
+    if (s.clipping && s.driver->CutsTexts()) {
+        const auto [least, greatest] = extentOf(text);
+        if (greatest.x < s.clipLeast.x || least.x > s.clipGreatest.x || greatest.y < s.clipLeast.y ||
+            least.y > s.clipGreatest.y)
             return;
-        *p = TransformPoint(*p);
+        if (!InClipWindow(least) || !InClipWindow(greatest))
+            text.window = Segment{TransformPoint(s.clipLeast), TransformPoint(s.clipGreatest)};
+    } else if (s.clipping &&
+               !(InClipWindow(text.topLeft) && InClipWindow(text.baseLeft) && InClipWindow(text.baseRight))) {
+        return;
     }
+    for (PointD* p : {&text.topLeft, &text.baseLeft, &text.baseRight})
+        *p = TransformPoint(*p);
     wide ? s.driver->DrawWideText(text) : s.driver->DrawText(text);
 }
 

@@ -5,6 +5,7 @@
 #include "maplib/geom/RivMath.h"
 
 #include <QString>
+#include <optional>
 
 // Of a whole output file, in millimetres; a PostScript file counts them at the map's scale.
 struct PlotSheet {
@@ -16,7 +17,8 @@ struct PlotText {
     int styleCode = 0; // font number, + 1000 italic, + 2000 bold, + 3000 both
     QString fontName;
     PointD topLeft, baseLeft, baseRight;
-    double outline = 0; // above 0: the letters' outlines, with a pen of so many millimetres
+    double outline = 0;                 // above 0: the letters' outlines, with a pen of so many millimetres
+    std::optional<Segment> window = {}; // reaches over it and is to be cut there: two opposite corners
 };
 
 class TPlotDriver {
@@ -33,6 +35,7 @@ public:
     virtual void DrawText(const PlotText& text) = 0;
     virtual void DrawWideText(const PlotText& text) = 0; // letters beyond code page 1252
     virtual void FillPath() = 0;
+    virtual bool CutsTexts() const { return false; } // at a text's window; else one that reaches over it is left out
 
     // A picture that is drawn in bands wants all that was drawn since BeginPlot again, until this is false.
     virtual bool NextBand() { return false; }

@@ -97,12 +97,17 @@ PropertyChoice BytaFastig(const QString& projectFolder, const QString& property,
 
 PropertyChoice ValjProjekt(const QString& projectFolder) {
     ProjUtil::ActiveProject().projectFolder = projectFolder;
-    const QString entry = ProjUtil::GetProjectEntry(); // property;year
+    const QString entry = ProjUtil::FindEntry(ProjUtil::state().start.plans, projectFolder);
     const PropertyChoice last =
         BytaFastig(projectFolder, entry.section(u';', 0, 0).trimmed(), entry.section(u';', 1, 1).trimmed());
     // A project where nothing was open yet begins with its first property.
     return last.property < 0 && !last.properties.empty() ? BytaFastig(projectFolder, last.properties.front().name)
                                                          : last;
+}
+
+void RememberChoice(const TActProjPara& property) {
+    ProjUtil::StoreEntry(ProjUtil::state().start.plans, property.projectFolder,
+                         property.property + u';' + property.year);
 }
 
 // ---- settings beside the property ----------------------------------------------------------------------------------

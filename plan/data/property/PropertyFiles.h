@@ -24,6 +24,7 @@ struct PropertyChoice {
 };
 // A project, with the property and year that were last open in it.
 PropertyChoice ValjProjekt(const QString& projectFolder);
+void RememberChoice(const TActProjPara& property);
 // A property; the year, or the latest one when it has no such year.
 PropertyChoice BytaFastig(const QString& projectFolder, const QString& property, const QString& year = {});
 

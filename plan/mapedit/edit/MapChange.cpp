@@ -4,6 +4,7 @@
 #include "maplib/draw/StreckAn.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "plan/mapedit/edit/MapView.h"
 
@@ -127,6 +128,8 @@ bool MapChange::commit() {
 bool mapMayChange() {
     if (RivData::map().fileActive)
         return true;
+    if (RivData::map().program.fileLocking)
+        return FIOUbe::TakeMapLock(true) == FIOUbe::MapLockState::Ours;
     Meny::ShowError(QStringLiteral("Kartan är låst av ett annat program och kan inte ändras."));
     return false;
 }

@@ -50,5 +50,5 @@ private:
     std::optional<Area> keptArea_;
 };
 
-// May the open map be changed? Says so when not; tools ask before they begin.
+// Has this program the right to write the open map, or does it get it now? Says why not; tools ask before they begin.
 bool mapMayChange();

@@ -1,7 +1,7 @@
 #include "plan/mapedit/edit/MapCommands.h"
 
-#include "maplib/state/RivData.h"
 #include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 
 #include <algorithm>
@@ -32,8 +32,7 @@ const MapCommand* MapCommands::find(const QString& nameOrWord) {
 }
 
 bool MapCommands::available(const MapCommand& command) {
-    return (!command.needsMap || mapView()) && (!command.changesMap || RivData::map().fileActive) &&
-           (!command.enabled || command.enabled());
+    return (!command.needsMap || mapView()) && (!command.enabled || command.enabled());
 }
 
 bool MapCommands::run(const QString& nameOrWord) {
@@ -42,6 +41,7 @@ bool MapCommands::run(const QString& nameOrWord) {
         return false;
     if (command->endsEdit && editSession().defer([=] { run(nameOrWord); }))
         return true;
-    command->run();
+    if (!command->changesMap || mapMayChange())
+        command->run();
     return true;
 }

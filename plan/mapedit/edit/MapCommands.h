@@ -14,7 +14,7 @@ struct MapCommand {
     QKeySequence shortcut = {};
     bool endsEdit = true;    // a running tool ends first; the command goes when it has
     bool needsMap = true;    // a map is open
-    bool changesMap = false; // and this program may write it
+    bool changesMap = false; // and this program gets the right to write it, or says why not
     std::function<void()> run = {};
     std::function<bool()> checked = {};
     std::function<bool()> enabled = {}; // besides the three above; none: always

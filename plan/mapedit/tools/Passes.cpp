@@ -26,36 +26,52 @@ const Pass* Passes::find(ObjectType kind, int function) {
     return found == all().end() ? nullptr : &*found;
 }
 
-std::optional<Passes::Choice> Passes::byWord(const QString& word, ObjectType current) {
+namespace {
+
+struct Word {
+    QString word;
+    Passes::Choice choice;
+};
+
+std::vector<Word> wordsFor(ObjectType current) {
     using enum ObjectType;
     const bool texts = current == Text || current == Symbol;
-    const ObjectType notText = texts ? Line : current, shape = texts || current == Point ? Line : current;
-    const struct {
-        const char16_t* word;
-        Choice choice;
-    } words[] = {
-        {u"#RITPUNKT", {Point, 0}},
-        {u"#RITLINJE", {Line, 0}},
-        {u"#RITYT", {Area, 0}},
-        {u"#ANDRATEXT", {Text, 0}},
-        {u"#TEXTHANT", {Text, 1}},
-        {u"#SYMBHANT", {Symbol, 1}},
-        {u"#BYTUT", {current, texts ? 2 : 1}},
-        {u"#FYLLAI", {notText, 2}},
-        {u"#SLUTENLIN", {shape, 3}},
-        {u"#VINKSTRECK", {shape, 4}},
-        {u"#PARA0", {shape, 5}},
-        {u"#PARA2", {shape, 6}},
-        {u"#PARA1", {shape, 7}},
-        {u"#PARA3", {shape, 8}},
-        {u"#MANERANDRA", {Line, 9}},
-        {u"#YTORLINJER", {Area, 9}},
-        {u"#KODSATT", {Area, 10}},
+    const ObjectType notText = texts ? Line : current, shape = current == Area ? Area : Line;
+    return {
+        {u(u"#RITPUNKT"), {Point, 0}},
+        {u(u"#RITLINJE"), {Line, 0}},
+        {u(u"#RITYT"), {Area, 0}},
+        {u(u"#ANDRATEXT"), {Text, 0}},
+        {u(u"#TEXTHANT"), {Text, 1}},
+        {u(u"#SYMBHANT"), {Symbol, 1}},
+        {u(u"#BYTUT"), {current, texts ? 2 : 1}},
+        {u(u"#FYLLAI"), {notText, 2}},
+        {u(u"#SLUTENLIN"), {shape, 3}},
+        {u(u"#VINKSTRECK"), {shape, 4}},
+        {u(u"#PARA0"), {shape, 5}},
+        {u(u"#PARA2"), {shape, 6}},
+        {u(u"#PARA1"), {shape, 7}},
+        {u(u"#PARA3"), {shape, 8}},
+        {u(u"#MANERANDRA"), {Line, 9}},
+        {u(u"#YTORLINJER"), {Area, 9}},
+        {u(u"#KODSATT"), {Area, 10}},
     };
-    for (const auto& row : words)
-        if (word == QStringView(row.word))
+}
+
+} // namespace
+
+std::optional<Passes::Choice> Passes::byWord(const QString& word, ObjectType current) {
+    for (const Word& row : wordsFor(current))
+        if (row.word == word)
             return row.choice;
     return {};
+}
+
+QStringList Passes::words() {
+    QStringList words;
+    for (const Word& row : wordsFor(ObjectType::Line))
+        words << row.word;
+    return words;
 }
 
 QString Passes::caption(const Pass& pass) {

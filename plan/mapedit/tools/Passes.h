@@ -4,7 +4,7 @@
 
 #include "maplib/Codes.h"
 
-#include <QString>
+#include <QStringList>
 #include <optional>
 #include <vector>
 
@@ -30,5 +30,6 @@ struct Choice {
     int function;
 };
 std::optional<Choice> byWord(const QString& word, ObjectType current);
+QStringList words();
 
 } // namespace Passes

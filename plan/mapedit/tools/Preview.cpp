@@ -16,7 +16,7 @@ void stroke(const Nodes& nodes) {
     bool first = true, up = false;
     for (const Node& node : nodes) {
         if (node.isMarker()) {
-            up ^= node.y == Lagra::gap;
+            up ^= node.y == Node::gapMarker;
             continue;
         }
         if (first || up)

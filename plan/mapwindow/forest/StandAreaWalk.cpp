@@ -110,7 +110,7 @@ bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code)
         copy.attributes.resize(1);
         newKey.store(copy.attributes.front().data.data());
         copy.attributes.front().style[0] = hidden;
-        Lagra::PutKeyedArea(code, std::move(copy));
+        Lagra::PutArea(code, std::move(copy));
     }
     return !areas.empty();
 }

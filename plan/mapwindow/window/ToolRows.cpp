@@ -1,5 +1,65 @@
 // The commands of the drawing and editing tools.
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/tools/Passes.h"
+#include "plan/mapedit/windows/FrmAreaL.h"
+#include "plan/mapedit/windows/FrmRitVe.h"
+#include "plan/mapwindow/window/ViewMain.h"
 #include "plan/mapwindow/window/WindowCommands.h"
 
-void addToolRows() {}
+#include <QPointer>
+
+namespace {
+
+// A tool's window is made when it is first wanted, and lives as long as the map window.
+template <class Window> Window& toolWindow(TVIEWFORM& map) {
+    static QPointer<Window> window;
+    if (window)
+        return *window;
+    window = new Window(&map);
+    window->move(map.frameGeometry().topLeft() + QPoint(20, 120));
+    return *window;
+}
+
+template <class Window> Window& open(PointerMode mode) {
+    TVIEWFORM& map = *ViewMain::window();
+    auto& window = toolWindow<Window>(map);
+    map.setTool(mode, &window);
+    if (map.pointerMode() != mode) {
+        map.CloseToolWindows();
+        map.setPointerMode(mode);
+    }
+    window.show();
+    return window;
+}
+
+void addDrawingWords() {
+    QStringList words = Passes::words();
+    words << QStringLiteral("#SKRIVNR") << QStringLiteral("#HAMTABUFFERT") << QStringLiteral("#HAMTABUFFERT_FORM");
+    for (const QString& word : words)
+        MapCommands::add({.name = word.sliced(1), .word = word, .changesMap = true, .run = [word] {
+                              open<TFormRitaVerktyg>(PointerMode::Draw).ExecuteCommand(word);
+                          }});
+}
+
+} // namespace
+
+void addToolRows() {
+    const QString menu = QStringLiteral("V&erktyg");
+    MapCommands::add({.name = "RitVerktyg",
+                      .menu = menu,
+                      .text = "&Rit verktyg",
+                      .shortcut = QKeySequence(Qt::CTRL | Qt::Key_R),
+                      .changesMap = true,
+                      .run = [] { open<TFormRitaVerktyg>(PointerMode::Draw); },
+                      .icon = "pen",
+                      .separator = true,
+                      .order = 60});
+    MapCommands::add({.name = "LangdArea",
+                      .word = "#LANGDAREA",
+                      .menu = menu,
+                      .text = "&Längd / Areal",
+                      .run = [] { open<TFormAreaLangd>(PointerMode::Measure); },
+                      .icon = "ruler",
+                      .order = 61});
+    addDrawingWords();
+}

@@ -3,12 +3,16 @@
 #include "maplib/state/RivData.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
+#include "plan/mapedit/edit/Rutnat.h"
+#include "plan/mapwindow/window/MapUser.h"
 #include "plan/mapwindow/window/ViewMain.h"
 
 #include <QCursor>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QPainter>
+#include <QTimer>
 #include <QWheelEvent>
 
 void TVIEWFORM::setTool(PointerMode mode, TFormGrundKnappMeny* window) {
@@ -67,6 +71,81 @@ void TVIEWFORM::CloseToolWindows() {
         setPointerMode(PointerMode::Pan);
 }
 
+// ---- a tool's user ----
+
+// A press as the five colours, with a mouse of two buttons or three.
+static std::optional<ToolInput> inputOf(const QMouseEvent& event) {
+    ToolInput input;
+    input.kind = ToolInput::Pressed;
+    const bool ctrl = event.modifiers() & Qt::ControlModifier, shift = event.modifiers() & Qt::ShiftModifier;
+    switch (event.button()) {
+    case Qt::LeftButton:
+        input.button = ctrl ? ToolInput::Red : ToolInput::White;
+        input.yellow = shift;
+        break;
+    case Qt::MiddleButton:
+        input.button = ToolInput::Red;
+        break;
+    case Qt::RightButton:
+        input.button = ctrl ? ToolInput::Green : ToolInput::Blue;
+        break;
+    default:
+        return {};
+    }
+    if (input.yellow)
+        input.button = ToolInput::Red;
+    return input;
+}
+
+std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
+    Meny::setStatusReceiver([this](const QString& text) { setStatus(1, text); }); // long runs take it for a time
+    return std::make_unique<MapUser>(*this, menu, std::exchange(begins_, {}));
+}
+
+Node TVIEWFORM::pointerPlace() const {
+    return Rutnat::snapped(graf_.ScreenToMap(canvas_->viewport()->mapFromGlobal(QCursor::pos())));
+}
+
+void TVIEWFORM::toolInput(const ToolInput& input) {
+    if (user_)
+        return user_->give(input);
+    if (editSession().running())
+        return;
+    begins_ = input;
+    tool()->mapClicked(input.at);
+    begins_.reset();
+}
+
+// 1 to 5 are the coloured buttons, at the pointer.
+bool TVIEWFORM::toolKey(int key) {
+    if (!tool() || key < Qt::Key_1 || key > Qt::Key_5)
+        return false;
+    ToolInput input{ToolInput::Pressed, pointerPlace()};
+    input.yellow = key == Qt::Key_5;
+    if (!input.yellow)
+        input.button = ToolInput::Button(key - Qt::Key_1 + 1);
+    toolInput(input);
+    return true;
+}
+
+void TVIEWFORM::pointTo(std::optional<Node> at) {
+    const QString layer = QStringLiteral("Gummisnodd");
+    if (!at)
+        return canvas_->setOverlay(layer, {});
+    canvas_->setOverlay(layer, [this, at](QPainter& painter) {
+        paintBand(painter, {RubberBand::Line, *at}, pointerPlace(), graf_);
+    });
+}
+
+void TVIEWFORM::sketchDone(const QString& layer) {
+    constexpr int soon = 50; // ms: a change of the map has begun its drawing by then
+    leaving_ = layer;
+    QTimer::singleShot(soon, this, [this] {
+        if (!drawing_.drawing() && !leaving_.isEmpty())
+            canvas_->setOverlay(std::exchange(leaving_, {}), {});
+    });
+}
+
 // ---- pointer --------------------------------------------------------------------------------------------------------
 
 bool TVIEWFORM::eventFilter(QObject* object, QEvent* event) {
@@ -109,6 +188,10 @@ void TVIEWFORM::moved(QMouseEvent& event) {
     if (held_ && panOnMove(event.position()))
         panned_ = true;
     showPlace(event.position());
+    if (tool())
+        canvas_->viewport()->update(); // what follows the pointer
+    if (user_ && !panned_)
+        user_->give({ToolInput::Moved, pointerPlace()});
 }
 
 bool TVIEWFORM::panOnMove(QPointF at) {
@@ -132,8 +215,13 @@ void TVIEWFORM::released(QMouseEvent& event) {
     }
     const QPointF at = event.position();
     const Node place = graf_.ScreenToMap(at);
-    if (TFormGrundKnappMeny* window = tool())
-        return window->mapClicked(place);
+    if (tool()) {
+        if (auto input = inputOf(event)) {
+            input->at = Rutnat::snapped(place);
+            toolInput(*input);
+        }
+        return;
+    }
     if (event.button() != Qt::LeftButton)
         return;
     if (mode_ == PointerMode::ZoomIn || mode_ == PointerMode::ZoomOut)
@@ -185,7 +273,11 @@ void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
 void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
     if (!present_ || event->isAutoRepeat())
         return QMainWindow::keyReleaseEvent(event);
-    if (event->key() == Qt::Key_Escape)
+    if (event->key() == Qt::Key_Delete && user_)
+        return user_->deletePressed(pointerPlace());
+    if (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Delete)
         return EndOperation();
+    if (event->modifiers() == Qt::NoModifier && toolKey(event->key()))
+        return;
     QMainWindow::keyReleaseEvent(event);
 }

@@ -73,6 +73,8 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
     canvas_->viewMoved = [this] { viewMoved(); };
     drawing_.ready = [this](const QImage& picture, const MapPicture::View& view, bool whole) {
         graf_.setPicture(picture, view, whole);
+        if (whole && !leaving_.isEmpty())
+            canvas_->setOverlay(std::exchange(leaving_, {}), {});
         canvas_->viewport()->update();
     };
     drawing_.drawn = [this](const QStringList& missing) { setStatus(1, missing.join(QStringLiteral(", "))); };
@@ -87,6 +89,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
 TVIEWFORM::~TVIEWFORM() {
     drawing_.stop();
     Meny::setCaptionReceiver({});
+    Meny::setStatusReceiver({});
     if (mapView() == this)
         installMapView(nullptr);
     canvas_->viewport()->removeEventFilter(this);
@@ -380,6 +383,7 @@ void TVIEWFORM::redraw() {
 }
 
 void TVIEWFORM::refresh(const Box& changed) {
+    showChanged();
     if (changed.meets(graf_.visible()))
         draw(true);
 }
@@ -455,8 +459,7 @@ void TVIEWFORM::showEvent(QShowEvent* event) {
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
     if (present_) {
         CloseToolWindows();
-        if (editSession().running()) {
-            editSession().stop();
+        if (editSession().defer([this] { close(); })) { // the object in work is finished first
             event->ignore();
             return;
         }

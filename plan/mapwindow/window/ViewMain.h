@@ -6,6 +6,7 @@
 #pragma once
 
 #include "common/Project.h"
+#include "maplib/draw/ToolIo.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapwindow/window/MapCanvas.h"
 
@@ -15,6 +16,7 @@
 class QLabel;
 class QMenu;
 class QToolButton;
+class MapUser;
 class TFormGrundKnappMeny;
 
 class TVIEWFORM : public QMainWindow, public MapView {
@@ -63,7 +65,13 @@ public:
     void setTool(PointerMode mode, TFormGrundKnappMeny* window) override;
     virtual void EndOperation();
     virtual void CloseToolWindows();
-    void setStatus(int panel, const QString& text); // 0 the pointer mode, 1 what is going on
+    std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& menu) override;
+    void setUser(MapUser* user) { user_ = user; } // of the edit that runs
+    Node pointerPlace() const;
+    void pointTo(std::optional<Node> at) override;
+    // What a tool has shown goes when the map has been drawn anew: the finished object takes its place.
+    void sketchDone(const QString& layer);
+    void setStatus(int panel, const QString& text) override; // 0 the pointer mode, 1 what is going on
 
 protected:
     virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
@@ -92,6 +100,8 @@ private:
     bool panOnMove(QPointF at);
     void showPlace(QPointF at);
     TFormGrundKnappMeny* tool() const;
+    void toolInput(const ToolInput& input);
+    bool toolKey(int key);
 
     TActProjPara property_;
     bool present_ = false, definitionsRead_ = false, areas_ = true;
@@ -105,6 +115,9 @@ private:
     std::array<TFormGrundKnappMeny*, 9> tools_{};
     QPointF anchor_;
     bool held_ = false, panned_ = false;
+    MapUser* user_ = nullptr;
+    std::optional<ToolInput> begins_; // the edit that is about to run
+    QString leaving_;                 // the layer of a tool's last sketch
 
     std::array<QLabel*, 2> panels_{};
     QLabel *scale_, *north_, *east_;

@@ -153,7 +153,7 @@ void TFormFastigOppna::showLabels() {
 
 void TFormFastigOppna::projectChosen() {
     if (browsing_ && TreeViewLeft->currentItem()) {
-        ProjUtil::StoreProjectEntry(activeProject().property, activeProject().year);
+        RememberChoice(activeProject());
         show(ValjProjekt(UbeUtils::SplitValueComment(TreeViewLeft->currentItem()->text(0)).value));
     }
     showLabels();
@@ -226,6 +226,6 @@ bool StartOppnaFastighet() {
         return false;
     putBack.dismiss();
     Log(QStringLiteral("Anropar UppdateraStartuppLista(%1, %2)").arg(activeProject().property, activeProject().year));
-    ProjUtil::StoreProjectEntry(activeProject().property, activeProject().year);
+    RememberChoice(activeProject());
     return true;
 }

@@ -319,12 +319,12 @@ void PlotPost::ArcTo(PointD end, PointD centre) {
     startPath();
     const PointD radius = end - centre, start = PointD(double(last_.x), double(last_.y)) * (1 / hundredths) - centre;
     const QByteArray from = number(angleOf(start), 2);
-    QByteArray to = number(angleOf(radius), 2);
-    if (from == to) // the whole way round
-        to = number(angleOf(radius) - 360, 2);
+    const Point at{qint64(std::nearbyint(end.x * hundredths)), qint64(std::nearbyint(end.y * hundredths))};
+    const bool round = at.x == last_.x && at.y == last_.y; // the whole way
+    const QByteArray to = number(round ? angleOf(start) - 360 : angleOf(radius), 2);
     line(number(centre.x * hundredths) + ' ' + number(centre.y * hundredths) + ' ' +
          number(std::hypot(radius.x, radius.y) * hundredths) + ' ' + from + ' ' + to + " arcn");
-    last_ = {qint64(std::nearbyint(end.x * hundredths)), qint64(std::nearbyint(end.y * hundredths))};
+    last_ = at;
     points_ += 3;
 }
 
@@ -352,9 +352,17 @@ void PlotPost::text(const PlotText& text, const QByteArray& show) {
     const QByteArray start = number(text.baseLeft.x * hundredths) + ' ' + number(text.baseLeft.y * hundredths);
     const double angle = angleOf(along);
     const bool turned = number(angle) != "0" && !(along == PointD());
+    if (text.window) {
+        const auto& [a, b] = *text.window;
+        const QByteArray x0 = number(a.x * hundredths) + ' ', y0 = number(a.y * hundredths),
+                         x1 = number(b.x * hundredths) + ' ', y1 = number(b.y * hundredths);
+        line("gs n " + x0 + y0 + " m " + x1 + y0 + " l " + x1 + y1 + " l " + x0 + y1 + " l c clip n");
+    }
     put(turned ? "gs " + start + " tr " + number(angle) + " ro" : start + " m");
     put(show);
     line(turned ? " gr" : "");
+    if (text.window)
+        line("gr");
 }
 
 void PlotPost::DrawText(const PlotText& run) {

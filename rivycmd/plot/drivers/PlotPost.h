@@ -19,6 +19,7 @@ public:
     void DrawText(const PlotText& text) override;
     void DrawWideText(const PlotText& text) override;
     void FillPath() override;
+    bool CutsTexts() const override { return true; }
 
 private:
     struct Point {

@@ -46,7 +46,7 @@ public:
         for (qsizetype i = 0; i < colours; ++i)
             head.i32(palette_.colours()[i] & 0xffffff);
         file_.write(head.data());
-        line_.resize(stride_);
+        line_.fill('\0', stride_); // rows end with zeros
     }
 
     void row(const QRgb* pixels) override {

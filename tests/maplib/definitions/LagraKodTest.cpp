@@ -89,6 +89,9 @@ TEST_F(Attributes, AnAreaIsFoundByItsKeyAndByItsLabel) {
     area(5, 1, "1");
     area(6, 1, "2");
     LagraKod::SetAttributePoint(ObjectType::Area, {500, 500});
+    LagraKod::SetAttributePoint(ObjectType::Area, {LagraKod::ownPlace, 0});
+    EXPECT_EQ(LagraKod::GetAttributePoint(ObjectType::Area), Lagra::CurrentArea()->rings.front().nodes.front());
+    LagraKod::SetAttributePoint(ObjectType::Area, {500, 500});
     area(6, 1, "3", 34); // its label is not shown
     LagraKod::SetAttributePoint(ObjectType::Area, {100, 100});
     const QByteArray key = LagraKod::GetAttributeKey();

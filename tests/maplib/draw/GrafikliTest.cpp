@@ -1,8 +1,8 @@
 #include "maplib/draw/Grafikli.h"
 #include "Recorder.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/Surface.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Messages.h"
 
 #include <gtest/gtest.h>
@@ -336,7 +336,8 @@ TEST_F(Drawing, textsStandOnTheirBaseLine) {
     EXPECT_NEAR(bottom, 40, 1);
     EXPECT_NEAR(bottom - top, 19, 1.5); // a capital is as high as the text's height
     const int before = painted(page);
-    run.baseLeft = {-1, 40}; // a text that begins outside the view is not drawn
+    run.baseLeft = {-200, 40}; // nothing of it is seen
+    run.baseRight = {-110, 40};
     Grafikli::TextOut(run);
     EXPECT_EQ(painted(page), before);
 }
@@ -362,6 +363,54 @@ TEST_F(Drawing, aSymbolLettersOutlineIsWhereTheLetterIs) {
             different += letter.at(x, y) != outline.at(x, y);
     EXPECT_GT(painted(letter), 500);
     EXPECT_LT(different, painted(letter) / 5); // edges
+}
+
+// What a window or a strip shows is what the whole picture has there.
+TEST_F(Drawing, lettersAreCutAtTheEdgeOfTheView) {
+    RivData::map().unitMm = 1;
+    Surface whole(120, 40), part(120, 40);
+    const auto draw = [&](Surface& target, int from, bool smooth) {
+        Grafikli::SetCanvas(&target);
+        Grafikli::SetViewReal(true, from, 0, 119, 39, 1, 0, 0);
+        Grafikli::SetSmooth(smooth);
+        Grafikli::ClearBitmap();
+        TextRun name;
+        name.text = "Ekbacken";
+        name.fontName = "Arial";
+        name.heightMm = 14;
+        name.topLeft = {5, 6};
+        name.baseLeft = {5, 20};
+        name.baseRight = {90, 20};
+        name.outlineMm = 2;
+        Grafikli::SetColor(1, {0, 0, 0, 20});
+        Grafikli::TextOutline(name);
+        Grafikli::SetColor(7, {0, 0, 0, 100});
+        Grafikli::TextOut(name);
+        Grafikli::GlyphOut({.code = U'W',
+                            .fontName = "Arial",
+                            .baseStart = {35, 38},
+                            .baseEnd = {45, 38},
+                            .centre = {40, 30},
+                            .height = 16});
+        GrafBuff::FlushJoin();
+    };
+    for (const bool smooth : {false, true}) {
+        draw(whole, 0, smooth);
+        draw(part, 40, smooth);
+        int different = 0, seen = 0;
+        for (int y = 0; y < 40; ++y)
+            for (int x = 0; x < 120; ++x) {
+                different += part.at(x, y) != (x < 40 ? white : whole.at(x, y));
+                seen += x >= 40 && whole.at(x, y) != white;
+            }
+        EXPECT_GT(seen, 300) << smooth;
+        EXPECT_EQ(different, 0) << smooth;
+    }
+}
+
+TEST_F(Drawing, anInkThatIsNotSetCountsAsNone) {
+    EXPECT_EQ(Grafikli::CmykToRgb({100, -1, -1, -1}), Grafikli::CmykToRgb({100, 0, 0, 0}));
+    EXPECT_EQ(Grafikli::CmykToRgb({-10, 50, -1, 30}), Grafikli::CmykToRgb({0, 50, 0, 30}));
 }
 
 TEST_F(Drawing, aMissingFontIsSaidOnceAndReplaced) {

@@ -1,9 +1,9 @@
 #include "Recorder.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/StreckAn.h"
 #include "maplib/draw/Surface.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 
 #include <gtest/gtest.h>
@@ -67,8 +67,9 @@ TEST_F(Lines, dashesRunOnAcrossNodes) {
 
 TEST_F(Lines, markersStartDashesAndLiftThePen) {
     dashes(4, 2);
-    EXPECT_EQ(strokes({{0, 0}, {5, 0}, {3, Lagra::endOfLine}, {20, 0}}), "0-4 5-8 10-14 16-20");
-    EXPECT_EQ(strokes({{0, 0}, {3, 0}, {0, Lagra::gap}, {11, 0}, {0, Lagra::gap}, {20, 0}}), "0-3 12-16 18-20");
+    EXPECT_EQ(strokes({{0, 0}, {5, 0}, {3, Node::dashMarker}, {20, 0}}), "0-4 5-8 10-14 16-20");
+    EXPECT_EQ(strokes({{0, 0}, {3, 0}, {0, Node::gapMarker}, {11, 0}, {0, Node::gapMarker}, {20, 0}}),
+              "0-3 12-16 18-20");
 }
 
 TEST_F(Lines, patternsThatCannotMoveOnAreSolid) {
@@ -172,6 +173,33 @@ TEST_F(Lines, finePatternsBecomeSolidOnTheBitmapAndNothingOutsideIsWalked) {
     Grafikli::SetViewReal(true, 0, 0, 49, 19, 0.5, 600000000, 0);
     draw({{0, 5}, {1000000000, 5}}); // 166 million dashes, of which four are seen
     EXPECT_NE(surface.at(2, 10), 0xffffffffu);
+}
+
+TEST_F(Lines, aFittedDashKeepsItsSymbol) {
+    style.LineKind = 3;
+    style.SymbLinTy = 1;
+    style.DashLength = 4;
+    style.GapLength = 2;
+    style.SymbolShape = 0;
+    const Node newDash{4, Node::dashMarker};
+    style.DashPercent = 50;
+    EXPECT_EQ(dots({{0, 0}, {9, 0}, newDash, {20, 0}}), "2 0,8 0,11 0,17 0");
+    style.DashPercent = 0;
+    EXPECT_EQ(dots({{0, 0}, {9, 0}, newDash, {20, 0}}), "0 0,6 0,9 0,15 0");
+}
+
+TEST_F(Lines, aFigureTooLargeToBeSeenEnds) {
+    style.LineKind = 3;
+    style.SymbLinTy = 3;
+    style.SymbolSpacing = 20;
+    style.SymbolWidth = style.SymbolLength = 1e20f;
+    style.SymbolShape = 9;
+    draw({{0, 0}, {19, 0}});
+    EXPECT_LT(recorder.lines.size(), 1000);
+    Surface surface(50, 20);
+    Grafikli::SetDriver(nullptr);
+    Grafikli::SetCanvas(&surface);
+    Grafikli::DrawCircle(false, 0, 0, 1e20);
 }
 
 // A dashed line ends whole after fitting, however long it is.

@@ -1,10 +1,10 @@
 #include "Recorder.h"
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/Surface.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
@@ -174,8 +174,9 @@ TEST_F(Texts, labelsShowASecondTextBesideOrBelow) {
     Grafikli::SetView(true, 0, 0, 500, 500, 1, 0, 0);
     EXPECT_EQ(label(""), "12 105");
     EXPECT_EQ(label("/ab"), "12 105,/ab 105");
-    EXPECT_EQ(label("-34"), "12 105,- 105,34 119"); // 1.4 heights below
+    EXPECT_EQ(label("-34"), "12 105,- 112,34 119"); // 0.7 and 1.4 heights below
     EXPECT_FALSE(RitaText::DrawLabel("12", {34, 100}, {100, 100}));
+    EXPECT_TRUE(RitaText::DrawLabel("12", {2, 100}, {504, 100})); // its left half is seen
     EXPECT_FALSE(RitaText::DrawLabel("12", {2, 100}, {600, 100}));
     RitaText::state().letterByLetter = true;
 }

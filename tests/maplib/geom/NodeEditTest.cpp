@@ -10,7 +10,7 @@ void PrintTo(const Node& node, std::ostream* out) {
 
 namespace {
 
-constexpr Node up{0, NodeList::gap}; // the pen goes up, or down again
+constexpr Node up{0, Node::gapMarker}; // the pen goes up, or down again
 constexpr Node dash{7, -32767};
 
 // The stretches that are drawn, whichever way the line runs.

@@ -27,9 +27,9 @@ TEST(Cirkel, CurvesKeepEndsAndCloseRings) {
         EXPECT_EQ(closed.front(), curve == Curve::Arcs ? (Node{200, 0}) : (Node{100, 0}));
         // A gap stays where it was, and straight.
         const Nodes gap =
-            Smooth({{0, 0}, {0, NodeList::gap}, {50, 50}, {100, 0}, {0, NodeList::gap}, {200, 0}, {200, 200}}, curve);
+            Smooth({{0, 0}, {0, Node::gapMarker}, {50, 50}, {100, 0}, {0, Node::gapMarker}, {200, 0}, {200, 200}}, curve);
         EXPECT_EQ((Nodes{gap.begin(), gap.begin() + 5}),
-                  (Nodes{{0, 0}, {0, NodeList::gap}, {50, 50}, {100, 0}, {0, NodeList::gap}}));
+                  (Nodes{{0, 0}, {0, Node::gapMarker}, {50, 50}, {100, 0}, {0, Node::gapMarker}}));
         EXPECT_EQ(gap.back(), (Node{200, 200}));
     }
 }

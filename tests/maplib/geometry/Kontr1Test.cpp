@@ -155,9 +155,9 @@ TEST(Kontr1, CrossingsAndCommonNodes) {
          {Line({{0, 0}, {50, 0}, {50, 50}, {0, 0}})},
          {{{0, 0}, {50, 0}, {50, 50}, {0, 0}}}},
         {"in a gap the second part begins with the pen up",
-         {Line({{0, 0}, {0, NodeList::gap}, {100, 0}, {0, NodeList::gap}, {200, 0}}), Line({{50, -50}, {50, 0}})},
-         {{{0, 0}, {0, NodeList::gap}, {50, 0}},
-          {{50, 0}, {0, NodeList::gap}, {100, 0}, {0, NodeList::gap}, {200, 0}},
+         {Line({{0, 0}, {0, Node::gapMarker}, {100, 0}, {0, Node::gapMarker}, {200, 0}}), Line({{50, -50}, {50, 0}})},
+         {{{0, 0}, {0, Node::gapMarker}, {50, 0}},
+          {{50, 0}, {0, Node::gapMarker}, {100, 0}, {0, Node::gapMarker}, {200, 0}},
           {{50, -50}, {50, 0}}}},
     };
     for (const auto& c : cases)

@@ -34,7 +34,9 @@ TEST_F(RivDataTest, WorldAndInternalPlaces) {
 TEST_F(RivDataTest, SheetsAndTheirEdges) {
     EXPECT_TRUE(SheetExists(10, 10));
     for (const auto& [row, column] : {std::pair{0, 1}, {1, 0}, {11, 1}, {1, 11}, {1, 2}})
-        EXPECT_FALSE(SheetExists(row, column));
+        EXPECT_FALSE(SheetExists(row, column) || map().sheet(row, column).exists);
+    map().sheet(2, 0).exists = true; // lost
+    EXPECT_FALSE(SheetExists(1, 10));
     EXPECT_TRUE(SheetOverlaps(1, 1, {120, 240, 130, 250})); // touches the corner
     EXPECT_FALSE(SheetOverlaps(1, 1, {121, 240, 130, 250}));
     EXPECT_FALSE(PointInDelblad({100, 210}));

@@ -56,6 +56,18 @@ TEST_F(Areas, ACutGivesAreasWithTheSameKeyAndALabelInside) {
     EXPECT_EQ(LagraYt::CutArea(false), 2);
 }
 
+TEST_F(Areas, ACutAreaStillSharesItsNodesWithItsNeighbours) {
+    const Node shared{0, 50}; // on a straight side
+    Lagra::ClearAll();
+    load("yta 4 0,0 100,0 100,100 0,100 0,50 0,0\n");
+    cutter(rightHalf);
+    stand(4);
+    ASSERT_EQ(LagraYt::CutArea(false), 0);
+    ASSERT_TRUE(LagraYt::StoreResultAreas());
+    const Nodes& ring = Lagra::CurrentArea()->rings.front().nodes;
+    EXPECT_NE(std::find(ring.begin(), ring.end(), shared), ring.end());
+}
+
 TEST_F(Areas, NeighboursBecomeOneAreaWithTheSavedOnesKey) {
     stand(5);
     Lagra::SaveRestoreArea(true);

@@ -2,6 +2,7 @@
 #include "tests/support/TestSupport.h"
 
 #include "maplib/store/FIOUbe.h"
+#include "maplib/store/LagraYt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
 
@@ -136,6 +137,60 @@ TEST_F(MapFileTest, AnEmptyMapLeavesNoFileButNeverInPlaceOfOneThatCouldNotBeRead
     EXPECT_TRUE(messages.last().contains("gick EJ att lagra"));
     EXPECT_TRUE(Lagra::IsChanged());
     EXPECT_EQ(onDisk(), damaged);
+}
+
+TEST_F(MapFileTest, SheetsThatWereLoadedTogetherAreNotSavedIntoOne) {
+    put(sample);
+    LagraFil::LoadMap();
+    const QString second = folder.filePath("ABCD0102.KAR");
+    ASSERT_TRUE(Files::writeAll(second, sample));
+    LagraFil::SetMapFileName(second);
+    LagraFil::LoadMap();
+    Lagra::SetChanged(true);
+    EXPECT_FALSE(LagraFil::SaveMap());
+    EXPECT_TRUE(messages.last().contains("ABCD0102.KAR")) << messages.last().toStdString();
+    EXPECT_EQ(Files::readAll(second), sample);
+    EXPECT_TRUE(LagraFil::SaveMap(true)); // when that is meant
+    EXPECT_GT(Files::readAll(second)->size(), sample.size());
+    Lagra::ClearAll();
+    LagraFil::LoadMap();
+    Lagra::SetChanged(true);
+    EXPECT_TRUE(LagraFil::SaveMap());
+}
+
+TEST_F(MapFileTest, ARingWithoutNodesIsLeftOut) {
+    const QByteArray ring = hex("0000 0000 0900 0000 0900 0900");
+    QByteArray damaged = sample;
+    damaged.insert(damaged.indexOf(ring), hex("0180 0000"));
+    put(damaged);
+    ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
+    EXPECT_EQ(LagraYt::FindAreaAtPoint(true, {8, 3}), 0); // a click there
+    EXPECT_EQ(text(), sampleText);
+}
+
+TEST_F(MapFileTest, ATextThatBeginsWithATabKeepsItsLetters) {
+    LagraTxt::SetPlacementText("\tEkbacken");
+    LagraTxt::NewText();
+    EXPECT_TRUE(text().contains("\"Ekbacken\"")) << text().toStdString();
+}
+
+TEST_F(MapFileTest, TransferLinesWaitWhereASheetIsLocked) {
+    RivData::map().sheet(1, 1) = {true, 0, 0, 100, 100, 1, 4, {}, {}, 0};
+    LagraMan::Set()->para.transferLineCode = 30;
+    Lagra::PutLine(30, Line({{5, 5}, {6, 6}}));
+    LagraFil::SaveTransferLines();
+    RivData::map().program.fileLocking = true;
+    RivData::map().fileActive = false;
+    QFile lock(folder.filePath("ABCD0101.$AR"));
+    lock.open(QFile::WriteOnly);
+    lock.close();
+    LagraFil::LoadTransferLines();
+    EXPECT_TRUE(mapStore().lines(30).empty());
+    LagraFil::SaveTransferLines(); // on to the next sheet
+    lock.remove();
+    LagraFil::LoadTransferLines();
+    EXPECT_FALSE(mapStore().lines(30).empty());
+    FIOUbe::UnlockMapFile();
 }
 
 TEST_F(MapFileTest, AFailedSaveKeepsTheOldFileAndTheChange) {

@@ -2,8 +2,10 @@
 
 #include "maplib/store/LagraEdi.h"
 #include "maplib/store/LagraYt.h"
+#include "maplib/symbology/LagraMan.h"
 
 #include <QTemporaryDir>
+#include <random>
 
 namespace {
 
@@ -160,6 +162,83 @@ TEST_F(MapTest, AreasAreFoundByTheirKeyAlsoAfterItHasChanged) {
     EXPECT_EQ(Lagra::AreasWithKey("A").size(), 3u);
 }
 
+// However areas come, go and change their colour, the search gives what a walk over the map gives.
+TEST_F(MapTest, AreasAreFoundByTheirKeyWhateverHappensToThem) {
+    std::mt19937 random(3);
+    const auto any = [&](int below) { return int(random() % unsigned(below)); };
+    for (int step = 0; step < 2000; ++step) {
+        const QByteArray key(1, char('A' + any(6)));
+        const auto found = Lagra::AreasWithKey(key);
+        std::vector<std::pair<int, Ref<Area>>> walked, searched;
+        for (int code = 0; code < 200; ++code)
+            for (auto area = mapStore().areas(code).begin(); area != mapStore().areas(code).end(); ++area)
+                if (!area->attributes.empty() && area->attributes.front().data[0] == key[0])
+                    walked.emplace_back(code, area.ref());
+        for (const Lagra::KeyedArea& area : found)
+            searched.emplace_back(area.code, area.area);
+        ASSERT_EQ(searched, walked) << step;
+
+        const int code = any(20) ? any(5) : MapStore::workArea;
+        if (found.empty() || any(4) == 0) {
+            Area area;
+            area.rings.emplace_back(Nodes{{0, 0}, {9, 0}, {9, 9}, {0, 0}});
+            area.attributes.emplace_back().setBytes(key);
+            Lagra::PutArea(code, area);
+            continue;
+        }
+        Lagra::SetCurrentArea(found[size_t(any(int(found.size())))].area);
+        switch (any(4)) {
+        case 0: // another colour
+            Lagra::DeleteRing();
+            Lagra::RestoreUndoArea(false, code);
+            break;
+        case 1:
+            Lagra::CopyAreaToCode(code);
+            break;
+        case 2:
+            Lagra::DeleteRing();
+            break;
+        case 3:
+            Lagra::AttributesOfCurrent(ObjectType::Area)->front().setBytes(QByteArray(1, char('A' + any(6))));
+            Lagra::SetChanged(true);
+        }
+    }
+}
+
+TEST_F(MapTest, ObjectsUnderWorkAreNoChangeOfTheMap) {
+    load("linje 1 0,0 9,0\n");
+    const auto changes = [](int line, int area) {
+        Lagra::SetChanged(false);
+        Lagra::PutLine(line, Line({{0, 0}, {9, 0}, {9, 9}}));
+        Lagra::FirstNode();
+        Lagra::SetNode({1, 1});
+        Lagra::InsertMarker({5, 0}, 3, Node::gapMarker);
+        Lagra::RemoveLastNode();
+        Lagra::DeleteLine();
+        Area mask;
+        mask.rings.emplace_back(Nodes{{0, 0}, {9, 0}, {9, 9}, {0, 0}});
+        Lagra::PutArea(area, mask);
+        Lagra::NewHole({3, 3});
+        Lagra::FirstRing();
+        Lagra::DeleteRing();
+        return Lagra::IsChanged();
+    };
+    EXPECT_FALSE(changes(MapStore::workLine, MapStore::workArea));
+    EXPECT_TRUE(changes(1, MapStore::workArea));
+    EXPECT_TRUE(changes(MapStore::workLine, 1));
+}
+
+TEST_F(MapTest, CodesWithoutADefinitionCanBePicked) {
+    TManerDef known(ObjectType::Line);
+    known.Code = 3;
+    known.LayerClass = 5;
+    LagraMan::Set()->add(known);
+    LagraMan::RebuildLevelTables(*LagraMan::Set());
+    load("linje 7 0,0 1000,0\n");
+    Lagra::SelectCode(Lagra::Lines, 3);
+    EXPECT_EQ(Lagra::FindLineAt({500, 3}, 0, 20, 399), 7);
+}
+
 TEST_F(MapTest, PickingTakesTheNearestLineAndStepsOnAtTheSamePlace) {
     load("linje 1 0,0 1000,0\nlinje 2 0,8 1000,8\nlinje 3 0,400 1000,400\n");
     RivData::DrawOptions().searchScope = 0;
@@ -248,7 +327,7 @@ TEST_F(BlockEdit, CuttingLeavesAGapAndTwoLines) {
     Lagra::ReplaceLinePart(false, false, status);
     EXPECT_EQ(status, 1); // what was closed stays in one piece
     Lagra::SelectCode(Lagra::Lines, 3);
-    Lagra::PutLine(3, Line({{0, 0}, {100, 0}, {0, Lagra::gap}, {200, 0}, {0, Lagra::gap}, {300, 0}}));
+    Lagra::PutLine(3, Line({{0, 0}, {100, 0}, {0, Node::gapMarker}, {200, 0}, {0, Node::gapMarker}, {300, 0}}));
     Lagra::FirstNode();
     mark({150, 0}, {150, 0});
     status = 2;

@@ -51,3 +51,23 @@ TEST(ImageWriter, OtherProgramsReadWhatWasWritten) {
     }
     EXPECT_THROW(ImageWriter::create(folder.filePath("x.gif"), {70000, 10, 8, {}, 0.1, 90, true}), PlotError);
 }
+
+TEST(ImageWriter, EqualPicturesAreEqualFiles) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a.bmp");
+    QByteArray first;
+    for (const char before : {'x', 'y'}) {
+        delete new QByteArray(8, before); // what the memory held
+        const auto writer = ImageWriter::create(file, {5, 2, 8, {0xffffffff, 0xff000000}, 0.1, 100, true});
+        const QRgb row[5]{0xffffffff, 0xff000000, 0xffffffff, 0xffffffff, 0xff000000};
+        writer->row(row);
+        writer->row(row);
+        writer->finish();
+        QFile written(file);
+        ASSERT_TRUE(written.open(QFile::ReadOnly));
+        const QByteArray bytes = written.readAll();
+        EXPECT_TRUE(bytes.endsWith(QByteArray(3, '\0')));
+        EXPECT_EQ(first.isEmpty() ? bytes : first, bytes);
+        first = bytes;
+    }
+}

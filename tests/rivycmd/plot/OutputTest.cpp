@@ -17,6 +17,21 @@ protected:
         KarFile::write(kar, map);
         ASSERT_TRUE(Files::writeAll(home->filePath("Ekbacken/Ekba0101.KAR"), kar.data()));
     }
+    // What is drawn on a sheet of 100 x 50 mm, as the file "Text.EPS".
+    QByteArray postScript(const std::function<void()>& draw) {
+        Plotface::State& s = Plotface::state();
+        s = {};
+        s.para.folder = home->path();
+        s.paper = {0, 0, 100, 50};
+        Plotface::SetPlotTransform(true, 0, 0);
+        Plotface::SetClipWindow({0, 0}, {100, 50});
+        PlotPost driver;
+        Plotface::OpenPlot("Text", driver);
+        draw();
+        Plotface::ClosePlot();
+        s = {};
+        return Files::readAll(home->filePath("Text.EPS")).value_or(QByteArray());
+    }
 };
 
 const QString eps = QStringLiteral("UTFORMAT: PostScript_Farg");
@@ -103,26 +118,54 @@ TEST_F(PlotOutputFiles, ADamagedMapIsNotPlotted) {
 }
 
 TEST_F(PlotOutputFiles, LettersBeyondTheCodePageGoByTheirNames) {
-    Plotface::State& s = Plotface::state();
-    s = {};
-    s.para.folder = home->path();
-    s.paper = {0, 0, 100, 50};
-    Plotface::SetPlotTransform(true, 0, 0);
-    Plotface::SetClipWindow({0, 0}, {100, 50});
-    PlotPost driver;
-    Plotface::OpenPlot("Text", driver);
-    for (const char* letters : {"Å(ř)ž\\", "Dvořák"}) {
-        const PlotText run{QString::fromUtf8(letters), 0, {}, {10, 20}, {10, 30}, {60, 30}};
-        Plotface::PlotText(run, true);
-        Plotface::PlotText(run, false);
-    }
-    Plotface::ClosePlot();
-    s = {};
-    const QByteArray file = Files::readAll(home->filePath("Text.EPS")).value_or(QByteArray());
+    const QByteArray file = postScript([] {
+        for (const char* letters : {"Å(ř)ž\\", "Dvořák"}) {
+            const PlotText run{QString::fromUtf8(letters), 0, {}, {10, 20}, {10, 30}, {60, 30}};
+            Plotface::PlotText(run, true);
+            Plotface::PlotText(run, false);
+        }
+    });
     EXPECT_TRUE(file.contains("1000 2000 m (\xc5\\050) show /rcaron glyphshow (\\051\x9e\\134) show\r\n"));
     EXPECT_TRUE(file.contains("1000 2000 m (Dvo) show /rcaron glyphshow (\xe1k) show\r\n"));
     EXPECT_TRUE(file.contains("(\xc5\\050r\\051\x9e\\134) show\r\n"));
     EXPECT_FALSE(rendered(home->filePath("Text.EPS"), 0.2).isNull());
+}
+
+TEST_F(PlotOutputFiles, ATextOverThePagesEdgeIsCutThere) {
+    const auto text = [](const char* letters, PointD from, PointD to) {
+        Plotface::PlotText({QString::fromLatin1(letters), 0, {}, from - PointD(0, 10), from, to}, false);
+    };
+    const QByteArray file = postScript([&] {
+        text("WWWWWW", {-30, 15}, {30, 15});
+        text("Over", {80, 15}, {120, 15});
+        text("Outside", {104, 40}, {140, 40});
+    });
+    EXPECT_TRUE(file.contains("(Over) show"));
+    EXPECT_FALSE(file.contains("(Outside) show"));
+    const QImage page = rendered(home->filePath("Text.EPS"), 0.5);
+    ASSERT_FALSE(page.isNull());
+    int left = 0;
+    for (int y = 0; y < page.height(); ++y)
+        for (int x = 0; x < 40; ++x)
+            left += qGray(page.pixel(x, y)) < 128;
+    EXPECT_GT(left, 50);
+}
+
+TEST_F(PlotOutputFiles, CirclesAreWholeWhereverTheyStand) {
+    const QByteArray file = postScript([] {
+        for (double at = 20; at < 22; at += 0.0137) {
+            Plotface::MoveTo({at, at - 0.351});
+            Plotface::ArcTo({at, at - 0.351}, {at, at});
+        }
+    });
+    int whole = 0, all = 0;
+    for (const QByteArray& line : file.split('\n'))
+        if (const QByteArrayList words = line.trimmed().split(' '); words.last() == "arcn") {
+            ++all;
+            whole += std::abs(words[3].toDouble() - words[4].toDouble() - 360) < 0.02;
+        }
+    EXPECT_GT(all, 100);
+    EXPECT_EQ(whole, all);
 }
 
 TEST_F(PlotOutputFiles, APlotInPartsIsTheSameStreamOfBytes) {
@@ -164,6 +207,14 @@ TEST_F(PlotOutputFiles, FilmsAreFilesOfTheirOwn) {
     EXPECT_TRUE(bytes("EkbaMAGE.EPS").contains("90 15 {dup mul exch dup mul add 1 exch sub} setscreen"));
     EXPECT_FALSE(bytes("EkbaMAGE.EPS").contains("cmyk"));
     EXPECT_FALSE(rendered(file("EkbaCYAN.EPS"), 1).isNull());
+}
+
+TEST_F(PlotOutputFiles, AFilmPlotWithoutAnyFilmSaysSo) {
+    setMap("karta attribut bred\npunkt 1 9000,9000\npunkt 1 9900,9900\n");
+    const Result result = plot("UTFORMAT: PostScript_FlerFarg"); // the sample's symbology names no films
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains("Ingen film har objekt")) << result.page.toStdString();
+    EXPECT_EQ(files(), QStringList());
 }
 
 TEST_F(PlotOutputFiles, SettingsBringNoPostScriptOfTheirOwn) {

@@ -1,0 +1,85 @@
+#include "MapWindowFixture.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
+#include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/ToolState.h"
+
+#include <QEventLoop>
+#include <QLabel>
+#include <QTimer>
+
+namespace {
+
+// A tool waits within the click that began it, so the user goes on from the event loop.
+class ToolsInWindow : public MapWindow {
+protected:
+    using Steps = std::vector<std::function<void()>>;
+    void SetUp() override {
+        addToolRows();
+        MapWindow::SetUp();
+        user.answer(Answer::Yes); // the map's lock
+        toolState().code(ObjectType::Line) = code;
+        ASSERT_TRUE(MapCommands::run("#RITLINJE"));
+        before_ = count();
+    }
+    void act(const Steps& steps) {
+        QEventLoop loop;
+        std::function<void(size_t)> step = [&](size_t i) {
+            if (i == steps.size())
+                return loop.quit();
+            QTimer::singleShot(0, [&step, i] { step(i + 1); });
+            steps[i]();
+        };
+        QTimer::singleShot(0, [&] { step(0); });
+        loop.exec();
+    }
+    std::function<void()> click(int x, int y, Qt::MouseButton button = Qt::LeftButton) {
+        return [=, this] { QTest::mouseClick(map(), button, {}, {x, y}); };
+    }
+    std::function<void()> key(Qt::Key key) {
+        return [=, this] { QTest::keyClick(window, key); };
+    }
+    static size_t count() {
+        const auto lines = mapStore().lines(code);
+        return size_t(std::distance(lines.begin(), lines.end()));
+    }
+    size_t drawn() const { return count() - before_; }
+    static size_t nodes() { return mapStore().lines(code).begin()->nodes.size(); }
+
+    static constexpr int code = 1;
+
+private:
+    size_t before_ = 0;
+};
+
+TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
+    act({click(100, 100), click(200, 100), click(200, 200), click(0, 0, Qt::RightButton)});
+    EXPECT_EQ(drawn(), 1u);
+    EXPECT_EQ(nodes(), 3u);
+    act({click(100, 150), click(200, 150), key(Qt::Key_Escape)});
+    EXPECT_EQ(drawn(), 2u);
+    act({click(100, 170), click(200, 170), [] { MapCommands::run("UppdateraBildskarm"); }});
+    EXPECT_EQ(drawn(), 3u);
+    act({click(100, 180), click(200, 180), [&] { MapCommands::run("#RITYT"); }});
+    EXPECT_EQ(drawn(), 4u);
+    EXPECT_EQ(toolState().kind, ObjectType::Area); // the command went when the line stood
+    EXPECT_FALSE(editSession().running());
+}
+
+TEST_F(ToolsInWindow, theMapMovesInTheMiddleOfALine) {
+    Node first;
+    act({[&] {
+             first = window->graf().ScreenToMap({300, 300});
+             click(300, 300)();
+         },
+         [&] { window->zoomStep(true, QPointF(300, 300)); },
+         [&] {
+             drag({500, 400}, {400, 300});
+         },
+         click(350, 350), click(0, 0, Qt::RightButton)});
+    ASSERT_EQ(drawn(), 1u);
+    EXPECT_EQ(mapStore().lines(code).begin()->nodes.front(), first);
+    EXPECT_EQ(nodes(), 2u); // dragging the map is no click
+}
+
+} // namespace
