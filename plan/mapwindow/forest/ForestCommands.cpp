@@ -4,6 +4,7 @@
 #include "common/records/Fast.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/edit/StandStep.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/ArealBerakning.h"
 #include "plan/mapwindow/forest/MapExport.h"
@@ -190,14 +191,12 @@ void addImports() {
         MapCommands::add({.name = name,
                           .menu = menu,
                           .text = QString::fromUtf8(text),
-                          .changesMap = true,
                           .run = [script = QString::fromLatin1(script)] { import(script); },
                           .enabled = [there = script != nullptr] { return there; },
                           .order = order++});
     MapCommands::add({.name = "ImportGSD",
                       .menu = menu,
                       .text = "av GSD data (shp)",
-                      .changesMap = true,
                       .run =
                           [] {
                               if (messages().confirm(QStringLiteral("Varning!\r\nBefintlig karta kommer att raderas!")))
@@ -229,6 +228,11 @@ void addExports() {
 
 void addForestRows() {
     ViewMain::setMaker([](QWidget* owner) { return new TViewFormSkog(owner); });
+    stepStandKey = [](const QByteArray& key, int direction) -> std::optional<QByteArray> {
+        if (const auto next = viewsko::stepStand(StandKey::ofRecord(key), direction))
+            return QByteArray(next->bytes(), StandKey::length);
+        return {};
+    };
     addModes();
     addSettings();
     addRegisterRows();
