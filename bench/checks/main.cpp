@@ -1,5 +1,6 @@
 // Each check function on one sheet of 50 000 lines of 20 nodes, from the program's start to the saved sheet, beside
 // what a general map tool needs for the same lines. Names on the command line choose functions.
+#include "maplib/definitions/SheetIndex.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
@@ -63,6 +64,13 @@ void makeSheet() {
                 QFile::copy(file.filePath(), home.filePath(folder) + u'/' + file.fileName());
     }
     sheet = home.filePath(QStringLiteral("Ekbacken/Ekba0101.KAR"));
+    // At the scale that a new map has.
+    const QString indexFile = home.filePath(QStringLiteral("Ekbacken/Ekba0000"));
+    MapState map;
+    SheetIndex::read(Files::readAll(indexFile).value_or(QByteArray()), map);
+    map.para.unitMm = TKartPara().unitMm;
+    map.para.scale = TKartPara().scale;
+    Files::writeAll(indexFile, SheetIndex::write(map));
     RivData::map().wide = true;
     LagraFil::SetMapFileName(sheet);
     std::mt19937 random(1);

@@ -62,8 +62,18 @@ quint32& SegmentIndex::cell(size_t level, qint64 column, qint64 row) {
     return blocks_[slots_[slot].block][inBlock(column, row)];
 }
 
+const SegmentIndex::Hits& SegmentIndex::entriesIn(const Box& box, quint64 from) const {
+    if (last_.box != box || last_.from != from) {
+        last_ = {box, from, {}};
+        collect(box, from, last_.hits);
+    }
+    return last_.hits;
+}
+
 void SegmentIndex::add(const Entry& segment) {
     const Box box = Box::of(segment.a, segment.b);
+    if (box.meets(last_.box))
+        last_.box = {};
     const quint32 extent = quint32(std::max(qint64(box.x1) - box.x0, qint64(box.y1) - box.y0));
     const size_t level = size_t(std::max(0, (int(std::bit_width(extent)) - firstShift_ + shiftStep - 1) / shiftStep));
     const Range cells(box, shiftOf(level));

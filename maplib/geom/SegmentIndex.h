@@ -30,8 +30,7 @@ public:
     // False ends it. Segments may be added meanwhile; they are not found before the next call. Those before `from` are
     // left out.
     template <class Found> void near(const Box& box, Found found, quint64 from = 0) const {
-        Hits hits;
-        collect(box, from, hits);
+        const Hits hits = entriesIn(box, from);
         for (const Entry& entry : hits)
             if (!found(entry))
                 return;
@@ -68,6 +67,7 @@ private:
     }
     size_t slotOf(quint64 key) const;
     quint32& cell(size_t level, qint64 column, qint64 row);
+    const Hits& entriesIn(const Box& box, quint64 from) const;
     void collect(const Box& box, quint64 from, Hits& hits) const;
     int shiftOf(size_t level) const { return std::min(firstShift_ + int(level) * shiftStep, 31); }
 
@@ -76,4 +76,11 @@ private:
     GrowingList<Block> blocks_;
     std::vector<Slot> slots_{16}; // of the blocks
     std::array<bool, levels> used_{};
+    // The last answer: where a line ends another begins, and the question is the same.
+    struct Answer {
+        Box box;
+        quint64 from = 0;
+        Hits hits;
+    };
+    mutable Answer last_;
 };

@@ -47,7 +47,8 @@ struct Block {
     std::optional<Box> box;
     std::optional<Box> view; // what is turned or mirrored must stay within it
     std::array<Node, 2> at{};
-    double factor = 1; // Factor; dash and symbol markers grow with it
+    double factor = 1;     // Factor; dash and symbol markers grow with it
+    bool allGrows = false; // Factor: letters grow along, and dashes are fitted anew instead
     ObjectType type = ObjectType::Point;
     int code = 0, target = 0;              // Recode; a negative target deletes
     bool symbolNumbers = false;            // Recode: the numbers in symbol strings, not the strings' codes

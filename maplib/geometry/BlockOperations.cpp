@@ -162,6 +162,7 @@ private:
             return true;
         case Block::Factor:
             place_ = [by = PointD(to), factor = block_.factor](PointD p) { return p * factor + by; };
+            textFactor_ = block_.factor;
             return true;
         case Block::Scale:
         case Block::ScaleBoth: {
@@ -327,8 +328,7 @@ private:
         } else if (!replace(edit, line, where, line.box())) {
             return std::nullopt;
         }
-        if (edit.now && (block_.kind == Block::Scale || block_.kind == Block::ScaleBoth))
-            edit.fit = true;
+        edit.fit |= edit.now && scales();
         if (edit.now && block_.kind == Block::Factor)
             for (Node& node : edit.now->nodes)
                 if (node.y == Node::dashMarker || node.y == Node::symbolMarker)
@@ -518,7 +518,7 @@ private:
         return made;
     }
 
-    bool scales() const { return block_.kind == Block::Scale || block_.kind == Block::ScaleBoth; }
+    bool scales() const { return block_.kind == Block::Scale || block_.kind == Block::ScaleBoth || block_.allGrows; }
     bool scaleTexts() {
         if (!scaleTexts_)
             scaleTexts_ =

@@ -22,6 +22,7 @@ bool place(const Box& extent, Node at, double scale) {
     BlockLib::Block block;
     block.kind = BlockLib::Block::Factor; // from the origin, then moved
     block.factor = scale;
+    block.allGrows = true;
     block.at[0] = RivMath::RoundCoord(PointD(at) - PointD(extent.x0, extent.y0) * scale);
     return (scale == 1 && block.at[0] == Node{0, 0}) || BlockLib::ProcessBlock(block);
 }
@@ -55,5 +56,10 @@ QString KartHant::PasteFromArchive(const QString& file, Node at, Node limit, dou
     const ObjectSetScope pasted;
     if (!LagraFil::ReadKar(reader, error))
         return error;
-    return place(*extent, at, scale) ? QString() : QStringLiteral("Arkivfilen får ej plats.");
+    if (place(*extent, at, scale))
+        return {};
+    BlockLib::Block all; // nothing of it may come into the map
+    all.kind = BlockLib::Block::Delete;
+    BlockLib::ProcessBlock(all);
+    return QStringLiteral("Arkivfilen får ej plats.");
 }

@@ -97,5 +97,5 @@ private:
     GrowingList<Point> points_;
     std::vector<Source> sources_;
     std::unordered_map<Id, Nodes> markers_;
-    SegmentIndex index_{32};
+    SegmentIndex index_{64};
 };

@@ -110,13 +110,7 @@ BatchRun::Outcome BatchRun::executeLine(const QString& line) {
     }
     if (const BatchCommand* added = Runs::batchCommand(name))
         return added->execute(command->arguments) ? Outcome::GoOn : Outcome::Stop;
-    static const QStringList later{QStringLiteral("PLOT"),
-                                   QStringLiteral("IMPORT"),
-                                   QStringLiteral("EXPORT"),
-                                   QStringLiteral("PRE_ARC_IMPORT"),
-                                   QStringLiteral("SPLITT_DASHLINE"),
-                                   QStringLiteral("CREATE_MAP_RASTER"),
-                                   QStringLiteral("CREATE_ARCVIEW_TEMA")};
+    static const QStringList later{QStringLiteral("PLOT"), QStringLiteral("IMPORT"), QStringLiteral("EXPORT")};
     if (!later.contains(name))
         return Outcome::Unknown;
     ReportError(name + QStringLiteral(" finns inte i det här programmet ännu"));

@@ -335,3 +335,15 @@ TEST_F(CheckFunctionsOnMap, TextsAreAlignedMarkedAndExchanged) {
     EXPECT_FALSE(wrong.error.isEmpty());
     EXPECT_EQ(text().count(QStringLiteral("punkt 9")), 2);
 }
+
+TEST_F(CheckFunctionsOnMap, AStoppedFunctionLeavesTheSheetAsItWas) {
+    load("linje 1 0,0 100,0\nlinje 1 50,-50 50,50\nlinje 2 20,-50 20,50\n");
+    const QString before = text();
+    Lagra::SetChanged(false);
+    messages.cancelAfter(2);
+    messages.answer(Answer::Yes);
+    CheckSheet sheet(para, counters, orders, actions);
+    EXPECT_THROW(CheckFunctions::splitLines(sheet), CheckStopped);
+    EXPECT_EQ(text(), before);
+    EXPECT_FALSE(Lagra::IsChanged());
+}

@@ -192,7 +192,7 @@ private:
     // A symbol string must name symbols that there are.
     bool possible(const QString& text) const {
         const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Symbol, to_.code);
-        if (to_.type != 2 || (definition && !definition->Font.isEmpty()))
+        if (to_.type != 2 || (definition && definition->TrueType))
             return true;
         int position = 0;
         const auto symbol = RitaSymb::NextSymbolRef(to_.text.isEmpty() ? text : to_.text, position);

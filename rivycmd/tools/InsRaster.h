@@ -1,0 +1,13 @@
+// CREATE_MAP_RASTER: 'P ORTO' C:\Orto        cuts the pictures of a list (or of a folder) into tiles for the map
+#pragma once
+
+#include <QString>
+
+struct TRasterCache;
+
+namespace InsRaster {
+// Why no tiles can be made with these values; empty when they can.
+QString Check(const TRasterCache& cache);
+// Of the current map, into its folder or another. What went wrong, empty when it is done.
+QString CreateMapRaster(const QString& spec, const QString& sourceFolder, const QString& targetFolder);
+} // namespace InsRaster
