@@ -36,5 +36,6 @@ void Steps::definitions(const Place& place) {
         {0, 1},  // stands show their numbers
         {44, 4}, // large pictures
     });
+    def.block[RivDefFile::Second] = WindowSettings().write();
     place.save(QStringLiteral("RIVDEF.DAT"), def.write());
 }

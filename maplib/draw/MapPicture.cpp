@@ -3,6 +3,7 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/draw/Grafikli.h"
+#include "maplib/draw/RitaYta.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/project/ProjUtil.h"
@@ -63,6 +64,12 @@ MapLayer MapLayer::current(bool areas) {
     return {session().copy(), areas};
 }
 
+void MapPicture::UseColourMode() {
+    const int mode = RivData::DrawOptions().colourMode;
+    Grafikli::state().cmyk = mode == 0;
+    RitaYta::state().hatchAsLines = mode != 1;
+}
+
 struct MapPicture::Job {
     std::vector<MapLayer> layers;
     View view;
@@ -93,6 +100,7 @@ void MapPicture::Job::drawLayer(const MapLayer& layer, Surface& surface, int top
     Grafikli::SetViewReal(true, 0, top, view.pixels.width() - 1, bottom, view.unitsPerPixel, view.origin.x,
                           view.origin.y);
     Grafikli::SetSmooth(true);
+    UseColourMode();
     const std::function<bool()> goOn = [this] { return !stopped; };
     if (layer.draw)
         layer.draw(goOn);

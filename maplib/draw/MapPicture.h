@@ -50,6 +50,9 @@ public:
     std::function<void(const QImage& picture, const View& view, bool whole)> ready;
     std::function<void(const QStringList& missing)> drawn; // after the whole one: what it had to do without
 
+    // "Färger och ytor" of the current map's drawing options, for this thread's drawing.
+    static void UseColourMode();
+
     // A map that need not be open, drawn at once. Null with the reason when there is no such map or it can't be read.
     struct Request {
         QString projectFolder, map;

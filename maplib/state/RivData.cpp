@@ -106,6 +106,32 @@ void DisplaySettings::read(QByteArrayView block) {
     sheetMemory = std::max<quint16>(1, in.at<quint16>(44));
 }
 
+// A mark, then the fields in their order.
+constexpr char windowMark = 'K';
+
+void WindowSettings::read(QByteArrayView block) {
+    if (block.size() < 8 || block[0] != windowMark)
+        return;
+    startView = StartView(std::min<quint8>(quint8(block[1]), WholeInWindow));
+    redrawMode = std::min<quint8>(quint8(block[2]), 3);
+    filledAreas = block[3] != 0;
+    automaticSave = block[4] != 0;
+    memcpy(&traceLineCode, block.data() + 6, sizeof traceLineCode);
+    if (!Codes::valid(ObjectType::Line, traceLineCode))
+        traceLineCode = 90;
+}
+
+QByteArray WindowSettings::write() const {
+    QByteArray block(size, 0);
+    block[0] = windowMark;
+    block[1] = char(startView);
+    block[2] = char(redrawMode);
+    block[3] = char(filledAreas);
+    block[4] = char(automaticSave);
+    memcpy(block.data() + 6, &traceLineCode, sizeof traceLineCode);
+    return block;
+}
+
 MapState::MapState() {
     selection.setAll(true);
 }

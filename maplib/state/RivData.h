@@ -79,6 +79,20 @@ struct DisplaySettings {
     void read(QByteArrayView block);
 };
 
+// How the map window begins, and what it does by itself.
+struct WindowSettings {
+    static constexpr int size = 66;
+    enum StartView : quint8 { NominalScale, WholeSheet, WholeInWindow };
+    StartView startView = WholeInWindow;
+    quint8 redrawMode = 0; // 0 the open sheet, 1 several, 2 by a plot log, 3 by a draw list
+    bool filledAreas = true;
+    bool automaticSave = false;  // about once a minute
+    quint8 pointingDevice = 0;   // 0 mouse with two buttons, 1 with three, 2 tablet
+    qint16 traceLineCode = 90;   // of the line that follows a GPS receiver
+    void read(QByteArrayView block); // nothing changes when nobody has written it
+    QByteArray write() const;
+};
+
 // The rectangle last given in the drawing program; it counts only in the map whose folder it names.
 struct StoredClip {
     QString folder;
@@ -105,6 +119,7 @@ struct MapState {
     ProgramSettings program;
     TDrawOptions draw;
     DisplaySettings display;
+    WindowSettings window;
     QString fontsFolder, secondFolder; // the second holds the picture archives
     std::array<TTransformPara, 3> fits;
     bool fileActive = true; // this program may write the open map

@@ -41,9 +41,8 @@ bool always(const ExportJob&) {
 
 // A table that says where a text is placed needs no moving.
 bool withoutAlignment(const ExportJob& job) {
-    constexpr int alignment = 11;
     for (int i = 0; const auto item = LagraKod::GetConversionData(i); ++i)
-        if (item->kind == alignment)
+        if (item->kind == ConversionItem::Placement)
             return false;
     return !job.columns.empty();
 }

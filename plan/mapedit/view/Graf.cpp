@@ -204,8 +204,12 @@ void Graf::setPicture(const QImage& picture, const MapPicture::View& view, bool 
         parts_ = {};
 }
 
-void Graf::forgetPicture() {
+void Graf::clearPicture() {
     picture_ = parts_ = {};
+}
+
+void Graf::forgetPicture() {
+    clearPicture();
     asked_.reset();
 }
 

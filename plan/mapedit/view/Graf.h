@@ -55,7 +55,8 @@ public:
     // What to draw next; nothing while the picture that is there or under way will do. `again`: the map has changed.
     std::optional<MapPicture::View> pictureToDraw(bool again = false);
     void setPicture(const QImage& picture, const MapPicture::View& view, bool whole);
-    void forgetPicture();
+    void forgetPicture(); // and what was asked for
+    void clearPicture();  // white until the next one
     bool hasPicture() const { return !picture_.image.isNull(); }
     void paint(QPainter& painter) const; // white where there is no picture yet
 

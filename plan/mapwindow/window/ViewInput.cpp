@@ -1,19 +1,29 @@
 // Pointer and keys of the map window.
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
+#include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/Rutnat.h"
+#include "plan/mapedit/windows/FrmValjM.h"
 #include "plan/mapwindow/window/MapUser.h"
+#include "plan/mapwindow/window/Overlay.h"
+#include "plan/mapwindow/window/PointerButtons.h"
 #include "plan/mapwindow/window/ViewMain.h"
+#include "platform/base/Messages.h"
 
 #include <QCursor>
+#include <QDateTime>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QTimer>
 #include <QWheelEvent>
+
+static const QString rectangleLayer = QStringLiteral("Rektangel"), frameLayer = QStringLiteral("Ram");
 
 void TVIEWFORM::setTool(PointerMode mode, TFormGrundKnappMeny* window) {
     tools_.at(size_t(mode)) = window;
@@ -26,8 +36,8 @@ TFormGrundKnappMeny* TVIEWFORM::tool() const {
 void TVIEWFORM::setPointerMode(PointerMode mode) {
     mode_ = mode;
     QWidget* map = canvas_->viewport();
+    map->unsetCursor();
     if (!present_) {
-        map->unsetCursor();
         setStatus(0, {});
         setStatus(1, {});
         return;
@@ -41,15 +51,16 @@ void TVIEWFORM::setPointerMode(PointerMode mode) {
         setStatus(0,
                   mode == PointerMode::ZoomIn ? QStringLiteral("Zooma in - Peka") : QStringLiteral("Zooma ut - Peka"));
         break;
+    case PointerMode::Rectangle:
+        map->setCursor(Qt::CrossCursor);
+        break;
     case PointerMode::MoveRectangle:
         map->setCursor(Qt::DragMoveCursor);
         setStatus(0, QStringLiteral("Flytta rektangeln"));
         break;
-    case PointerMode::Stands: // the status text is the forest map's
-        map->unsetCursor();
+    case PointerMode::Stands:
         break;
     default:
-        map->unsetCursor();
         setStatus(0, QStringLiteral("Panorera"));
     }
 }
@@ -59,6 +70,10 @@ void TVIEWFORM::EndOperation() {
     editSession().stop();
     if (TFormGrundKnappMeny* window = tool())
         window->finish();
+    placeDone_ = {};
+    canvas_->setOverlay(rectangleLayer, {});
+    if (mode_ == PointerMode::MoveRectangle)
+        setPointerMode(PointerMode::Pan);
 }
 
 void TVIEWFORM::CloseToolWindows() {
@@ -72,30 +87,6 @@ void TVIEWFORM::CloseToolWindows() {
 }
 
 // ---- a tool's user ----
-
-// A press as the five colours, with a mouse of two buttons or three.
-static std::optional<ToolInput> inputOf(const QMouseEvent& event) {
-    ToolInput input;
-    input.kind = ToolInput::Pressed;
-    const bool ctrl = event.modifiers() & Qt::ControlModifier, shift = event.modifiers() & Qt::ShiftModifier;
-    switch (event.button()) {
-    case Qt::LeftButton:
-        input.button = ctrl ? ToolInput::Red : ToolInput::White;
-        input.yellow = shift;
-        break;
-    case Qt::MiddleButton:
-        input.button = ToolInput::Red;
-        break;
-    case Qt::RightButton:
-        input.button = ctrl ? ToolInput::Green : ToolInput::Blue;
-        break;
-    default:
-        return {};
-    }
-    if (input.yellow)
-        input.button = ToolInput::Red;
-    return input;
-}
 
 std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
     Meny::setStatusReceiver([this](const QString& text) { setStatus(1, text); }); // long runs take it for a time
@@ -146,6 +137,47 @@ void TVIEWFORM::sketchDone(const QString& layer) {
     });
 }
 
+// ---- rectangles -----------------------------------------------------------------------------------------------------
+
+void TVIEWFORM::showFrame(const Box& frame) {
+    if (frame.empty())
+        return canvas_->setOverlay(frameLayer, {});
+    canvas_->setOverlay(frameLayer, [this, frame](QPainter& painter) {
+        const QRectF place(graf_.WindowToScreen(Node{frame.x0, frame.y0}),
+                           graf_.WindowToScreen(Node{frame.x1, frame.y1}));
+        QPainterPath path;
+        path.addRect(place);
+        strokeSeen(painter, path);
+        constexpr double side = 6;
+        painter.setPen(QPen(Qt::black, 1));
+        painter.setBrush(Qt::white);
+        for (const double x : {place.left(), place.center().x(), place.right()})
+            for (const double y : {place.top(), place.center().y(), place.bottom()})
+                if (QPointF(x, y) != place.center())
+                    painter.drawRect(QRectF(x - side / 2, y - side / 2, side, side));
+    });
+}
+
+void TVIEWFORM::askPlace(Node size, std::function<void(Node)> done) {
+    placeDone_ = std::move(done);
+    placeSize_ = size;
+    setPointerMode(PointerMode::MoveRectangle);
+}
+
+void TVIEWFORM::showMovedRectangle(QPointF at) {
+    const double units = graf_.unitsPerPixel();
+    const QRectF place(at, QSizeF(placeSize_.x, placeSize_.y) / units);
+    const Box& map = graf_.rectangle();
+    const Node corner = graf_.ScreenToMap(at);
+    const bool fits = qint64(corner.x) + placeSize_.x <= map.x1 && qint64(corner.y) + placeSize_.y <= map.y1;
+    canvas_->viewport()->setCursor(fits ? Qt::DragMoveCursor : Qt::ForbiddenCursor);
+    canvas_->setOverlay(rectangleLayer, [place](QPainter& painter) {
+        QPainterPath path;
+        path.addRect(place);
+        strokeSeen(painter, path);
+    });
+}
+
 // ---- pointer --------------------------------------------------------------------------------------------------------
 
 bool TVIEWFORM::eventFilter(QObject* object, QEvent* event) {
@@ -165,19 +197,25 @@ bool TVIEWFORM::eventFilter(QObject* object, QEvent* event) {
     case QEvent::Wheel:
         wheel(static_cast<QWheelEvent&>(*event));
         return true;
+    case QEvent::ContextMenu: // a right click's release comes here too
+        return true;
     default:
         return QMainWindow::eventFilter(object, event);
     }
 }
 
 void TVIEWFORM::pressed(QMouseEvent& event) {
-    anchor_ = event.position();
+    if (!held_) {
+        anchor_ = event.position();
+        pressed_ = {};
+        panned_ = false;
+    }
     held_ = true;
-    panned_ = false;
+    pressed_ |= event.button();
 }
 
 void TVIEWFORM::showPlace(QPointF at) {
-    const Node place = graf_.ScreenToMap(at);
+    const Node place = Rutnat::snapped(graf_.ScreenToMap(at));
     const PointD world = RivData::ToWorld({double(place.x), double(place.y)});
     const auto kilometres = [](double metres) { return QString::number(metres / 1000, 'f', 3).replace(u'.', u','); };
     north_->setText(QStringLiteral("N ") + kilometres(world.y));
@@ -185,53 +223,117 @@ void TVIEWFORM::showPlace(QPointF at) {
 }
 
 void TVIEWFORM::moved(QMouseEvent& event) {
-    if (held_ && panOnMove(event.position()))
+    const QPointF at = event.position();
+    if ((held_ || quickPan_) && !quick_ && panOnMove(at))
         panned_ = true;
-    showPlace(event.position());
+    showPlace(at);
+    if (placeDone_)
+        showMovedRectangle(at);
     if (tool())
         canvas_->viewport()->update(); // what follows the pointer
     if (user_ && !panned_)
-        user_->give({ToolInput::Moved, pointerPlace()});
+        user_->give({ToolInput::Moved, Rutnat::snapped(graf_.ScreenToMap(at))});
+    if (RivData::DrawOptions().scrollAtEdge && user_ && !held_)
+        if (const QPointF step = graf_.EdgeScrollStep(at); !step.isNull()) {
+            graf_.ScrollWindow(step.x(), step.y());
+            viewMoved();
+        }
 }
 
+// The pointer is moved, or stays where a desktop that refuses this leaves it.
+void TVIEWFORM::movePointer(QPointF pointer) {
+    QWidget* map = canvas_->viewport();
+    QCursor::setPos(map->mapToGlobal(pointer.toPoint()));
+    anchor_ = map->mapFromGlobal(QCursor::pos());
+}
+
+// With the panning tool the view runs ahead of the pointer, which comes back to the middle: one can go on for ever.
 bool TVIEWFORM::panOnMove(QPointF at) {
-    const bool panning = mode_ == PointerMode::Pan || panned_;
+    const bool panning = mode_ == PointerMode::Pan || panned_ || quickPan_;
     const QPointF by = at - anchor_;
-    if (std::max(std::abs(by.x()), std::abs(by.y())) <= (panning ? 5 : 15) && !panned_)
+    const auto scroll = [this](QPointF step) {
+        canvas_->viewport()->setCursor(Qt::ClosedHandCursor);
+        graf_.ScrollWindow(step.x(), step.y());
+        viewMoved();
+    };
+    if (std::max(std::abs(by.x()), std::abs(by.y())) > (panning ? 5 : 15)) {
+        if (mode_ == PointerMode::Pan || quickPan_) {
+            scroll(3 * by);
+            movePointer(QPointF(graf_.window().width(), graf_.window().height()) / 2);
+        } else {
+            scroll(by);
+            anchor_ = at;
+        }
+        return true;
+    }
+    const QPointF step = panning ? graf_.EdgeScrollStep(at) : QPointF();
+    if (step.isNull())
         return false;
-    canvas_->viewport()->setCursor(Qt::ClosedHandCursor);
-    graf_.ScrollWindow(-by.x(), -by.y());
-    anchor_ = at;
-    viewMoved();
+    scroll(step);
+    held_ ? movePointer(at - step) : void(anchor_ = at - step);
     return true;
 }
 
 void TVIEWFORM::released(QMouseEvent& event) {
     if (!std::exchange(held_, false)) // a gesture is judged at its first release
         return;
-    if (std::exchange(panned_, false)) {
-        setPointerMode(mode_);
-        return;
-    }
+    quickPan_ = false;
     const QPointF at = event.position();
-    const Node place = graf_.ScreenToMap(at);
-    if (tool()) {
-        if (auto input = inputOf(event)) {
-            input->at = Rutnat::snapped(place);
-            toolInput(*input);
-        }
-        return;
+    if (std::exchange(panned_, false))
+        return setPointerMode(mode_);
+    if (placeDone_ && event.button() == Qt::LeftButton) {
+        if (canvas_->viewport()->cursor().shape() == Qt::ForbiddenCursor)
+            return;
+        const auto done = std::exchange(placeDone_, {});
+        canvas_->setOverlay(rectangleLayer, {});
+        setPointerMode(PointerMode::Pan);
+        done(graf_.ScreenToMap(at));
+        return showChanged();
     }
-    if (event.button() != Qt::LeftButton)
-        return;
-    if (mode_ == PointerMode::ZoomIn || mode_ == PointerMode::ZoomOut)
-        return zoomStep(mode_ == PointerMode::ZoomIn, at);
-    clicked(place, event.modifiers());
+    const bool three = RivData::map().window.pointingDevice == 1;
+    if (tool()) {
+        const auto button = three ? threeButtonMouse(event.button(), pressed_ & ~Qt::MouseButtons(event.button()))
+                                  : twoButtonMouse(event.button(), event.modifiers());
+        if (button)
+            toolInput({ToolInput::Pressed, Rutnat::snapped(graf_.ScreenToMap(at)), button->button, button->yellow});
+    } else if (event.button() == Qt::RightButton) {
+        contextMenu(event.globalPosition().toPoint());
+    } else if (event.button() == Qt::LeftButton) {
+        if (mode_ == PointerMode::ZoomIn || mode_ == PointerMode::ZoomOut)
+            zoomStep(mode_ == PointerMode::ZoomIn, at);
+        else
+            clicked(graf_.ScreenToMap(at), event.modifiers());
+    }
+    saveByItself();
+    showChanged();
+}
+
+void TVIEWFORM::saveByItself() {
+    constexpr qint64 interval = 59960; // ms
+    if (present_ && RivData::map().window.automaticSave && !editSession().running() && Lagra::IsChanged() &&
+        QDateTime::currentMSecsSinceEpoch() - savedAt_ > interval)
+        save();
+}
+
+void TVIEWFORM::contextMenu(QPoint place) {
+    QMenu menu;
+    const auto add = [&](const char* name) {
+        if (const MapCommand* row = MapCommands::find(QLatin1StringView(name))) {
+            QAction* action = menu.addAction(row->text, this, [name = row->name] { MapCommands::run(name); });
+            action->setEnabled(MapCommands::available(*row));
+        }
+    };
+    for (const char* name : {"Panorera", "ZoomaInPeka", "ZoomaUtPeka"})
+        add(name);
+    menu.addSeparator();
+    for (const char* name : {"SnabbForstoring1", "SnabbForstoring2", "SnabbForstoringAv", "SnabbPanorering"})
+        add(name);
+    menu.exec(place);
 }
 
 void TVIEWFORM::wheel(QWheelEvent& event) {
     const int turn = event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
-    if (held_ || turn == 0)
+    if (held_ || quick_ || turn == 0)
         return;
     const bool away = turn > 0;
     if (event.modifiers() & Qt::ShiftModifier)
@@ -271,13 +373,40 @@ void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
 }
 
 void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
+    const int pressed = event->key();
     if (!present_ || event->isAutoRepeat())
         return QMainWindow::keyReleaseEvent(event);
-    if (event->key() == Qt::Key_Delete && user_)
+    if (pressed == Qt::Key_Delete && user_)
         return user_->deletePressed(pointerPlace());
-    if (event->key() == Qt::Key_Escape || event->key() == Qt::Key_Delete)
+    if (pressed == Qt::Key_Escape || pressed == Qt::Key_Delete)
         return EndOperation();
-    if (event->modifiers() == Qt::NoModifier && toolKey(event->key()))
+    if (event->modifiers() & ~Qt::KeypadModifier)
+        return QMainWindow::keyReleaseEvent(event);
+    if (toolKey(pressed))
         return;
-    QMainWindow::keyReleaseEvent(event);
+    QString word;
+    if (pressed >= Qt::Key_A && pressed <= Qt::Key_Z)
+        word = Meny::WordOfKey(pressed - Qt::Key_A + 'A');
+    else if (pressed >= Qt::Key_F2 && pressed <= Qt::Key_F12)
+        word = Meny::WordOfKey(pressed - Qt::Key_F1 + 1);
+    if (word.isEmpty())
+        return QMainWindow::keyReleaseEvent(event);
+    static const QStringList colours{QStringLiteral("#Vit"), QStringLiteral("#Röd"), QStringLiteral("#Grön"),
+                                     QStringLiteral("#Blå"), QStringLiteral("#Gul")};
+    if (const auto colour = colours.indexOf(word); colour >= 0)
+        return void(toolKey(Qt::Key_1 + int(colour)));
+    ExecuteCommand(word);
+}
+
+void TVIEWFORM::ExecuteCommand(QString word) {
+    if (editSession().defer([this] { setPointerMode(PointerMode::Pan); }))
+        return;
+    if (word.startsWith(u"#MENY") && !FrmValjM::RunMenuCommand(word))
+        return;
+    if (word.isEmpty() || (word.startsWith(u"#HAMTABUFFERT") && mode_ != PointerMode::Draw))
+        return;
+    if (MapCommands::find(word))
+        MapCommands::run(word);
+    else
+        ShowError(QStringLiteral("Kommandot ") + word + QStringLiteral(" utförs ej."));
 }

@@ -11,9 +11,12 @@
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/edit/Rutnat.h"
+#include "plan/mapwindow/window/Overlay.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -22,12 +25,14 @@
 #include "platform/widgets/Icons.h"
 
 #include <QCloseEvent>
+#include <QDateTime>
 #include <QLabel>
 #include <QMenuBar>
 #include <QPainter>
 #include <QPointer>
 #include <QStatusBar>
 #include <QToolBar>
+#include <QToolButton>
 
 static QPointer<TVIEWFORM> only;
 
@@ -90,6 +95,7 @@ TVIEWFORM::~TVIEWFORM() {
     drawing_.stop();
     Meny::setCaptionReceiver({});
     Meny::setStatusReceiver({});
+    gpsPort().position = {};
     if (mapView() == this)
         installMapView(nullptr);
     canvas_->viewport()->removeEventFilter(this);
@@ -108,7 +114,19 @@ void TVIEWFORM::buildStatusBar() {
     panels_ = {panel("StatusPanel0", 2), panel("StatusPanel1", 3)};
     north_ = panel("LabelNord", 0);
     east_ = panel("LabelOst", 0);
+    satellites_ = panel("LabelSatelliter", 0);
+    satellites_->hide();
     scale_ = panel("LabelSkala", 0);
+    for (const bool in : {true, false}) {
+        auto* step = new QToolButton;
+        step->setObjectName(in ? QStringLiteral("ZoomIn") : QStringLiteral("ZoomUt"));
+        step->setIcon(icon(in ? QStringLiteral("zoomin") : QStringLiteral("zoomout")));
+        step->setToolTip(in ? QStringLiteral("Större (+)") : QStringLiteral("Mindre (-)"));
+        step->setAutoRaise(true);
+        step->setFocusPolicy(Qt::NoFocus);
+        connect(step, &QToolButton::clicked, this, [this, in] { zoomStep(in); });
+        statusBar()->addWidget(step);
+    }
 }
 
 void TVIEWFORM::buildMenus() {
@@ -318,15 +336,33 @@ bool TVIEWFORM::LoadKarta() {
     RivWUtil::SetOpenMap(MapFileName(), [] { return ViewMain::CloseMapWindow(); });
     Lagra::SetChanged(false);
     setStatus(1, {});
+    savedAt_ = QDateTime::currentMSecsSinceEpoch();
+    areas_ = RivData::map().window.filledAreas;
     setPresent(true);
-    showWholeInWindow();
+    showStartView();
     return true;
+}
+
+void TVIEWFORM::showStartView() {
+    const WindowSettings::StartView view = RivData::map().window.startView;
+    if (view == WindowSettings::WholeInWindow)
+        return showWholeInWindow();
+    showWholeSheet();
+    const double nominal =
+        std::nearbyint(0.0254 / canvas_->logicalDpiX() * RivData::MapScale() / RivData::UnitGround());
+    const int base = graf_.baseDivisor();
+    if (view == WindowSettings::NominalScale && base < 2 * nominal) {
+        const Box& all = graf_.rectangle();
+        graf_.ApplyZoom(base < nominal ? nominal : 2 * nominal, {all.x0, all.y0});
+        viewMoved();
+    }
 }
 
 bool TVIEWFORM::save() {
     if (!present_)
         return true;
     EndOperation();
+    savedAt_ = QDateTime::currentMSecsSinceEpoch();
     LagraFil::SetMapFileName(MapFileName());
     const bool saved = LagraFil::SaveMap();
     showChanged();
@@ -359,15 +395,26 @@ Box TVIEWFORM::sheetExtent() const {
     return RivData::map().currentSheet().extent();
 }
 
+std::vector<MapLayer> TVIEWFORM::layers() const {
+    const auto& make = ViewMain::drawing().layers;
+    std::vector<MapLayer> layers = make ? make(areas_) : std::vector{MapLayer::current(areas_)};
+    if (RivData::DrawOptions().grid && !layers.empty())
+        layers.push_back({layers.back().map, false, [](const auto&) { Rutnat::draw(); }});
+    return layers;
+}
+
+MapPicture::Paint TVIEWFORM::under() const {
+    const auto& make = ViewMain::drawing().under;
+    return make ? make() : MapPicture::Paint();
+}
+
 void TVIEWFORM::draw(bool again) {
     if (!present_)
         return;
     const auto view = graf_.pictureToDraw(again);
     if (!view)
         return;
-    const ViewMain::Drawing& how = ViewMain::drawing();
-    drawing_.draw(how.layers ? how.layers(areas_) : std::vector{MapLayer::current(areas_)}, *view,
-                  how.under ? how.under() : MapPicture::Paint());
+    drawing_.draw(layers(), *view, under());
 }
 
 void TVIEWFORM::viewMoved() {
@@ -377,6 +424,8 @@ void TVIEWFORM::viewMoved() {
 }
 
 void TVIEWFORM::redraw() {
+    if (!present_)
+        return;
     graf_.RedrawAtZoom();
     canvas_->refresh();
     draw(true);
@@ -389,26 +438,11 @@ void TVIEWFORM::refresh(const Box& changed) {
 }
 
 void TVIEWFORM::showRectangle(const Box& rectangle) {
+    quick_.reset();
     graf_.setMegapixels(RivData::map().display.sheetMemory);
     graf_.FitRitarea(rectangle, sheetExtent());
     graf_.ApplyZoom(graf_.baseDivisor(), {graf_.rectangle().x0, graf_.rectangle().y0});
     viewMoved();
-}
-
-void TVIEWFORM::showFrame(const Box& frame) {
-    const auto paint = [this, frame](QPainter& painter) {
-        const QPointF a = graf_.WindowToScreen(Node{frame.x0, frame.y0}),
-                      b = graf_.WindowToScreen(Node{frame.x1, frame.y1});
-        const QPointF middle = (a + b) / 2;
-        painter.setPen(Qt::black);
-        painter.drawRect(QRectF(a, b));
-        constexpr double half = 4;
-        for (const double x : {a.x(), middle.x(), b.x()})
-            for (const double y : {a.y(), middle.y(), b.y()})
-                if (QPointF(x, y) != middle)
-                    painter.fillRect(QRectF(x - half, y - half, 2 * half, 2 * half), Qt::black);
-    };
-    canvas_->setOverlay(QStringLiteral("frame"), frame.empty() ? MapCanvas::Paint() : paint);
 }
 
 void TVIEWFORM::showWholeSheet() {
@@ -416,14 +450,30 @@ void TVIEWFORM::showWholeSheet() {
 }
 
 void TVIEWFORM::showWholeInWindow() {
+    quick_.reset();
     graf_.setMegapixels(RivData::map().display.sheetMemory);
     graf_.FitRitarea(sheetExtent(), sheetExtent());
     graf_.ApplyZoom(graf_.FitZoom(), {graf_.rectangle().x0, graf_.rectangle().y0});
     viewMoved();
 }
 
+// The old view waits with its picture.
+void TVIEWFORM::quickZoom(int unitsPerPixel) {
+    if (!present_ || (unitsPerPixel == 0 && !quick_))
+        return;
+    const Node at = graf_.ScreenToMap(anchor_);
+    if (quick_)
+        graf_ = *std::exchange(quick_, std::nullopt);
+    if (unitsPerPixel > 0) {
+        quick_ = graf_;
+        graf_.SetMagnification(unitsPerPixel, at);
+    }
+    graf_.setWindow(canvas_->viewport()->size(), canvas_->devicePixelRatioF());
+    viewMoved();
+}
+
 void TVIEWFORM::zoomStep(bool in, std::optional<QPointF> about) {
-    if (!present_ || !graf_.ZoomStep(in, about))
+    if (!present_ || quick_ || !graf_.ZoomStep(in, about))
         return;
     graf_.RedrawAtZoom();
     viewMoved();
@@ -431,7 +481,7 @@ void TVIEWFORM::zoomStep(bool in, std::optional<QPointF> about) {
 
 void TVIEWFORM::centre(Node at, int magnification) {
     if (magnification > 0)
-        graf_.SetMagnification(double(graf_.baseDivisor()) / magnification, at);
+        graf_.SetMagnification(1.0 / magnification, at);
     else
         graf_.CenterOn(at);
     viewMoved();
@@ -445,8 +495,55 @@ QImage TVIEWFORM::picture() {
     return image;
 }
 
+QImage TVIEWFORM::pictureOf(const Box& rectangle) {
+    const double units = graf_.unitsPerPixel();
+    const QSize size(int(std::ceil((rectangle.x1 - rectangle.x0) / units)),
+                     int(std::ceil((rectangle.y1 - rectangle.y0) / units)));
+    MapPicture picture;
+    picture.draw(layers(), {size, units, {rectangle.x0, rectangle.y0}}, under());
+    return picture.wait();
+}
+
 bool TVIEWFORM::run(const QString& word) {
     return MapCommands::run(word);
+}
+
+// ---- the GPS receiver -----------------------------------------------------------------------------------------------
+
+void TVIEWFORM::followGps(bool on) {
+    const QString layer = QStringLiteral("GPS");
+    GpsPort& gps = gpsPort();
+    if (!on) {
+        traceGps(false);
+        gps.close();
+        canvas_->setOverlay(layer, {});
+    } else if (!gps.isOpen() && !gps.open()) {
+        ShowError(QStringLiteral("Gps com port fel"));
+    }
+    satellites_->setVisible(gps.isOpen());
+    satellites_->setText(QStringLiteral("? Satteliter"));
+    gps.position = [this, layer](PointD world, const GpsFix& fix) {
+        satellites_->setText(QStringLiteral("%1 Satteliter").arg(fix.satellites));
+        if (!present_ || editSession().running())
+            return;
+        const Node at = RivData::ToInternalInt(world);
+        canvas_->setOverlay(layer, [this, at](QPainter& painter) {
+            constexpr double half = 5;
+            const QPointF place = graf_.WindowToScreen(at), end(graf_.window().width(), graf_.window().height());
+            const QPointF mark(std::clamp(place.x(), half + 1, end.x() - half - 1),
+                               std::clamp(place.y(), half + 1, end.y() - half - 1));
+            QPainterPath path;
+            path.addRect(QRectF(mark - QPointF(half, half), QSizeF(2 * half, 2 * half)));
+            strokeSeen(painter, path, 3);
+        });
+        trace_.add(at);
+    };
+    refreshCommands();
+}
+
+void TVIEWFORM::traceGps(bool on) {
+    on ? trace_.start() : trace_.finish();
+    showChanged();
 }
 
 // ---- the window -----------------------------------------------------------------------------------------------------
@@ -456,19 +553,33 @@ void TVIEWFORM::showEvent(QShowEvent* event) {
     refreshCommands();
 }
 
+bool TVIEWFORM::mayClose() {
+    if (!Lagra::IsChanged())
+        return true;
+    if (isMinimized())
+        showNormal();
+    const int choice = messages().chooseFromList(
+        QStringLiteral("Avsluta RITVY"),
+        QStringLiteral("Kartan %1 %2 är ändrad. Avsluta?").arg(property_.property, property_.sheet),
+        {QStringLiteral("JA"), QStringLiteral("JA utan att lagra"), QStringLiteral("NEJ")});
+    return (choice == 0 && save()) || (choice == 1 && messages().confirm(QStringLiteral("Avsluta UTAN att spara")));
+}
+
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
     if (present_) {
         CloseToolWindows();
+        traceGps(false);
         if (editSession().defer([this] { close(); })) { // the object in work is finished first
             event->ignore();
             return;
         }
-        if (!askToSave()) {
+        if (!mayClose()) {
             event->ignore();
             return;
         }
     }
     SaveFormPos(this);
+    followGps(false);
     setPointerMode(PointerMode::Pan);
     emptyMap();
     event->accept();

@@ -8,6 +8,7 @@
 #include "common/Project.h"
 #include "maplib/draw/ToolIo.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapwindow/window/GpsTrace.h"
 #include "plan/mapwindow/window/MapCanvas.h"
 
 #include <QMainWindow>
@@ -43,10 +44,12 @@ public:
     void viewMoved();      // shows it, and has a new picture drawn when the old one does not reach
     void showWholeSheet(); // "&Hela kartan"
     void showWholeInWindow();
+    void showStartView();                              // as the definitions say
     void showRectangle(const Box& rectangle) override; // a section becomes all that is seen
     Box sheetExtent() const;
     void zoomStep(bool in, std::optional<QPointF> about = {});
-    QImage picture(); // of what is seen, when it is whole
+    QImage picture();                       // of what is seen, when it is whole
+    QImage pictureOf(const Box& rectangle); // at the window's scale
     bool filledAreas() const { return areas_; }
     void setFilledAreas(bool on) { areas_ = on; }
 
@@ -60,11 +63,22 @@ public:
     void setPointerMode(PointerMode mode) override;
     bool run(const QString& word) override;
 
+    // ---- quick zoom: close up for a moment, with the old picture kept ----
+    void quickZoom(int unitsPerPixel); // 1 or 2, about the last press; 0: back to the view before
+    int quickZoomOn() const { return quick_ ? int(graf_.unitsPerPixel()) : 0; }
+    double unitsBeforeQuickZoom() const { return quick_ ? quick_->unitsPerPixel() : graf_.unitsPerPixel(); }
+    void setQuickPan(bool on) { quickPan_ = on; } // the map follows the pointer until the next release
+
     // ---- pointer and tools ----
     PointerMode pointerMode() const { return mode_; }
     void setTool(PointerMode mode, TFormGrundKnappMeny* window) override;
     virtual void EndOperation();
     virtual void CloseToolWindows();
+    // A command word from a key, a menu field or an action file.
+    void ExecuteCommand(QString word);
+    // Where a rectangle of that size (map units) is to have its upper left corner: it follows the pointer until a
+    // click.
+    void askPlace(Node size, std::function<void(Node)> done);
     std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& menu) override;
     void setUser(MapUser* user) { user_ = user; } // of the edit that runs
     Node pointerPlace() const;
@@ -73,10 +87,16 @@ public:
     void sketchDone(const QString& layer);
     void setStatus(int panel, const QString& text) override; // 0 the pointer mode, 1 what is going on
 
+    // ---- the GPS receiver ----
+    void followGps(bool on);  // marks where it is; says so when there is none
+    void traceGps(bool on);   // and draws its way
+    const GpsTrace& trace() const { return trace_; }
+
 protected:
     virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
     virtual void mapEmptied() {}                                // none is there any more
     virtual void clicked(Node /*at*/, Qt::KeyboardModifiers) {} // a plain click in a mode that is no tool's
+    virtual void contextMenu(QPoint place);                     // after a right click there, on the screen
     void closeEvent(QCloseEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
@@ -87,8 +107,11 @@ private:
     bool LoadDefinitions(bool definitions, bool symbology);
     bool LoadKarta();
     void setPresent(bool present);
+    bool mayClose();
     void refuse(const QString& text);
     void draw(bool again);
+    std::vector<MapLayer> layers() const;
+    MapPicture::Paint under() const;
     void buildMenus();
     void buildStatusBar();
     void refreshCommands();
@@ -99,7 +122,10 @@ private:
     void wheel(QWheelEvent& event);
     bool panOnMove(QPointF at);
     void showPlace(QPointF at);
+    void showMovedRectangle(QPointF at);
     TFormGrundKnappMeny* tool() const;
+    void movePointer(QPointF to);
+    void saveByItself();
     void toolInput(const ToolInput& input);
     bool toolKey(int key);
 
@@ -114,13 +140,20 @@ private:
     PointerMode mode_ = PointerMode::Pan;
     std::array<TFormGrundKnappMeny*, 9> tools_{};
     QPointF anchor_;
-    bool held_ = false, panned_ = false;
+    Qt::MouseButtons pressed_; // in this gesture
+    bool held_ = false, panned_ = false, quickPan_ = false;
+    std::function<void(Node)> placeDone_;
+    Node placeSize_;
+    std::optional<Graf> quick_; // the view before quick zoom
+    qint64 savedAt_ = 0;        // ms
     MapUser* user_ = nullptr;
     std::optional<ToolInput> begins_; // the edit that is about to run
     QString leaving_;                 // the layer of a tool's last sketch
 
+    GpsTrace trace_;
+
     std::array<QLabel*, 2> panels_{};
-    QLabel *scale_, *north_, *east_;
+    QLabel *scale_, *north_, *east_, *satellites_;
 };
 
 namespace ViewMain {

@@ -1,8 +1,27 @@
 #include "plan/mapwindow/window/WindowCommands.h"
 
+#include "maplib/definitions/RivWUtil.h"
+#include "maplib/dialogs/codes/FrmSelek.h"
+#include "maplib/dialogs/extents/FrmUtsni.h"
+#include "maplib/geometry/BlockLib.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
+#include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/windows/FrmRekt.h"
+#include "plan/mapwindow/print/FrmPrint.h"
+#include "plan/mapwindow/print/PictureFile.h"
 #include "plan/mapwindow/window/ViewMain.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "platform/widgets/Application.h"
+
+#include <QClipboard>
+#include <QDesktopServices>
+#include <QGuiApplication>
+#include <QUrl>
 
 static auto inWindow(void (*work)(TVIEWFORM&)) {
     return [work] {
@@ -11,8 +30,71 @@ static auto inWindow(void (*work)(TVIEWFORM&)) {
     };
 }
 
+static QString mapFolder(const TVIEWFORM& window) {
+    return Paths::join(window.property().projectFolder, window.property().property);
+}
+
+static void print(TVIEWFORM& window) {
+    window.CloseToolWindows();
+    const auto area = [](const Box& box) {
+        return QRectF(box.x0, box.y0, double(box.x1) - box.x0, double(box.y1) - box.y0);
+    };
+    const std::optional<Box> stored = RivWUtil::ClipRectangle();
+    TFormPrinta dialog({area(window.visible()), area(window.sheetExtent()), stored ? area(*stored) : QRectF()},
+                       &window);
+    if (dialog.exec() == QDialog::Accepted && FrmPrint::print(dialog.printer(), dialog.plan(), window.filledAreas()))
+        window.setStatus(1, QStringLiteral("Utskriften är klar."));
+}
+
+static void createJpeg(TVIEWFORM& window) {
+    const double metres = window.unitsPerPixel() * RivData::UnitGround();
+    const Answer answer = messages().ask(
+        QStringLiteral("Vill Du endast skapa en skärmdump? (Nej=Hela ritarean)\r\nUpplösningen blir %1 meter")
+            .arg(Numbers::formatFixedSv(metres, 1)),
+        Answer::Cancel, true);
+    if (answer == Answer::Cancel)
+        return;
+    const Box area = answer == Answer::Yes ? window.visible() : window.graf().rectangle();
+    static QString last;
+    const QString folder = mapFolder(window);
+    const QString offered = !last.isEmpty() && Paths::samePath(Paths::folderOf(last), folder + u'/')
+                                ? last
+                                : Paths::join(folder, window.property().property + QStringLiteral("_Dump.jpg"));
+    QString file = messages().saveFile(QStringLiteral("Skapa jpg fil"), offered, QStringLiteral("JPEG (*.jpg)"));
+    if (file.isEmpty())
+        return;
+    if (Paths::extensionOf(file).isEmpty())
+        file += QStringLiteral(".jpg");
+    const WaitCursor hourglass;
+    const QImage picture = window.pictureOf(area);
+    if (!picture.isNull() &&
+        SaveImageAsJpeg(file, picture, metres, RivData::ToWorld({double(area.x0), double(area.y0)}))) {
+        last = file;
+        ShowInfo(file + QStringLiteral(" skapad."));
+    } else {
+        ShowError(QStringLiteral("Skapning misslyckades."));
+    }
+}
+
 static void addFileRows() {
     const QString menu = QStringLiteral("&Arkiv");
+    MapCommands::add({.name = "SkrivUtInstallningar",
+                      .menu = menu,
+                      .text = "Skriv ut - &Inställningar...",
+                      .needsMap = false,
+                      .run = inWindow([](TVIEWFORM& window) { FrmPrint::showSetup(&window); }),
+                      .separator = true,
+                      .order = 40});
+    MapCommands::add({.name = "SkrivUt",
+                      .word = "#SKARMDUMP",
+                      .menu = menu,
+                      .text = "Skriv &ut...",
+                      .shortcut = QKeySequence::Print,
+                      .run = inWindow(print),
+                      .icon = "print",
+                      .order = 41});
+    MapCommands::add(
+        {.name = "SkapaJpg", .menu = menu, .text = "Skapa &jpg fil...", .run = inWindow(createJpeg), .order = 42});
     MapCommands::add({.name = "Spara",
                       .word = "#LAGRA",
                       .menu = menu,
@@ -32,8 +114,126 @@ static void addFileRows() {
                       .order = 900});
 }
 
+static void askRectangle(TVIEWFORM& window, const QString& caption, std::function<void(const Box&)> done) {
+    window.CloseToolWindows();
+    FrmRekt::window().ask(caption, std::move(done));
+}
+
+static void deleteBlock(TVIEWFORM& window, BlockLib::Block::Kind kind, const QString& side) {
+    askRectangle(window, QStringLiteral("Ta bort ") + side, [&window, kind, side](const Box& box) {
+        if (messages().ask(QStringLiteral("OK att ta bort ") + side) != Answer::Yes)
+            return;
+        BlockLib::Block block;
+        block.kind = kind;
+        block.box = box;
+        BlockLib::ProcessBlock(block);
+        window.redraw();
+        window.showChanged();
+    });
+}
+
+static void moveBlock(TVIEWFORM& window) {
+    askRectangle(window, QStringLiteral("Flytta"), [&window](const Box& box) {
+        window.askPlace({box.x1 - box.x0, box.y1 - box.y0}, [&window, box](Node to) {
+            BlockLib::Block block;
+            block.box = box;
+            block.at[0] = {to.x - box.x0, to.y - box.y0};
+            BlockLib::ProcessBlock(block);
+            window.redraw();
+        });
+    });
+}
+
+static void addEditRows() {
+    const QString menu = QStringLiteral("&Redigera"), block = QStringLiteral("&Redigera/&Block redigera");
+    MapCommands::add({.name = "KopieraKlippbord",
+                      .menu = menu,
+                      .text = "Kopiera till &klippbordet",
+                      .shortcut = QKeySequence::Copy,
+                      .run = inWindow([](TVIEWFORM& window) {
+                          askRectangle(window, QStringLiteral("Kopiera till klippbordet"), [&window](const Box& box) {
+                              QGuiApplication::clipboard()->setImage(window.pictureOf(box));
+                              window.setStatus(1, QStringLiteral("Bilden ligger på klippbordet."));
+                          });
+                      }),
+                      .order = 10});
+    MapCommands::add({.name = "KopieraPreview",
+                      .menu = menu,
+                      .text = "Kopiera till &preview fil",
+                      .run = inWindow([](TVIEWFORM& window) {
+                          askRectangle(window, QStringLiteral("Kopiera till preview fil"), [&window](const Box& box) {
+                              const QString file =
+                                  Paths::resolve(Paths::join(mapFolder(window), QStringLiteral("PREVIEW.BMP")));
+                              if (!window.pictureOf(box).save(file, "bmp"))
+                                  ShowError(QStringLiteral("%1 kan inte sparas.").arg(file));
+                          });
+                      }),
+                      .order = 11});
+    MapCommands::add({.name = "BlockFlytta",
+                      .menu = block,
+                      .text = "&Flytta",
+                      .changesMap = true,
+                      .run = inWindow(moveBlock),
+                      .order = 30});
+    MapCommands::add({.name = "BlockInnanfor",
+                      .menu = block,
+                      .text = "Ta bort &INNANFÖR",
+                      .changesMap = true,
+                      .run = inWindow([](TVIEWFORM& window) {
+                          deleteBlock(window, BlockLib::Block::Delete, QStringLiteral("INNANFÖR"));
+                      }),
+                      .order = 31});
+    MapCommands::add({.name = "BlockUtanfor",
+                      .menu = block,
+                      .text = "Ta bort &UTANFÖR",
+                      .changesMap = true,
+                      .run = inWindow([](TVIEWFORM& window) {
+                          deleteBlock(window, BlockLib::Block::CutOutside, QStringLiteral("UTANFÖR"));
+                      }),
+                      .order = 32});
+}
+
 static void addViewRows() {
     const QString menu = QStringLiteral("&Visa");
+    MapCommands::add({.name = "AngivetUtsnitt",
+                      .menu = menu + QStringLiteral("/&Välj utsnitt"),
+                      .text = "&Angivet",
+                      .run = inWindow([](TVIEWFORM& window) {
+                          if (const auto section = RivWUtil::ClipRectangle())
+                              window.showRectangle(*section);
+                      }),
+                      .enabled = [] { return RivWUtil::HasClipRectangle(); },
+                      .order = 25});
+    MapCommands::add({.name = "SparadeUtsnitt",
+                      .menu = menu + QStringLiteral("/&Välj utsnitt"),
+                      .text = "&Sparade...",
+                      .run = inWindow([](TVIEWFORM& window) {
+                          QString name;
+                          Box section;
+                          if (FrmUtsni::EditUtsnitt(true, false, name, section))
+                              window.showRectangle(section);
+                      }),
+                      .order = 26});
+    MapCommands::add({.name = "LagraUtsnitt",
+                      .menu = menu,
+                      .text = "&Lagra utsnitt...",
+                      .run = inWindow([](TVIEWFORM& window) {
+                          QString name;
+                          Box section = RivWUtil::ClipRectangle().value_or(window.visible());
+                          FrmUtsni::EditUtsnitt(false, false, name, section);
+                      }),
+                      .order = 32});
+    MapCommands::add({.name = "Selektering",
+                      .word = "#SELEKTERA",
+                      .menu = menu,
+                      .text = "&Selektering...",
+                      .run = inWindow([](TVIEWFORM& window) {
+                          QString own;
+                          if (FrmSelek::ShowSelection(true, own))
+                              window.redraw();
+                      }),
+                      .separator = true,
+                      .order = 50});
     MapCommands::add({.name = "UppdateraBildskarm",
                       .word = "#UPPDATERA_SKARM",
                       .menu = menu,
@@ -50,6 +250,7 @@ static void addViewRows() {
                       .menu = menu,
                       .text = "H&ela kartan på skärmen",
                       .run = inWindow([](TVIEWFORM& window) { window.showWholeInWindow(); }),
+                      .icon = "zoomall",
                       .order = 31});
     MapCommands::add({.name = "FarglagdaYtor",
                       .menu = menu,
@@ -71,24 +272,127 @@ static void addViewRows() {
 
 static void addPointerRows() {
     const struct {
-        const char *name, *text;
-        void (*run)(TVIEWFORM&);
+        const char *name, *text, *icon;
+        PointerMode mode;
     } rows[] = {
-        {"Panorera", "&Panorera", [](TVIEWFORM& window) { window.setPointerMode(PointerMode::Pan); }},
-        {"ZoomaInPeka", "Zooma &in - Peka", [](TVIEWFORM& window) { window.setPointerMode(PointerMode::ZoomIn); }},
-        {"ZoomaUtPeka", "Zooma &ut - Peka", [](TVIEWFORM& window) { window.setPointerMode(PointerMode::ZoomOut); }},
+        {"Panorera", "&Panorera", "pan", PointerMode::Pan},
+        {"ZoomaInPeka", "Zooma &in - Peka", "zoomin", PointerMode::ZoomIn},
+        {"ZoomaUtPeka", "Zooma &ut - Peka", "zoomout", PointerMode::ZoomOut},
     };
     int order = 10;
-    for (const auto& [name, text, run] : rows)
+    for (const auto& [name, text, icon, mode] : rows)
+        MapCommands::add(
+            {.name = name,
+             .menu = QStringLiteral("V&erktyg"),
+             .text = QString::fromUtf8(text),
+             .run =
+                 [mode = mode] {
+                     TVIEWFORM* window = ViewMain::window();
+                     window->quickZoom(0);
+                     window->CloseToolWindows();
+                     window->setPointerMode(mode);
+                 },
+             .checked = [mode = mode] { return ViewMain::window() && ViewMain::window()->pointerMode() == mode; },
+             .icon = icon,
+             .order = order++});
+}
+
+static void addGpsRows() {
+    const QString menu = QStringLiteral("&Inställningar/&Gps");
+    MapCommands::add({.name = "GpsMottagare",
+                      .menu = menu,
+                      .text = "&Mottagare",
+                      .run = inWindow([](TVIEWFORM& window) { window.followGps(!gpsPort().isOpen()); }),
+                      .checked = [] { return gpsPort().isOpen(); },
+                      .order = 80});
+    MapCommands::add({.name = "GpsSpara",
+                      .menu = menu,
+                      .text = "&Spåra med linje",
+                      .changesMap = true,
+                      .run = inWindow([](TVIEWFORM& window) { window.traceGps(!window.trace().on()); }),
+                      .checked = [] { return ViewMain::window() && ViewMain::window()->trace().on(); },
+                      .enabled = [] { return gpsPort().isOpen(); },
+                      .order = 81});
+}
+
+static void addHelpRows() {
+    MapCommands::add({.name = "Hjalp",
+                      .menu = QStringLiteral("&Hjälp"),
+                      .text = "&Hjälp",
+                      .shortcut = QKeySequence(Qt::Key_F1),
+                      .needsMap = false,
+                      .run = [] {
+                          const QString page = Paths::resolve(Paths::join(
+                              Paths::programFolder(), QStringLiteral("Rivy"), QStringLiteral("index.html")));
+                          if (!QDesktopServices::openUrl(QUrl::fromLocalFile(page)))
+                              ShowError(QStringLiteral("%1 kan inte visas.").arg(page));
+                      }});
+}
+
+static void addQuickZoom() {
+    const auto row = [](const char* name, const char* text, void (*run)(TVIEWFORM&), std::function<bool()> enabled) {
         MapCommands::add({.name = name,
-                          .menu = QStringLiteral("V&erktyg"),
+                          .menu = QStringLiteral("V&erktyg/&Snabbzoom"),
                           .text = QString::fromUtf8(text),
                           .run = inWindow(run),
-                          .order = order++});
+                          .enabled = std::move(enabled),
+                          .order = 20});
+    };
+    const auto unless = [](int units) {
+        return [units] { return ViewMain::window() && ViewMain::window()->unitsBeforeQuickZoom() != units; };
+    };
+    row(
+        "SnabbForstoring1", "Snabb förstoring &1 PÅ", [](TVIEWFORM& window) { window.quickZoom(1); }, unless(1));
+    row(
+        "SnabbForstoring2", "Snabb förstoring &2 PÅ", [](TVIEWFORM& window) { window.quickZoom(2); }, unless(2));
+    row(
+        "SnabbForstoringAv", "Snabb förstoring &AV", [](TVIEWFORM& window) { window.quickZoom(0); },
+        [] { return ViewMain::window() && ViewMain::window()->quickZoomOn(); });
+    row("SnabbPanorering", "Snabb &panorering PÅ",
+        [](TVIEWFORM& window) {
+            window.quickZoom(0);
+            window.setQuickPan(true);
+        },
+        {});
+}
+
+// What has a word and no line in a menu.
+static void addWords() {
+    MapCommands::add({.name = "RensaSkarm", .word = "#CLRSCR", .run = inWindow([](TVIEWFORM& window) {
+                                                                   window.graf().clearPicture();
+                                                                   window.canvas().refresh();
+                                                               })});
+    MapCommands::add({.name = "RitaAllt", .word = "#RITALLT", .run = inWindow([](TVIEWFORM& window) {
+                                                                  window.setFilledAreas(true);
+                                                                  window.redraw();
+                                                              })});
+    MapCommands::add({.name = "RitaLinjerPunkter", .word = "#RITALLTLIN/PUN", .run = inWindow([](TVIEWFORM& window) {
+                                                                                  const bool areas =
+                                                                                      window.filledAreas();
+                                                                                  window.setFilledAreas(false);
+                                                                                  window.redraw();
+                                                                                  window.setFilledAreas(areas);
+                                                                              })});
+    MapCommands::add({.name = "FilAktiv",
+                      .word = "#FILAKTIV",
+                      .run = inWindow([](TVIEWFORM& window) {
+                          window.setPointerMode(PointerMode::Pan);
+                          if (!RivData::map().fileActive)
+                              FIOUbe::LockMapFile(true);
+                          else if (window.save())
+                              FIOUbe::UnlockMapFile();
+                          window.showChanged();
+                      }),
+                      .enabled = [] { return RivData::map().program.fileLocking; }});
 }
 
 void addWindowCommands() {
     addFileRows();
+    addEditRows();
     addViewRows();
     addPointerRows();
+    addQuickZoom();
+    addWords();
+    addGpsRows();
+    addHelpRows();
 }

@@ -124,7 +124,6 @@ void ObjectsOut::lines(int code, const std::vector<const Line*>& lines) {
 
 // Cut at its gaps; a gap begins and ends at nodes of the line.
 void ObjectsOut::pieces(const Line& line, int code) {
-    constexpr qint32 gapMarker = -32765;
     bool gap = false;
     const auto start = [&] {
         begin(ObjectType::Line, ObjectType::Line, code);
@@ -146,7 +145,7 @@ void ObjectsOut::pieces(const Line& line, int code) {
         if (!node.isMarker()) {
             last = place_(node);
             object_.parts[0].push_back(*last);
-        } else if (node.y == gapMarker && last) {
+        } else if (node.y == Node::gapMarker && last) {
             end();
             gap = !gap;
             start();

@@ -86,8 +86,7 @@ bool ImpoHant::checkField(int index, const QString& name, int length) {
     const auto item = job_.input.attributes ? LagraKod::GetConversionData(index) : std::nullopt;
     if (!item)
         return false;
-    constexpr int codeKind = 2;
-    if (item->kind == codeKind) {
+    if (item->kind == ConversionItem::Code) {
         if (name.compare(u"RIVYKOD", Qt::CaseInsensitive) != 0) {
             codeFieldValid_ = false;
             say(QStringLiteral("OBS!! Namnet på RivyKod attributfältet är <> RIVYKOD"));
@@ -163,17 +162,6 @@ ImpoHant::Values ImpoHant::ownRecord(const QStringList& fields) const {
 
 // What the conversion takes for the object's own attributes stays there until the object is stored.
 ImpoHant::Values ImpoHant::convertedRecord(const QStringList& fields) {
-    enum Kind {
-        Second = 1,
-        Code = 2,
-        East = 5,
-        North = 6,
-        Text = 9,
-        Group = 10,
-        Placement = 11,
-        Direction = 12,
-        Height = 13
-    };
     LagraKod::ComposePendingData();
     recordPending_ = true;
     Values values;
@@ -188,33 +176,33 @@ ImpoHant::Values ImpoHant::convertedRecord(const QStringList& fields) {
             continue;
         const QString text = fields[i].trimmed();
         switch (item->kind) {
-        case Second:
+        case ConversionItem::SecondName:
             values.second = text;
             break;
-        case Code:
+        case ConversionItem::Code:
             if (codeFieldValid_)
                 values.code = text;
             break;
-        case East:
+        case ConversionItem::X:
             east = Numbers::parse(text);
             break;
-        case North:
+        case ConversionItem::Y:
             north = Numbers::parse(text);
             break;
-        case Text:
+        case ConversionItem::Text:
             values.text = text;
             values.hasText = true;
             break;
-        case Group:
+        case ConversionItem::SecondText:
             values.group = text;
             break;
-        case Placement:
+        case ConversionItem::Placement:
             values.placement = text;
             break;
-        case Direction:
+        case ConversionItem::Direction:
             values.direction = text;
             break;
-        case Height:
+        case ConversionItem::Height:
             values.height = text;
             break;
         default:

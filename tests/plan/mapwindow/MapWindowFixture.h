@@ -2,6 +2,7 @@
 #pragma once
 
 #include "maplib/project/ProjUtil.h"
+#include "maplib/store/FIOUbe.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "plan/mapwindow/window/WindowCommands.h"
@@ -25,9 +26,10 @@ protected:
         window->picture();
     }
     void TearDown() override {
-        user.answer(Answer::No);
+        user.choose(1).answer(Answer::Yes); // what has changed is not saved
         window->close();
         delete window;
+        ProjUtil::state() = {};
     }
     QWidget* map() { return window->canvas().viewport(); }
     QPoint pixel(Node at) { return window->graf().WindowToScreen(at).toPoint(); }

@@ -1,26 +1,192 @@
 #include "MapWindowFixture.h"
 
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
+#include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/KnappMen.h"
+#include "plan/mapwindow/window/PointerButtons.h"
+#include "platform/base/Paths.h"
+
+#include <QLabel>
+#include <QWheelEvent>
+
 namespace {
 
-TEST_F(MapWindow, showsTheMapOfTheProperty) {
-    const QImage picture = window->picture();
-    if (const QString path = qEnvironmentVariable("PICTURES"); !path.isEmpty()) {
-        window->grab().save(path + "/window.png");
-        window->zoomStep(true);
-        window->zoomStep(true);
-        window->picture();
-        window->grab().save(path + "/zoomed.png");
-        window->zoomStep(true);
-        window->zoomStep(true);
-        window->picture();
-        window->grab().save(path + "/closer.png");
-    }
-    int coloured = 0;
+using Mouse = Qt::MouseButton;
+
+int coloured(const QImage& picture) {
+    int count = 0;
     for (int y = 0; y < picture.height(); ++y)
         for (int x = 0; x < picture.width(); ++x)
-            coloured += picture.pixel(x, y) != 0xffffffffu;
-    EXPECT_GT(coloured, picture.width() * picture.height() / 4);
-    EXPECT_TRUE(window->windowTitle().contains("Ekbacken - 0101")) << window->windowTitle().toStdString();
+            count += picture.pixel(x, y) != 0xffffffffu;
+    return count;
+}
+
+TEST_F(MapWindow, showsTheWholeMapOfTheProperty) {
+    const QImage picture = window->picture();
+    EXPECT_GT(coloured(picture), picture.width() * picture.height() / 4);
+    EXPECT_TRUE(window->windowTitle().startsWith("Ekbacken - 0101")) << window->windowTitle().toStdString();
+    const Box sheet = window->sheetExtent(), seen = window->visible();
+    EXPECT_TRUE(seen.x0 <= sheet.x0 && seen.y0 <= sheet.y0 && seen.x1 >= sheet.x1 && seen.y1 >= sheet.y1);
+    EXPECT_TRUE(window->findChild<QLabel*>("LabelSkala")->text().startsWith("1:"));
+}
+
+TEST_F(MapWindow, zoomsAboutThePointerAndPansWithIt) {
+    const QPoint at(300, 200);
+    const Node place = window->graf().ScreenToMap(at);
+    const double units = window->unitsPerPixel();
+    const auto turn = [&](int way, Qt::KeyboardModifiers keys) {
+        QWheelEvent event(at, map()->mapToGlobal(at), {}, {0, way}, {}, keys, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(map(), &event);
+    };
+    turn(120, Qt::ShiftModifier);
+    EXPECT_EQ(window->unitsPerPixel(), units / 2);
+    EXPECT_EQ(pixel(place), at);
+    const Box before = window->visible();
+    turn(-120, {});
+    EXPECT_NEAR(window->visible().y0 - before.y0, 20 * window->unitsPerPixel(), 1);
+
+    // A drag is no click, and the view runs ahead of the pointer.
+    const Box start = window->visible();
+    QTest::mousePress(map(), Qt::LeftButton, {}, {400, 300});
+    QTest::mouseMove(map(), {410, 300});
+    EXPECT_NEAR(window->visible().x0 - start.x0, 30 * window->unitsPerPixel(), 2);
+    QTest::mouseRelease(map(), Qt::LeftButton, {}, {410, 300});
+
+    QTest::keyClick(window, Qt::Key_Minus);
+    EXPECT_EQ(window->unitsPerPixel(), units);
+}
+
+TEST_F(MapWindow, quickZoomComesBackToTheSameView) {
+    const Box before = window->visible();
+    QTest::mouseClick(map(), Qt::LeftButton, {}, {300, 200});
+    EXPECT_TRUE(MapCommands::run("SnabbForstoring1"));
+    EXPECT_EQ(window->unitsPerPixel(), 1);
+    EXPECT_FALSE(MapCommands::run("SnabbForstoring9"));
+    EXPECT_TRUE(MapCommands::run("SnabbForstoringAv"));
+    EXPECT_EQ(window->visible(), before);
+    EXPECT_FALSE(MapCommands::run("SnabbForstoringAv"));
+}
+
+TEST_F(MapWindow, aChangedMapIsNeitherLostNorSavedUnasked) {
+    const QString file = Paths::resolve(window->MapFileName());
+    const QByteArray before = Files::readAll(file).value();
+    Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
+    for (const int stays : {-1, 1, 2}) { // "JA utan att lagra" is asked about once more
+        user.choose(stays);
+        window->close();
+        EXPECT_TRUE(window->isVisible());
+    }
+    TActProjPara other = activeProject();
+    other.property = "KV_MALL";
+    EXPECT_FALSE(window->openMap(other));
+    EXPECT_EQ(user.last(), "Ask: Kartan Ekbacken 0101 ändrat. Spara");
+    EXPECT_EQ(Files::readAll(file), before);
+    EXPECT_TRUE(FIOUbe::LockMapFile(false));
+    EXPECT_TRUE(MapCommands::run("#LAGRA"));
+    EXPECT_NE(Files::readAll(file), before);
+    window->close();
+    EXPECT_FALSE(window->isVisible());
+    EXPECT_FALSE(window->mapPresent());
+    EXPECT_EQ(mapView(), nullptr);
+}
+
+TEST_F(MapWindow, aMapThatCannotBeReadLeavesTheWindowEmpty) {
+    user.clear();
+    TActProjPara other = activeProject();
+    other.property = "KV_MALL";
+    other.sheet = "0707";
+    EXPECT_FALSE(window->openMap(other));
+    EXPECT_EQ(user.last(), "Error: Kartbladet 0707 saknas.");
+    EXPECT_FALSE(window->mapPresent());
+    EXPECT_FALSE(MapCommands::run("#UPPDATERA_SKARM"));
+    ASSERT_TRUE(Files::remove(Paths::resolve(Paths::join(home->path(), "Ekbacken", "Ekba0000"))));
+    EXPECT_FALSE(window->openMap(activeProject()));
+    EXPECT_EQ(user.last(), "Error: Fel vid inläsning av \"0000\" filen.");
+}
+
+TEST_F(MapWindow, wordsReachTheirCommand) {
+    window->setFilledAreas(false);
+    window->ExecuteCommand("#RITALLT");
+    EXPECT_TRUE(window->filledAreas());
+    window->ExecuteCommand("#RITALLTLIN/PUN");
+    EXPECT_TRUE(window->filledAreas());
+    window->ExecuteCommand("#HAMTABUFFERT");
+    window->ExecuteCommand({});
+    EXPECT_EQ(user.said().size(), 0);
+    window->ExecuteCommand("#DANSA");
+    EXPECT_EQ(user.last(), "Error: Kommandot #DANSA utförs ej.");
+}
+
+struct Tool : TFormGrundKnappMeny {
+    QStringList got;
+    void pointerModeSet() override {}
+    void finish() override {}
+    void mapClicked(Node) override {
+        edit([this](ToolIo& io) {
+            for (ToolInput input = io.next(); input.kind != ToolInput::Ended; input = io.next())
+                if (input.kind == ToolInput::Pressed) {
+                    io.rubberBand({RubberBand::Line, input.at});
+                    got << QString::number(input.button) + (input.yellow ? "!" : "");
+                    if (input.yellow)
+                        return;
+                }
+            got << "ended";
+        });
+    }
+    void inputWithoutClick() override { mapClicked({}); }
+};
+
+TEST_F(MapWindow, aToolGetsItsInputsUntilItsEnd) {
+    Tool tool;
+    window->setTool(PointerMode::Draw, &tool);
+    window->setPointerMode(PointerMode::Draw);
+    const auto later = [&](auto work) { QTimer::singleShot(0, window, work); };
+    later([&] {
+        QTest::mouseClick(map(), Qt::RightButton, {}, {200, 200});
+        EXPECT_TRUE(window->canvas().hasOverlay("Gummiband"));
+        QTest::keyClick(window, Qt::Key_3);
+        QTest::mouseClick(map(), Qt::LeftButton, Qt::ShiftModifier, {250, 200});
+    });
+    QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
+    EXPECT_EQ(tool.got, (QStringList{"1", "4", "3", "2!"}));
+    EXPECT_FALSE(window->canvas().hasOverlay("Gummiband"));
+
+    tool.got.clear();
+    later([&] { QTest::keyClick(window, Qt::Key_Escape); });
+    QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
+    EXPECT_EQ(tool.got, (QStringList{"1", "ended"}));
+
+    // A word that comes while a tool works ends it, and is lost.
+    tool.got.clear();
+    later([&] { window->ExecuteCommand("#RITALLT"); });
+    QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
+    EXPECT_EQ(tool.got, (QStringList{"1", "ended"}));
+    EXPECT_EQ(window->pointerMode(), PointerMode::Pan);
+    window->setTool(PointerMode::Draw, nullptr);
+}
+
+TEST(PointerButtons, areTheColoursOfAPuck) {
+    const PointerButton white{}, red{ToolInput::Red}, green{ToolInput::Green}, blue{ToolInput::Blue},
+        end{ToolInput::Red, true};
+    EXPECT_EQ(twoButtonMouse(Mouse::LeftButton, {}), white);
+    EXPECT_EQ(twoButtonMouse(Mouse::LeftButton, Qt::ControlModifier), red);
+    EXPECT_EQ(twoButtonMouse(Mouse::LeftButton, Qt::ShiftModifier), end);
+    EXPECT_EQ(twoButtonMouse(Mouse::MiddleButton, {}), red);
+    EXPECT_EQ(twoButtonMouse(Mouse::RightButton, Qt::ControlModifier), green);
+    EXPECT_EQ(twoButtonMouse(Mouse::RightButton, {}), blue);
+    const struct {
+        Mouse released, held;
+        std::optional<PointerButton> is;
+    } three[] = {
+        {Mouse::LeftButton, Mouse::NoButton, white},    {Mouse::LeftButton, Mouse::MiddleButton, blue},
+        {Mouse::LeftButton, Mouse::RightButton, {}},    {Mouse::MiddleButton, Mouse::NoButton, red},
+        {Mouse::MiddleButton, Mouse::LeftButton, blue}, {Mouse::MiddleButton, Mouse::RightButton, end},
+        {Mouse::RightButton, Mouse::NoButton, green},   {Mouse::RightButton, Mouse::MiddleButton, end},
+        {Mouse::RightButton, Mouse::LeftButton, {}},
+    };
+    for (const auto& [released, held, is] : three)
+        EXPECT_EQ(threeButtonMouse(released, held), is) << released << " " << held;
 }
 
 } // namespace

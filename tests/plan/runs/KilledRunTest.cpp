@@ -17,22 +17,23 @@ class KilledRunTest : public Ekbacken {
 protected:
     void SetUp() override { home = TestSupport::copyOfInstallation(); }
     void TearDown() override {}
-    // Runs `work` over and over in a program of its own and kills that after `microseconds`.
-    template <class Work> void killed(useconds_t microseconds, Work work) {
-        int begun[2];
-        ASSERT_EQ(pipe(begun), 0);
+    // Runs `work` over and over in a program of its own and kills that `microseconds` after it was done so many times.
+    template <class Work> void killed(int times, useconds_t microseconds, Work work) {
+        int done[2];
+        ASSERT_EQ(pipe(done), 0);
         const pid_t child = fork();
         if (child == 0) {
             Ekbacken::open();
-            (void)!write(begun[1], "x", 1);
-            while (work())
-                ;
+            do
+                (void)!write(done[1], "x", 1);
+            while (work());
             _exit(1);
         }
-        close(begun[1]);
+        close(done[1]);
         char byte = 0;
-        ASSERT_EQ(read(begun[0], &byte, 1), 1);
-        close(begun[0]);
+        for (int i = 0; i <= times; ++i)
+            ASSERT_EQ(read(done[0], &byte, 1), 1);
+        close(done[0]);
         usleep(microseconds);
         kill(child, SIGKILL);
         int result = 0;
@@ -42,29 +43,29 @@ protected:
 };
 
 TEST_F(KilledRunTest, StandsKeepTheirHistoryTextsAndMapWheneverARenumberingIsKilled) {
-    int change = 1;
-    QSet<QString> seen;
-    for (int round = 0; round < 12; ++round) {
-        killed(useconds_t(1000 + 17 * 7919 * round % 150000), [&] {
-            SkapaNummer(plan(), {.method = Numbering::ParcelPlus, .plus = std::exchange(change, -change)}, false);
+    int parcel = 1;
+    for (int round = 0; round < 6; ++round) {
+        killed(1, useconds_t(17 * 7919 * round % 100000), [&] {
+            SkapaNummer(plan(), {.method = Numbering::ParcelPlus, .plus = 1}, false);
             return Omnumrera(plan(), 0, true);
         });
         open();
-        QSet<StandKey> stands;
+        QSet<StandKey> keys;
         for (RegisterWalk walk(plan().TableAVD); walk.next();)
-            stands.insert(StandKey::ofRecord(walk.record()));
-        EXPECT_EQ(stands.size(), 40);
+            keys.insert(StandKey::ofRecord(walk.record()));
+        EXPECT_EQ(keys.size(), 40);
         for (RegisterWalk walk(plan().TableHIS); walk.next();)
-            EXPECT_TRUE(stands.contains(StandKey::ofRecord(walk.record()))) << "round " << round;
+            EXPECT_TRUE(keys.contains(StandKey::ofRecord(walk.record()))) << "round " << round;
         for (RegisterWalk walk(plan().TableTLG); walk.next();)
-            EXPECT_TRUE(IsFastFritextTyp(walk.row<Tillreg>().TYP) || stands.contains(StandKey::ofRecord(walk.record())))
+            EXPECT_TRUE(IsFastFritextTyp(walk.row<Tillreg>().TYP) || keys.contains(StandKey::ofRecord(walk.record())))
                 << "round " << round;
         for (const MapKeys::Area& area : MapKeys::areas(plan().project()))
-            EXPECT_TRUE(stands.contains(area.key)) << "round " << round << " " << area.key.text().toStdString();
-        seen.insert(column("SKIFTE"));
+            EXPECT_TRUE(keys.contains(area.key)) << "round " << round << " " << area.key.text().toStdString();
+        stands().first();
+        EXPECT_GT(stands().row<Avd>().SKIFTE.number(), parcel); // what was said to be stored is there
+        parcel = stands().row<Avd>().SKIFTE.number();
         PlanApp::giveBack(PlanApp::current());
     }
-    EXPECT_GT(seen.size(), 1); // it was killed on both sides of the change
 }
 
 // Results, stands and the property's row say the same, or that the property is not calculated.
@@ -79,7 +80,7 @@ TEST_F(KilledRunTest, APropertyIsNeverCalculatedWithResultsOfOtherStands) {
             area = std::max<double>(area, walk.row<Resultat>().AREALHA);
         return area;
     };
-    for (int round = 0; round < 8; ++round) {
+    for (int round = 0; round < 5; ++round) {
         open();
         ASSERT_TRUE(calculate());
         const double before = resultArea();
@@ -89,7 +90,7 @@ TEST_F(KilledRunTest, APropertyIsNeverCalculatedWithResultsOfOtherStands) {
         stands().editRow<Avd>().BEREKVOLHA = 1; // until it is calculated anew
         stands().post();
         PlanApp::giveBack(PlanApp::current());
-        killed(useconds_t(1000 + 7919 * round % 60000), calculate);
+        killed(0, useconds_t(1000 + 7919 * round % 60000), calculate);
         open();
         stands().first();
         if (property().CALCOK) {

@@ -9,15 +9,18 @@ const QString everything = QStringLiteral(";P L Y T;karta");
 TEST_F(ExchangeProgram, BringsEveryObjectOutAndInAgain) {
     const QStringList before = objects();
     ASSERT_GT(before.size(), 20);
-    const struct { const char *format, *file; } cases[]{{"V/G-KART", "karta.riv"}};
-    for (const auto& [format, file] : cases) {
+    const QString named = QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: ");
+    const struct {
+        const char *format, *file, *out, *in;
+    } cases[]{{"V/G-KART", "karta.riv", "", ""}, {"MIF", "karta.mif", "F_PARA: 6 'R SKOG'", ""}};
+    for (const auto& [format, file, out, in] : cases) {
         SCOPED_TRACE(format);
         const QString word = QString::fromUtf8(format);
-        EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: ") + word, {everything}).code, 0);
-        const Result in = importMap(QStringLiteral("INFORMAT: %1\nRENSA_BASFIL: J").arg(word),
-                                    QStringLiteral("P L Y T;") + QString::fromUtf8(file));
-        EXPECT_EQ(in.code, 0) << in.page.toStdString();
-        EXPECT_TRUE(in.page.contains(QStringLiteral("Alla koordinater innanför."))) << in.page.toStdString();
+        EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: %1 ").arg(word) + QLatin1String(out), {everything}).code, 0);
+        const Result back =
+            importMap(named + word + u' ' + QLatin1String(in), QStringLiteral("P L Y T;") + QString::fromUtf8(file));
+        EXPECT_EQ(back.code, 0) << back.page.toStdString();
+        EXPECT_TRUE(back.page.contains(QStringLiteral("Alla koordinater innanför."))) << back.page.toStdString();
         EXPECT_EQ(objects(), before);
     }
 }

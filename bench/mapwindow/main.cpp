@@ -1,0 +1,117 @@
+// What the map window promises, on a sheet of a million nodes and 2000 x 2000 smooth pixels: a redraw on all cores
+// beside Mapnik's on one, steps of panning and zooming beside copying the window's picture once.
+#include "bench/LargeSheet.h"
+#include "maplib/draw/MapPicture.h"
+#include "maplib/state/RivData.h"
+#include "plan/mapedit/view/Graf.h"
+
+#include <QElapsedTimer>
+#include <QGuiApplication>
+#include <QPainter>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QThread>
+#include <cstdio>
+
+namespace {
+
+constexpr int pixels = 2000;
+
+template <class Work> double seconds(int times, Work work) {
+    double best = 1e9;
+    for (int i = 0; i < times; ++i) {
+        QElapsedTimer timer;
+        timer.start();
+        work();
+        best = std::min(best, double(timer.nsecsElapsed()) / 1e9);
+    }
+    return best;
+}
+
+void append(QByteArray& out, const Nodes& nodes) {
+    out += '(';
+    for (const Node& node : nodes)
+        out += QByteArray::number(node.x) + ' ' + QByteArray::number(-node.y) + ',';
+    out.back() = ')';
+}
+
+// Without labels, as the file for Mapnik has none.
+double mapnik() {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath(QStringLiteral("sheet.txt")));
+    QByteArray text;
+    for (int code = 0; code < 10; ++code) {
+        for (const Area& area : mapStore().areas(code)) {
+            text += "area;" + QByteArray::number(code) + ";POLYGON(";
+            append(text, area.rings.front().nodes);
+            text += ")\n";
+        }
+        for (const Line& line : mapStore().lines(code)) {
+            text += "line;" + QByteArray::number(code) + ";LINESTRING";
+            append(text, line.nodes);
+            text += '\n';
+        }
+    }
+    if (!file.open(QIODevice::WriteOnly) || file.write(text) != text.size())
+        return 0;
+    file.close();
+    QStringList arguments{QStringLiteral(MAPNIK_SCRIPT), file.fileName(), QString::number(LargeSheet::side),
+                          QString::number(pixels)};
+    if (const QString path = qEnvironmentVariable("BENCH_PICTURE"); !path.isEmpty())
+        arguments << path + QStringLiteral("-mapnik.png");
+    QProcess python;
+    python.start(QStringLiteral("/usr/bin/python3"), arguments);
+    python.waitForFinished(-1);
+    return python.readAllStandardOutput().trimmed().toDouble();
+}
+
+} // namespace
+
+int main(int argc, char** argv) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication app(argc, argv);
+    LargeSheet::symbology();
+    const int nodes = LargeSheet::sheet();
+    std::printf("%d nodes onto %d x %d pixels, smooth\n", nodes, pixels, pixels);
+
+    const double units = double(LargeSheet::side) / pixels;
+    MapPicture drawing;
+    QImage picture;
+    const double copy = seconds(5, [] { MapLayer::current(); });
+    const double map = seconds(5, [&] {
+        drawing.draw({MapLayer::current()}, {{pixels, pixels}, units, {0, 0}});
+        picture = drawing.wait();
+    });
+    if (const QString path = qEnvironmentVariable("BENCH_PICTURE"); !path.isEmpty())
+        picture.save(path + QStringLiteral("-map.png"));
+    const double other = mapnik();
+    std::printf(
+        "redraw on %d cores %.3f s (of which copying the map %.4f s), Mapnik on one %.3f s: ratio %.2f (limit 0.33)\n",
+        QThread::idealThreadCount(), map, copy, other, other > 0 ? map / other : 0);
+
+    Graf graf;
+    graf.setWindow({pixels, pixels}, 1);
+    const Box sheet{0, 0, LargeSheet::side, LargeSheet::side};
+    graf.FitRitarea(sheet, sheet);
+    graf.ApplyZoom(4, {10000, 10000});
+    const MapPicture::View view = graf.pictureToDraw().value();
+    drawing.draw({MapLayer::current()}, view);
+    graf.setPicture(drawing.wait(), view, true);
+    QImage window(pixels, pixels, QImage::Format_RGB32);
+    QPainter painter(&window);
+    const double plain = seconds(50, [&] { painter.drawImage(0, 0, picture); });
+    const double pan = seconds(50, [&] {
+        graf.ScrollWindow(3, 1);
+        graf.paint(painter);
+    });
+    graf.ZoomStep(true);
+    const double in = seconds(20, [&] { graf.paint(painter); });
+    graf.ZoomStep(false);
+    graf.ZoomStep(false);
+    const double out = seconds(20, [&] { graf.paint(painter); });
+    std::printf(
+        "copying the window's picture %.2f ms; a step of panning %.1f times (limit 2), zooming in %.1f, out %.1f times "
+        "(limit 10)\n",
+        plain * 1000, pan / plain, in / plain, out / plain);
+    return 0;
+}

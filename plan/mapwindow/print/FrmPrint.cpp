@@ -1,0 +1,197 @@
+#include "plan/mapwindow/print/FrmPrint.h"
+
+#include "maplib/state/RivData.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "ui_FrmPrint.h"
+
+#include <QButtonGroup>
+#include <QDesktopServices>
+#include <QPainter>
+#include <QPrintDialog>
+#include <QPrinterInfo>
+#include <QPushButton>
+#include <QUrl>
+
+static const QString pdfFile = QStringLiteral("PDF-fil");
+
+// What was chosen last, while the program runs.
+struct Chosen {
+    QString printer;
+    std::optional<QPageLayout> paper;
+    void take(const QPrinter& from) {
+        printer = from.outputFormat() == QPrinter::PdfFormat ? pdfFile : from.printerName();
+        paper = from.pageLayout();
+    }
+    void give(QPrinter& to) const {
+        if (printer == pdfFile)
+            to.setOutputFormat(QPrinter::PdfFormat);
+        else if (!printer.isEmpty())
+            to.setPrinterName(printer);
+        if (paper)
+            to.setPageLayout(*paper);
+    }
+};
+static Chosen& chosen() {
+    static Chosen last;
+    return last;
+}
+
+void FrmPrint::showSetup(QWidget* owner) {
+    QPrinter printer(QPrinter::HighResolution);
+    chosen().give(printer);
+    if (QPrintDialog(&printer, owner).exec() == QDialog::Accepted)
+        chosen().take(printer);
+}
+
+TFormPrinta::TFormPrinta(const std::array<QRectF, 3>& sections, QWidget* owner)
+    : QDialog(owner), ui_(std::make_unique<Ui::FrmPrint>()), sections_(sections) {
+    ui_->setupUi(this);
+    plan_.unitMm = RivData::UnitMm();
+    plan_.mapScale = RivData::MapScale();
+    busy_ = true;
+    ui_->ComboBoxSkrivare->addItems(QPrinterInfo::availablePrinterNames());
+    ui_->ComboBoxSkrivare->addItem(pdfFile);
+    chosen().give(printer_);
+    const bool pdf = printer_.outputFormat() == QPrinter::PdfFormat;
+    ui_->ComboBoxSkrivare->setCurrentIndex(
+        std::max(0, ui_->ComboBoxSkrivare->findText(pdf ? pdfFile : printer_.printerName())));
+    ui_->RadioSkarmdump->setChecked(true);
+    ui_->EditOverlapp->setText(QStringLiteral("10"));
+    setScale(RivData::MapScale());
+    busy_ = false;
+
+    connect(ui_->ComboBoxSkrivare, &QComboBox::currentIndexChanged, this, [this] { ComboBoxSkrivareChange(); });
+    connect(ui_->ButtonInst, &QPushButton::clicked, this, [this] { ButtonInstClick(); });
+    for (QRadioButton* choice : {ui_->RadioSkarmdump, ui_->RadioHelaKartan, ui_->RadioAngivet})
+        connect(choice, &QRadioButton::clicked, this, [this, choice] {
+            if (choice == ui_->RadioAngivet && sections_[2].width() < 1) {
+                ShowInfo(QStringLiteral("Utsnitt är ej angivit."));
+                ui_->RadioSkarmdump->setChecked(true);
+            }
+            Recalculate();
+        });
+    for (QRadioButton* choice : {ui_->RadioLiggande, ui_->RadioStaende})
+        connect(choice, &QRadioButton::clicked, this, [this] {
+            printer_.setPageOrientation(ui_->RadioLiggande->isChecked() ? QPageLayout::Landscape
+                                                                        : QPageLayout::Portrait);
+            Recalculate();
+        });
+    for (QLineEdit* field : {ui_->EditSkala, ui_->EditOverlapp})
+        connect(field, &QLineEdit::textChanged, this, [this] { Recalculate(); });
+    connect(ui_->CheckBoxFleraSidor, &QCheckBox::toggled, this, [this] { Recalculate(); });
+    connect(ui_->ButtonSattDefaultSkala, &QPushButton::clicked, this, [this] { setScale(RivData::MapScale()); });
+    for (QPushButton* fit : {ui_->ButtonFyllUtPappret, ui_->ButtonAlltPaEtt})
+        connect(fit, &QPushButton::clicked, this, [this] { setScale(std::ceil(plan_.fitScale)); });
+    connect(ui_->Knappar, &QDialogButtonBox::accepted, this, [this] { accept(); });
+    connect(ui_->Knappar, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(ui_->Knappar, &QDialogButtonBox::helpRequested, this, [] {
+        const QString page =
+            Paths::join(Paths::programFolder(), QStringLiteral("Rivy"), QStringLiteral("Skriv_ut.html"));
+        if (Paths::fileExists(page))
+            QDesktopServices::openUrl(QUrl::fromLocalFile(Paths::resolve(page)));
+    });
+    ComboBoxSkrivareChange();
+}
+
+TFormPrinta::~TFormPrinta() = default;
+
+void TFormPrinta::setScale(double scale) {
+    ui_->EditSkala->setText(QString::number(scale, 'f', 0));
+}
+
+void TFormPrinta::ComboBoxSkrivareChange() {
+    const QString name = ui_->ComboBoxSkrivare->currentText();
+    if (name == pdfFile)
+        printer_.setOutputFormat(QPrinter::PdfFormat);
+    else
+        printer_.setPrinterName(name);
+    Recalculate();
+}
+
+void TFormPrinta::ButtonInstClick() {
+    QPrintDialog dialog(&printer_, this);
+    if (dialog.exec() != QDialog::Accepted)
+        return reject();
+    const int line = ui_->ComboBoxSkrivare->findText(printer_.printerName());
+    if (printer_.outputFormat() == QPrinter::NativeFormat && line >= 0)
+        ui_->ComboBoxSkrivare->setCurrentIndex(line);
+    Recalculate();
+}
+
+void TFormPrinta::Recalculate() {
+    if (busy_)
+        return;
+    const bool landscape = printer_.pageLayout().orientation() == QPageLayout::Landscape;
+    (landscape ? ui_->RadioLiggande : ui_->RadioStaende)->setChecked(true);
+    plan_.dpi = printer_.resolution();
+    plan_.page = printer_.pageLayout().paintRectPixels(printer_.resolution()).size();
+    const auto inMillimetres = [this](QSizeF size) {
+        return QStringLiteral("%1 * %2 mm")
+            .arg(std::lround(plan_.millimetres(size.width())))
+            .arg(std::lround(plan_.millimetres(size.height())));
+    };
+    ui_->LabelPapper->setText(inMillimetres(plan_.page));
+    plan_.section = sections_[ui_->RadioHelaKartan->isChecked() ? 1 : ui_->RadioAngivet->isChecked() ? 2 : 0];
+    const auto number = [](const QLineEdit* field, double most) {
+        const auto value = Numbers::parse(field->text());
+        return value && *value >= 0 && *value <= most ? *value : -1;
+    };
+    plan_.scale = number(ui_->EditSkala, 999999999.9);
+    plan_.overlapMm = number(ui_->EditOverlapp, 999.9);
+    plan_.severalPages = ui_->CheckBoxFleraSidor->isChecked();
+    plan_.plan();
+    const bool larger = plan_.scale > 0 && plan_.largerThanPage();
+    ui_->LabelUtsnitt->setText(plan_.scale > 0 ? inMillimetres(plan_.size) : QString());
+    ui_->ButtonFyllUtPappret->setEnabled(plan_.scale > 0 && plan_.smallerThanPage());
+    ui_->ButtonAlltPaEtt->setEnabled(larger);
+    ui_->CheckBoxFleraSidor->setVisible(larger);
+    ui_->LabelOverlapp->setVisible(larger && plan_.severalPages);
+    ui_->EditOverlapp->setVisible(larger && plan_.severalPages);
+    ui_->Knappar->button(QDialogButtonBox::Ok)->setEnabled(plan_.possible);
+    showPreview();
+}
+
+void TFormPrinta::showPreview() {
+    ui_->Image1->clear();
+    if (!plan_.possible)
+        return;
+    const QSizeF paper = plan_.paper();
+    const double shrink = std::max(paper.width(), paper.height()) / 160, ratio = devicePixelRatioF();
+    QPixmap image((paper / shrink * ratio).toSize() + QSize(2, 2));
+    image.setDevicePixelRatio(ratio);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    const QRectF all(QPointF(), paper / shrink);
+    painter.setPen(Qt::black);
+    painter.drawRect(all);
+    painter.fillRect(QRectF(plan_.margin() / shrink, plan_.size / shrink) & all, QColor(0x70, 0x90, 0xd8));
+    painter.setPen(Qt::red);
+    const double overlap = plan_.overlap();
+    for (int column = 1; column < plan_.columns; ++column)
+        for (const double back : {0.0, overlap}) {
+            const double x = (plan_.page.width() + (column - 1) * (plan_.page.width() - overlap) - back) / shrink;
+            painter.drawLine(QPointF(x, 0), QPointF(x, all.height()));
+        }
+    for (int row = 1; row < plan_.rows; ++row)
+        for (const double back : {0.0, overlap}) {
+            const double y = (plan_.page.height() + (row - 1) * (plan_.page.height() - overlap) - back) / shrink;
+            painter.drawLine(QPointF(0, y), QPointF(all.width(), y));
+        }
+    ui_->Image1->setPixmap(image);
+}
+
+void TFormPrinta::accept() {
+    if (!plan_.possible)
+        return;
+    if (printer_.outputFormat() == QPrinter::PdfFormat) {
+        const QString file =
+            messages().saveFile(windowTitle(), QStringLiteral("Karta.pdf"), QStringLiteral("PDF (*.pdf)"));
+        if (file.isEmpty())
+            return;
+        printer_.setOutputFileName(Paths::withExtension(file, QStringLiteral(".pdf")));
+    }
+    chosen().take(printer_);
+    QDialog::accept();
+}

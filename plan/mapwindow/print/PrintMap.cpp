@@ -1,0 +1,81 @@
+// The map on paper.
+#include "maplib/draw/Grafikli.h"
+#include "maplib/draw/MapPicture.h"
+#include "maplib/draw/PainterDriver.h"
+#include "maplib/draw/Uppritni.h"
+#include "maplib/state/RivData.h"
+#include "plan/mapedit/edit/Rutnat.h"
+#include "plan/mapwindow/print/FrmPrint.h"
+#include "plan/mapwindow/window/ViewMain.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+
+#include <QPainter>
+
+namespace {
+
+// On paper colours are those of the symbology, whatever the screen shows.
+class PaperColours {
+public:
+    PaperColours() : before_(RivData::DrawOptions().colourMode) { RivData::DrawOptions().colourMode = 0; }
+    ~PaperColours() { RivData::DrawOptions().colourMode = before_; }
+    PaperColours(const PaperColours&) = delete;
+    PaperColours& operator=(const PaperColours&) = delete;
+
+private:
+    const quint8 before_;
+};
+
+bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& page, bool areas, LongRun& run) {
+    painter.save();
+    painter.setClipRect(page.place);
+    const double units = plan.unitsPerPixel;
+    const auto map = [&](int x, int y) {
+        return Node{qint32(std::lround(page.origin.x() + x * units)), qint32(std::lround(page.origin.y() + y * units))};
+    };
+    const Box seen =
+        Box::of(map(page.place.left(), page.place.top()), map(page.place.right() + 1, page.place.bottom() + 1));
+    if (const auto& under = ViewMain::drawing().under)
+        if (const MapPicture::Paint paint = under())
+            paint(painter, {plan.page, units, map(0, 0)});
+    const Grafikli::Scope keep;
+    MapPicture::UseColourMode();
+    PainterDriver driver(painter, {units, page.origin, seen});
+    Grafikli::SetDriver(&driver);
+    const bool whole = Uppritni::DrawObjects(areas, [&run] { return run.step(); });
+    if (whole && RivData::DrawOptions().grid)
+        Rutnat::draw();
+    painter.restore();
+    return whole;
+}
+
+} // namespace
+
+bool FrmPrint::print(QPrinter& printer, const PrintPlan& plan, bool areas) {
+    const PaperColours colours;
+    printer.setDocName(QStringLiteral("Ritvy"));
+    QPainter painter;
+    if (!painter.begin(&printer)) {
+        ShowError(QStringLiteral("Skrivaren tar inte emot utskriften."));
+        return false;
+    }
+    LongRun run(QStringLiteral("Skriver ut"));
+    for (int row = 0; row < plan.rows; ++row)
+        for (int column = 0; column < plan.columns; ++column) {
+            if (plan.columns * plan.rows > 1)
+                run.setText(QStringLiteral("Skiver ut %1,%2  (%3,%4)")
+                                .arg(column + 1)
+                                .arg(row + 1)
+                                .arg(plan.columns)
+                                .arg(plan.rows));
+            if ((row > 0 || column > 0) && !printer.newPage()) {
+                ShowError(QStringLiteral("Skrivaren tar inte emot utskriften."));
+                return false;
+            }
+            if (!drawPage(painter, plan, plan.pageAt(column, row), areas, run)) {
+                printer.abort();
+                return false;
+            }
+        }
+    return painter.end();
+}

@@ -1,0 +1,121 @@
+#include "MapWindowFixture.h"
+
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "plan/mapwindow/print/FrmPrint.h"
+#include "plan/mapwindow/print/PictureFile.h"
+#include "platform/base/Paths.h"
+
+#include <QLineEdit>
+#include <QProcess>
+#include <QPushButton>
+
+namespace {
+
+PrintPlan planOf(QSizeF section, QSize page) {
+    PrintPlan plan;
+    plan.section = {{1000, 2000}, section};
+    plan.page = page;
+    plan.dpi = 254; // ten pixels a millimetre; a map unit of 0.01 mm is a tenth of one at the map's scale
+    return plan;
+}
+
+TEST(PrintPlan, aSmallSectionStandsInTheMiddleAndALargeOneIsCut) {
+    PrintPlan plan = planOf({10000, 5000}, {2000, 1000});
+    plan.plan();
+    EXPECT_TRUE(plan.possible && plan.smallerThanPage() && !plan.largerThanPage());
+    EXPECT_EQ(plan.pageAt(0, 0).place, QRect(500, 250, 1000, 500));
+    EXPECT_EQ(plan.pageAt(0, 0).origin, QPointF(1000 - 5000, 2000 - 2500));
+    EXPECT_EQ(plan.fitScale, 5000);
+    plan.scale = 2000;
+    plan.plan();
+    EXPECT_TRUE(plan.largerThanPage());
+    EXPECT_EQ(plan.pageAt(0, 0).place, QRect(0, 0, 2000, 1000));
+    EXPECT_EQ(plan.pageAt(0, 0).origin, QPointF(1000, 2000));
+}
+
+TEST(PrintPlan, pagesOverlapAndJoin) {
+    PrintPlan plan = planOf({30000, 15000}, {2000, 1000});
+    plan.severalPages = true;
+    plan.overlapMm = 10;
+    plan.plan();
+    ASSERT_TRUE(plan.possible);
+    EXPECT_EQ(plan.columns, 2);
+    EXPECT_EQ(plan.rows, 2);
+    const auto first = plan.pageAt(0, 0), second = plan.pageAt(1, 1);
+    EXPECT_EQ(second.origin - first.origin, QPointF(19000, 9000)); // a page less the overlap
+    EXPECT_EQ(first.place.right() + second.place.width() - 100 - first.place.left() + 1, 3000);
+    plan.overlapMm = 60; // more than half a page's height
+    plan.plan();
+    EXPECT_FALSE(plan.possible);
+    plan.overlapMm = 0;
+    plan.scale = 150; // too many pages
+    plan.plan();
+    EXPECT_FALSE(plan.possible);
+}
+
+TEST_F(MapWindow, lengthsOnPaperAreTrue) {
+    Lagra::ClearAll();
+    Lagra::PutLine(96, Line({{2000, 5000}, {12000, 5000}})); // a kilometre
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    const QString pdf = home->filePath("karta.pdf"), picture = home->filePath("karta.png");
+    printer.setOutputFileName(pdf);
+    PrintPlan plan;
+    plan.section = {0, 0, 15000, 20000};
+    plan.dpi = printer.resolution();
+    plan.page = printer.pageLayout().paintRectPixels(printer.resolution()).size();
+    plan.unitMm = RivData::UnitMm();
+    plan.mapScale = RivData::MapScale();
+    plan.scale = 10000;
+    plan.plan();
+    ASSERT_TRUE(plan.possible);
+    ASSERT_TRUE(FrmPrint::print(printer, plan, true)) << user.said().join('\n').toStdString();
+    ASSERT_EQ(QProcess::execute(
+                  "gs", {"-q", "-dBATCH", "-dNOPAUSE", "-sDEVICE=png16m", "-r254", "-sOutputFile=" + picture, pdf}),
+              0);
+    const QImage page(picture);
+    int left = page.width(), right = 0;
+    for (int y = 0; y < page.height(); ++y)
+        for (int x = 0; x < page.width(); ++x)
+            if (qGray(page.pixel(x, y)) < 128)
+                left = std::min(left, x), right = std::max(right, x);
+    EXPECT_NEAR(right - left, 1000, 3); // 100 mm
+}
+
+TEST_F(MapWindow, aJpegLiesWhereTheMapLies) {
+    const QString file = home->filePath("bild.jpg");
+    const Box area{1000, 2000, 5000, 4000};
+    const QImage picture = window->pictureOf(area);
+    const double metres = window->unitsPerPixel() * RivData::UnitGround();
+    ASSERT_TRUE(SaveImageAsJpeg(file, picture, metres, RivData::ToWorld({1000, 2000})));
+    QProcess gdal;
+    gdal.start("gdalinfo", {file});
+    ASSERT_TRUE(gdal.waitForFinished());
+    const QString said = gdal.readAll();
+    const PointD corner = RivData::ToWorld({1000, 2000});
+    const auto origin = said.section("Origin = (", 1).section(')', 0, 0).split(',');
+    ASSERT_EQ(origin.size(), 2) << said.toStdString();
+    EXPECT_NEAR(origin[0].toDouble(), corner.x, metres);
+    EXPECT_NEAR(origin[1].toDouble(), corner.y, metres);
+    EXPECT_FALSE(SaveImageAsJpeg(home->filePath("saknas/bild.jpg"), picture, metres, corner));
+}
+
+TEST_F(MapWindow, thePrintDialogRefusesWhatIsNoScale) {
+    const QRectF all(0, 0, 24000, 19000);
+    TFormPrinta dialog({all, all, QRectF()}, window);
+    auto* ok = dialog.findChild<QPushButton*>();
+    for (QPushButton* button : dialog.findChildren<QPushButton*>())
+        if (button->text().contains("OK"))
+            ok = button;
+    const struct {
+        const char* scale;
+        bool good;
+    } cases[] = {{"10000", true}, {"12500,5", true}, {"0", false}, {"-5", false}, {"tio", false}, {"", false}};
+    for (const auto& [scale, good] : cases) {
+        dialog.findChild<QLineEdit*>("EditSkala")->setText(scale);
+        EXPECT_EQ(ok->isEnabled(), good) << scale;
+    }
+}
+
+} // namespace
