@@ -10,6 +10,8 @@
 #include "plan/mapwindow/forest/SkogInfo.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/mapwindow/forest/viewsko.h"
+#include "plan/mapwindow/theme/FplDefTe.h"
+#include "plan/mapwindow/theme/FrmTemaK.h"
 #include "platform/base/Messages.h"
 
 #include <QPainter>
@@ -100,8 +102,11 @@ bool ForestMap::recolourStand(const QString& key, int areaCode) {
 }
 
 void ForestMap::blank() {
-    if (isShown())
-        StandAreaWalk::toPlainCode();
+    if (!isShown())
+        return;
+    if (PlanSession* plan = viewsko::window()->plan())
+        FrmTemaK::ShowLegend({}, plan->data);
+    StandAreaWalk::toPlainCode();
 }
 
 void ForestMap::showFilledAreas() {
@@ -112,7 +117,9 @@ void ForestMap::showFilledAreas() {
     viewsko::window()->showChanged();
 }
 
-void ForestMap::defineTheme() {}
+void ForestMap::defineTheme() {
+    FplDefTe::ShowDefineThemeMap();
+}
 
 // ---- the sheets' files ----------------------------------------------------------------------------------------------
 
