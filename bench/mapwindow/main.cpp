@@ -161,5 +161,6 @@ int main(int argc, char** argv) {
         "copying the window's picture %.2f ms; a step of panning %.1f times (limit 2), zooming in %.1f, out %.1f times "
         "(limit 10)\n",
         plain * 1000, pan / plain, in / plain, out / plain);
+    click();
     return 0;
 }
