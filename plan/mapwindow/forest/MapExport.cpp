@@ -87,6 +87,11 @@ void StartMapInfo(const QString& tool) {
         ShowError(QStringLiteral("Hittade inte programfilen för Mapinfo."));
 }
 
+std::function<void(Kind, const QString&, TDataModule1&)>& standData() {
+    static std::function<void(Kind, const QString&, TDataModule1&)> add;
+    return add;
+}
+
 void MapInfoPostStep(Kind kind, const QString& folder, TDataModule1& plan) {
     if (kind == Shape &&
         messages().ask(QStringLiteral("Ska filerna göras om till dBase-filer för utomstående mottagare "
@@ -95,6 +100,8 @@ void MapInfoPostStep(Kind kind, const QString& folder, TDataModule1& plan) {
         ShowInfo(QStringLiteral("Exporten till dBase-filer är klar."));
         return;
     }
+    if (standData())
+        standData()(kind, folder, plan);
     static const struct {
         Kind kind;
         const char *key, *tool;
@@ -117,6 +124,10 @@ bool holdsOurs(const QString& folder) {
 }
 
 } // namespace
+
+void setStandData(std::function<void(Kind, const QString&, TDataModule1&)> add) {
+    standData() = std::move(add);
+}
 
 bool canExport(Kind kind) {
     return programIsThere() && (kind == Mapinfo || rivysupport::InsFileExists(scriptOf(kind)));

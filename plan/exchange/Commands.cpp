@@ -1,0 +1,5 @@
+void addTextExport(); // text/Commands.cpp
+
+void add_exchange_commands() {
+    addTextExport();
+}
