@@ -11,6 +11,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QLabel>
 #include <QPushButton>
 
 namespace {
@@ -62,7 +63,9 @@ void TfrmTextExport::buildChoices() {
     auto* place = new QHBoxLayout;
     place->addWidget(cbFiles, 1);
     place->addWidget(pick);
-    form->addRow(QStringLiteral("&Fil:"), place);
+    auto* file = new QLabel(QStringLiteral("&Fil:"));
+    file->setBuddy(cbFiles);
+    form->addRow(file, place);
     const auto choice = [&](const char* name, const QString& caption, const QStringList& items) {
         auto* combo = new QComboBox;
         combo->setObjectName(QString::fromLatin1(name));
