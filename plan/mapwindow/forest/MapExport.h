@@ -5,7 +5,6 @@
 #include "plan/data/property/DataModule1.h"
 
 #include <QString>
-#include <functional>
 
 namespace MapExport {
 
@@ -13,9 +12,6 @@ enum Kind { Shape = 0, Mapinfo, Landinfo, Lots, PocketGIS, LandinfoForest, Timbe
 
 bool canExport(Kind kind); // program and script are there; Mapinfo: the program alone, its scripts are chosen from
 void ExportFromRIVY(Kind kind, TDataModule1& plan);
-
-// Adds the stands' figures to the tables that a script has written into a folder. The room that has them installs it.
-void setStandData(std::function<void(Kind kind, const QString& folder, TDataModule1& plan)> add);
 
 // "garmin.dat" in the property's folder: each stand's key with five of its figures, which scripts give the map's areas.
 bool WriteAttributeData(TDataModule1& plan);
