@@ -1,5 +1,5 @@
-// Texts and symbol strings: placed straight, turned, stretched or along a line; moved, deleted, given another code. What is
-// written stands in ToolState::lettering.
+// Texts and symbol strings: placed straight, turned, stretched or along a line; moved, deleted, given another code.
+// What is written stands in ToolState::lettering.
 #pragma once
 
 class ToolIo;
