@@ -1,6 +1,7 @@
 // A sheet of a million nodes and its symbology, in the current map session.
 #pragma once
 
+#include "maplib/draw/OutputDriver.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"

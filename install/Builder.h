@@ -34,16 +34,17 @@ struct Step {
 extern const std::vector<Step> steps;
 
 namespace Steps {
-void files(const Place& place);       // files/: text files of the program folder, to code page 1252
-void fonts(const Place& place);       // fonts/: stroke letters, letter widths, font files
-void symbols(const Place& place);     // symbology/symboler.txt: the symbol library
-void symbology(const Place& place);   // symbology/skog.txt
-void definitions(const Place& place); // RIVDEF.DAT
-void maps(const Place& place);        // sample/: the map of the sample property, the template of new maps
-void registers(const Place& place);   // registers/: code registers, lists, nature values
-void reports(const Place& place);     // rapskriv/reports/, logos/: what the report printer reads
-void property(const Place& place);    // sample/: the sample property's registers, calculated
-void valuation(const Place& place);   // registers/, sample/: templates, price lists, the sample property's values
+void files(const Place& place);          // files/: text files of the program folder, to code page 1252
+void fonts(const Place& place);          // fonts/: stroke letters, letter widths, font files
+void symbols(const Place& place);        // symbology/symboler.txt: the symbol library
+void symbology(const Place& place);      // symbology/skog.txt
+void exchangeTables(const Place& place); // code translation files, from the symbology
+void definitions(const Place& place);    // RIVDEF.DAT
+void maps(const Place& place);           // sample/: the map of the sample property, the template of new maps
+void registers(const Place& place);      // registers/: code registers, lists, nature values
+void reports(const Place& place);        // rapskriv/reports/, logos/: what the report printer reads
+void property(const Place& place);       // sample/: the sample property's registers, calculated
+void valuation(const Place& place);      // registers/, sample/: templates, price lists, the sample property's values
 } // namespace Steps
 
 // "M 0,0 L 10,5 20,0 O 0,0,8": strokes of symbols and letters, as their sources write them. Circles become lines.

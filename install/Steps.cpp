@@ -5,6 +5,7 @@ const std::vector<Step> steps{
     {"stroke font, letter widths, font files", Steps::fonts},
     {"symbol library", Steps::symbols},
     {"symbology", Steps::symbology},
+    {"names and styles of the codes in other programs", Steps::exchangeTables},
     {"RIVDEF.DAT", Steps::definitions},
     {"code registers and lists", Steps::registers},
     {"report files and company logos", Steps::reports},

@@ -93,6 +93,8 @@ bool DefFiler::LoadRivDef(const QString& folder, bool withFonts) {
     map.draw.read(def->block[RivDefFile::Drawing]);
     map.display.read(def->block[RivDefFile::Display]);
     map.window.read(def->block[RivDefFile::Second]);
+    if (const QByteArray& tablet = def->block[RivDefFile::Tablet]; !tablet.isEmpty())
+        map.window.pointingDevice = std::min<quint8>(quint8(tablet[0]), 2);
     Meny::InitCommandWords();
     Meny::InitMenus();
     Meny::SetKeyTable(def->block[RivDefFile::Keys]);

@@ -910,7 +910,9 @@ std::optional<LagraKod::ConversionValue> LagraKod::NextConversionItem() {
                 value.text = value.text.trimmed() + u'.' + Text::decode(decimals);
         }
     } else if (item.kind == ConversionItem::Attribute && item.length > 0) {
-        value.text = textOf(bytesAt(data, item.start, item.length));
+        value.text = Text::decodeField(bytesAt(data, item.start, item.length)); // a key's blanks belong to it
+        if (value.text.trimmed().isEmpty())
+            value.text.clear();
         value.type = 's';
         value.length = item.length;
     }

@@ -70,6 +70,9 @@ struct ConversionItem {
         Placement = 11,
         Direction = 12,
         Height = 13,
+        LineWidth = 14,
+        Number = 15, // of the object in its file
+        Constant = 16,
         Outside = 17 // an attribute that only the other program's file has
     };
     QString target, source;

@@ -116,7 +116,6 @@ void WindowSettings::read(QByteArrayView block) {
     redrawMode = std::min<quint8>(quint8(block[2]), 3);
     filledAreas = block[3] != 0;
     automaticSave = block[4] != 0;
-    pointingDevice = std::min<quint8>(quint8(block[5]), 2);
     memcpy(&traceLineCode, block.data() + 6, sizeof traceLineCode);
     if (!Codes::valid(ObjectType::Line, traceLineCode))
         traceLineCode = 90;
@@ -129,7 +128,6 @@ QByteArray WindowSettings::write() const {
     block[2] = char(redrawMode);
     block[3] = char(filledAreas);
     block[4] = char(automaticSave);
-    block[5] = char(pointingDevice);
     memcpy(block.data() + 6, &traceLineCode, sizeof traceLineCode);
     return block;
 }

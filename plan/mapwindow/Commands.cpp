@@ -1,5 +1,6 @@
 // What the map window adds to the main window.
 #include "plan/data/MainCommands.h"
+#include "plan/mapwindow/dialogs/DialogRows.h"
 #include "plan/mapwindow/forest/ForestCommands.h"
 #include "plan/mapwindow/forest/ForestMap.h"
 #include "plan/mapwindow/forest/viewsko.h"
@@ -14,6 +15,7 @@ static void MenuProgKartaClick() {
 void add_mapwindow_commands() {
     addWindowCommands();
     addToolRows();
+    addDialogRows();
     addForestRows();
     installStandMap(std::make_unique<ForestMap>());
     MainCommands::add({.name = "MenuProgKarta",

@@ -25,6 +25,14 @@ void MapChange::remove(Ref<Area> area) {
     removedAreas_.push_back(area);
 }
 
+void MapChange::absorb(const LineRef& line) {
+    absorbedLines_.push_back(line);
+}
+
+void MapChange::absorb(Ref<Area> area) {
+    absorbedAreas_.push_back(area);
+}
+
 void MapChange::replace(const LineRef& line, int code, Line with) {
     with.changed();
     replacedLines_.push_back({line, code, std::move(with)});
@@ -48,7 +56,7 @@ void MapChange::add(int code, Area area) {
 }
 
 bool MapChange::empty() const {
-    return removedLines_.empty() && removedAreas_.empty() && replacedLines_.empty() && replacedAreas_.empty() &&
+    return removedLines_.empty() && absorbedLines_.empty() && absorbedAreas_.empty() && removedAreas_.empty() && replacedLines_.empty() && replacedAreas_.empty() &&
            addedLines_.empty() && addedAreas_.empty();
 }
 
@@ -58,6 +66,8 @@ bool MapChange::possible() const {
     const auto area = [&](Ref<Area> ref) { return store.areaSlots().find(ref) != nullptr; };
     return std::all_of(removedLines_.begin(), removedLines_.end(), line) &&
            std::all_of(removedAreas_.begin(), removedAreas_.end(), area) &&
+           std::all_of(absorbedLines_.begin(), absorbedLines_.end(), line) &&
+           std::all_of(absorbedAreas_.begin(), absorbedAreas_.end(), area) &&
            std::all_of(replacedLines_.begin(), replacedLines_.end(), [&](const auto& r) { return line(r.object); }) &&
            std::all_of(replacedAreas_.begin(), replacedAreas_.end(), [&](const auto& r) { return area(r.object); });
 }
@@ -74,8 +84,11 @@ Box MapChange::extent() const {
     };
     for (const LineRef& line : removedLines_)
         add(store.find(line)->box());
-    for (const Ref<Area> area : removedAreas_)
-        add(store.areaSlots().find(area)->box());
+    for (const LineRef& line : absorbedLines_)
+        add(store.find(line)->box());
+    for (const auto* areas : {&removedAreas_, &absorbedAreas_})
+        for (const Ref<Area> area : *areas)
+            add(store.areaSlots().find(area)->box());
     for (const auto& line : replacedLines_)
         add(store.find(line.object)->box()), add(line.with.box());
     for (const auto& area : replacedAreas_)
@@ -104,6 +117,14 @@ bool MapChange::commit() {
     for (const Ref<Area> area : removedAreas_) {
         Lagra::SetCurrentArea(area);
         Lagra::DeleteRing();
+    }
+    for (const LineRef& line : absorbedLines_) {
+        Lagra::SetCurrentLine(line);
+        Lagra::DeleteLineNoUndo();
+    }
+    for (const Ref<Area> area : absorbedAreas_) {
+        mapStore().areaSlots().take(area);
+        Lagra::SetChanged(true);
     }
     for (auto& line : replacedLines_)
         Lagra::ReplaceLine(line.object, std::move(line.with)), fitDashes(line.code);

@@ -13,6 +13,8 @@ class MapChange {
 public:
     void remove(const LineRef& line); // "Bufferten" has it afterwards
     void remove(Ref<Area> area);
+    void absorb(const LineRef& line); // it has become part of another object
+    void absorb(Ref<Area> area);
     // It keeps its place among the others of its code. Lines get their pattern fitted to their ends.
     void replace(const LineRef& line, int code, Line with);
     void replace(Ref<Area> area, Area with);
@@ -40,8 +42,8 @@ private:
     bool possible() const;
     Box extent() const;
 
-    std::vector<LineRef> removedLines_;
-    std::vector<Ref<Area>> removedAreas_;
+    std::vector<LineRef> removedLines_, absorbedLines_;
+    std::vector<Ref<Area>> removedAreas_, absorbedAreas_;
     std::vector<Replaced<LineRef, Line>> replacedLines_;
     std::vector<Replaced<Ref<Area>, Area>> replacedAreas_;
     std::vector<Added<Line>> addedLines_;

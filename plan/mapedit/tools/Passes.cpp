@@ -1,5 +1,6 @@
 #include "plan/mapedit/tools/Passes.h"
 
+#include "plan/mapedit/tools/PunktLib.h"
 #include "plan/mapedit/tools/YtLib.h"
 
 #include <algorithm>
@@ -14,8 +15,11 @@ QString u(const char16_t* text) {
 
 const std::vector<Pass>& Passes::all() {
     static const std::vector<Pass> rows{
+        {ObjectType::Point, 0, u(u"Normalt"), PunktLib::PlacePoints},
         {ObjectType::Line, 0, u(u"Normalt"), [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Line, code); }},
         {ObjectType::Area, 0, u(u"Normalt"), [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Area, code); }},
+        {ObjectType::Area, 9, u(u"Ytor och linjer"),
+         [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Area, code, true); }},
     };
     return rows;
 }

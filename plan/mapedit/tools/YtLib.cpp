@@ -11,6 +11,8 @@
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/MapChange.h"
+#include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/tools/CirkelVerktyg.h"
 #include "plan/mapedit/tools/Preview.h"
 
 namespace YtLib {
@@ -36,7 +38,7 @@ private:
     Then alongLine(Node at);
     Node snapped(const LineRef& line, Node at) const;
     void add(Node at);
-    void show();
+    void show(const Nodes& nodes);
     ToolInput point(); // the next one, with the length so far in the status line
     void finish();
     void finishArea();
@@ -70,17 +72,17 @@ void Drawing::add(Node at) {
         nodes_.push_back(at);
 }
 
-void Drawing::show() {
+void Drawing::show(const Nodes& nodes) {
     io_.show(Sketch([&] {
         if (areas() || measured_)
-            Preview::mark(Line(nodes_));
+            Preview::mark(Line(nodes));
         else
-            Preview::line(code_, Line(nodes_));
+            Preview::line(code_, Line(nodes));
     }));
 }
 
 ToolInput Drawing::point() {
-    show();
+    show(nodes_);
     io_.rubberBand({RubberBand::Line, nodes_.back()});
     const double length = RivMath::Length(nodes_);
     const ToolInput input = waitForButton(io_, [&](Node to) {
@@ -92,17 +94,18 @@ ToolInput Drawing::point() {
 }
 
 void Drawing::draw() {
+    std::optional<ToolInput> given; // by the arc that has ended
     for (;;) {
         io_.labels({QStringLiteral("Rak linje"), QStringLiteral("Båge"),
                     followMode() ? QStringLiteral("Avsluta på en linje") : QStringLiteral("Följ linje/yta"),
                     QStringLiteral("Avsluta")});
-        const ToolInput to = point();
+        const ToolInput to = given ? *std::exchange(given, {}) : point();
         if (to.kind == ToolInput::Ended || to.is(ToolInput::Blue))
             break;
         if (to.is(ToolInput::White))
             add(to.at);
         else if (to.is(ToolInput::Red))
-            Meny::ShowStatus(QStringLiteral("Bågar kan inte ritas än."));
+            given = Cirkel::ArcThroughPoints(io_, nodes_, to.at, [this](const Nodes& nodes) { show(nodes); });
         else if (alongLine(to.at) == Then::Ends)
             break;
     }
@@ -243,6 +246,35 @@ ButtonLabels idle(const Drawing& drawing, bool areasAndLines) {
     return {QStringLiteral("Börja"), {}, startOnLine(drawing), QStringLiteral("Hämta linje")};
 }
 
+void linesAndAreas(ToolIo& io, int areaCode) {
+    const int code = toolState().code(ObjectType::Line);
+    Drawing drawing(io, ObjectType::Line, code, nullptr);
+    io.labels(idle(drawing, true));
+    const ToolInput first = waitForButton(io);
+    if (first.kind != ToolInput::Pressed)
+        return;
+    if (first.yellow) {
+        AreaFunctions(io, first.at);
+    } else if (first.is(ToolInput::Red)) {
+        if (!Meny::IsCodeBlocked(ObjectType::Area, areaCode))
+            BoundaryLine(io, areaCode, first.at);
+    } else {
+        io.codeChosen(ObjectType::Line, code);
+        if (first.is(ToolInput::Blue)) {
+            ChangeObject(io, ObjectType::Line, first.at, false);
+        } else if (!Meny::IsCodeBlocked(ObjectType::Line, code)) {
+            if (first.is(ToolInput::Green)) {
+                drawing.beginOnLine(first.at);
+            } else {
+                drawing.begin(first.at);
+                drawing.draw();
+            }
+        }
+    }
+    io.codeChosen(ObjectType::Area, areaCode);
+    io.labels(idle(drawing, true));
+}
+
 void digitise(ToolIo& io, ObjectType type, int code, double* measured) {
     Drawing drawing(io, type, code, measured);
     io.labels(idle(drawing, false));
@@ -256,7 +288,7 @@ void digitise(ToolIo& io, ObjectType type, int code, double* measured) {
         if (measured)
             drawing.measure(first);
         else
-            Meny::ShowStatus(QStringLiteral("Linjer och ytor kan inte hämtas än."));
+            ChangeObject(io, type, first.at, first.yellow);
     } else if (first.is(ToolInput::Green)) {
         drawing.beginOnLine(first.at);
     } else if (first.is(ToolInput::Red) && drawing.areas()) {
@@ -270,8 +302,11 @@ void digitise(ToolIo& io, ObjectType type, int code, double* measured) {
 
 } // namespace
 
-void Digitise(ToolIo& io, ObjectType type, int code, bool) {
-    digitise(io, type, code, nullptr);
+void Digitise(ToolIo& io, ObjectType type, int code, bool areasAndLines) {
+    if (areasAndLines)
+        linesAndAreas(io, code);
+    else
+        digitise(io, type, code, nullptr);
 }
 
 double MeasureAreaOrLength(ToolIo& io, ObjectType type) {

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "maplib/draw/ToolIo.h"
-#include "maplib/store/MapStore.h"
+#include "plan/mapedit/edit/MapChange.h"
 
 #include <functional>
 #include <optional>
@@ -42,6 +42,22 @@ struct Picked {
 // Shows what was found until the user goes on; white searches for another one. What was picked is the current object of
 // its code. When nothing is found the status line says so.
 Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& labels);
+
+// "Hämta linje", "Hämta yta": what lies there is deleted, joined with another one, drawn anew in part, or cut.
+// `around`: the area that holds the place.
+void ChangeObject(ToolIo& io, ObjectType type, Node at, bool around);
+void MergeAreas(ToolIo& io, const Picked& first);                 // with another one that the user picks
+void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path); // whose ends lie on it
+
+// The yellow "Hämta yta" of "Ytor och linjer": split along a line, mask what lies under it, merge.
+void AreaFunctions(ToolIo& io, Node at);
+// "Skapa ytbegränsningslinje": a line, or a way along lines, becomes an area's boundary or divides an area.
+void BoundaryLine(ToolIo& io, int areaCode, Node at);
+bool SplitAreaByLine(Ref<Area> area, int code, const Nodes& line); // each part keeps the stand's key
+// A new area, after the user has chosen what it masks. False: given up, nothing has changed.
+bool FinishNewArea(ToolIo& io, int code, Area area);
+// Neighbours' boundaries and lines that run through these places get a node there, so that they go on sharing them.
+void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own);
 
 // A new line taken along the given one: it follows the pointer until a button, and may go on along other lines.
 enum class FollowFor { Drawing, Boundary, Change };

@@ -4,11 +4,14 @@
 #include "common/records/Fast.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/edit/StandStep.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/ArealBerakning.h"
 #include "plan/mapwindow/forest/MapExport.h"
 #include "plan/mapwindow/forest/Typsnitt.h"
 #include "plan/mapwindow/forest/viewsko.h"
+#include "plan/mapwindow/theme/FrmTemaK.h"
+#include "plan/stands/StandMap.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"
@@ -154,6 +157,21 @@ void addRegisterRows() {
                       .order = 602});
 }
 
+void addThemes() {
+    MapCommands::add({.name = "TemaKartor",
+                      .menu = QStringLiteral("&Visa"),
+                      .text = "Ägoslags- och åtgärds-kartor...",
+                      .changesMap = true,
+                      .run =
+                          [] {
+                              if (FrmTemaK::ShowThemeMapDialog(viewsko::window()->plan()->data))
+                                  standMap().showFilledAreas();
+                          },
+                      .enabled = propertyIsThere,
+                      .separator = true,
+                      .order = 60});
+}
+
 void import(const QString& script) {
     rivysupport::RunImportScript(script, viewsko::window()->property());
 }
@@ -173,14 +191,12 @@ void addImports() {
         MapCommands::add({.name = name,
                           .menu = menu,
                           .text = QString::fromUtf8(text),
-                          .changesMap = true,
                           .run = [script = QString::fromLatin1(script)] { import(script); },
                           .enabled = [there = script != nullptr] { return there; },
                           .order = order++});
     MapCommands::add({.name = "ImportGSD",
                       .menu = menu,
                       .text = "av GSD data (shp)",
-                      .changesMap = true,
                       .run =
                           [] {
                               if (messages().confirm(QStringLiteral("Varning!\r\nBefintlig karta kommer att raderas!")))
@@ -212,9 +228,15 @@ void addExports() {
 
 void addForestRows() {
     ViewMain::setMaker([](QWidget* owner) { return new TViewFormSkog(owner); });
+    stepStandKey = [](const QByteArray& key, int direction) -> std::optional<QByteArray> {
+        if (const auto next = viewsko::stepStand(StandKey::ofRecord(key), direction))
+            return QByteArray(next->bytes(), StandKey::length);
+        return {};
+    };
     addModes();
     addSettings();
     addRegisterRows();
+    addThemes();
     addImports();
     addExports();
 }

@@ -10,6 +10,8 @@
 #include "plan/mapwindow/forest/SkogInfo.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/mapwindow/forest/viewsko.h"
+#include "plan/mapwindow/theme/FplDefTe.h"
+#include "plan/mapwindow/theme/FrmTemaK.h"
 #include "platform/base/Messages.h"
 
 #include <QPainter>
@@ -70,11 +72,11 @@ MapSession& ForestMap::symbology() const {
     const TActProjPara& property = PlanApp::current().project;
     if (const QString map = FastighetsFil({}, property); !samples_ || samplesOf_ != map) {
         samples_ = std::make_unique<MapSession>();
-        samplesOf_ = map;
+        samplesOf_ = MapKeys::hasMap(property) ? map : QString(); // it may get one
         const SessionScope scope(*samples_);
         ProjUtil::ActiveProject().startFolder = ProjUtil::ActiveProject().projectFolder = property.projectFolder;
         ProjUtil::ActiveProject().mapName = property.property;
-        if (MapKeys::hasMap(property))
+        if (!samplesOf_.isEmpty())
             DefFiler::LoadActiveMap();
     }
     return *samples_;
@@ -100,8 +102,11 @@ bool ForestMap::recolourStand(const QString& key, int areaCode) {
 }
 
 void ForestMap::blank() {
-    if (isShown())
-        StandAreaWalk::toPlainCode();
+    if (!isShown())
+        return;
+    if (PlanSession* plan = viewsko::window()->plan())
+        FrmTemaK::ShowLegend({}, plan->data);
+    StandAreaWalk::toPlainCode();
 }
 
 void ForestMap::showFilledAreas() {
@@ -112,7 +117,9 @@ void ForestMap::showFilledAreas() {
     viewsko::window()->showChanged();
 }
 
-void ForestMap::defineTheme() {}
+void ForestMap::defineTheme() {
+    FplDefTe::ShowDefineThemeMap();
+}
 
 // ---- the sheets' files ----------------------------------------------------------------------------------------------
 

@@ -73,9 +73,15 @@ void TFormSkogInfo::buildPages() {
 
     auto* data = new QWidget;
     auto* rows = new QFormLayout(data);
+    rows->setLabelAlignment(Qt::AlignLeft | Qt::AlignTop);
     trees_ = text("LabelTrad");
     descriptions_ = text("LabelBeskr");
     measures_ = text("LabelAtgarder");
+    for (QLabel* list : {trees_, descriptions_, measures_}) {
+        list->setMinimumSize(fontMetrics().averageCharWidth() * 48, fontMetrics().lineSpacing());
+        list->setAlignment(Qt::AlignTop);
+    }
+    trees_->setMinimumHeight(2 * fontMetrics().lineSpacing()); // six species
     rows->addRow(QStringLiteral("Ålder:"), field("ALDER"));
     rows->addRow(QStringLiteral("Träd:"), trees_);
     rows->addRow(QStringLiteral("Beskrivning:"), descriptions_);
@@ -133,7 +139,7 @@ void TFormSkogInfo::SetData() {
         QStringList trees;
         for (int row = 1; row <= 6; ++row)
             if (const int share = GetTsl(row, stand), code = GetTslKod(row, stand); share > 0 && code > 0)
-                trees += QStringLiteral("%1% %2").arg(share).arg(KodTextFranObjekt(code, species));
+                trees += QStringLiteral("%1%\u00a0%2").arg(share).arg(KodTextFranObjekt(code, species));
         trees_->setText(between(trees));
         descriptions_->setText(codes(stand.BKOD, BeskrivningLista(plan)));
         measures_->setText(codes(stand.CUT, AtgardLista(plan)));

@@ -3,6 +3,7 @@
 #include "maplib/dialogs/codes/FrmGetOb.h"
 #include "maplib/dialogs/settings/FrmSparO.h"
 #include "plan/data/property/PropertyFiles.h"
+#include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapwindow/theme/FplDefTe.h"
 #include "plan/mapwindow/theme/FrmTemaK.h"
 #include "plan/stands/StandMap.h"
@@ -287,7 +288,7 @@ void TFormDefinieraTemaKarta::MenuSparaSomClick() {
 // ---- the map ----
 
 void TFormDefinieraTemaKarta::MenuVerkstallClick() {
-    if (!standMap().open(true))
+    if (!standMap().open(true) || !mapMayChange())
         return;
     standMap().clearMarkedStand();
     const QString error = FplDefTe::WriteThemeLegend(rows(), TemaLegendStorlek(plan_),

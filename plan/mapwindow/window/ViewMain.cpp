@@ -11,10 +11,12 @@
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/Rutnat.h"
+#include "plan/mapwindow/window/Overlay.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -93,6 +95,7 @@ TVIEWFORM::~TVIEWFORM() {
     drawing_.stop();
     Meny::setCaptionReceiver({});
     Meny::setStatusReceiver({});
+    gpsPort().position = {};
     if (mapView() == this)
         installMapView(nullptr);
     canvas_->viewport()->removeEventFilter(this);
@@ -111,6 +114,8 @@ void TVIEWFORM::buildStatusBar() {
     panels_ = {panel("StatusPanel0", 2), panel("StatusPanel1", 3)};
     north_ = panel("LabelNord", 0);
     east_ = panel("LabelOst", 0);
+    satellites_ = panel("LabelSatelliter", 0);
+    satellites_->hide();
     scale_ = panel("LabelSkala", 0);
     for (const bool in : {true, false}) {
         auto* step = new QToolButton;
@@ -503,6 +508,44 @@ bool TVIEWFORM::run(const QString& word) {
     return MapCommands::run(word);
 }
 
+// ---- the GPS receiver -----------------------------------------------------------------------------------------------
+
+void TVIEWFORM::followGps(bool on) {
+    const QString layer = QStringLiteral("GPS");
+    GpsPort& gps = gpsPort();
+    if (!on) {
+        traceGps(false);
+        gps.close();
+        canvas_->setOverlay(layer, {});
+    } else if (!gps.isOpen() && !gps.open()) {
+        ShowError(QStringLiteral("Gps com port fel"));
+    }
+    satellites_->setVisible(gps.isOpen());
+    satellites_->setText(QStringLiteral("? Satteliter"));
+    gps.position = [this, layer](PointD world, const GpsFix& fix) {
+        satellites_->setText(QStringLiteral("%1 Satteliter").arg(fix.satellites));
+        if (!present_ || editSession().running())
+            return;
+        const Node at = RivData::ToInternalInt(world);
+        canvas_->setOverlay(layer, [this, at](QPainter& painter) {
+            constexpr double half = 5;
+            const QPointF place = graf_.WindowToScreen(at), end(graf_.window().width(), graf_.window().height());
+            const QPointF mark(std::clamp(place.x(), half + 1, end.x() - half - 1),
+                               std::clamp(place.y(), half + 1, end.y() - half - 1));
+            QPainterPath path;
+            path.addRect(QRectF(mark - QPointF(half, half), QSizeF(2 * half, 2 * half)));
+            strokeSeen(painter, path, 3);
+        });
+        trace_.add(at);
+    };
+    refreshCommands();
+}
+
+void TVIEWFORM::traceGps(bool on) {
+    on ? trace_.start() : trace_.finish();
+    showChanged();
+}
+
 // ---- the window -----------------------------------------------------------------------------------------------------
 
 void TVIEWFORM::showEvent(QShowEvent* event) {
@@ -525,6 +568,7 @@ bool TVIEWFORM::mayClose() {
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
     if (present_) {
         CloseToolWindows();
+        traceGps(false);
         if (editSession().defer([this] { close(); })) { // the object in work is finished first
             event->ignore();
             return;
@@ -535,6 +579,7 @@ void TVIEWFORM::closeEvent(QCloseEvent* event) {
         }
     }
     SaveFormPos(this);
+    followGps(false);
     setPointerMode(PointerMode::Pan);
     emptyMap();
     event->accept();

@@ -8,6 +8,7 @@
 #include "common/Project.h"
 #include "maplib/draw/ToolIo.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapwindow/window/GpsTrace.h"
 #include "plan/mapwindow/window/MapCanvas.h"
 
 #include <QMainWindow>
@@ -86,6 +87,11 @@ public:
     void sketchDone(const QString& layer);
     void setStatus(int panel, const QString& text) override; // 0 the pointer mode, 1 what is going on
 
+    // ---- the GPS receiver ----
+    void followGps(bool on); // marks where it is; says so when there is none
+    void traceGps(bool on);  // and draws its way
+    const GpsTrace& trace() const { return trace_; }
+
 protected:
     virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
     virtual void mapEmptied() {}                                // none is there any more
@@ -144,8 +150,10 @@ private:
     std::optional<ToolInput> begins_; // the edit that is about to run
     QString leaving_;                 // the layer of a tool's last sketch
 
+    GpsTrace trace_;
+
     std::array<QLabel*, 2> panels_{};
-    QLabel *scale_, *north_, *east_;
+    QLabel *scale_, *north_, *east_, *satellites_;
 };
 
 namespace ViewMain {

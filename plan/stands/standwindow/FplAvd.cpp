@@ -337,7 +337,7 @@ void TFormMdiFplAvd::SetNyAvd() {
             part->standChanged();
         UppdateraBeroende();
         VisaSida();
-        if (hasStand() && standMap().followsStands())
+        if (hasStand() && standMap().followsStands() && standMap().shows(plan().project()))
             standMap().markStand(HelaNyckel(plan()), true);
     } catch (const std::exception& error) {
         Log(QStringLiteral("SetNyAvd.E: ") + QString::fromUtf8(error.what()));

@@ -6,30 +6,6 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
-namespace {
-
-// What a column holds; LagraKod gives the numbers by the words of a conversion line.
-enum Kind {
-    CodeName = 0,
-    SecondName = 1,
-    Code = 2,
-    East = 5,
-    North = 6,
-    AlternativeEast = 7,
-    AlternativeNorth = 8,
-    ShownText = 9,
-    RegisterText = 10,
-    Alignment = 11,
-    Angle = 12,
-    Size = 13,
-    LineWidth = 14,
-    Number = 15,
-    Constant = 16,
-    FileField = 17
-};
-
-} // namespace
-
 AttributeLines::AttributeLines(const ExportJob& job, const QString& sheet) : job_(job) {
     LagraKod::SetupAttributeCodes('E', sheet);
     if (!LagraKod::LoadConversion(job.output.table, job.output.conversion))
@@ -40,7 +16,7 @@ AttributeLines::AttributeLines(const ExportJob& job, const QString& sheet) : job
         const auto item = LagraKod::GetConversionData(i);
         if (!item)
             break;
-        if (item->kind == FileField)
+        if (item->kind == ConversionItem::Outside)
             loadFile(item->source, i);
     }
     for (int i = 0;; ++i) {
@@ -48,7 +24,8 @@ AttributeLines::AttributeLines(const ExportJob& job, const QString& sheet) : job
         if (!item)
             break;
         if (i != fileItem_)
-            columns_.push_back({item->target, item->type, item->count, item->number, item->kind == CodeName});
+            columns_.push_back(
+                {item->target, item->type, item->count, item->number, item->kind == ConversionItem::Name});
     }
     LagraKod::ComposePendingData();
 }
@@ -105,49 +82,49 @@ QString AttributeLines::value(const LagraKod::ConversionValue& found, const Exch
         return real((east ? object.label.x - job_.extent.west : job_.extent.north - object.label.y) * factor);
     };
     switch (item.kind) {
-    case CodeName: // the format's own name of the code
+    case ConversionItem::Name: // the format's own name of the code
         return {};
-    case SecondName:
+    case ConversionItem::SecondName:
         return object.second;
-    case Code:
+    case ConversionItem::Code:
         return (item.type == 'S' ? QString(object.letterOfCode()) : QString()) + QString::number(object.code);
-    case East:
+    case ConversionItem::X:
         return real(object.label.x);
-    case North:
+    case ConversionItem::Y:
         return real(object.label.y);
-    case AlternativeEast:
+    case ConversionItem::OtherX:
         return alternative(true);
-    case AlternativeNorth:
+    case ConversionItem::OtherY:
         return alternative(false);
-    case ShownText:
+    case ConversionItem::Text:
         return object.text;
-    case RegisterText:
+    case ConversionItem::SecondText:
         return object.group;
-    case Alignment:
+    case ConversionItem::Placement:
         return QString::number(object.alignment);
-    case Angle:
+    case ConversionItem::Direction:
         return real(job_.angleOf(object));
-    case Size: {
+    case ConversionItem::Height: {
         constexpr double without = 20;
         if (object.isTextLike())
             return real(job_.ground(object.height));
         const double size = object.source == ObjectType::Point ? job_.names.extra(object.code).size : 0;
         return real(size > 0 ? size : without);
     }
-    case LineWidth: {
+    case ConversionItem::LineWidth: {
         const TManerDef* definition =
             object.source == ObjectType::Line ? LagraMan::GetDefinition(ObjectType::Line, object.code) : nullptr;
         return real(definition ? double(definition->Pen[0].Width) : 0);
     }
-    case Number:
+    case ConversionItem::Number:
         return QString::number(number_);
-    case Constant:
+    case ConversionItem::Constant:
         return item.source;
-    case FileField:
+    case ConversionItem::Outside:
         return field < fields.size() ? fields[field++] : item.source;
     default: {
-        // A text may be the key that others find the object by: its blanks count.
-        QString text = item.type == 'S' ? found.text : found.text.trimmed();
+        // All bytes together are the key that others find the object by: its blanks count.
+        QString text = item.field == 0 ? found.text : found.text.trimmed();
         return item.type == 'F' ? text.replace(u',', u'.') : text;
     }
     }

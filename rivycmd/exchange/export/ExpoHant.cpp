@@ -32,6 +32,8 @@ public:
         }
         if (job_.output.conversion >= 0)
             attributes_.emplace(job_, sheetNumber());
+        else if (job_.output.attributes != TUtkorPara::Plain)
+            prepareRecords();
         job_.columns = attributes_ ? attributes_->columns() : std::vector<ExportColumn>();
         clip();
         noteUsedCodes();
@@ -81,6 +83,13 @@ private:
         const TDelbladUrval& sheets = job_.output.sheets ? *job_.output.sheets : job_.sheets;
         return sheets.kind == TDelbladUrval::All ? QStringLiteral("*")
                                                  : RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(sheets));
+    }
+
+    // Without a conversion records still group the objects.
+    void prepareRecords() const {
+        LagraKod::SetupAttributeCodes('E', sheetNumber());
+        if (!LagraKod::LoadConversion(job_.output.table, -1) || !LagraKod::SetConversionFilter(job_.output.filter))
+            throw ExchangeError(QStringLiteral("Fel på attribut initialiseringen"));
     }
 
     void clip() {
@@ -197,8 +206,15 @@ private:
         page_.add(line + QStringLiteral("; ") + LagraMan::GetDefinitionName(type, code));
     }
 
+    // The codes whose records the conversion understands; others' go out like objects without any.
+    bool hasOwnRecords(ObjectType type, int code) const {
+        const AttributeDefinition* definition = LagraKod::Definition(LagraKod::DefinitionOfCode(type, code));
+        return definition && definition->block == job_.output.table;
+    }
+
     void objectsOf(ObjectType type, int code) {
-        const bool all = !job_.output.records() && job_.output.attributes != TUtkorPara::Without;
+        const bool all = job_.output.attributes == TUtkorPara::Plain ||
+                         (job_.output.attributes == TUtkorPara::Both && !hasOwnRecords(type, code));
         const auto wanted = [all](const auto& object) { return all || object.attributes.empty(); };
         const TUtkorPara::As as = job_.output.as[std::size_t(type)];
         if (as == TUtkorPara::Lines && (type == ObjectType::Point || type == ObjectType::Text))

@@ -83,6 +83,7 @@ void ObjectsOut::begin(ObjectType type, ObjectType source, int code) {
     object_.type = type;
     object_.source = source;
     object_.code = code;
+    object_.key = key_;
     used_ = 0;
 }
 
@@ -124,7 +125,6 @@ void ObjectsOut::lines(int code, const std::vector<const Line*>& lines) {
 
 // Cut at its gaps; a gap begins and ends at nodes of the line.
 void ObjectsOut::pieces(const Line& line, int code) {
-    constexpr qint32 gapMarker = -32765;
     bool gap = false;
     const auto start = [&] {
         begin(ObjectType::Line, ObjectType::Line, code);
@@ -146,7 +146,7 @@ void ObjectsOut::pieces(const Line& line, int code) {
         if (!node.isMarker()) {
             last = place_(node);
             object_.parts[0].push_back(*last);
-        } else if (node.y == gapMarker && last) {
+        } else if (node.y == Node::gapMarker && last) {
             end();
             gap = !gap;
             start();
@@ -242,12 +242,14 @@ void ObjectsOut::text(ObjectType type, int code, const TextGroup& group) {
     buffer.code = code;
     buffer.symbols = type == ObjectType::Symbol;
     buffer.groupText = group.name;
+    key_ = group.attributes.empty() ? QByteArray() : group.attributes.front().bytes().toByteArray();
     RitaText::SetTextRenderMode(true, false);
     for (const TextPlacement& one : group.placements) {
         buffer.placement = one;
         RitaText::LayoutText();
         placement(buffer.placement, code);
     }
+    key_.clear();
 }
 
 void ObjectsOut::placement(const TextPlacement& p, int code) {

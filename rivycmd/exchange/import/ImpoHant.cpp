@@ -86,8 +86,7 @@ bool ImpoHant::checkField(int index, const QString& name, int length) {
     const auto item = job_.input.attributes ? LagraKod::GetConversionData(index) : std::nullopt;
     if (!item)
         return false;
-    constexpr int codeKind = 2;
-    if (item->kind == codeKind) {
+    if (item->kind == ConversionItem::Code) {
         if (name.compare(u"RIVYKOD", Qt::CaseInsensitive) != 0) {
             codeFieldValid_ = false;
             say(QStringLiteral("OBS!! Namnet på RivyKod attributfältet är <> RIVYKOD"));
@@ -163,17 +162,6 @@ ImpoHant::Values ImpoHant::ownRecord(const QStringList& fields) const {
 
 // What the conversion takes for the object's own attributes stays there until the object is stored.
 ImpoHant::Values ImpoHant::convertedRecord(const QStringList& fields) {
-    enum Kind {
-        Second = 1,
-        Code = 2,
-        East = 5,
-        North = 6,
-        Text = 9,
-        Group = 10,
-        Placement = 11,
-        Direction = 12,
-        Height = 13
-    };
     LagraKod::ComposePendingData();
     recordPending_ = true;
     Values values;
@@ -188,33 +176,33 @@ ImpoHant::Values ImpoHant::convertedRecord(const QStringList& fields) {
             continue;
         const QString text = fields[i].trimmed();
         switch (item->kind) {
-        case Second:
+        case ConversionItem::SecondName:
             values.second = text;
             break;
-        case Code:
+        case ConversionItem::Code:
             if (codeFieldValid_)
                 values.code = text;
             break;
-        case East:
+        case ConversionItem::X:
             east = Numbers::parse(text);
             break;
-        case North:
+        case ConversionItem::Y:
             north = Numbers::parse(text);
             break;
-        case Text:
+        case ConversionItem::Text:
             values.text = text;
             values.hasText = true;
             break;
-        case Group:
+        case ConversionItem::SecondText:
             values.group = text;
             break;
-        case Placement:
+        case ConversionItem::Placement:
             values.placement = text;
             break;
-        case Direction:
+        case ConversionItem::Direction:
             values.direction = text;
             break;
-        case Height:
+        case ConversionItem::Height:
             values.height = text;
             break;
         default:
@@ -394,6 +382,11 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
                 ring.nodes = Cirkel::Smooth(ring.nodes, Cirkel::Curve::Arcs);
         const AreaShapes::Rings shape = AreaShapes::ringsOf(area);
         Lagra::PutArea(entry.code, std::move(area));
+        if (!object.key.isEmpty()) {
+            constexpr AttributeStyle shown{2, 25};
+            LagraKod::SetAreaAttributeData(object.key);
+            LagraKod::SetAreaAttributeStyle(shown, RivData::ToInternalInt(object.label));
+        }
         if (!recordPending_)
             return;
         std::optional<Node> anchor;
@@ -526,8 +519,8 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     else if (!object.isTextLike())
         alignment = symbol ? 5 : 1;
     const double spacing = Numbers::parseOr(values.spacing, object.spread);
-    const bool spread = spacing > 0 && !symbol;
-    if (spread) {
+    const bool spread = (spacing > 0 || object.stretched) && !symbol;
+    if (spacing > 0 && spread) {
         const double width = RitaText::TextWidth(buffer.placement.text) * (100 + spacing) / 100;
         const Node end = towards.value_or(Node{at.x + 100, at.y});
         towards = RivMath::PointAlongInt(at, end, RivMath::DistanceInt(at, end), width);
@@ -538,7 +531,13 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     const bool bent = bend.size() > 1;
     RitaText::SetTextPlacement(at, towards.value_or(Node{at.x, at.y}), towards.has_value(), spread, bent,
                                exchanged(alignment));
+    if (!object.key.isEmpty()) { // the map's texts keep their place-name keys from now on
+        LagraTxt::Modes().attributeMode = 2;
+        std::copy_n(object.key.begin(), std::min(object.key.size(), qsizetype(buffer.attributes.size())),
+                    buffer.attributes.begin());
+    }
     LagraTxt::NewText();
+    buffer.attributes = {};
     if (bent) {
         LagraTxt::StartBendLine(bend[0]);
         for (std::size_t i = 1; i < bend.size(); ++i)

@@ -7,6 +7,7 @@
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/drawfile/FrmLegen.h"
+#include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
@@ -28,6 +29,7 @@ class Themes : public Ekbacken {
 protected:
     void SetUp() override {
         Ekbacken::SetUp();
+        ProjUtil::state() = {};
         map = std::make_unique<VisitedMap>(home->path(), "Ekbacken");
         ASSERT_EQ(map->error(), "");
         LagraKod::SetupAttributeCodes(' ', "0101");

@@ -1,0 +1,210 @@
+#include "plan/mapedit/tools/PunktLib.h"
+
+#include "maplib/draw/RitaPunk.h"
+#include "maplib/draw/Sketch.h"
+#include "maplib/geom/LineSnap.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "plan/mapedit/edit/MapChange.h"
+#include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/PointerHelp.h"
+#include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/YtLib.h"
+
+namespace {
+
+using YtLib::waitForButton;
+
+void redraw(std::initializer_list<Node> places) {
+    Box box;
+    for (const Node& at : places)
+        if (at)
+            box.add(at);
+    if (MapView* view = mapView())
+        view->refresh(box);
+}
+
+void add(ToolIo& io, Node at, Node towards = {}) {
+    if (!mapMayChange())
+        return;
+    LagraPun::AddPoint(at, towards == at ? Node{} : towards);
+    redraw({at});
+    io.objectMade(ObjectType::Point);
+}
+
+void preview(ToolIo& io, int code, const PointObject& point, bool marked = false) {
+    io.show(Sketch([&] {
+        RitaPunk::SetDirection(point);
+        RitaPunk::DrawPointSymbolOfCode(code, PointD(point.at));
+        if (marked)
+            Preview::mark(point.at);
+    }));
+}
+
+// The point follows the pointer: it turns toward it, or moves with it. Blue changes between the two.
+struct Dragged {
+    PointObject point;
+    ToolInput end;
+};
+Dragged drag(ToolIo& io, int code, PointObject point, bool turns) {
+    for (;;) {
+        preview(io, code, point);
+        io.rubberBand(turns ? RubberBand{RubberBand::Line, point.at} : RubberBand{});
+        const ToolInput to = io.next();
+        if (to.kind == ToolInput::Pulse)
+            continue;
+        if (to.kind != ToolInput::Ended && !(to.kind == ToolInput::Pressed && to.is(ToolInput::Red))) {
+            if (turns) {
+                point.towards = to.at;
+            } else {
+                if (point.towards)
+                    point.towards = RivMath::RoundCoord(PointD(point.towards) + PointD(to.at) - PointD(point.at));
+                point.at = to.at;
+            }
+        }
+        if (to.kind == ToolInput::Moved)
+            continue;
+        if (to.is(ToolInput::Blue)) {
+            turns = !turns;
+            continue;
+        }
+        io.rubberBand({});
+        io.show({});
+        return {point, to};
+    }
+}
+
+void placeTurned(ToolIo& io, int code, Node at) {
+    io.labels({QStringLiteral("Fastställ läget"), QStringLiteral("Återställ"), QStringLiteral("Fastställ läget (Rak)"),
+               QStringLiteral("Skifta vrid/flytta")});
+    PointObject point;
+    point.at = at;
+    const Dragged placed = drag(io, code, point, true);
+    if (placed.end.is(ToolInput::White))
+        add(io, placed.point.at, placed.point.towards);
+    else if (placed.end.is(ToolInput::Green))
+        add(io, placed.point.at);
+}
+
+void placeOnLine(ToolIo& io, Node at) {
+    {
+        const CursorScope keep;
+        if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) < 0)
+            return Meny::ShowStatus(QStringLiteral("Linje saknas"));
+        at = snapToLine(Lagra::CurrentLine()->nodes, at,
+                        {Lagra::NodeSnapDistance(), RivData::DrawOptions().snapDistance})
+                 .at;
+    }
+    io.labels({QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Rak"), QStringLiteral("Återställ")});
+    const ToolInput turn = io.pick(at);
+    if (turn.kind == ToolInput::Pressed && turn.is(ToolInput::White))
+        add(io, at, turn.at);
+    else if (turn.kind == ToolInput::Pressed && turn.is(ToolInput::Red))
+        add(io, at);
+}
+
+// Evenly from one place to the other, both included.
+void placeSeveral(ToolIo& io, Node from, Node to) {
+    constexpr double farthest = 200; // map units, of a direction point
+    io.labels({QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Rak"), QStringLiteral("Återställ")});
+    const ToolInput turn = io.pick(from);
+    if (turn.kind == ToolInput::Ended || turn.button > ToolInput::Red)
+        return;
+    PointD towards = PointD(turn.at) - PointD(from);
+    if (const double length = std::hypot(towards.x, towards.y); length > farthest)
+        towards = towards * (farthest / length);
+    const auto count = Meny::AskInteger(QStringLiteral("Hur många punkter."), 0, 0, 9999);
+    if (!count || *count < 2)
+        return;
+    const PointD step = (PointD(to) - PointD(from)) * (1.0 / (*count - 1));
+    for (int k = 0; k < *count; ++k) {
+        const PointD at = PointD(from) + step * k;
+        add(io, RivMath::RoundCoord(at), turn.is(ToolInput::White) ? RivMath::RoundCoord(at + towards) : Node{});
+    }
+}
+
+void placeAlong(ToolIo& io, Node from) {
+    constexpr double near = 5; // map units: a click there begins anew
+    io.labels({QStringLiteral("Sätt nästa punkt"), QStringLiteral("Återställ"), QStringLiteral("Punkt på linje")});
+    ToolInput to = io.pick(from);
+    while (to.is(ToolInput::White) && RivMath::Distance(from, to.at) <= near)
+        to = io.pick(from = to.at);
+    if (to.is(ToolInput::White))
+        placeSeveral(io, from, to.at);
+    else if (!to.is(ToolInput::Red))
+        placeOnLine(io, to.at);
+}
+
+class Cycling { // searching again goes on to the next point
+public:
+    Cycling() { LagraPun::SetCycling(true); }
+    ~Cycling() { LagraPun::SetCycling(false); }
+    Cycling(const Cycling&) = delete;
+    Cycling& operator=(const Cycling&) = delete;
+};
+
+void move(ToolIo& io, int code, const LagraPun::Found& found) {
+    io.labels({QStringLiteral("Fastställ läget"), QStringLiteral("Återställ"), QStringLiteral("Fastställ läget"),
+               QStringLiteral("Skifta vrid/flytta")});
+    const Node before = found.point.at;
+    const Dragged moved = drag(io, code, *LagraPun::CurrentPoint(), false);
+    if (moved.end.is(ToolInput::Red) || !mapMayChange())
+        return;
+    LagraPun::SelectCode(code);
+    LagraPun::SetCurrentPoint(found.object);
+    if (!LagraPun::CurrentPoint()) // somebody else has deleted it
+        return;
+    LagraPun::SetPoint(moved.point.at, moved.point.towards);
+    redraw({before, moved.point.at});
+}
+
+void fetch(ToolIo& io, Node at) {
+    const Cycling cycling;
+    for (;;) {
+        const LagraPun::Found found = LagraPun::FindPointAt(at, 0, Codes::of(ObjectType::Point) - 1);
+        if (found.code < 0)
+            return Meny::ShowStatus(QStringLiteral("Punkter saknas"));
+        io.codeChosen(ObjectType::Point, found.code);
+        io.labels({QStringLiteral("Sök efter annan punkt"), QStringLiteral("Återställ"), QStringLiteral("Flytta"),
+                   QStringLiteral("Ta bort")});
+        preview(io, found.code, *LagraPun::CurrentPoint(), true);
+        const ToolInput input = waitForButton(io);
+        io.show({});
+        if (input.is(ToolInput::White)) {
+            at = input.at;
+            continue;
+        }
+        if (input.is(ToolInput::Green))
+            return move(io, found.code, found);
+        if (input.is(ToolInput::Blue) && confirmFarObject(found.point.at, input.at) && mapMayChange()) {
+            LagraPun::SelectCode(found.code);
+            LagraPun::SetCurrentPoint(found.object);
+            LagraPun::DeletePoint();
+            redraw({found.point.at});
+        }
+        return;
+    }
+}
+
+} // namespace
+
+void PunktLib::PlacePoints(ToolIo& io, int code) {
+    LagraPun::SelectCode(code);
+    io.labels({QStringLiteral("Vriden"), QStringLiteral("Rak"), QStringLiteral("Punkt på linje/Flera punkter"),
+               QStringLiteral("Hämta punkt")});
+    const ToolInput first = waitForButton(io);
+    if (first.kind != ToolInput::Pressed || first.yellow)
+        return;
+    if (first.is(ToolInput::Blue))
+        return fetch(io, first.at);
+    if (Meny::IsCodeBlocked(ObjectType::Point, code))
+        return;
+    if (first.is(ToolInput::White))
+        placeTurned(io, code, first.at);
+    else if (first.is(ToolInput::Red))
+        add(io, first.at);
+    else
+        placeAlong(io, first.at);
+}

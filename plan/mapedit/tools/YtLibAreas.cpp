@@ -1,0 +1,371 @@
+// Areas against each other and against lines: masking, splitting, and areas made of lines.
+#include "maplib/draw/Sketch.h"
+#include "maplib/geom/NodeEdit.h"
+#include "maplib/geometry/Kontr1.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/AreaSplit.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraYt.h"
+#include "plan/mapedit/edit/PointerHelp.h"
+#include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/YtLib.h"
+#include "platform/base/LongRun.h"
+
+namespace YtLib {
+
+namespace {
+
+// ---- masking: what lies under an area goes ----
+
+class Masking {
+public:
+    Masking(MapChange& change, AreaShapes::Rings by, Ref<Area> own) : change_(change), by_(std::move(by)), own_(own) {
+        for (const Node& node : by_.front())
+            box_.add(node);
+    }
+    void line(const LineRef& ref, int code);
+    bool area(Ref<Area> ref, int code); // false: it could not be cut
+    bool lines(LongRun& run);           // all that are seen; false: stopped
+    bool areas(LongRun& run, bool& whole);
+
+private:
+    MapChange& change_;
+    const AreaShapes::Rings by_;
+    const Ref<Area> own_;
+    Box box_;
+    std::vector<LineRef> doneLines_;
+    std::vector<Ref<Area>> doneAreas_;
+};
+
+void Masking::line(const LineRef& ref, int code) {
+    const Line& line = *mapStore().find(ref);
+    if (!line.box().meets(box_) || std::find(doneLines_.begin(), doneLines_.end(), ref) != doneLines_.end())
+        return;
+    doneLines_.push_back(ref);
+    AreaShapes::ClippedLine clipped = AreaShapes::clipLine(line.nodes, by_);
+    if (clipped.side == AreaShapes::Side::Outside)
+        return;
+    if (clipped.side == AreaShapes::Side::Inside || clipped.outside.empty())
+        return change_.absorb(ref);
+    for (size_t i = 0; i < clipped.outside.size(); ++i) {
+        Line piece = line;
+        piece.nodes = std::move(clipped.outside[i]);
+        if (i == 0)
+            change_.replace(ref, code, std::move(piece));
+        else
+            change_.add(code, std::move(piece));
+    }
+}
+
+bool Masking::area(Ref<Area> ref, int code) {
+    const Area& area = *mapStore().areaSlots().find(ref);
+    if (ref == own_ || !area.box().meets(box_) ||
+        std::find(doneAreas_.begin(), doneAreas_.end(), ref) != doneAreas_.end())
+        return true;
+    doneAreas_.push_back(ref);
+    const AreaShapes::CutAreas cut = AreaShapes::cut(AreaShapes::ringsOf(area), by_);
+    if (!cut.ok)
+        return false;
+    if (cut.side == AreaShapes::Side::Outside)
+        return true;
+    std::vector<Area> pieces;
+    if (cut.side == AreaShapes::Side::Across)
+        pieces = LagraYt::AreasOf(cut.outside, area.attributes);
+    if (pieces.empty())
+        change_.absorb(ref);
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        if (i == 0)
+            change_.replace(ref, std::move(pieces[i]));
+        else
+            change_.add(code, std::move(pieces[i]));
+    }
+    return true;
+}
+
+bool Masking::lines(LongRun& run) {
+    for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
+        if (!RivData::IsCodeSelected(ObjectType::Line, code))
+            continue;
+        const auto all = mapStore().lines(code);
+        for (auto each = all.begin(); each != all.end(); ++each) {
+            if (!run.step())
+                return false;
+            line({each.ref(), {}, 0, false}, code);
+        }
+    }
+    return true;
+}
+
+bool Masking::areas(LongRun& run, bool& whole) {
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+        if (!RivData::IsCodeSelected(ObjectType::Area, code))
+            continue;
+        const auto all = mapStore().areas(code);
+        for (auto each = all.begin(); each != all.end(); ++each) {
+            if (!run.step())
+                return false;
+            whole &= area(each.ref(), code);
+        }
+    }
+    return true;
+}
+
+enum class Masked { GoesOn, Done, GivenUp };
+
+Masked maskAll(ToolIo& io, Masking& masking) {
+    io.labels({QStringLiteral("Maska bara linjer"), QStringLiteral("Återställ"),
+               QStringLiteral("Maska både linjer och ytor"), QStringLiteral("Maska bara ytor")});
+    const ToolInput input = waitForButton(io);
+    if (input.is(ToolInput::Red))
+        return input.kind == ToolInput::Ended ? Masked::GivenUp : Masked::GoesOn;
+    const bool lines = !input.is(ToolInput::Blue), areas = !input.is(ToolInput::White);
+    const QString what = lines && areas ? QStringLiteral("BÅDE linjer och ytor.")
+                         : lines        ? QStringLiteral("alla LINJER.")
+                                        : QStringLiteral("alla YTOR.");
+    if (!Meny::AskYesNo(QStringLiteral("Ok att maska bort ") + what))
+        return Masked::GoesOn;
+    LongRun run(QStringLiteral("Maskar"));
+    bool whole = true;
+    if ((lines && !masking.lines(run)) || (areas && !masking.areas(run, whole)))
+        return Masked::GivenUp;
+    if (whole)
+        return Masked::Done;
+    Meny::ShowStatus(QStringLiteral("En yta gick ej att maska bort"));
+    return Masked::GivenUp;
+}
+
+// False: given up, nothing is to change. `finish` is what the red button says.
+bool maskObjects(ToolIo& io, Masking& masking, const Area& by, const QString& finish) {
+    for (;;) {
+        io.labels({QStringLiteral("Linje att maska bort"), finish, QStringLiteral("Maska automatiskt"),
+                   QStringLiteral("Yta att maska bort")});
+        io.show(Sketch([&] { Preview::mark(by); }));
+        const ToolInput input = waitForButton(io);
+        io.show({});
+        if (input.is(ToolInput::Red))
+            return true;
+        if (input.is(ToolInput::Green)) {
+            const Masked all = maskAll(io, masking);
+            if (all != Masked::GoesOn)
+                return all == Masked::Done;
+            continue;
+        }
+        const bool line = input.is(ToolInput::White);
+        const Picked found =
+            Pick(io, input.at, {.among = line ? Search::Lines : Search::AreasAround},
+                 {line ? QStringLiteral("Sök efter annan linje") : QStringLiteral("Sök efter annan yta"),
+                  QStringLiteral("Återställ"), line ? QStringLiteral("Maska") : QStringLiteral("Maska / Ta bort")});
+        if (!found || found.input.is(ToolInput::Red))
+            continue;
+        if (line)
+            masking.line(found.line, found.code);
+        else if (!masking.area(found.area, found.code))
+            Meny::ShowStatus(QStringLiteral("Ytan gick ej att maska."));
+    }
+}
+
+// ---- nodes that neighbours share ----
+
+// Where a boundary has got a new node, the lines and areas that run there get it too.
+void shareNode(Node node, Ref<Area> own, std::vector<std::pair<Ref<Area>, Area>>& areas,
+               std::vector<std::tuple<LineRef, int, Line>>& lines) {
+    const auto near = [&](const Box& box) {
+        return node.x >= box.x0 - 1 && node.x <= box.x1 + 1 && node.y >= box.y0 - 1 && node.y <= box.y1 + 1;
+    };
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+        const auto all = mapStore().areas(code);
+        for (auto area = all.begin(); area != all.end(); ++area) {
+            if (area.ref() == own || !near(area->box()))
+                continue;
+            const auto known =
+                std::find_if(areas.begin(), areas.end(), [&](const auto& one) { return one.first == area.ref(); });
+            Area with = known == areas.end() ? *area : known->second;
+            bool changed = false;
+            for (Ring& ring : with.rings)
+                if (auto nodes = AreaShapes::withNode(ring.nodes, node)) {
+                    ring.nodes = std::move(*nodes);
+                    changed = true;
+                }
+            if (!changed)
+                continue;
+            if (known == areas.end())
+                areas.emplace_back(area.ref(), std::move(with));
+            else
+                known->second = std::move(with);
+        }
+    }
+    for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
+        const auto all = mapStore().lines(code);
+        for (auto line = all.begin(); line != all.end(); ++line) {
+            if (!near(line->box()))
+                continue;
+            const LineRef ref{line.ref(), {}, 0, false};
+            const auto known =
+                std::find_if(lines.begin(), lines.end(), [&](const auto& one) { return std::get<0>(one) == ref; });
+            Line with = known == lines.end() ? *line : std::get<2>(*known);
+            auto nodes = AreaShapes::withNode(with.nodes, node);
+            if (!nodes)
+                continue;
+            with.nodes = std::move(*nodes);
+            if (known == lines.end())
+                lines.emplace_back(ref, code, std::move(with));
+            else
+                std::get<2>(*known) = std::move(with);
+        }
+    }
+}
+
+} // namespace
+
+void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
+    std::vector<std::pair<Ref<Area>, Area>> areas;
+    std::vector<std::tuple<LineRef, int, Line>> lines;
+    for (const Node& node : nodes)
+        shareNode(node, own, areas, lines);
+    for (auto& [ref, area] : areas)
+        change.replace(ref, std::move(area));
+    for (auto& [ref, code, line] : lines)
+        change.replace(ref, code, std::move(line));
+}
+
+bool SplitAreaByLine(Ref<Area> ref, int code, const Nodes& line) {
+    const Area& area = *mapStore().areaSlots().find(ref);
+    const AreaShapes::Rings rings = AreaShapes::ringsOf(area);
+    const std::vector<AreaShapes::Rings> parts = AreaShapes::split(rings, line);
+    if (parts.size() < 2) {
+        Meny::ShowStatus(QStringLiteral("Linjen kunde ej dela ytan."));
+        return false;
+    }
+    Nodes added; // on the boundary, where the line meets it
+    for (const AreaShapes::Rings& part : parts)
+        for (const Node& node : part.front())
+            if (AreaShapes::distanceToBoundary(rings, node) <= AreaShapes::nearBoundary &&
+                std::find(rings.front().begin(), rings.front().end(), node) == rings.front().end() &&
+                std::find(added.begin(), added.end(), node) == added.end())
+                added.push_back(node);
+    MapChange change;
+    change.keep(area);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        Area part; // each half has the stand's key and shows its own label
+        part.attributes = area.attributes;
+        for (const Nodes& ring : parts[i])
+            part.rings.emplace_back(ring);
+        for (TAttriRec& record : part.attributes)
+            record.anchor = AreaShapes::innerPoint(parts[i], record.anchor).value_or(parts[i].front().front());
+        if (i == 0)
+            change.replace(ref, std::move(part));
+        else
+            change.add(code, std::move(part));
+    }
+    ShareNodes(change, added, ref);
+    if (!change.commit())
+        return false;
+    Meny::ShowStatus(QStringLiteral("Uppdelat i %1 nya ytor.").arg(parts.size()));
+    return true;
+}
+
+bool FinishNewArea(ToolIo& io, int code, Area area) {
+    if (!area.rings.empty() && area.rings.front().nodes.size() < 4)
+        return false;
+    MapChange change;
+    Masking masking(change, AreaShapes::ringsOf(area), {});
+    if (!maskObjects(io, masking, area, QStringLiteral("Färglägg")))
+        return false;
+    change.add(code, std::move(area));
+    if (!change.commit())
+        return false;
+    io.objectMade(ObjectType::Area);
+    return true;
+}
+
+void AreaFunctions(ToolIo& io, Node at) {
+    const Picked found =
+        Pick(io, at, {.among = Search::AreasAround},
+             {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"), QStringLiteral("Dela med linje"),
+              QStringLiteral("Maska under"), QStringLiteral("Nästa yta att slå samman")});
+    if (!found)
+        return;
+    if (found.input.yellow)
+        return MergeAreas(io, found);
+    if (found.input.deleteKey) {
+        if (confirmFarObject(found.input.at, found.input.at)) {
+            MapChange change;
+            change.remove(found.area);
+            change.commit();
+        }
+        return;
+    }
+    if (found.input.is(ToolInput::Green)) {
+        const Picked line = Pick(io, found.input.at, {.among = Search::Lines, .toFollow = true},
+                                 {QStringLiteral("Sök efter annan linje"), QStringLiteral("Återställ"),
+                                  QStringLiteral("Dela"), QStringLiteral("Dela + Ändra linjen")});
+        if (!line || line.input.is(ToolInput::Red))
+            return;
+        const AreaShapes::Rings rings = AreaShapes::ringsOf(*mapStore().areaSlots().find(found.area));
+        const Line divides = *mapStore().find(line.line);
+        if (!SplitAreaByLine(found.area, found.code, divides.nodes) || !line.input.is(ToolInput::Blue) ||
+            !line.line.line)
+            return;
+        MapChange change; // of the line stays what lies in the area
+        auto pieces = AreaShapes::clipLine(divides.nodes, rings).inside;
+        for (size_t i = 0; i < pieces.size(); ++i) {
+            Line piece = divides;
+            piece.nodes = std::move(pieces[i]);
+            if (i == 0)
+                change.replace(line.line, line.code, std::move(piece));
+            else
+                change.add(line.code, std::move(piece));
+        }
+        change.commit();
+        return;
+    }
+    if (found.input.is(ToolInput::Blue)) {
+        const Area by = *mapStore().areaSlots().find(found.area);
+        MapChange change;
+        Masking masking(change, AreaShapes::ringsOf(by), found.area);
+        if (maskObjects(io, masking, by, QStringLiteral("Återställ")))
+            change.commit();
+    }
+}
+
+void BoundaryLine(ToolIo& io, int areaCode, Node at) {
+    const Picked line = Pick(io, at, {.among = Search::Lines, .toFollow = true},
+                             {QStringLiteral("Sök efter annan linje"), QStringLiteral("Återställ"),
+                              QStringLiteral("Startpunkt"), QStringLiteral("Slut linjen och skapa yta")});
+    if (!line || line.input.is(ToolInput::Red))
+        return;
+    const auto finished = [&](Nodes nodes) {
+        std::erase_if(nodes, [](const Node& node) { return node.isMarker(); });
+        NodeEdit::removeRepeats(nodes);
+        if (nodes.front() != nodes.back())
+            nodes.push_back(nodes.front());
+        Area area;
+        area.rings.emplace_back(std::move(nodes));
+        FinishNewArea(io, areaCode, std::move(area));
+    };
+    if (line.input.is(ToolInput::Blue)) {
+        Line ring = *mapStore().find(line.line);
+        if (NodeEdit::closed(ring.nodes) || Kontr1::CloseLine(ring, {.connect = true, .inView = {}, .ends = {}}))
+            finished(std::move(ring.nodes));
+        return;
+    }
+    const Followed path = FollowLine(io, line.line, line.input.at, ObjectType::Area, FollowFor::Boundary);
+    if (path.path.size() < 2)
+        return;
+    if (path.end.is(ToolInput::Blue)) {
+        if (path.path.size() >= 3)
+            finished(path.path);
+        return;
+    }
+    const Picked area = Pick(io, path.end.at, {.among = Search::AreasAround},
+                             {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"),
+                              QStringLiteral("Dela"), QStringLiteral("Ändra")});
+    if (area && area.input.is(ToolInput::Green))
+        SplitAreaByLine(area.area, area.code, path.path);
+    else if (area && area.input.is(ToolInput::Blue))
+        ReplaceBoundary(io, area, path.path);
+}
+
+} // namespace YtLib

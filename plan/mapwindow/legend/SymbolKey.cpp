@@ -1,0 +1,121 @@
+#include "plan/mapwindow/legend/SymbolKey.h"
+
+#include "maplib/draw/DrawingScope.h"
+#include "maplib/draw/Sketch.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/KnappMen.h"
+#include "plan/mapedit/edit/MapView.h"
+
+#include <QPointer>
+#include <QVBoxLayout>
+
+namespace {
+
+// The strings as they are placed, one below the other within each.
+QStringList strings(const std::set<int>& numbers) {
+    constexpr int longest = 46;
+    QStringList all;
+    QString text;
+    for (const int number : numbers) {
+        text += (text.isEmpty() ? QString() : QStringLiteral("|")) + QString::number(number);
+        if (text.size() > longest)
+            all += std::exchange(text, {});
+    }
+    if (!text.isEmpty())
+        all += text;
+    return all;
+}
+
+void put(const QString& text, int code, Node at, bool store) {
+    const SymbolModeScope symbols(true);
+    TextBuffer& buffer = LagraTxt::Buffer();
+    buffer.code = code;
+    buffer.newGroup = true;
+    buffer.groupText.clear();
+    buffer.placement = {};
+    buffer.placement.text = text;
+    RitaText::SetTextPlacement(at, {}, false, false, false, 1);
+    if (store)
+        LagraTxt::NewText();
+    else
+        RitaText::DrawText(at);
+}
+
+class Window : public TFormGrundKnappMeny {
+public:
+    Window(QWidget* parent, std::set<int> numbers, int code)
+        : TFormGrundKnappMeny(parent), numbers_(std::move(numbers)), code_(code) {
+        setObjectName(QStringLiteral("FormTeckenforklaring"));
+        setWindowTitle(QStringLiteral("Teckenförklaring"));
+        setAttribute(Qt::WA_DeleteOnClose);
+        (new QVBoxLayout(this))->addWidget(buttonPanel());
+        idle([this](ToolIo& io) { SymbolKey::PlaceNumberList(io, numbers_, code_); });
+    }
+    void pointerModeSet() override {
+        mapView()->setStatus(0, windowTitle());
+        mapView()->setStatus(1, QStringLiteral("Peka ut platsen för symbolerna"));
+    }
+    void finish() override { editSession().stop(); }
+    void mapClicked(Node) override { inputWithoutClick(); }
+    void inputWithoutClick() override {
+        edit([this](ToolIo& io) { SymbolKey::PlaceNumberList(io, numbers_, code_); });
+        close();
+    }
+
+protected:
+    void closeEvent(QCloseEvent* event) override {
+        TFormGrundKnappMeny::closeEvent(event);
+        if (MapView* view = mapView()) {
+            view->setTool(PointerMode::Digitise, nullptr);
+            view->setPointerMode(PointerMode::Pan);
+        }
+    }
+
+private:
+    const std::set<int> numbers_;
+    const int code_;
+};
+
+} // namespace
+
+void SymbolKey::PlaceNumberList(ToolIo& io, const std::set<int>& numbers, int code) {
+    io.labels({QStringLiteral("Placera"), QStringLiteral("Återställ")});
+    const QStringList rows = strings(numbers);
+    for (qsizetype i = 0; i < rows.size(); ++i) {
+        ToolInput input = io.next();
+        for (; input.kind != ToolInput::Ended && input.kind != ToolInput::Pressed; input = io.next())
+            io.show(Sketch([&] { put(rows[i], code, input.at, false); }));
+        io.show({});
+        if (input.kind == ToolInput::Ended || !input.is(ToolInput::White))
+            return;
+        {
+            const DrawingScope keep;
+            put(rows[i], code, input.at, true);
+        }
+        Lagra::SetChanged(true);
+        if (MapView* view = mapView())
+            view->redraw();
+        Meny::ShowStatus(i + 1 < rows.size() ? QStringLiteral("Fler symboler att placera ut")
+                                             : QStringLiteral("Klart"));
+    }
+}
+
+void SymbolKey::begin(const std::set<int>& numbers) {
+    MapView* view = mapView();
+    if (!view || numbers.empty())
+        return;
+    int code = LagraTxt::Buffer().symbols ? LagraTxt::Buffer().code : 0;
+    if (int asked = code;
+        code >= Codes::of(ObjectType::Symbol) || !LagraMan::HasNamedDefinition(ObjectType::Symbol, asked))
+        code = 0;
+    static QPointer<Window> window;
+    delete window;
+    window = new Window(dynamic_cast<QWidget*>(view), numbers, code);
+    window->show();
+    view->setTool(PointerMode::Digitise, window);
+    view->setPointerMode(PointerMode::Digitise);
+}

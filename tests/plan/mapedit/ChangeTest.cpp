@@ -1,0 +1,97 @@
+#include "PassFixture.h"
+
+namespace {
+
+class Changing : public PassTest {
+protected:
+    void check(const PassCase& c) {
+        SCOPED_TRACE(c.what);
+        EXPECT_EQ(after(c.map, c.script), QString(c.after)) << said.join('\n').toStdString();
+        EXPECT_TRUE(said.join('\n').contains(c.said)) << said.join('\n').toStdString();
+    }
+};
+
+TEST_F(Changing, linesAreFetched) {
+    const char* road = "linje 5 0,0 100,0 200,0 300,0";
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"deleted", road, "kör linjer 0 30; blå 150,3; blå 150,3", "", "Börja ändra | Ta bort"},
+             {"kept", road, "kör linjer 0 30; blå 150,3; röd 150,3", road},
+             {"Escape keeps it", road, "kör linjer 0 30; blå 150,3; ord #RITALLT", road},
+             {"nothing there", road, "kör linjer 0 30; blå 150,900", road, "status: Linje saknas"},
+             {"a part is drawn anew", road,
+              "kör linjer 0 30; blå 50,3; grön 50,3; vit 100,50; vit 200,50; grön 250,3; blå 0,0",
+              "linje 5 0,0 50,0 100,50 200,50 250,0 300,0", "Skifta blinkningen"},
+             {"the end is drawn anew", road, "kör linjer 0 30; blå 250,3; grön 250,3; vit 250,90; blå 0,0; blå 0,0",
+              "linje 5 0,0 100,0 200,0 250,0 250,90"},
+             {"split", road, "kör linjer 0 30; blå 150,3; grön 150,3; gul 0,0",
+              "linje 5 150,0 200,0 300,0\nlinje 5 0,0 100,0 150,0"},
+             {"a gap", road, "kör linjer 0 30; blå 50,3; grön 50,3; blå 150,3; blå 0,0",
+              "linje 5 150,0 200,0 300,0\nlinje 5 0,0 50,0"},
+             {"the other part goes", road, "kör linjer 0 30; blå 50,3; grön 50,3; blå 150,3; vit 0,0; blå 0,0",
+              "linje 5 50,0 100,0 150,0"},
+         })
+        check(c);
+    check({"joined", "linje 5 0,0 100,0\nlinje 5 150,0 300,0", "kör linjer 0 30; blå 90,3; gul 160,3; grön 160,3",
+           "linje 5 0,0 100,0 150,0 300,0"});
+}
+
+TEST_F(Changing, areasAreFetched) {
+    const char* stand = "yta 7 0,0 300,0 300,300 0,300 0,0";
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"deleted", stand, "kör ytor 0 7; gul 150,150; blå 150,150", "", "Hämta yta - Peka i"},
+             {"a side is drawn anew", stand, "kör ytor 0 7; blå 100,2; grön 100,2; vit 150,50; blå 200,2; blå 0,0",
+              "yta 7 0,0 100,0 150,50 200,0 300,0 300,300 0,300 0,0", "Avsluta på ytan"},
+             {"merged",
+              "yta 7 0,0 300,0 300,300 0,300 0,0 attribut \"A\" ankare 50,50\nyta 7 300,0 600,0 600,300 300,300 300,0",
+              "kör ytor 0 7; gul 150,150; gul 450,150; grön 450,150",
+              "yta 7 0,0 300,0 600,0 600,300 300,300 0,300 0,0 attribut \"A\" ankare 50,50"},
+         })
+        check(c);
+}
+
+TEST_F(Changing, aStandIsSplitAlongARoad) {
+    const QString map = after("linje 5 150,-50 150,350\nyta 7 0,0 300,0 300,300 0,300 0,0 attribut \"A\" ankare 50,50\n"
+                              "yta 8 0,300 300,300 300,600 0,300",
+                              "kör ytor 9 7; gul 100,100; grön 150,100; grön 150,100");
+    EXPECT_EQ(map.count("attribut \"A\""), 2) << map.toStdString();                // both halves have the key
+    EXPECT_TRUE(map.contains("yta 8 0,300 150,300 300,300")) << map.toStdString(); // neighbours share the new node
+    EXPECT_TRUE(map.contains("linje 5 150,-50 150,0 150,300 150,350")) << map.toStdString();
+    EXPECT_TRUE(said.contains("status: Uppdelat i 2 nya ytor.")) << said.join('\n').toStdString();
+}
+
+TEST_F(Changing, whatLiesUnderALakeIsMasked) {
+    const char* map = "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 9 100,100 400,100 400,200 100,200 100,100";
+    const QString masked = after(map, "kör ytor 9 7; svar ja; gul 350,150; blå 350,150; grön 0,0; blå 0,0");
+    EXPECT_EQ(masked, "yta 7 300,100 100,100 100,200 300,200 300,300 0,300 0,0 300,0 300,100\n"
+                      "yta 9 100,100 400,100 400,200 100,200 100,100")
+        << said.join('\n').toStdString();
+    EXPECT_EQ(after(map, "kör ytor 9 7; gul 350,150; blå 350,150; grön 0,0; ord #RITALLT"), QString(map));
+}
+
+TEST_F(Changing, curvesGoThroughTheirPoints) {
+    const QString map = after("", "kör linjer 0 30; vit 0,0; röd 100,0; röd 200,100; röd 100,200; blå 0,0");
+    EXPECT_TRUE(map.startsWith("linje 30 0,0")) << map.toStdString();
+    EXPECT_TRUE(map.endsWith(" 100,200")) << map.toStdString();
+    EXPECT_GT(map.count(','), 8) << map.toStdString();
+}
+
+TEST_F(Changing, pointsArePlacedAndMoved) {
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"straight", "", "kör punkter 0 3; röd 10,20", "punkt 3 10,20", "Vriden | Rak"},
+             {"turned", "", "kör punkter 0 3; vit 10,20; pek 50,20; vit 60,20", "punkt 3 10,20 mot 60,20"},
+             {"given up", "", "kör punkter 0 3; vit 10,20; röd 60,20", ""},
+             {"on a line", "linje 5 0,0 99,0", "kör punkter 0 3; grön 40,5; grön 50,5; röd 0,0",
+              "linje 5 0,0 99,0\npunkt 3 50,0"},
+             {"five in a row", "", "kör punkter 0 3; svar 5; grön 0,0; vit 100,0; röd 0,0",
+              "punkt 3 100,0\npunkt 3 75,0\npunkt 3 50,0\npunkt 3 25,0\npunkt 3 0,0"},
+             {"moved", "punkt 3 10,20 mot 20,20", "kör punkter 0 3; blå 10,20; grön 10,20; pek 30,30; vit 50,60",
+              "punkt 3 50,60 mot 60,60"},
+             {"back where it was", "punkt 3 10,20 mot 20,20",
+              "kör punkter 0 3; blå 10,20; grön 10,20; pek 30,30; röd 50,60", "punkt 3 10,20 mot 20,20"},
+             {"deleted", "punkt 3 10,20", "kör punkter 0 3; blå 10,20; blå 10,20", ""},
+             {"none", "", "kör punkter 0 3; blå 10,20", "", "status: Punkter saknas"},
+         })
+        check(c);
+}
+
+} // namespace

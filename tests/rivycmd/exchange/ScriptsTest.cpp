@@ -1,0 +1,62 @@
+#include "maplib/store/KarFile.h"
+#include "platform/registers/Db3.h"
+#include "tests/rivycmd/exchange/ExchangeProgram.h"
+
+// The scripts that plan's menus start.
+
+TEST_F(ExchangeProgram, StandsArriveWithTheirKeys) {
+    EXPECT_EQ(start({QStringLiteral("E_Arcview")}).code, 0);
+    const QByteArray file = bytes(sheet);
+    ByteReader reader(file);
+    MapContents contents;
+    QString error;
+    ASSERT_TRUE(KarFile::read(reader, contents, error));
+    QMap<QByteArray, int> expected, found;
+    for (int code = 100; code < 195 && code < int(contents.areas.size()); ++code)
+        for (const Area& area : contents.areas[std::size_t(code)])
+            if (!area.attributes.empty())
+                expected[area.attributes[0].bytes().toByteArray()] = 1;
+    ASSERT_GT(expected.size(), 30);
+    RDb3File table;
+    ASSERT_TRUE(table.open(path(QStringLiteral("EXPOFILE/Ekbacken/Ytor.dbf")), true));
+    EXPECT_EQ(table.fields()[0].name, QStringLiteral("KEY"));
+    for (int i = 0; table.goTo(i); ++i)
+        ++found[table.raw(0).toByteArray()];
+    EXPECT_EQ(found, expected);
+}
+
+TEST_F(ExchangeProgram, AnotherProgramReadsWhatTheScriptsWrite) {
+    ASSERT_TRUE(Text::writeLines(path(QStringLiteral("Ekbacken/garmin.dat")),
+                                 {QStringLiteral("Volym;0;F;5;0"), QStringLiteral("DATA:")}));
+    const struct {
+        const char *script, *layer, *says;
+    } cases[]{{"E_Arcview", "EXPOFILE/Ekbacken/Ytor.shp", "KEY: String (64.0)"},
+              {"E_Arcview", "EXPOFILE/Ekbacken/linjer.shp", "TYP: Integer (4.0)"},
+              {"E_Arcview", "EXPOFILE/Ekbacken/symboler.shp", "TEXT: Integer (4.0)"},
+              {"E_Arcview", "EXPOFILE/Ekbacken/texter.shp", "TEXT (String) = Högeberg"},
+              {"E_Mapinfo", "EXPOFILE/Ekbacken/avd.mif", "SKIFTE: String (6.0)"},
+              {"E_Mapinfo", "EXPOFILE/Ekbacken/texter.mif", "Högeberg"},
+              {"E_Timbertrack", "EXPOFILE/Ekbacken/stand.mif", "GSY_Key: String (64.0)"},
+              {"E_PCSKOG", "pcSkog_ut/ytor.shp", "avdnrdel: Integer (4.0)"}};
+    for (const auto& [script, layer, says] : cases) {
+        SCOPED_TRACE(layer);
+        EXPECT_EQ(start({QString::fromUtf8(script)}).code, 0);
+        const QString read = tool(QStringLiteral("ogrinfo"), {QStringLiteral("-al"), path(QString::fromUtf8(layer))});
+        EXPECT_TRUE(read.contains(QString::fromUtf8(says))) << read.left(2000).toStdString();
+        EXPECT_FALSE(read.contains(QStringLiteral("Warning")) || read.contains(QStringLiteral("ERROR")));
+    }
+    for (const char* script : {"E_Garmin", "E_GarminFriluftskarta"})
+        EXPECT_EQ(start({QString::fromUtf8(script)}).code, 0);
+}
+
+TEST_F(ExchangeProgram, WhatHasAnotherProjectionComesToItsPlace) {
+    const QStringList before = objects();
+    EXPECT_EQ(start({QStringLiteral("E_Arcview")}).code, 0);
+    const QString lines = path(QStringLiteral("EXPOFILE/Ekbacken/linjer.shp")),
+                  moved = path(QStringLiteral("sweref.shp"));
+    tool(QStringLiteral("ogr2ogr"), {QStringLiteral("-s_srs"), QStringLiteral("EPSG:3021"), QStringLiteral("-t_srs"),
+                                     QStringLiteral("EPSG:3006"), moved, lines});
+    const Result result = start({QStringLiteral("O_SHAPE_LINES"), moved});
+    EXPECT_TRUE(result.page.contains(QStringLiteral("Annat projektionssystem än kartan"))) << result.page.toStdString();
+    EXPECT_TRUE(result.page.contains(QStringLiteral("  1450,000   1452,400"))) << result.page.toStdString();
+}
