@@ -1,0 +1,135 @@
+#include "plan/exchange/backup/Backup.h"
+
+#include "common/Project.h"
+#include "common/records/Records.h"
+#include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/devices/Archive.h"
+#include "platform/registers/RecordManager.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+namespace {
+
+const QStringList codeRegisterFiles{"bonitet.btr", "biotop.btr", "county.btr", "cutting.btr", "descript.btr",
+                                    "landuse.btr", "resurs.btr", "sorti*.btr", "tree.btr"};
+
+QStringList masks(const QString& property, const BackupChoice& choice) {
+    const QString own = property + u'/', sheets = own + property.left(4);
+    QStringList masks;
+    const auto add = [&](const QString& folder, const QStringList& names) {
+        for (const QString& name : names)
+            masks << folder + name;
+    };
+    if (choice.map) {
+        add(sheets, {"*0000", "*.bmp", "*.kar"});
+        add(own, {"*.leg", "*.are", "kart.ini", "karta.ico", "delblad.lst", "arcview/*"});
+    }
+    if (choice.selections)
+        add(own, {"*.urv"});
+    if (choice.codeRegisters)
+        add(QStringLiteral("Helpreg/"), {"*.btr", "*.ins"});
+    else if (choice.templates)
+        add(QStringLiteral("Helpreg/"), {"value*"});
+    if (choice.property) {
+        for (const QString& year : choice.years)
+            add(own, {AvdFilnamn(year)});
+        add(own, {"historik.btr", "fritext.btr", "assets.btr", "helpreg.ini", "BPOSTER2.DBF", FastFilnamn(), "*.gtd",
+                  "*.xml", "fast.ini", "*.tem", "*.mv"});
+        add(own, codeRegisterFiles); // a property may have its own
+    }
+    if (choice.messages)
+        add(own, {"fellog.btr"});
+    if (choice.results)
+        add(own, {"resvarde.btr", "resultat.btr"});
+    return masks;
+}
+
+// A register is copied by the record manager, since a program may be writing it.
+class Source {
+public:
+    explicit Source(const QString& path) : path_(path) {
+        if (Paths::extensionOf(path).compare(QStringLiteral(".btr"), Qt::CaseInsensitive) != 0)
+            return;
+        const RecordDefinition* definition = Records::find(Register::definitionName(path));
+        Register reg;
+        if (!definition || reg.open(path, *definition, RegisterMode::ReadOnly) != RegisterStatus::Ok)
+            return; // another kind of file, or one that is damaged: as it stands
+        path_ = scratch_.filePath(QStringLiteral("register"));
+        CheckRegister(reg, reg.copyTo(path_));
+    }
+    const QString& path() const { return path_; }
+
+private:
+    QTemporaryDir scratch_;
+    QString path_;
+};
+
+// `take` stores one file; false ends the walk.
+template <class Take>
+bool eachFile(const QString& projectFolder, const QStringList& files, const QString& caption, Take take) {
+    qint64 size = 0;
+    for (const QString& file : files)
+        size += QFileInfo(Paths::join(projectFolder, file)).size();
+    LongRun run(caption, size);
+    for (const QString& file : files) {
+        run.setText(file);
+        const QString path = Paths::join(projectFolder, file);
+        if (run.cancelled() || !take(file, path) || !run.step(QFileInfo(path).size()))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
+
+QStringList Backup::files(const QString& projectFolder, const QString& property, const BackupChoice& choice) {
+    QStringList files;
+    const QDir project(Paths::resolve(projectFolder));
+    for (const QString& mask : masks(property, choice))
+        for (const QString& path : Paths::find(project.filePath(mask.section(u'/', 0, -2)), mask.section(u'/', -1)))
+            files << project.relativeFilePath(path);
+    files.removeDuplicates();
+    files.sort(Qt::CaseInsensitive);
+    return files;
+}
+
+bool Backup::pack(const QString& projectFolder, const QStringList& files, const QString& archive) {
+    QString error;
+    const auto packed = Archive::create(archive, &error);
+    const bool whole = packed && eachFile(projectFolder, files, QStringLiteral("Packar"),
+                                          [&](const QString& name, const QString& path) {
+                                              const Source source(path);
+                                              const auto bytes = Files::readAll(source.path(), &error);
+                                              return bytes && packed->add(name, *bytes, QFileInfo(path).lastModified());
+                                          });
+    if (whole && packed->finish())
+        return true;
+    if (packed && error.isEmpty())
+        error = packed->error();
+    if (!error.isEmpty())
+        ShowError(error + QStringLiteral("\r\nAvbryter!"));
+    return false;
+}
+
+bool Backup::copy(const QString& projectFolder, const QStringList& files, const QString& folder) {
+    return eachFile(projectFolder, files, QStringLiteral("Kopierar"), [&](const QString& name, const QString& path) {
+        const QString target = Paths::join(folder, name);
+        if (!Paths::fileExists(path) || !QFileInfo(path).isReadable()) {
+            ShowError(QStringLiteral("Kunde inte öppna %1!\r\nAvbryter!").arg(path));
+            return false;
+        }
+        if (!Files::makeFolder(Paths::folderOf(target))) {
+            ShowError(QStringLiteral("Kunde inte skapa %1!\r\nAvbryter!").arg(target));
+            return false;
+        }
+        if (Files::copy(Source(path).path(), target))
+            return true;
+        ShowError(QStringLiteral("Fel vid skrivning till %1!\r\nAvbryter!").arg(target));
+        return false;
+    });
+}

@@ -1,0 +1,177 @@
+#include "plan/exchange/backup/FrmBackup.h"
+
+#include "plan/data/property/PropertyFiles.h"
+#include "plan/exchange/backup/Backup.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+#include "platform/devices/Mail.h"
+#include "platform/widgets/FormState.h"
+#include "ui_FrmBackup.h"
+
+#include <QDate>
+#include <QPushButton>
+
+namespace {
+
+QString besidePrograms(const QString& name) {
+    return Paths::join(Paths::programFolder(), name);
+}
+
+// The names used last, ten at most, in a file beside the programs.
+void loadNames(QComboBox& box, const QString& file) {
+    QStringList names = Text::readLines(besidePrograms(file)).lines;
+    names.removeAll(QString());
+    box.addItems(names.mid(std::max<qsizetype>(0, names.size() - 10)));
+}
+
+void saveNames(const QComboBox& box, const QString& file) {
+    QStringList names;
+    for (int i = 0; i < box.count(); ++i)
+        names << box.itemText(i);
+    Text::writeLines(besidePrograms(file), names);
+}
+
+void remember(QComboBox& box, const QString& name) {
+    if (!name.isEmpty() && box.findText(name) < 0)
+        box.addItem(name);
+    box.setCurrentText(name);
+}
+
+class TfrmBackup : public QDialog {
+public:
+    TfrmBackup(const QString& projectFolder, const QString& property);
+
+private:
+    void updateControls();
+    void pickFile();
+    void run();
+    void done(int result) override;
+    bool byMail() const { return ui_.bEMail->isChecked(); }
+    QStringList files() const;
+
+    const QString projectFolder_, property_, mailArchive_;
+    Ui::FrmBackup ui_;
+    QPushButton* copy_;
+};
+
+TfrmBackup::TfrmBackup(const QString& projectFolder, const QString& property)
+    : projectFolder_(projectFolder), property_(property),
+      mailArchive_(
+          besidePrograms(property + u'-' + QDate::currentDate().toString(Qt::ISODate) + QStringLiteral(".zip"))) {
+    ui_.setupUi(this);
+    setWindowTitle(QStringLiteral("Säkerhetskopiera ") + Paths::join(projectFolder, property));
+    copy_ = ui_.Buttons->addButton(QStringLiteral("&Kopiera"), QDialogButtonBox::ActionRole);
+    copy_->setObjectName(QStringLiteral("btnOk"));
+    copy_->setDefault(true);
+    QPushButton* close = ui_.Buttons->addButton(QStringLiteral("Stäng"), QDialogButtonBox::RejectRole);
+    close->setObjectName(QStringLiteral("btnCancel"));
+
+    loadNames(*ui_.cbFiles, QStringLiteral("BACKUP.LST"));
+    loadNames(*ui_.cbAddresses, QStringLiteral("ADDRESS.LST"));
+    ui_.cbFiles->setCurrentText(besidePrograms(property + QStringLiteral(".zip")));
+    ui_.cbAddresses->setCurrentText({});
+    for (const QString& year : PlanAr(projectFolder, property)) {
+        auto* item = new QListWidgetItem(year, ui_.clbYears);
+        item->setCheckState(Qt::Unchecked);
+    }
+    if (const int years = ui_.clbYears->count())
+        ui_.clbYears->item(years - 1)->setCheckState(Qt::Checked);
+
+    connect(copy_, &QPushButton::clicked, this, [this] { run(); });
+    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    connect(ui_.btnPickFile, &QPushButton::clicked, this, [this] { pickFile(); });
+    connect(ui_.bEMail, &QRadioButton::toggled, this, [this](bool on) {
+        if (on)
+            ui_.bCompress->setChecked(true);
+    });
+    for (QAbstractButton* box : {static_cast<QAbstractButton*>(ui_.bCompress), static_cast<QAbstractButton*>(ui_.bFile),
+                                 static_cast<QAbstractButton*>(ui_.bEMail), static_cast<QAbstractButton*>(ui_.bAvd)})
+        connect(box, &QAbstractButton::toggled, this, [this] { updateControls(); });
+    updateControls();
+    RestoreFormPos(this);
+}
+
+void TfrmBackup::updateControls() {
+    const bool packed = ui_.bCompress->isChecked();
+    ui_.bEMail->setEnabled(packed);
+    if (!packed)
+        ui_.bFile->setChecked(true);
+    ui_.cbFiles->setEnabled(!byMail());
+    ui_.btnPickFile->setEnabled(!byMail());
+    ui_.cbAddresses->setEnabled(packed && byMail());
+    ui_.clbYears->setEnabled(ui_.bAvd->isChecked());
+}
+
+void TfrmBackup::pickFile() {
+    const QString now = ui_.cbFiles->currentText().trimmed();
+    const QString chosen =
+        ui_.bCompress->isChecked()
+            ? messages().saveFile(QStringLiteral("Säkerhetskopiera till..."), now,
+                                  QStringLiteral("Arkiv (*.zip);;Alla filer (*.*)"))
+            : messages().chooseFolder(QStringLiteral("Säkerhetskopiera till..."), Paths::folderOf(now));
+    if (!chosen.isEmpty())
+        remember(*ui_.cbFiles, chosen);
+}
+
+QStringList TfrmBackup::files() const {
+    BackupChoice choice;
+    choice.map = ui_.bMap->isChecked();
+    choice.property = ui_.bAvd->isChecked();
+    for (int i = 0; i < ui_.clbYears->count(); ++i)
+        if (ui_.clbYears->item(i)->checkState() == Qt::Checked)
+            choice.years << ui_.clbYears->item(i)->text();
+    return Backup::files(projectFolder_, property_, choice);
+}
+
+void TfrmBackup::run() {
+    const QString target = byMail() ? mailArchive_ : ui_.cbFiles->currentText().trimmed();
+    if (target.isEmpty())
+        return ShowError(QStringLiteral("Du måste ange en fil att skriva resultatet till!"));
+    const bool packed = ui_.bCompress->isChecked();
+    if (!packed && Paths::samePath(target, projectFolder_))
+        return ShowError(QStringLiteral("Fastigheten ligger redan i %1. Välj en annan mapp.").arg(target));
+    if (byMail())
+        remember(*ui_.cbAddresses, ui_.cbAddresses->currentText().trimmed());
+    else
+        remember(*ui_.cbFiles, target);
+
+    copy_->setEnabled(false);
+    const QStringList all = files();
+    const bool done = packed ? Backup::pack(projectFolder_, all, target) : Backup::copy(projectFolder_, all, target);
+    copy_->setEnabled(true);
+    if (!done)
+        return messages().status(QStringLiteral("Säkerhetskopian blev inte klar"));
+    messages().status(QStringLiteral("%1 filer ligger nu i %2").arg(all.size()).arg(target));
+    if (!byMail())
+        return;
+    // Some mail programs drop what is attached: say where it lies.
+    QString error;
+    const Mail::Letter letter{.to = ui_.cbAddresses->currentText(),
+                              .subject = QStringLiteral("Re: ") + Paths::nameOf(target),
+                              .attachments = {target}};
+    if (Mail::compose(letter, &error))
+        ShowInfo(QStringLiteral("Brevet öppnas i ditt e-postprogram. Finns bilagan inte med ligger den i\r\n%1")
+                     .arg(target));
+    else
+        ShowError(QStringLiteral("Brevet kan inte skickas: %1.\r\nArkivet ligger i %2").arg(error, target));
+}
+
+void TfrmBackup::done(int result) {
+    saveNames(*ui_.cbFiles, QStringLiteral("BACKUP.LST"));
+    saveNames(*ui_.cbAddresses, QStringLiteral("ADDRESS.LST"));
+    SaveFormPos(this);
+    QDialog::done(result);
+}
+
+} // namespace
+
+void SakerhetskopieraFastighet(const QString& projectFolder, const QString& property) {
+    const QString folder = Paths::join(projectFolder, property);
+    if (projectFolder.trimmed().isEmpty() || property.trimmed().isEmpty() ||
+        Paths::find(folder, QStringLiteral("FAST*.BTR")).isEmpty())
+        return ShowError(
+            QStringLiteral("Säkerhetskopiering kan enbart ske av befintlig fastighet_!\r\n(%1 finns inte!)")
+                .arg(Paths::join(folder, QStringLiteral("FAST*.BTR"))));
+    TfrmBackup(projectFolder, property).exec();
+}

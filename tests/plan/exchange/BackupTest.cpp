@@ -1,0 +1,87 @@
+#include "plan/exchange/backup/Backup.h"
+#include "plan/exchange/backup/FrmBackup.h"
+#include "platform/base/Files.h"
+#include "platform/registers/RecordManager.h"
+#include "tests/plan/runs/Ekbacken.h"
+
+#include <QComboBox>
+#include <QProcess>
+#include <QPushButton>
+
+namespace {
+
+class BackupTest : public Ekbacken {
+protected:
+    QStringList all() { return Backup::files(home->path(), "Ekbacken", {.years = {"2024"}}); }
+    QString run(const QString& program, const QStringList& arguments) {
+        QProcess process;
+        process.setProcessChannelMode(QProcess::MergedChannels);
+        process.start(program, arguments);
+        process.waitForFinished();
+        return QString::fromUtf8(process.readAll());
+    }
+    // The stands of the property in another project folder.
+    QString standsIn(const QString& folder) {
+        PlanApp::giveBack(PlanApp::current());
+        PlanSession& session = PlanApp::take();
+        EXPECT_TRUE(session.data.OppnaAllaReg(folder, "Ekbacken", "2024")) << says.last().toStdString();
+        return column("VOLHA");
+    }
+    QTemporaryDir away;
+};
+
+TEST_F(BackupTest, APropertyOpensFromItsArchiveAlsoWhenItWasBeingEditedMeanwhile) {
+    for (const QString ending : {"zip", "CAB"}) {
+        const QString before = column("VOLHA"), archive = away.filePath("kopia." + ending), to = away.filePath(ending);
+        Register editor;
+        ASSERT_EQ(editor.open(stands().path(), stands().definition()), RegisterStatus::Ok);
+        RegisterTransaction half(editor); // a change that never comes to its end
+        ASSERT_EQ(editor.first(), RegisterStatus::Ok);
+        QByteArray record = editor.record();
+        reinterpret_cast<Avd*>(record.data())->VOLHA = 999;
+        ASSERT_EQ(editor.update(record), RegisterStatus::Ok);
+
+        ASSERT_TRUE(Backup::pack(home->path(), all(), archive)) << says.last().toStdString();
+        ASSERT_TRUE(Files::makeFolder(to));
+        const QString said = ending == "zip" ? run("unzip", {archive, "-d", to}) : run("cabextract", {"-d", to, archive});
+        EXPECT_FALSE(said.contains("error", Qt::CaseInsensitive)) << said.toStdString();
+        EXPECT_TRUE(QFile::exists(to + "/Ekbacken/Ekba0101.KAR"));
+        EXPECT_EQ(standsIn(to), before);
+        open();
+    }
+}
+
+TEST_F(BackupTest, AStoppedOrFailedBackupLeavesTheOldArchive) {
+    const QString archive = away.filePath("kopia.zip");
+    ASSERT_TRUE(Files::writeAll(archive, "gammal"));
+    says.cancelAfter(2);
+    EXPECT_FALSE(Backup::pack(home->path(), all(), archive));
+    EXPECT_FALSE(Backup::pack(home->path(), {"Ekbacken/finns inte"}, archive));
+    EXPECT_FALSE(says.last().isEmpty());
+    EXPECT_EQ(Files::readAll(archive), "gammal");
+    EXPECT_EQ(QDir(away.path()).entryList(QDir::Files), QStringList{"kopia.zip"});
+}
+
+TEST_F(BackupTest, TheWindowCopiesIntoAFolderButNeverOverTheProperty) {
+    PlanApp::giveBack(PlanApp::current());
+    const QString property = home->path();
+    inWindow([&](QDialog& window) {
+        const auto press = [&] { window.findChild<QPushButton*>("btnOk")->click(); };
+        window.findChild<QAbstractButton*>("bCompress")->click();
+        auto* files = window.findChild<QComboBox*>("cbFiles");
+        files->setCurrentText(property);
+        press();
+        EXPECT_TRUE(says.last().contains("Välj en annan mapp")) << says.last().toStdString();
+        files->setCurrentText(away.path());
+        press();
+        window.close();
+    });
+    SakerhetskopieraFastighet(property, "Ekbacken");
+    EXPECT_EQ(Files::readAll(away.filePath("Ekbacken/KART.INI")), Files::readAll(file("KART.INI")));
+    EXPECT_TRUE(QFile::exists(away.filePath("Ekbacken/AV22024.btr")));
+    SakerhetskopieraFastighet(property, "Finns inte");
+    EXPECT_TRUE(says.last().contains("befintlig fastighet_!"));
+    PlanApp::take();
+}
+
+} // namespace
