@@ -1,6 +1,7 @@
 // Each check function on one sheet of 50 000 lines of 20 nodes, from the program's start to the saved sheet, beside
 // what a general map tool needs for the same lines. Names on the command line choose functions.
 #include "maplib/definitions/SheetIndex.h"
+#include "maplib/geometry/BlockLib.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
@@ -56,6 +57,20 @@ Cost run(const QStringList& command) {
     return cost;
 }
 
+// In a process of its own: what it takes up would else count for every program started later.
+Cost apart(const auto& work) {
+    const auto start = std::chrono::steady_clock::now();
+    const pid_t child = fork();
+    if (child == 0) {
+        work();
+        _exit(0);
+    }
+    Cost cost;
+    waitpid(child, &cost.code, 0);
+    cost.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return cost;
+}
+
 void makeSheet() {
     for (const QString& folder : {QString(), QStringLiteral("RITVY.UBE"), QStringLiteral("Ekbacken")}) {
         QDir().mkpath(home.filePath(folder));
@@ -63,7 +78,6 @@ void makeSheet() {
             if (!file.isExecutable())
                 QFile::copy(file.filePath(), home.filePath(folder) + u'/' + file.fileName());
     }
-    sheet = home.filePath(QStringLiteral("Ekbacken/Ekba0101.KAR"));
     // At the scale that a new map has.
     const QString indexFile = home.filePath(QStringLiteral("Ekbacken/Ekba0000"));
     MapState map;
@@ -89,7 +103,6 @@ void makeSheet() {
     }
     LagraFil::SaveMap();
     Files::writeAll(home.filePath(QStringLiteral("lines.csv")), csv);
-    lines = home.filePath(QStringLiteral("lines.gpkg"));
     run({QStringLiteral("ogr2ogr"), lines, home.filePath(QStringLiteral("lines.csv")), QStringLiteral("-oo"),
          QStringLiteral("GEOM_POSSIBLE_NAMES=WKT"), QStringLiteral("-a_srs"), QStringLiteral("EPSG:3006")});
 }
@@ -136,21 +149,28 @@ int main(int count, char** arguments) {
     QStringList wanted;
     for (int i = 1; i < count; ++i)
         wanted << QString::fromLocal8Bit(arguments[i]);
-    makeSheet();
+    sheet = home.filePath(QStringLiteral("Ekbacken/Ekba0101.KAR"));
+    lines = home.filePath(QStringLiteral("lines.gpkg"));
+    apart(makeSheet);
     const Cost nothing = run({installation + QStringLiteral("/rivycmd"), QStringLiteral("K_SAKNAS")});
     const Cost counted = fastest([] { return function(QStringLiteral("KOLLAOBJEKT"), QStringLiteral("Nej")); });
-    const double sheetSize = counted.megabytes - nothing.megabytes;
-    printf("the sheet alone: read in %.2f s, %.0f MB\n", counted.seconds - nothing.seconds, sheetSize);
+    printf("the sheet alone: read in %.2f s, %.0f MB\n", counted.seconds - nothing.seconds,
+           counted.megabytes - nothing.megabytes);
     const auto defaults = [](const QString& name) { return KontKomm::DefaultParameters(name); };
     const Cost split = fastest([&] { return function(QStringLiteral("DELA"), defaults(QStringLiteral("DELA"))); });
     for (const CheckFunction& f : KontHant::Functions()) {
         const QString name = f.title();
         if ((!f.run && !f.runMap) || (!wanted.isEmpty() && !wanted.contains(name)))
             continue;
-        const Cost cost = fastest([&] { return function(name, defaults(name)); });
+        double result = 0; // what the sheet takes up afterwards: DELA makes twelve lines of one here
+        const Cost cost = fastest([&] {
+            const Cost own = function(name, defaults(name));
+            result = function(QStringLiteral("KOLLAOBJEKT"), QStringLiteral("Nej")).megabytes;
+            return own;
+        });
         printf("%-20s %6.2f s, %4.2f of DELA (at most 1); %5.1f times the sheet beside it (below 6), exit code %d\n",
                name.toLocal8Bit().constData(), cost.seconds, cost.seconds / split.seconds,
-               (cost.megabytes - counted.megabytes) / sheetSize, WEXITSTATUS(cost.code));
+               (cost.megabytes - result) / (result - nothing.megabytes), WEXITSTATUS(cost.code));
         fflush(stdout);
     }
     if (!wanted.isEmpty())
@@ -164,4 +184,20 @@ int main(int count, char** arguments) {
         {QStringLiteral("-s_srs"), QStringLiteral("EPSG:3006"), QStringLiteral("-t_srs"), QStringLiteral("EPSG:3021")});
     printf("PROJEKTION %.2f of ogr2ogr's %.2f s (at most 0.67)\n", moved.seconds / projected.seconds,
            projected.seconds);
+    const Cost cut = fastest([] {
+        return apart([] {
+            RivData::map().wide = true;
+            LagraFil::SetMapFileName(sheet);
+            LagraFil::LoadMap();
+            BlockLib::Block block;
+            block.kind = BlockLib::Block::CutOutside;
+            block.box = Box{5000, 4000, 15000, 11000};
+            if (!BlockLib::ProcessBlock(block) || !LagraFil::SaveMap())
+                abort();
+        });
+    });
+    const Cost clipped = ogr({QStringLiteral("-clipsrc"), QStringLiteral("505000"), QStringLiteral("6589000"),
+                              QStringLiteral("515000"), QStringLiteral("6596000")});
+    printf("cutting to a rectangle %.2f of ogr2ogr's %.2f s (at most 0.25), exit code %d\n",
+           cut.seconds / clipped.seconds, clipped.seconds, cut.code);
 }

@@ -156,13 +156,8 @@ struct Hit {
 
 class EndSplitter {
 public:
-    EndSplitter(LineNet& net, const EndPara& para, const Changed& changed) : net_(net), para_(para), changed_(changed) {
-        // Others are too short to be split anywhere.
-        for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line))
-            if (net.takesPart(line) && roomBeside(line, net.at(line), true, 2 * para.endDistance))
-                for (Id node = line; net.isSegment(node); node = net.next(node))
-                    index_.add(net.entry(node));
-    }
+    EndSplitter(LineNet& net, const EndPara& para, const Changed& changed)
+        : net_(net), para_(para), changed_(changed) {}
 
     void splitAt(Id end) {
         const Id inner = net_.isFirst(end) ? net_.next(end) : net_.previous(end);
@@ -175,9 +170,9 @@ public:
         const int r = para_.endDistance;
         window_ = {at_.x - r, at_.y - r, at_.x + r, at_.y + r};
         walked_ = 0;
-        index_.near(window_, [&](const SegmentIndex::Entry& entry) {
-            if (entry.order >= walked_)
-                walk(entry.id);
+        net_.near(window_, [&](Id segment) {
+            if (net_.order(segment) >= walked_ && net_.takesPart(segment))
+                walk(segment);
             return true;
         });
     }
@@ -269,7 +264,6 @@ private:
         const Id rest = net_.split(hit.segment, hit.at);
         if (rest == LineNet::none)
             return rest;
-        index_.add(net_.entry(rest));
         if (changed_)
             changed_(net_.code(rest));
         return rest;
@@ -281,7 +275,6 @@ private:
     Id end_ = 0, inner_ = 0;
     Node at_, innerAt_;
     Box window_;
-    SegmentIndex index_{32};
     quint64 walked_ = 0; // segments before are done with
 };
 

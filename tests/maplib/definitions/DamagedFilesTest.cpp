@@ -94,7 +94,8 @@ TEST_F(DamagedFiles, AreReadWithinTheirBoundsAndTheWholeFileIsReadAgain) {
         ASSERT_TRUE(c.read()) << c.path.toStdString() << ' ' << said.last().toStdString();
         const auto at = [&] { return qsizetype(random() % size_t(good.size())); };
         for (int i = 0; i < 40; ++i) {
-            put(c.path, good.first(at()));
+            // An empty map is a map, and older ones end before their texts.
+            put(c.path, good.first(good.size() / 20 + at() * 17 / 20));
             EXPECT_FALSE(c.read() && c.cutIsSeen) << c.path.toStdString();
             put(c.path, good + good.first(at()));
             c.read();

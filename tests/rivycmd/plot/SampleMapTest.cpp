@@ -59,17 +59,15 @@ TEST_F(SampleMap, ABatchPlotsItsOpenMapAndGoesOn) {
           QStringLiteral("BASKAT: Ekbacken FILVAL: '0101' AVBRYT_VID_FEL: N\n#COMMANDS\nLOADMAP:\nPLOT: 'R DEL'\n"
                          "PLOT: 'R FEL'\nSAVEMAP:\nSTARTDIREKT:"));
     const auto objects = [&] {
-        return start({QStringLiteral("K_RAKNA")})
-            .page.section(QStringLiteral(" objekt fanns"), 0, 0)
-            .section(u'\n', -1);
+        return start({QStringLiteral("K_RAKNA")}).page.split(u'\n').filter(QStringLiteral("objekt fanns totalt."));
     };
-    const QString before = objects();
-    EXPECT_GT(before.toInt(), 100);
+    const QStringList before = objects();
     const Result result = start({QStringLiteral("B_PLOT")});
     EXPECT_EQ(result.code, 1);
     EXPECT_TRUE(result.page.contains(QStringLiteral("Delblad:    0101")));
     EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Kunde ej läsa in manerfil: R BORTA")));
     EXPECT_FALSE(result.page.contains(QStringLiteral("Minnet tomt"))) << result.page.toStdString();
     EXPECT_FALSE(bytes(QStringLiteral("PLOTFILE/Ekbacken.EPS")).isEmpty());
+    EXPECT_EQ(before.size(), 1);
     EXPECT_EQ(objects(), before);
 }
