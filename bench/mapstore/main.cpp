@@ -91,6 +91,35 @@ int main() {
     int code = 0, place = 0;
     const double pick = fastest([&] { code = Lagra::FindLineAt({place += 1500, place}, 0, 20, 399); }, nothing);
 
+    // Every stand gets another colour, found by its key; beside it, one look at every key.
+    constexpr int stands = 8000;
+    const auto keyOf = [](int stand) { return QByteArray::number(stand); };
+    for (int stand = 0; stand < stands; ++stand) {
+        Area area;
+        area.rings.emplace_back(Nodes{{stand, 0}, {stand + 9, 0}, {stand + 9, 9}, {stand, 0}});
+        area.attributes.emplace_back().setBytes(keyOf(stand));
+        Lagra::PutArea(stand % 20, std::move(area));
+    }
+    const double look = fastest(
+        [&] {
+            for (int code = 0; code < 200; ++code)
+                for (const Area& area : mapStore().areas(code))
+                    sink += !area.attributes.empty() && area.attributes.front().data[0] == '7';
+        },
+        nothing);
+    const double recolour = fastest(
+        [&] {
+            for (int stand = 0; stand < stands; ++stand) {
+                const auto found = Lagra::AreasWithKey(keyOf(stand));
+                Lagra::SetCurrentArea(found.front().area);
+                Lagra::DeleteRing();
+                Lagra::RestoreUndoArea(false, (found.front().code + 1) % 20);
+            }
+        },
+        nothing);
+
+    printf("recolour %d stands %6.2f ms, one look at each %6.3f ms: %.0f times (at most 200)\n", stands, recolour, look,
+           recolour / look);
     printf("load  %6.2f ms, bare loop %6.2f ms: %.1f times (at most 5)\n", load, readBare, load / readBare);
     printf("save  %6.2f ms, bare loop %6.2f ms: %.1f times (at most 5)\n", save, writeBare, save / writeBare);
     printf("memory %.1f bytes a node (below 24)\n", memory);

@@ -9,7 +9,8 @@
 // What other programs call the map's codes, made from the symbology so that the two agree:
 //     SdSKOG    names, for exports                          L31 Skogsbilväg
 //     SmSKOG    how MapInfo draws them                      L31 3,2,3355443
-//     SdIMPORT  all of these and the numbers, for imports   L31 31
+//     SdOCAD    symbol numbers                              L31 2031
+//     SdIMPORT  all of these and the numbers, for imports    L31 31
 
 namespace {
 
@@ -69,7 +70,7 @@ void Steps::exchangeTables(const Place& place) {
     TManerListor set;
     if (!LagraMan::ReadManerChain(place.to(QStringLiteral("RITVY.UBE/M_SKOG.INS")), set))
         throw BuildError(QStringLiteral("M_SKOG.INS"));
-    QStringList names{QStringLiteral("CASE SENSITIVE")}, styles = names, all;
+    QStringList names{QStringLiteral("CASE SENSITIVE")}, styles = names, numbers, all;
     QSet<QString> seen;
     for (int type = 0; type < Codes::types; ++type)
         for (int code = 0; code < Codes::count[std::size_t(type)]; ++code) {
@@ -86,8 +87,15 @@ void Steps::exchangeTables(const Place& place) {
             } while (seen.contains(letters[type] + known));
             seen.insert(letters[type] + known);
             styles += head + style;
-            for (const QString& name : {nameOf(*definition), head.trimmed(), QString::number(code), known})
+            // As formats write a code that has no name: 31, L31, an area's outline 1101, and KF's fixed nine digits.
+            constexpr int kf[]{10, 20, 40, 60, 60};
+            const int symbol = 1000 * (type + 1) + code;
+            for (const QString& name :
+                 {nameOf(*definition), nameOf(*definition).left(10), head.trimmed(), QString::number(code), known,
+                  QString::number(type == int(ObjectType::Area) ? code + 1000 : code), QString::number(symbol),
+                  QStringLiteral("0000%1%2").arg(code, 3, 10, QLatin1Char('0')).arg(kf[type])})
                 all += head + name;
+            numbers += head + QString::number(symbol);
         }
     const auto save = [&](const char* name, const QStringList& lines) {
         place.save(QStringLiteral("RITVY.UBE/") + QLatin1String(name),
@@ -95,5 +103,6 @@ void Steps::exchangeTables(const Place& place) {
     };
     save("SdSKOG.INS", names);
     save("SmSKOG.INS", styles);
+    save("SdOCAD.INS", numbers);
     save("SdIMPORT.INS", all);
 }

@@ -464,16 +464,18 @@ void DrawDisc(qint32 x, qint32 y, int diameter) {
     State& s = state();
     if (!s.canvas)
         return;
-    const qint64 reach = qint64(diameter / 2) * s.view.scale;
     const Box& r = s.view.rect;
     if (smoothly()) { // the painter cuts it at the edge of the view
         const QPointF centre = toPixel(QPointF(x, y)) + QPointF(0.5, 0.5);
-        const double radius = std::max(diameter, 1) / 2.0;
+        const double radius = std::max(diameter, 1) / 2.0, near = (radius + 1) * s.view.realScale;
+        if (s.view.clip && (x + near < r.x0 || x - near > r.x1 || y + near < r.y0 || y - near > r.y1))
+            return;
         QPainter& painter = painterFor(GrafBuff::state().color);
         painter.drawEllipse(centre, radius, radius);
         donePainting(painter);
         return;
     }
+    const qint64 reach = qint64(diameter / 2) * s.view.scale;
     if (s.view.clip && (x - reach < r.x0 || x + reach > r.x1 || y - reach < r.y0 || y + reach > r.y1))
         return;
     GrafBuff::FlushJoin();

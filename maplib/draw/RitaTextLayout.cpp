@@ -275,9 +275,13 @@ bool TextInView() {
     if (p.bent)
         for (Node node : p.bend)
             box.add(node);
-    // No letter is wider than one and a half of its height, no frame wider around the letters than two.
-    const double reach = text.symbols ? RitaSymb::SymbolStringWidth(p.text) + RitaSymb::SymbolStringHeight(p.text)
-                                      : 1.5 * Look().height * double(p.text.size() + 2);
+    double reach = 0;
+    if (text.symbols) {
+        reach = RitaSymb::SymbolStringWidth(p.text) + RitaSymb::SymbolStringHeight(p.text);
+    } else { // no letter is wider than one and a half of its height
+        const Look look;
+        reach = 1.5 * look.height * double(p.text.size() + 2) + look.definition->FrameSize / RivData::UnitMm();
+    }
     const Node margin = RivMath::RoundCoord(PointD(reach, reach));
     return Grafikli::InView(Box{box.x0 - margin.x, box.y0 - margin.y, box.x1 + margin.x, box.y1 + margin.y});
 }

@@ -30,12 +30,15 @@ struct ExchangeObject {
     int alignment = 1;            // 1 lower left .. 5 centre .. 9 upper right
     double height = 0, width = 0; // of the whole text
     double spread = 0;            // letter spacing, in percent of the width
+    bool stretched = false;       // in: its letters are spread from its place to `towards`
     bool italic = false;
     QChar lineBreak; // out: the letter between the lines of the text; 0: it has one line. In: always a line feed
     Part bend;       // the line that a bent text follows
 
     QString font; // in: a symbol that is a letter of a font, which may find its code by it
     int letter = 0;
+
+    QByteArray key; // the 64 bytes of its attribute record as they are; empty: none, or not asked for
 
     // Out: one for each column of the job. In: the fields of its record, when it has one. See `recordNames`.
     QStringList attributes;

@@ -77,16 +77,17 @@ const std::vector<MapFormat>& mapFormats() {
     // clang-format off
     static const std::vector<MapFormat> formats{
         {.word = QStringLiteral("DXF"), .caption = QStringLiteral("DXF"), .importCaption = QStringLiteral("DXF"),
-         .extensions = one<u'.', u'd', u'x', u'f'>,
+         .extensions = one<u'.', u'd', u'x', u'f'>, .writer = ExImDxf::writer,
          .exportParameters = {
             {1, [](F& f, E& j) { V::zeroOne(f, j.dxf.byColour, QStringLiteral("Koden som färgnummer")); }},
             {2, [](F& f, E& j) { bool shape = !j.dxf.insert; V::zeroOne(f, shape, QStringLiteral("Punkter som SHAPE")); j.dxf.insert = !shape; }}},
+         .read = ExImDxf::ReadDxf,
          .importParameters = {
             {1, [](F& f, I& j) { bool name = !j.parameters.dxfCodeFromLayer; V::zeroOne(f, name, QStringLiteral("Koden ur INSERT och SHAPE")); j.parameters.dxfCodeFromLayer = !name; }},
             {2, [](F& f, I& j) { V::yesNo(f, j.parameters.dxfTextsAsCodes, QStringLiteral("Texter kan vara punktkoder")); }}},
          .lowerLeft = always},
         {.word = QStringLiteral("FF"), .caption = QStringLiteral("FlyttFil"), .importCaption = QStringLiteral("FlyttFil"),
-         .extensions = one<u'.', u'f', u'f'>,
+         .extensions = one<u'.', u'f', u'f'>, .writer = ExImFlyt::writer,
          .exportParameters = {
             {1, [](F& f, E& j) { V::text(f, j.ff.title, QStringLiteral("Rubrik")); }},
             {2, [](F& f, E& j) { V::text(f, j.ff.signature, QStringLiteral("SkapSign")); }},
@@ -96,16 +97,19 @@ const std::vector<MapFormat>& mapFormats() {
             {6, [](F& f, E& j) { V::integer(f, j.ff.origin, 0, 1, QStringLiteral("Ursprung")); }},
             {7, [](F& f, E& j) { V::integer(f, j.ff.checkIn, 0, 1, QStringLiteral("Incheckning")); }},
             {8, [](F& f, E& j) { V::integer(f, j.ff.technique, 0, 3, QStringLiteral("Teknik")); }},
-            {9, [](F& f, E& j) { V::integer(f, j.ff.underlay, 0, 4, QStringLiteral("Underlag")); }}}},
+            {9, [](F& f, E& j) { V::integer(f, j.ff.underlay, 0, 4, QStringLiteral("Underlag")); }}},
+         .read = ExImFlyt::ReadFlyttFil},
         {.word = QStringLiteral("KF"), .caption = QStringLiteral("KF-85"), .importCaption = QStringLiteral("KF-85"),
-         .extensions = one<u'.', u'k', u'f'>,
+         .extensions = one<u'.', u'k', u'f'>, .writer = Kf::writer,
          .exportParameters = {
             {1, [](F& f, E& j) { V::text(f, j.kf.officer, QStringLiteral("Handläggare")); }},
             {2, [](F& f, E& j) { V::text(f, j.kf.message, QStringLiteral("Meddelande")); }},
-            {3, [](F& f, E& j) { V::text(f, j.kf.system, QStringLiteral("Koordinatsystem")); }}}},
+            {3, [](F& f, E& j) { V::text(f, j.kf.system, QStringLiteral("Koordinatsystem")); }}},
+         .read = Kf::ReadKf},
         {.word = QStringLiteral("GEN"), .caption = QStringLiteral("Ungenerate (Arcinfo)"), .importCaption = QStringLiteral("Ungenerate (ArcInfo)"),
-         .extensions = genExtensions,
+         .extensions = genExtensions, .writer = Gen::writer,
          .exportParameters = {{1, [](F& f, E& j) { V::yesNo(f, j.genPlus, QStringLiteral("Med attributfiler enligt LMV:s GenPlus")); }}},
+         .read = Gen::ReadGen,
          .importParameters = {{1, [](F& f, I& j) { V::yesNo(f, j.parameters.genPlus, QStringLiteral("Med attributfiler enligt LMV:s GenPlus")); }}},
          .oneKind = true},
         {.word = QStringLiteral("V/G-KART"), .caption = QStringLiteral("V/G-KART"), .importCaption = QStringLiteral("V/G-KART"),
@@ -125,12 +129,13 @@ const std::vector<MapFormat>& mapFormats() {
          .importParameters = {{1, [](F& f, I& j) { bool style = !j.parameters.mifCodeFromField; V::zeroOne(f, style, QStringLiteral("Koden ur maneret")); j.parameters.mifCodeFromField = !style; }}},
          .lowerLeft = always},
         {.word = QStringLiteral("ORTNAMN"), .caption = QStringLiteral("ORTNAMN"), .importCaption = QStringLiteral("ORTNAMN"),
-         .extensions = one<u'.', u't', u'o', u'r'>,
+         .extensions = one<u'.', u't', u'o', u'r'>, .writer = ExImOrtN::writer,
          .exportParameters = {
             {1, [](F& f, E& j) { V::text(f, j.placeNames.oldFile, QStringLiteral("Gammal fil")); }},
-            {2, [](F& f, E& j) { V::text(f, j.placeNames.user, QStringLiteral("Användare")); }}}},
+            {2, [](F& f, E& j) { V::text(f, j.placeNames.user, QStringLiteral("Användare")); }}},
+         .read = ExImOrtN::ReadOrtnamn},
         {.word = QStringLiteral("OCAD"), .caption = QStringLiteral("OCAD"), .importCaption = QStringLiteral("OCAD"),
-         .extensions = one<u'.', u'o', u'c', u'd'>, .lowerLeft = always},
+         .extensions = one<u'.', u'o', u'c', u'd'>, .writer = ExImOcad::writer, .read = ExImOcad::ReadOcad, .lowerLeft = always},
         {.word = QStringLiteral("SHAPE"), .caption = QStringLiteral("Shape"), .importCaption = QStringLiteral("Shape (ArcView)"),
          .extensions = shapeExtensions, .writer = ExImShap::writer,
          .exportParameters = {
@@ -149,10 +154,12 @@ const std::vector<MapFormat>& mapFormats() {
             {2, [](F& f, E& j) { firstLine(f, j.polish.header, QStringLiteral("Huvud")); }},
             {3, [](F& f, E& j) { furtherLines(f, j.polish.header, 3); }}}},
         {.word = QStringLiteral("TX-FILER"), .importCaption = QStringLiteral("Tx-filer (inmatningstexter)"),
+         .read = TxFiler::ReadTxFiler,
          .importParameters = {
             {1, [](F& f, I& j) { V::yesNo(f, j.parameters.txNamed, QStringLiteral("Med detaljtabell")); }},
             {2, [](F& f, I& j) { V::yesNo(f, j.parameters.txSearchCode, QStringLiteral("Med sök kod i registertexten")); }}}},
-        {.word = QStringLiteral("SOS-MAP"), .importCaption = QStringLiteral("SOS-MAP")},
+        {.word = QStringLiteral("SOS-MAP"), .importCaption = QStringLiteral("SOS-MAP"),
+         .read = ExImSos::ReadSos},
     };
     // clang-format on
     return formats;

@@ -83,6 +83,7 @@ void ObjectsOut::begin(ObjectType type, ObjectType source, int code) {
     object_.type = type;
     object_.source = source;
     object_.code = code;
+    object_.key = key_;
     used_ = 0;
 }
 
@@ -241,12 +242,14 @@ void ObjectsOut::text(ObjectType type, int code, const TextGroup& group) {
     buffer.code = code;
     buffer.symbols = type == ObjectType::Symbol;
     buffer.groupText = group.name;
+    key_ = group.attributes.empty() ? QByteArray() : group.attributes.front().bytes().toByteArray();
     RitaText::SetTextRenderMode(true, false);
     for (const TextPlacement& one : group.placements) {
         buffer.placement = one;
         RitaText::LayoutText();
         placement(buffer.placement, code);
     }
+    key_.clear();
 }
 
 void ObjectsOut::placement(const TextPlacement& p, int code) {

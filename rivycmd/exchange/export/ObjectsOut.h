@@ -33,4 +33,5 @@ private:
     const MapPlaces place_;
     ExchangeObject object_; // one for all, so that its memory is used again
     std::size_t used_ = 0;  // parts of it
+    QByteArray key_;        // of the texts that are going out
 };

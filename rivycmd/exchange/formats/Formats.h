@@ -9,6 +9,44 @@ std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job
 void ReadVgKart(const QString& path, const ImportJob& job, ImportSink& sink);
 } // namespace VgKart
 
+namespace ExImDxf {
+std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
+void ReadDxf(const QString& path, const ImportJob& job, ImportSink& sink);
+} // namespace ExImDxf
+
+namespace Kf {
+std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
+void ReadKf(const QString& path, const ImportJob& job, ImportSink& sink);
+} // namespace Kf
+
+namespace Gen {
+std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
+void ReadGen(const QString& path, const ImportJob& job, ImportSink& sink);
+} // namespace Gen
+
+namespace ExImFlyt {
+std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
+void ReadFlyttFil(const QString& path, const ImportJob& job, ImportSink& sink);
+} // namespace ExImFlyt
+
+namespace ExImOcad {
+std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
+void ReadOcad(const QString& path, const ImportJob& job, ImportSink& sink);
+} // namespace ExImOcad
+
+namespace ExImOrtN {
+std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
+void ReadOrtnamn(const QString& path, const ImportJob& job, ImportSink& sink);
+} // namespace ExImOrtN
+
+namespace TxFiler {
+void ReadTxFiler(const QString& path, const ImportJob& job, ImportSink& sink);
+}
+
+namespace ExImSos {
+void ReadSos(const QString& path, const ImportJob& job, ImportSink& sink);
+}
+
 namespace ExImShap {
 std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
 void ReadShape(const QString& path, const ImportJob& job, ImportSink& sink);

@@ -382,6 +382,11 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
                 ring.nodes = Cirkel::Smooth(ring.nodes, Cirkel::Curve::Arcs);
         const AreaShapes::Rings shape = AreaShapes::ringsOf(area);
         Lagra::PutArea(entry.code, std::move(area));
+        if (!object.key.isEmpty()) {
+            constexpr AttributeStyle shown{2, 25};
+            LagraKod::SetAreaAttributeData(object.key);
+            LagraKod::SetAreaAttributeStyle(shown, RivData::ToInternalInt(object.label));
+        }
         if (!recordPending_)
             return;
         std::optional<Node> anchor;
@@ -514,8 +519,8 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     else if (!object.isTextLike())
         alignment = symbol ? 5 : 1;
     const double spacing = Numbers::parseOr(values.spacing, object.spread);
-    const bool spread = spacing > 0 && !symbol;
-    if (spread) {
+    const bool spread = (spacing > 0 || object.stretched) && !symbol;
+    if (spacing > 0 && spread) {
         const double width = RitaText::TextWidth(buffer.placement.text) * (100 + spacing) / 100;
         const Node end = towards.value_or(Node{at.x + 100, at.y});
         towards = RivMath::PointAlongInt(at, end, RivMath::DistanceInt(at, end), width);
@@ -526,7 +531,13 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     const bool bent = bend.size() > 1;
     RitaText::SetTextPlacement(at, towards.value_or(Node{at.x, at.y}), towards.has_value(), spread, bent,
                                exchanged(alignment));
+    if (!object.key.isEmpty()) { // the map's texts keep their place-name keys from now on
+        LagraTxt::Modes().attributeMode = 2;
+        std::copy_n(object.key.begin(), std::min(object.key.size(), qsizetype(buffer.attributes.size())),
+                    buffer.attributes.begin());
+    }
     LagraTxt::NewText();
+    buffer.attributes = {};
     if (bent) {
         LagraTxt::StartBendLine(bend[0]);
         for (std::size_t i = 1; i < bend.size(); ++i)

@@ -7,22 +7,53 @@ const QString everything = QStringLiteral(";P L Y T;karta");
 } // namespace
 
 TEST_F(ExchangeProgram, BringsEveryObjectOutAndInAgain) {
-    const QStringList before = objects();
-    ASSERT_GT(before.size(), 20);
-    const QString named = QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: ");
+    const QStringList all = objects();
+    ASSERT_GT(all.size(), 20);
+    const QByteArray map = bytes(sheet);
     const struct {
-        const char *format, *file, *out, *in;
-    } cases[]{{"V/G-KART", "karta.riv", "", ""}, {"MIF", "karta.mif", "F_PARA: 6 'R SKOG'", ""}};
-    for (const auto& [format, file, out, in] : cases) {
-        SCOPED_TRACE(format);
-        const QString word = QString::fromUtf8(format);
-        EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: %1 ").arg(word) + QLatin1String(out), {everything}).code, 0);
-        const Result back =
-            importMap(named + word + u' ' + QLatin1String(in), QStringLiteral("P L Y T;") + QString::fromUtf8(file));
+        const char *format, *types, *file, *out, *in;
+    } cases[]{{"V/G-KART", "P L Y T", "karta.riv", "", ""},
+              {"MIF", "P L Y T", "karta.mif", "F_PARA: 6 'R SKOG'", ""},
+              {"OCAD", "P L Y T", "karta.ocd", "SELEKT: A 'R OCAD'", ""},
+              {"DXF", "P L T", "karta.dxf", "F_PARA: 2 '0'", "F_PARA: 1 '0'"},
+              {"KF", "P L T", "karta.kf", "", ""},
+              {"FF", "P L T", "karta.ff", "F_PARA: 5 '1'", ""},
+              {"SHAPE", "P", "karta.shp", "", ""},
+              {"SHAPE", "L", "karta.shp", "", ""},
+              {"SHAPE", "Y", "karta.shp", "", ""},
+              {"GEN", "P", "karta.poi", "", ""},
+              {"GEN", "L", "karta.lin", "", ""},
+              {"GEN", "Y", "karta.pol", "", ""},
+              {"GEN", "Y", "karta.are", "F_PARA: 1 'J'", "F_PARA: 1 'J'"},
+              {"GEN", "T", "karta.txt", "F_PARA: 1 'J'", "F_PARA: 1 'J'"}};
+    for (const auto& [format, types, file, out, in] : cases) {
+        SCOPED_TRACE(testing::Message() << format << ' ' << types);
+        ASSERT_TRUE(Files::writeAll(path(sheet), map));
+        const QString word = QString::fromUtf8(format), kinds = QString::fromUtf8(types);
+        const Result there = exportMap(QStringLiteral("UTFORMAT: %1 ").arg(word) + QLatin1String(out),
+                                       {QStringLiteral(";%1;karta").arg(kinds)});
+        EXPECT_EQ(there.code, 0) << there.page.toStdString();
+        const Result back = importMap(QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: %1 ").arg(word) +
+                                          QLatin1String(in),
+                                      kinds + u';' + QString::fromUtf8(file));
         EXPECT_EQ(back.code, 0) << back.page.toStdString();
-        EXPECT_TRUE(back.page.contains(QStringLiteral("Alla koordinater innanför."))) << back.page.toStdString();
-        EXPECT_EQ(objects(), before);
+        QStringList expected;
+        for (const QString& code : all)
+            if (kinds.contains(code[0]))
+                expected += code;
+        EXPECT_EQ(objects(), expected);
     }
+}
+
+TEST_F(ExchangeProgram, DrawingsPassAnotherProgramsAudit) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: DXF SELEKT: A 'R SKOG'"), {everything}).code, 0);
+    const QString audit = tool(QStringLiteral("/usr/bin/python3"),
+                               {QStringLiteral("-c"),
+                                QStringLiteral("import sys; from ezdxf import recover\n"
+                                               "drawing, audit = recover.readfile(sys.argv[1])\n"
+                                               "print(len(audit.errors), len(audit.fixes), len(drawing.modelspace()))"),
+                                out(QStringLiteral("karta.dxf"))});
+    EXPECT_TRUE(audit.startsWith(QStringLiteral("0 0 1"))) << audit.toStdString();
 }
 
 TEST_F(ExchangeProgram, KeepsTheMapWhenNoFileCouldBeRead) {

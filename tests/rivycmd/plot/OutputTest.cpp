@@ -186,13 +186,13 @@ TEST_F(PlotOutputFiles, APlotInPartsIsTheSameStreamOfBytes) {
 }
 
 TEST_F(PlotOutputFiles, ALargePlotFallsIntoPages) {
-    // 241 x 191 mm on pages of 150 x 150 that share 10 mm.
+    // 294 x 191 mm on pages of 150 x 150 that share 10 mm.
     ASSERT_EQ(plot("UTFORMAT: RASTER_BMP PlotBredd: 150 PlotHojd: 150 ManyPage: J 10").code, 0);
-    EXPECT_EQ(files().filter(".bmp"),
-              (QStringList{"Ekbacken__0__0.bmp", "Ekbacken__0__1.bmp", "Ekbacken__1__0.bmp", "Ekbacken__1__1.bmp"}));
+    EXPECT_EQ(files().filter(".bmp"), (QStringList{"Ekbacken__0__0.bmp", "Ekbacken__0__1.bmp", "Ekbacken__1__0.bmp",
+                                                   "Ekbacken__1__1.bmp", "Ekbacken__2__0.bmp", "Ekbacken__2__1.bmp"}));
     const QImage left(file("Ekbacken__0__0.bmp")), right(file("Ekbacken__1__0.bmp"));
     EXPECT_EQ(left.size(), QSize(1500, 1500));
-    EXPECT_NEAR(right.width(), 2406 - 1400, 1);
+    EXPECT_NEAR(QImage(file("Ekbacken__2__0.bmp")).width(), 2942 - 2800, 1);
     int different = 0;
     for (int y = 0; y < 1500; ++y)
         for (int x = 10; x < 90; ++x)

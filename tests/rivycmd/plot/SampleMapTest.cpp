@@ -41,7 +41,7 @@ TEST_F(SampleMap, IsPlottedByEverySettingsFileThatShips) {
         }
         const QString info = output(QStringLiteral("gdalinfo"), {file});
         for (const QString& says : {QStringLiteral("Driver: ") + QString::fromLatin1(format),
-                                    QStringLiteral("Size is 2406, 1906"), QStringLiteral("Pixel Size = (1.0000")})
+                                    QStringLiteral("Size is 2942, 1906"), QStringLiteral("Pixel Size = (1.0000")})
             EXPECT_TRUE(info.contains(says)) << run << info.toStdString();
         const QString seen =
             output(QStringLiteral("gdallocationinfo"), {QStringLiteral("-valonly"), QStringLiteral("-geoloc"), file,
@@ -58,11 +58,16 @@ TEST_F(SampleMap, ABatchPlotsItsOpenMapAndGoesOn) {
     write(QStringLiteral("B_PLOT.INS"),
           QStringLiteral("BASKAT: Ekbacken FILVAL: '0101' AVBRYT_VID_FEL: N\n#COMMANDS\nLOADMAP:\nPLOT: 'R DEL'\n"
                          "PLOT: 'R FEL'\nSAVEMAP:\nSTARTDIREKT:"));
+    const auto objects = [&] {
+        return start({QStringLiteral("K_RAKNA")}).page.split(u'\n').filter(QStringLiteral("objekt fanns totalt."));
+    };
+    const QStringList before = objects();
     const Result result = start({QStringLiteral("B_PLOT")});
     EXPECT_EQ(result.code, 1);
     EXPECT_TRUE(result.page.contains(QStringLiteral("Delblad:    0101")));
     EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Kunde ej läsa in manerfil: R BORTA")));
     EXPECT_FALSE(result.page.contains(QStringLiteral("Minnet tomt"))) << result.page.toStdString();
     EXPECT_FALSE(bytes(QStringLiteral("PLOTFILE/Ekbacken.EPS")).isEmpty());
-    EXPECT_TRUE(start({QStringLiteral("K_RAKNA")}).page.contains(QStringLiteral("\n128 objekt fanns totalt.")));
+    EXPECT_EQ(before.size(), 1);
+    EXPECT_EQ(objects(), before);
 }

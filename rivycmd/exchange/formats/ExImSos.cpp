@@ -1,0 +1,232 @@
+// SOS maps: lines whose sixth letter tells what they are. "O" begins an object, "P" counts what it has, "K" is a place
+// (north first), "T" a text; an area's "Z" names a stretch of another object's places.
+#include "platform/base/Numbers.h"
+#include "rivycmd/exchange/Angles.h"
+#include "rivycmd/exchange/files/FIOUbeNy.h"
+#include "rivycmd/exchange/formats/Formats.h"
+
+#include <QHash>
+
+namespace {
+
+struct Place {
+    int index;
+    PointD at;
+    double gon; // 0: none
+};
+
+class Reader {
+public:
+    Reader(const QString& path, const ImportJob& job, ImportSink& sink) : file_(path), job_(job), sink_(sink) {}
+
+    void read() {
+        bool more = next();
+        while (more) {
+            if (kind_ != 'O') {
+                more = next();
+                continue;
+            }
+            const int number = number_;
+            name_ = Text::decode(rest_).trimmed().section(u' ', 0, 0);
+            more = next();
+            if (!more || kind_ != 'P')
+                continue;
+            NumbersIn counts(rest_);
+            std::array<double, 4> count{};
+            for (double& value : count)
+                value = counts.next().value_or(0);
+            more = next();
+            if (count[3] != 0)
+                more = areaObject();
+            else if (count[0] > 0)
+                more = count[1] > 0 ? texts() : places(number, count[0] == 1);
+        }
+        // An area may name objects that come after it.
+        if (job_.input.reads(ObjectType::Area))
+            for (const AreaObject& area : areas_)
+                give(area);
+    }
+
+private:
+    struct Stretch {
+        int object, first, last;
+        PointD end;
+        bool closes;
+    };
+    struct AreaObject {
+        QString name, text;
+        std::optional<PointD> label;
+        std::vector<Stretch> stretches;
+    };
+
+    bool next() {
+        QByteArrayView line;
+        while (file_.ReadLine(line)) {
+            constexpr qsizetype kindAt = 5;
+            if (line.size() <= kindAt)
+                continue;
+            number_ = int(std::clamp(NumbersIn(line.first(kindAt)).next().value_or(0), -1e6, 1e6));
+            kind_ = line[kindAt];
+            rest_ = line.sliced(kindAt + 1);
+            return true;
+        }
+        return false;
+    }
+    std::optional<Place> place() const {
+        NumbersIn numbers(rest_);
+        Place place{number_, {}, 0};
+        if (!numbers.place(place.at.y, place.at.x))
+            return {};
+        place.gon = numbers.next().value_or(0);
+        return place;
+    }
+    static double angleOf(double gon) { // the direction point lies at the angle + 300 gon, clockwise from east
+        return gon == 0 ? 0 : Angles::degrees(std::fmod(gon + 300, 400));
+    }
+
+    bool places(int number, bool single) {
+        std::vector<Place>& all = objects_[number];
+        all.clear();
+        bool more = true;
+        for (; more && kind_ != 'O'; more = next())
+            if (const auto here = kind_ == 'K' ? place() : std::nullopt)
+                all.push_back(*here);
+        if (all.empty())
+            return more;
+        const bool known = sink_.named(ObjectType::Point, name_) || sink_.named(ObjectType::Line, name_);
+        const bool point = known ? sink_.named(ObjectType::Point, name_) : single || all[0].gon > 0;
+        ExchangeObject object;
+        object.name = name_;
+        object.type = point ? ObjectType::Point : ObjectType::Line;
+        if (!point) {
+            object.parts.emplace_back();
+            for (const Place& one : all)
+                object.parts[0].push_back(one.at);
+            sink_.take(std::move(object));
+            return more;
+        }
+        for (const Place& one : all) {
+            ExchangeObject each = object;
+            each.parts = {{one.at}};
+            each.angle = angleOf(one.gon);
+            sink_.take(std::move(each));
+        }
+        return more;
+    }
+
+    // Texts stand where the places do, in their order; those left over at the third.
+    bool texts() {
+        constexpr std::size_t slots = 3;
+        std::vector<Place> places;
+        std::size_t used = 0;
+        bool more = true;
+        for (; more && kind_ != 'O'; more = next()) {
+            if (kind_ == 'K') {
+                if (places.size() == slots)
+                    places.pop_back();
+                if (const auto here = place())
+                    places.push_back(*here);
+            } else if (kind_ == 'T') {
+                const std::size_t slot = std::min(used++, slots - 1);
+                if (slot >= places.size())
+                    continue;
+                ExchangeObject object;
+                object.type = ObjectType::Text;
+                object.name = name_;
+                object.text = Text::decode(rest_).trimmed();
+                object.height = 3;
+                object.parts = {{places[slot].at}};
+                object.angle = angleOf(places[slot].gon);
+                if (!object.text.isEmpty())
+                    sink_.take(std::move(object));
+            }
+        }
+        return more;
+    }
+
+    bool areaObject() {
+        AreaObject area;
+        area.name = name_;
+        bool more = true;
+        for (; more && kind_ != 'O'; more = next()) {
+            if (kind_ == 'K') {
+                if (const auto here = place(); here && here->index == 2)
+                    area.label = here->at;
+            } else if (kind_ == 'T') {
+                area.text += Text::decode(rest_.sliced(std::min<qsizetype>(1, rest_.size())));
+            } else if (kind_ == 'Z') {
+                NumbersIn numbers(rest_);
+                std::array<double, 7> value{};
+                for (double& one : value)
+                    one = std::clamp(numbers.next().value_or(0), -1e9, 1e9);
+                area.stretches.push_back(
+                    {int(value[0]), int(value[1]), int(value[2]), {value[4], value[3]}, value[6] == 0});
+            }
+        }
+        areas_.push_back(std::move(area));
+        return more;
+    }
+
+    void give(const AreaObject& area) {
+        ExchangeObject object;
+        object.type = ObjectType::Area;
+        object.name = area.name;
+        object.regroup = true;
+        ExchangeObject::Part ring;
+        for (const Stretch& stretch : area.stretches) {
+            const auto found = objects_.constFind(stretch.object);
+            if (found != objects_.cend()) {
+                // A boundary is shared by two areas, not by thousands.
+                copied_ += qint64(found->size());
+                if (copied_ > file_.size())
+                    throw ExchangeError(QStringLiteral("Ytorna hänvisar till för många koordinater."));
+                copy(*found, stretch, ring);
+            }
+            ring.push_back(stretch.end);
+            if (!stretch.closes)
+                continue;
+            ring.push_back(ring.front());
+            if (ring.size() >= 4)
+                object.parts.push_back(std::exchange(ring, {}));
+            ring.clear();
+        }
+        if (object.parts.empty())
+            return;
+        if (!area.text.isEmpty() && area.label && job_.input.attributes) {
+            constexpr int withText = 9;
+            object.code = withText;
+            object.key = Text::encode(area.text).leftJustified(64, ' ', true);
+            object.label = *area.label;
+        }
+        sink_.take(std::move(object));
+    }
+
+    // From the first index to the last, backwards when the last is smaller; no more than there are.
+    static void copy(const std::vector<Place>& places, const Stretch& stretch, ExchangeObject::Part& ring) {
+        const int low = std::min(stretch.first, stretch.last), high = std::max(stretch.first, stretch.last);
+        ExchangeObject::Part part;
+        for (const Place& place : places)
+            if (place.index >= low && place.index <= high)
+                part.push_back(place.at);
+        if (stretch.last < stretch.first)
+            std::reverse(part.begin(), part.end());
+        ring.insert(ring.end(), part.begin(), part.end());
+    }
+
+    TFIOUbe file_;
+    const ImportJob& job_;
+    ImportSink& sink_;
+    int number_ = 0;
+    char kind_ = ' ';
+    QByteArrayView rest_;
+    QString name_;
+    QHash<int, std::vector<Place>> objects_;
+    std::vector<AreaObject> areas_;
+    qint64 copied_ = 0;
+};
+
+} // namespace
+
+void ExImSos::ReadSos(const QString& path, const ImportJob& job, ImportSink& sink) {
+    Reader(path, job, sink).read();
+}

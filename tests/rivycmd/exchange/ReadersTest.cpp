@@ -1,0 +1,180 @@
+#include "rivycmd/exchange/files/FIOUbeNy.h"
+#include "rivycmd/exchange/formats/Formats.h"
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+#include <random>
+
+namespace {
+
+class Kept : public ImportSink {
+public:
+    std::vector<ExchangeObject> objects;
+    QStringList notes;
+    std::optional<TProjektion> found;
+    QStringList known; // names of point codes
+
+    void projection(const std::optional<TProjektion>& one) override {
+        found = one;
+        if (!one)
+            notes += QStringLiteral("none");
+    }
+    bool named(ObjectType type, const QString& name) const override {
+        return type == ObjectType::Point && known.contains(name);
+    }
+    void take(ExchangeObject object) override { objects.push_back(std::move(object)); }
+    void note(const QString& line) override { notes += line; }
+    void fieldNames(const QStringList&, const QString&) override {}
+    bool checkField(int, const QString&, int) override { return false; }
+};
+
+class Readers : public testing::Test {
+protected:
+    void read(const QByteArray& format, const QByteArray& text) {
+        const QString path = folder.filePath(QStringLiteral("fil.txt"));
+        ASSERT_TRUE(Files::writeAll(path, text));
+        got = {};
+        mapFormat(QString::fromLatin1(format))->read(path, job, got);
+    }
+    // "L VÄG 1,2 3,4": type, name and places of each object.
+    QStringList shapes() const {
+        QStringList result;
+        for (const ExchangeObject& object : got.objects) {
+            QString text = QString(u"PLYTS"[int(object.type)]) + u' ' + object.name;
+            for (const auto& part : object.parts) {
+                text += u'|';
+                for (const PointD& at : part)
+                    text += QStringLiteral(" %1,%2")
+                                .arg(std::round(at.x * 1000) / 1000)
+                                .arg(std::round(at.y * 1000) / 1000);
+            }
+            result += text + (object.text.isEmpty() ? QString() : u' ' + object.text);
+        }
+        return result;
+    }
+    QTemporaryDir folder;
+    ImportJob job;
+    Kept got;
+};
+
+using Shapes = QStringList;
+
+} // namespace
+
+TEST_F(Readers, MifObjectsAreEachGivenOnceWithTheirStyle) {
+    read("MIF", "Version 300\nDelimiter \",\"\nColumns 1\n  A Char(9)\nData\n"
+                "Point 1 2\n Symbol (34,0,9)\n"
+                "Pline Multiple 2\n 2\n1 1\n2 2\n 2\n5 5\n6 6\n Pen (1,2,0)\n"
+                "Region 1\n 4\n0 0\n4 0\n4 4\n0 0\n Pen (9,9,9)\n Brush (2,255)\n"
+                "Rect 0 0 2 1\n Pen (3,2,0)\n"
+                "Text \"a \"\"b\"\"\"\n 0 0 10 10\n Font (\"Arial\",0,0,0)\nNONE\n");
+    EXPECT_EQ(shapes(), (Shapes{"P 34,0,9| 1,2", "L 1,2,0| 1,1 2,2| 5,5 6,6", "Y 2,255| 0,0 4,0 4,4 0,0",
+                                "L 3,2,0| 0,0 0,1 2,1 2,0 0,0", "T \"Arial\",0,0,0| 0,1.7 a \"b\""}));
+}
+
+TEST_F(Readers, SosAreasAreMadeOfOtherObjectsPlaces) {
+    read("SOS-MAP", "    1O GRANS\n     P 4 0 0 0\n    1K 0 0\n    2K 0 10\n    3K 10 10\n    4K 10 0\n"
+                    "    2O YTA\n     P 1 0 0 1\n    1Z 1 1 4 10 0 0 0\n"
+                    "    3O BRUNN\n     P 1 0 0 0\n    1K 5 5 100\n");
+    EXPECT_EQ(shapes(),
+              (Shapes{"L GRANS| 0,0 10,0 10,10 0,10", "P BRUNN| 5,5", "Y YTA| 0,0 10,0 10,10 0,10 0,10 0,0"}));
+}
+
+TEST_F(Readers, DxfLinesThatMeetAreOne) {
+    const auto line = [](const char* layer, int x, int y, int u, int v) {
+        return QByteArray("0\nLINE\n8\n") + layer + "\n10\n" + QByteArray::number(x) + "\n20\n" +
+               QByteArray::number(y) + "\n11\n" + QByteArray::number(u) + "\n21\n" + QByteArray::number(v) + "\n";
+    };
+    read("DXF", "0\nSECTION\n2\nENTITIES\n" + line("A", 0, 0, 1, 0) + line("A", 1, 1, 1, 0) + line("A", 5, 5, 6, 6) +
+                    line("B", 6, 6, 7, 7) + "0\nENDSEC\n0\nEOF\n");
+    EXPECT_EQ(shapes(), (Shapes{"L A| 0,0 1,0 1,1", "L A| 5,5 6,6", "L B| 6,6 7,7"}));
+}
+
+// Whatever a file holds, its reader ends, and what it says is a sentence. The files begin as what the writers make of a
+// small map; GRANSYN_MUTATIONS asks for more of them than a test has time for.
+TEST_F(Readers, DamagedFilesEndInWords) {
+    const int mutations = std::max(60, qEnvironmentVariableIntValue("GRANSYN_MUTATIONS"));
+    std::mt19937 random(20261225);
+    const auto below = [&random](qsizetype n) { return qsizetype(random() % std::max<size_t>(size_t(n), 1)); };
+    ExportJob out;
+    out.extent = {0, 0, 1000, 1000};
+    job.input.types.fill(true);
+    for (const MapFormat& format : mapFormats()) {
+        if (!format.read || format.word == QLatin1String("TX-FILER")) // which lays texts out in a map
+            continue;
+        std::map<QString, QByteArray> files;
+        const auto keep = [&](const QStringList& paths) {
+            for (const QString& path : paths)
+                if (!path.isEmpty())
+                    files[path] = Files::readAll(path).value_or(QByteArray());
+        };
+        const QString main = folder.filePath(QStringLiteral("karta.x"));
+        for (const ObjectType type : {ObjectType::Area, ObjectType::Line, ObjectType::Point, ObjectType::Text}) {
+            if (format.word == QLatin1String("ORTNAMN") || !format.writer) {
+                ASSERT_TRUE(Files::writeAll(main, "'O',1,2,3,4,5,'6','Sjön',6344000,1450000,2,0,1,'','','N','','N'\r\n"
+                                                  "    1O A\n     P 4 0 0 0\n    1K 0 0\n    2K 9 9\n    2O Y\n"
+                                                  "     P 1 0 0 1\n    1Z 1 1 2 5 0 0 0\n"));
+                keep({main});
+                break;
+            }
+            out.format = &format;
+            for (std::size_t i = 0; i < Codes::types; ++i)
+                out.output.as[i] = ObjectType(i) == type ? TUtkorPara::Itself : TUtkorPara::No;
+            QStringList paths{main};
+            for (const QString& extension : format.extensions(out).mid(1))
+                paths += extension.isEmpty() ? QString() : folder.filePath(QStringLiteral("karta") + extension);
+            const auto writer = format.writer(paths, out);
+            ExchangeObject object;
+            object.type = object.source = type;
+            object.code = 7;
+            object.text = QStringLiteral("Högeberg");
+            object.height = object.width = 2;
+            object.parts = {{{100, 100}}};
+            if (type == ObjectType::Line || type == ObjectType::Area)
+                object.parts = {{{0, 0}, {900, 0}, {900, 900}, {0, 0}},
+                                {{500, 100}, {600, 100}, {600, 200}, {500, 100}}};
+            for (int i = 0; i < 5; ++i)
+                writer->write(object);
+            writer->finish();
+            keep(paths);
+            job.input.types.fill(false);
+            job.input.types[std::size_t(type)] = true;
+            for (int i = 0; i < mutations; ++i) {
+                for (const auto& [path, whole] : files) {
+                    QByteArray bytes = whole;
+                    for (qsizetype n = below(4); n >= 0 && !bytes.isEmpty(); --n) {
+                        const qsizetype at = below(bytes.size());
+                        switch (below(4)) {
+                        case 0:
+                            bytes[at] = char(random());
+                            break;
+                        case 1:
+                            bytes.truncate(at);
+                            break;
+                        case 2:
+                            bytes.replace(at, 4, QByteArray(4, below(2) ? '\xff' : '\x7f'));
+                            break;
+                        default:
+                            bytes.insert(at, bytes.mid(below(bytes.size()), 40));
+                        }
+                    }
+                    QFile file(path); // thousands of times: no need to wait for the disk
+                    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+                    file.write(i == 0 ? whole : bytes);
+                }
+                got = {};
+                try {
+                    format.read(main, job, got);
+                    EXPECT_TRUE(i > 0 || !got.objects.empty()) << format.word.toStdString();
+                } catch (const ExchangeError& error) {
+                    EXPECT_FALSE(error.text().isEmpty()) << format.word.toStdString();
+                    EXPECT_NE(i, 0) << format.word.toStdString() << ": " << error.what();
+                }
+            }
+            for (const auto& [path, whole] : files)
+                QFile::remove(path);
+            files.clear();
+        }
+    }
+}
