@@ -1,8 +1,11 @@
 #include "plan/exchange/backup/FrmBackup.h"
 #include "plan/stands/property/FastigOppna.h"
 
+void addTextExport(); // text/Commands.cpp
+
 void add_exchange_commands() {
     backupProperty = [](const TActProjPara& property) {
         SakerhetskopieraFastighet(property.projectFolder, property.property);
     };
+    addTextExport();
 }

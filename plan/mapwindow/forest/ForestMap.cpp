@@ -72,11 +72,11 @@ MapSession& ForestMap::symbology() const {
     const TActProjPara& property = PlanApp::current().project;
     if (const QString map = FastighetsFil({}, property); !samples_ || samplesOf_ != map) {
         samples_ = std::make_unique<MapSession>();
-        samplesOf_ = map;
+        samplesOf_ = MapKeys::hasMap(property) ? map : QString(); // it may get one
         const SessionScope scope(*samples_);
         ProjUtil::ActiveProject().startFolder = ProjUtil::ActiveProject().projectFolder = property.projectFolder;
         ProjUtil::ActiveProject().mapName = property.property;
-        if (MapKeys::hasMap(property))
+        if (!samplesOf_.isEmpty())
             DefFiler::LoadActiveMap();
     }
     return *samples_;

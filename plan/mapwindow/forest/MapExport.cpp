@@ -4,6 +4,7 @@
 #include "maplib/definitions/Extracts.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
+#include "plan/exchange/text/TextExp.h"
 #include "plan/mapwindow/bridge/SheetsAside.h"
 #include "plan/mapwindow/bridge/mapinfoexport.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
@@ -87,6 +88,19 @@ void StartMapInfo(const QString& tool) {
         ShowError(QStringLiteral("Hittade inte programfilen för Mapinfo."));
 }
 
+// The stands' figures beside the areas: each outside system has a table of its own.
+void addStandData(Kind kind, const QString& folder, TDataModule1& plan) {
+    const auto there = [&](const char* name) {
+        const QString path = Paths::resolve(Paths::join(folder, QString::fromLatin1(name)));
+        return Paths::fileExists(path) ? path : QString();
+    };
+    if (const QString table = there("Ytor.dbf"); !table.isEmpty())
+        TfrmTextExport::ExportArcViewAttributes(table, plan);
+    const bool mapped = kind == LandinfoForest || kind == Timbertrack;
+    if (const QString table = there(mapped ? "stand.mid" : "avd.mid"); !table.isEmpty())
+        mapped ? TfrmTextExport::ReadFieldNameMap(table, plan) : TfrmTextExport::ExportMapInfoAttributes(table, plan);
+}
+
 void MapInfoPostStep(Kind kind, const QString& folder, TDataModule1& plan) {
     if (kind == Shape &&
         messages().ask(QStringLiteral("Ska filerna göras om till dBase-filer för utomstående mottagare "
@@ -95,6 +109,7 @@ void MapInfoPostStep(Kind kind, const QString& folder, TDataModule1& plan) {
         ShowInfo(QStringLiteral("Exporten till dBase-filer är klar."));
         return;
     }
+    addStandData(kind, folder, plan);
     static const struct {
         Kind kind;
         const char *key, *tool;

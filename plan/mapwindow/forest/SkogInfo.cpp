@@ -73,6 +73,7 @@ void TFormSkogInfo::buildPages() {
 
     auto* data = new QWidget;
     auto* rows = new QFormLayout(data);
+    rows->setLabelAlignment(Qt::AlignLeft | Qt::AlignTop);
     trees_ = text("LabelTrad");
     descriptions_ = text("LabelBeskr");
     measures_ = text("LabelAtgarder");

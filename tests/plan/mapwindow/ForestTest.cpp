@@ -22,6 +22,7 @@
 #include "platform/widgets/TableNavigator.h"
 #include "tests/support/TestSupport.h"
 
+#include <QPainter>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -223,4 +224,18 @@ TEST_F(Forest, StepsThroughTheRegisterOrByNumber) {
     const StandKey numbered = first.with(StandKey::AVDNR, u"41");
     EXPECT_EQ(viewsko::stepStand(numbered, 1)->part(StandKey::AVDNR), QStringLiteral("42"));
     EXPECT_FALSE(viewsko::stepStand(first.with(StandKey::AVDNR, u"-1"), 1));
+}
+
+TEST_F(Forest, ColoursAreKnownWhileTheMapIsClosed) {
+    ASSERT_TRUE(standMap().close());
+    ASSERT_FALSE(standMap().isShown());
+    const std::vector<int> codes = standMap().areaCodes();
+    ASSERT_GT(codes.size(), 20u);
+    QImage sample(40, 20, QImage::Format_RGB32);
+    QPainter painter(&sample);
+    standMap().paintAreaCode(painter, 105, sample.rect());
+    EXPECT_NE(sample.pixel(20, 10), 0xffffffffu);
+    std::vector<StandMap::Area> areas;
+    EXPECT_TRUE(standMap().standAreas(areas));
+    EXPECT_GT(areas.size(), 25u);
 }

@@ -1,0 +1,11 @@
+#include "plan/data/MainCommands.h"
+#include "plan/exchange/text/TextExp.h"
+
+void addTextExport() {
+    MainCommands::add({.name = "mnuExportText",
+                       .menu = "&Arkiv/E&xportera",
+                       .text = "Exportera som te&xt...",
+                       .order = 100,
+                       .run = [] { TfrmTextExport::ExportText(); },
+                       .enabled = MainCommands::propertyIsOpen});
+}

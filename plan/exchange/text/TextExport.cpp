@@ -1,0 +1,310 @@
+#include "plan/exchange/text/TextExport.h"
+
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/FreeTexts.h"
+#include "platform/base/FileError.h"
+#include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+#include "platform/registers/Db3.h"
+#include "platform/registers/RegisterWalk.h"
+#include "platform/rtf/Rtf.h"
+
+#include <QRegularExpression>
+
+namespace TextExport {
+
+namespace {
+
+constexpr qsizetype noteLength = 254; // of each of two columns
+
+[[noreturn]] void fail(const QString& path, const QString& why) {
+    throw FileError(QStringLiteral("%1 kan inte skrivas: %2").arg(path, why));
+}
+
+// ---- dBase ----
+
+QString dbfDefinition(const StandColumn& column, const TextFormat& format) {
+    static const QRegularExpression unwanted(QStringLiteral("[ ,.]"));
+    const QString name = QString(column.source).remove(unwanted).left(10);
+    const auto of = [&](char type, int length, int decimals) {
+        return QStringLiteral("%1,%2,%3,%4").arg(name, QString(QLatin1Char(type))).arg(length).arg(decimals);
+    };
+    switch (column.field->type()) {
+    case FieldType::Smallint:
+    case FieldType::Integer:
+    case FieldType::Word:
+        return column.code && !format.numbers ? of('C', column.width, 0) : of('N', column.width, 0);
+    case FieldType::Boolean:
+        return of('N', 1, 0);
+    case FieldType::Float:
+    case FieldType::Currency:
+        return of('N', column.width, 2);
+    case FieldType::Date:
+        return of('C', 10, 0);
+    default:
+        return of('C', column.width, 0);
+    }
+}
+
+void copyField(const RDb3File& from, const RDb3File::FieldInfo& field, RDb3File& to) {
+    if (field.type == 'N' || field.type == 'F')
+        field.decimals > 0 ? to.setFloat(field.name, from.value(field.name).toDouble())
+                           : to.setInteger(field.name, from.value(field.name).toLongLong());
+    else
+        to.setText(field.name, from.value(field.name).toString());
+}
+
+// ---- MapInfo ----
+
+QString mapInfoColumn(const StandColumn& column) {
+    const auto named = [](const QString& name, const QString& type) {
+        return QStringLiteral("  %1 %2").arg(name, type);
+    };
+    if (!column.field) {
+        const QString target = Text::lower(column.title);
+        if (column.source.startsWith(QStringLiteral("*TYP")))
+            return named(column.title, QStringLiteral("Char(1)"));
+        if (column.source.startsWith(QStringLiteral("*PRI")) && target.contains(u"år"))
+            return named(target, QStringLiteral("Decimal(4,0)"));
+        if (column.source.startsWith(QStringLiteral("*PRI")) && target.contains(u"månad"))
+            return named(column.title, QStringLiteral("Char(20)"));
+        return named(column.title, column.source.startsWith(QStringLiteral("*PRI")) ? QStringLiteral("Decimal(2,0)")
+                                                                                    : QStringLiteral("Decimal(3,0)"));
+    }
+    QString name;
+    for (const QChar c : column.title)
+        if (c >= u'0' && !QStringView(u" ,.").contains(c))
+            name += c;
+    const QString format = column.field->displayFormat();
+    const qsizetype point = format.indexOf(u'.');
+    const int decimals = point >= 0              ? int(format.size() - point - 1)
+                         : format.contains(u'#') ? 0
+                                                 : 3,
+              width = column.width;
+    switch (column.field->type()) {
+    case FieldType::Smallint:
+    case FieldType::Integer:
+    case FieldType::Word:
+        return named(name, column.code ? QStringLiteral("Char(%1)").arg(width)
+                                       : QStringLiteral("Decimal(%1,0)").arg(std::max(width, 6)));
+    case FieldType::Boolean:
+        return named(name, QStringLiteral("Decimal(1,0)"));
+    case FieldType::Float:
+    case FieldType::Currency:
+        return named(name, QStringLiteral("Decimal(%1,%2)").arg(std::max(width, 10)).arg(decimals));
+    default:
+        return named(name, QStringLiteral("Char(%1)").arg(width));
+    }
+}
+
+// Fields between delimiters; texts between double quotes may hold them.
+QStringList fieldsOf(const QString& line, QChar delimiter) {
+    QStringList fields{{}};
+    bool quoted = false;
+    for (const QChar c : line) {
+        if (c == u'"')
+            quoted = !quoted;
+        if (c == delimiter && !quoted)
+            fields += QString();
+        else
+            fields.last() += c;
+    }
+    return fields;
+}
+
+QString bare(QString field) {
+    field =
+        field.trimmed().size() > 1 && field.trimmed().startsWith(u'"') ? field.trimmed().sliced(1).chopped(1) : field;
+    return field.replace(QStringLiteral("\"\""), QStringLiteral("\""));
+}
+
+struct Head {
+    QStringList lines;
+    QChar delimiter = u'\t';
+};
+
+Head newHead(const QStringList& mif, const StandColumns& columns, bool keepOwn) {
+    Head head;
+    qsizetype i = 0;
+    for (; i < mif.size() && !mif[i].startsWith(QStringLiteral("Columns "), Qt::CaseInsensitive); ++i) {
+        if (mif[i].startsWith(QStringLiteral("Delimiter \""), Qt::CaseInsensitive) && mif[i].size() > 11)
+            head.delimiter = mif[i][11];
+        head.lines += mif[i];
+    }
+    if (i == mif.size())
+        throw FileError(QStringLiteral("MIF-filen har inga kolumner."));
+    const int own = std::clamp(mif[i].mid(8).trimmed().toInt(), 0, int(mif.size() - i - 1)),
+              added = int(columns.all().size());
+    head.lines += QStringLiteral("Columns %1").arg(keepOwn ? added + own + 1 : added + 6);
+    for (int n = 1; n <= own && keepOwn; ++n)
+        if (!mif[i + n].contains(QStringLiteral("GSY_Key")))
+            head.lines += mif[i + n];
+    if (!keepOwn)
+        for (const char* key : {"SKIFTE Char(6)", "AVDNR Char(14)", "DEL Char(2)", "SKIKT Char(2)"})
+            head.lines += QStringLiteral("  ") + QLatin1String(key);
+    for (const StandColumn& column : columns.all())
+        head.lines += mapInfoColumn(column);
+    head.lines += {QStringLiteral("  Notering Char(255)"), QStringLiteral("  Notering2 Char(255)")};
+    head.lines += mif.mid(i + 1 + own);
+    return head;
+}
+
+// The stands' notes by key.
+QHash<StandKey, QString> notesOf(TDataModule1& plan) {
+    QHash<StandKey, QString> notes;
+    if (plan.TableTLG.isOpen())
+        for (RegisterWalk walk(plan.TableTLG); walk.next();)
+            if (walk.row<Tillreg>().TYP == 0) {
+                const Field& text = plan.TableTLG.field(u"FRITEXT");
+                notes.insert(StandKey::ofRecord(walk.record()), Rtf::toPlainText(text.value(walk.record()).toString()));
+            }
+    return notes;
+}
+
+bool replace(const QString& path, const QByteArray& with, const QString& keepAs) {
+    return Files::copy(path, Paths::withExtension(path, keepAs)) && Files::writeAll(path, with);
+}
+
+} // namespace
+
+Outcome writeText(const QString& path, const StandColumns& columns, const TextFormat& format, bool titles,
+                  TDataModule1& plan, LongRun& run) {
+    Files::AtomicWriter file(path);
+    const QByteArray delimiter = QString(format.field).toLatin1();
+    const auto write = [&](const auto& valueOf) {
+        QByteArrayList values;
+        for (const StandColumn& column : columns.all())
+            values += valueOf(column);
+        file.write(values.join(delimiter) + format.record);
+    };
+    if (titles)
+        write([&](const StandColumn& column) { return StandColumns::quoted(column.title, format); });
+    Outcome outcome;
+    for (RegisterWalk stands(plan.TableAVD, RegisterWalk::Shown); outcome.complete && stands.next();
+         outcome.complete = run.step())
+        write([&](const StandColumn& column) { return columns.value(column, stands.record(), format); });
+    if (!file.commit())
+        fail(path, file.error());
+    return outcome;
+}
+
+Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& format, TDataModule1& plan,
+                 LongRun& run) {
+    RDb3File from, to;
+    if (!from.open(path, true) || from.fields().empty())
+        throw FileError(QStringLiteral("%1 kan inte läsas.").arg(path));
+    columns.measure();
+    QStringList definitions;
+    for (const auto& field : from.fields())
+        definitions += QStringLiteral("%1,%2,%3,%4")
+                           .arg(field.name, QString(QLatin1Char(field.type)))
+                           .arg(field.length)
+                           .arg(field.decimals);
+    for (const StandColumn& column : columns.all())
+        if (column.field)
+            definitions += dbfDefinition(column, format);
+    const QString beside = Paths::withExtension(path, QStringLiteral(".tmp"));
+    QString error;
+    if (!RDb3File::create(beside, definitions, &error) || !to.open(beside))
+        fail(beside, error);
+    TextFormat plain = format;
+    plain.text = QChar();
+    Outcome outcome;
+    RegisterWalk stands(plan.TableAVD);
+    run.setMaximum(from.recordCount());
+    for (int i = 0; outcome.complete && i < from.recordCount() && from.goTo(i) && to.append(); ++i) {
+        for (const auto& field : from.fields())
+            copyField(from, field, to);
+        const QString key = from.value(from.fields().front().name).toString();
+        if (stands.find(StandKey(key).values())) {
+            to.setNextField(int(from.fields().size()));
+            for (const StandColumn& column : columns.all())
+                if (column.field) {
+                    const QByteArray value = columns.value(column, stands.record(), plain);
+                    if (column.isNumber(plain))
+                        to.writeNextFloat(value.toDouble());
+                    else
+                        to.writeNextText(Text::decode(value));
+                }
+        } else {
+            outcome.missing += key;
+        }
+        outcome.complete = run.step();
+    }
+    from.close();
+    const bool written = to.close();
+    const bool good =
+        written && (!outcome.complete || (Files::copy(path, Paths::withExtension(path, QStringLiteral(".bak"))) &&
+                                          Files::rename(beside, path)));
+    Files::remove(beside);
+    if (!good)
+        fail(path, QStringLiteral("disken tar inte emot filen"));
+    return outcome;
+}
+
+Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataModule1& plan, LongRun& run) {
+    const QString headPath = Paths::withExtension(path, QStringLiteral(".mif"));
+    const Text::Lines mif = Text::readLines(headPath), mid = Text::readLines(path);
+    if (!mif.ok || !mid.ok)
+        throw FileError(
+            QStringLiteral("%1 kan inte läsas: %2").arg(mif.ok ? path : headPath, mif.ok ? mid.error : mif.error));
+    if (!keepOwn)
+        columns.drop(
+            {QStringLiteral("SKIFTE"), QStringLiteral("AVDNR"), QStringLiteral("AVDDEL"), QStringLiteral("AVDSKIKT")});
+    columns.measure();
+    const Head head = newHead(mif.lines, columns, keepOwn);
+    const TextFormat format{head.delimiter};
+    const QHash<StandKey, QString> notes = notesOf(plan);
+    const QString propertyHead = plan.PropertyKeyHead();
+    Outcome outcome;
+    QByteArray out;
+    RegisterWalk stands(plan.TableAVD);
+    run.setMaximum(mid.lines.size());
+    for (const QString& line : mid.lines) {
+        QStringList own = fieldsOf(line, head.delimiter);
+        StandKey key;
+        if (keepOwn)
+            key = StandKey(bare(own.value(1)).rightJustified(StandKey::length));
+        else
+            key = StandKey(propertyHead)
+                      .set(StandKey::SKIFTE, bare(own.value(0)).trimmed())
+                      .set(StandKey::AVDNR, bare(own.value(1)).trimmed())
+                      .set(StandKey::AVDDEL, bare(own.value(2)).trimmed())
+                      .set(StandKey::AVDSKIKT, bare(own.value(3)).trimmed());
+        const QVariantList wanted = keepOwn ? key.values() : key.values().first(StandKey::AVDSKIKT + 1);
+        if (stands.find(wanted)) {
+            key = StandKey::ofRecord(stands.record());
+            QByteArrayList values;
+            if (keepOwn) {
+                own.removeAt(1);
+                for (const QString& field : own)
+                    values += Text::encode(field);
+            } else {
+                for (const auto part : {StandKey::SKIFTE, StandKey::AVDNR, StandKey::AVDDEL, StandKey::AVDSKIKT})
+                    values += StandColumns::quoted(key.part(part), format);
+            }
+            for (const StandColumn& column : columns.all())
+                values += columns.value(column, stands.record(), format);
+            QString note = notes.value(key).trimmed();
+            note.replace(u'\n', QStringLiteral("  ")).remove(u'\r').replace(u'"', u'\'');
+            for (const qsizetype from : {qsizetype(0), noteLength})
+                values += StandColumns::quoted(note.mid(from, noteLength), format);
+            out += values.join(QString(head.delimiter).toLatin1());
+        } else {
+            outcome.missing += line;
+            out += Text::encode(line);
+        }
+        out += "\r\n";
+        if (!run.step())
+            return {false, {}};
+    }
+    if (!replace(headPath, Text::encode(head.lines.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n")),
+                 QStringLiteral(".old")) ||
+        !replace(path, out, QStringLiteral(".bak")))
+        fail(path, QStringLiteral("disken tar inte emot filen"));
+    return outcome;
+}
+
+} // namespace TextExport

@@ -1,0 +1,102 @@
+#include "plan/exchange/text/TextExport.h"
+#include "common/records/Avd.h"
+#include "plan/data/property/Stands.h"
+#include "plan/stands/catalogue/FieldCatalogue.h"
+#include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Text.h"
+#include "platform/registers/Db3.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/plan/runs/Ekbacken.h"
+
+namespace {
+
+class TextExportTest : public Ekbacken {
+protected:
+    void SetUp() override {
+        Ekbacken::SetUp();
+        std::vector<CatalogueField> fields;
+        for (const auto& [field, name] : {std::pair("AVDNR", "Bestånd"), {"AREAL", "Areal, ha"}, {"TSLKOD1", "Träd"}})
+            fields.push_back({QString::fromUtf8(field), QString::fromUtf8(name), true, true, true, false, true});
+        ASSERT_TRUE(writeFieldCatalogue(AktivaFaltFil(plan().project()), fields));
+        plan().TableAVD.first();
+        number = plan().TableAVD.row<Avd>().AVDNR.text().trimmed();
+    }
+    QString path(const char* name) const { return home->filePath(QString::fromUtf8(name)); }
+    LongRun run{QStringLiteral("Export")};
+    QString number;
+};
+
+} // namespace
+
+TEST_F(TextExportTest, StandsBecomeLinesOfText) {
+    const StandColumns columns = StandColumns::chosen(plan(), false);
+    const auto lines = [&](const TextFormat& format, bool titles) {
+        EXPECT_TRUE(TextExport::writeText(path("ut.txt"), columns, format, titles, plan(), run).complete);
+        return Text::readLines(path("ut.txt"), format.oem ? Text::CodePage::Oem850 : Text::CodePage::Ansi1252).lines;
+    };
+    const QStringList text = lines({}, true);
+    ASSERT_EQ(text.size(), plan().AvdAntal() + 1);
+    EXPECT_EQ(text[0], QStringLiteral("\"Bestånd\";\"Areal, ha\";\"Träd\""));
+    EXPECT_TRUE(text[1].startsWith(u'"' + number + QStringLiteral("\";"))) << text[1].toStdString();
+    EXPECT_FALSE(text[1].section(u';', 1, 1).contains(u','));
+    EXPECT_TRUE(text[1].endsWith(u'"')); // a species by its name
+    const QStringList codes = lines({u',', QChar(), "\n", true, true}, false);
+    EXPECT_EQ(codes.size(), plan().AvdAntal());
+    EXPECT_GT(codes[0].section(u',', 2).toInt(), 0) << codes[0].toStdString();
+}
+
+TEST_F(TextExportTest, AShapefilesTableGetsTheStandsColumns) {
+    const QString table = path("Ytor.dbf");
+    ASSERT_TRUE(RDb3File::create(table, {QStringLiteral("KEY,C,64,0"), QStringLiteral("KOD,N,5,0")}));
+    {
+        RDb3File areas;
+        ASSERT_TRUE(areas.open(table));
+        for (const QString& key : {HelaNyckel(plan()), QStringLiteral("Lomsjön")}) {
+            ASSERT_TRUE(areas.append());
+            areas.setText(QStringLiteral("KEY"), key);
+            areas.setInteger(QStringLiteral("KOD"), 101);
+        }
+    }
+    const auto outcome =
+        TextExport::addToDbf(table, StandColumns::chosen(plan(), false), {.numbers = true}, plan(), run);
+    EXPECT_EQ(outcome.missing.size(), 1);
+    RDb3File areas;
+    ASSERT_TRUE(areas.open(table, true));
+    ASSERT_TRUE(areas.goTo(0));
+    EXPECT_EQ(areas.text(QStringLiteral("AVDNR")), number);
+    EXPECT_NEAR(areas.value(QStringLiteral("AREAL")).toDouble(), double(plan().TableAVD.row<Avd>().AREAL), 0.06);
+    EXPECT_EQ(areas.integer(QStringLiteral("KOD")), 101);
+    ASSERT_TRUE(areas.goTo(1));
+    EXPECT_EQ(areas.text(QStringLiteral("AVDNR")), QString());
+    EXPECT_TRUE(Files::readAll(path("Ytor.bak")));
+}
+
+TEST_F(TextExportTest, MapInfosTableIsWrittenAnew) {
+    const StandKey key(HelaNyckel(plan()));
+    const QString parts =
+        QStringList{key.part(StandKey::SKIFTE), number, key.part(StandKey::AVDDEL), key.part(StandKey::AVDSKIKT)}.join(
+            QStringLiteral("\",\""));
+    ASSERT_TRUE(Text::writeLines(path("avd.mif"), {"Version 300", "Delimiter \",\"", "Columns 4", "  A Char(6)",
+                                                   "  B Char(14)", "  C Char(2)", "  D Char(2)", "Data", "Region 1"}));
+    ASSERT_TRUE(Text::writeLines(path("avd.mid"), {u'"' + parts + u'"', "\"99\",\"1\",\"0\",\"0\""}));
+    const auto outcome = TextExport::addToMid(path("avd.mid"), StandColumns::chosen(plan(), false), false, plan(), run);
+    EXPECT_EQ(outcome.missing, QStringList("\"99\",\"1\",\"0\",\"0\""));
+    const QStringList head = Text::readLines(path("avd.mif")).lines, rows = Text::readLines(path("avd.mid")).lines;
+    EXPECT_EQ(head[2], QStringLiteral("Columns 8")); // number is there already
+    EXPECT_EQ(head.mid(head.size() - 2), (QStringList{"Data", "Region 1"}));
+    EXPECT_EQ(head.size(), 3 + 8 + 2);
+    EXPECT_TRUE(rows[0].startsWith(u'"' + parts + QStringLiteral("\","))) << rows[0].toStdString();
+    EXPECT_EQ(rows[1], outcome.missing[0]);
+
+    ASSERT_TRUE(Text::writeLines(path("stand.mif"),
+                                 {"Delimiter \",\"", "Columns 2", "  Kod Decimal(5,0)", "  GSY_Key Char(64)", "Data"}));
+    ASSERT_TRUE(Text::writeLines(path("stand.mid"), {QStringLiteral("101,\"%1\"").arg(key.text())}));
+    TextExport::addToMid(path("stand.mid"), StandColumns::mapped(plan(), path("gsy2lif.fields")), true, plan(), run);
+    const QStringList mapped = Text::readLines(path("stand.mif")).lines;
+    EXPECT_TRUE(mapped.contains(QStringLiteral("  åtgärdsår Decimal(4,0)")));
+    EXPECT_FALSE(mapped.join(u' ').contains(QStringLiteral("GSY_Key")));
+    EXPECT_TRUE(Text::readLines(path("stand.mid")).lines[0].startsWith(QStringLiteral("101,\"")));
+}
