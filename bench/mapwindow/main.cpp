@@ -1,9 +1,13 @@
 // What the map window promises, on a sheet of a million nodes and 2000 x 2000 smooth pixels: a redraw on all cores
 // beside Mapnik's on one, steps of panning and zooming beside copying the window's picture once.
 #include "bench/LargeSheet.h"
+#include "maplib/draw/Grafikli.h"
 #include "maplib/draw/MapPicture.h"
+#include "maplib/draw/Surface.h"
+#include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
 #include "plan/mapedit/view/Graf.h"
+#include "plan/mapwindow/forest/StandAreaWalk.h"
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -65,6 +69,50 @@ double mapnik() {
     return python.readAllStandardOutput().trimmed().toDouble();
 }
 
+// Ten thousand stands of a hundred nodes each, with their keys.
+void stands() {
+    constexpr int across = 100, wide = LargeSheet::side / across, steps = 25;
+    for (int number = 0; number < across * across; ++number) {
+        const int x = number % across * wide, y = number / across * wide;
+        Nodes ring;
+        for (int i = 0; i < steps; ++i)
+            ring.push_back({x + i * wide / steps, y});
+        for (int i = 0; i < steps; ++i)
+            ring.push_back({x + wide, y + i * wide / steps});
+        for (int i = steps; i > 0; --i)
+            ring.push_back({x + i * wide / steps, y + wide});
+        for (int i = steps; i >= 0; --i)
+            ring.push_back({x, y + i * wide / steps});
+        Area stand;
+        stand.rings.emplace_back(std::move(ring));
+        TAttriRec record;
+        StandKey().with(StandKey::AVDNR, QString::number(number)).store(record.data.data());
+        stand.attributes.push_back(record);
+        Lagra::PutArea(number % 10, std::move(stand));
+    }
+}
+
+void click() {
+    Lagra::ClearAll();
+    stands();
+    Surface surface(pixels, pixels);
+    const Grafikli::Scope keep;
+    Grafikli::SetCanvas(&surface);
+    Grafikli::SetViewReal(true, 0, 0, pixels - 1, pixels - 1, double(LargeSheet::side) / pixels, 0, 0);
+    Grafikli::SetSmooth(true);
+    const double redraw = seconds(3, [] { Uppritni::DrawObjects(true, [] { return true; }); });
+    std::mt19937 random(3);
+    size_t found = 0;
+    const double clicks = seconds(20, [&] {
+        const Node at{int(random() % LargeSheet::side), int(random() % LargeSheet::side)};
+        if (const auto key = StandAreaWalk::at(at))
+            found += StandAreaWalk::numberPlace(*key).has_value();
+    });
+    std::printf(
+        "a click among 10000 stands %.3f ms, a redraw on one core %.0f ms: ratio %.4f (limit 0.01); %zu found\n",
+        clicks * 1000, redraw * 1000, clicks / redraw, found);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -113,5 +161,6 @@ int main(int argc, char** argv) {
         "copying the window's picture %.2f ms; a step of panning %.1f times (limit 2), zooming in %.1f, out %.1f times "
         "(limit 10)\n",
         plain * 1000, pan / plain, in / plain, out / plain);
+    click();
     return 0;
 }

@@ -168,6 +168,27 @@ public:
         }
     }
 
+    // A record's key as it lies beside the record, not in the index.
+    QByteArray storedKey(int key, qint64 position) {
+        sqlite3_stmt* query = statement("SELECT key" + QByteArray::number(key) + " FROM " + rows() + " WHERE id = ?1");
+        QByteArray bytes;
+        if (query) {
+            sqlite3_bind_int64(query, 1, position);
+            if (sqlite3_step(query) == SQLITE_ROW)
+                readColumn(query, 0, bytes);
+            sqlite3_reset(query);
+        }
+        return bytes;
+    }
+    // Counted in the records themselves: a damaged index may leave some out.
+    bool holds(qint64 count) {
+        sqlite3_stmt* query = statement("SELECT count(*) FROM " + rows() + " NOT INDEXED");
+        const bool same = query && sqlite3_step(query) == SQLITE_ROW && sqlite3_column_int64(query, 0) == count;
+        sqlite3_reset(query);
+        return same;
+    }
+    bool inTransaction() { return leader().depth_ > 0; }
+
     void written() { ++state_; }
     // Changes whenever any program has written to the file.
     quint64 state() {
@@ -183,9 +204,13 @@ public:
         return state_;
     }
 
-    qint64 count() {
+    quint64 stateNow() {
         asked_ = {};
-        state();
+        return state();
+    }
+
+    qint64 count() {
+        stateNow();
         if (count_ < 0) {
             sqlite3_stmt* query = statement("SELECT count(*) FROM " + rows());
             count_ = query && sqlite3_step(query) == SQLITE_ROW ? sqlite3_column_int64(query, 0) : 0;
@@ -495,8 +520,10 @@ RegisterStatus Register::seek(bool forward, const QByteArray* from, qint64 fromP
         int order = lastKey && lastPosition ? row.key.compare(*lastKey) : 0;
         if (order == 0 && lastPosition)
             order = row.position < lastPosition ? -1 : 1;
-        // Readers rely on the fixed part, and walks on going on.
-        damaged = row.record.size() < definition_->length || (forward ? order < 0 : order > 0);
+        // Readers rely on the fixed part, and walks on going on and on an index that leads to every record.
+        damaged = row.record.size() < definition_->length || (forward ? order < 0 : order > 0) ||
+                  (key_ >= 0 && row.key != definition_->keyOf(key_, QByteArrayView(row.record)) &&
+                   file_->storedKey(key_, row.position) != row.key);
     }
     const RegisterStatus status = damaged               ? RegisterStatus::IoError
                                   : code == SQLITE_DONE ? RegisterStatus::Ok
@@ -839,12 +866,20 @@ std::vector<qint64> Register::positions(int key) {
     int code = SQLITE_ERROR;
     while (query && (code = sqlite3_step(query)) == SQLITE_ROW)
         rows.push_back(sqlite3_column_int64(query, 0));
-    const RegisterStatus status = done(code == SQLITE_DONE ? RegisterStatus::Ok : file_->failure());
+    RegisterStatus status = code == SQLITE_DONE ? RegisterStatus::Ok : file_->failure();
     sqlite3_reset(query);
     sqlite3_clear_bindings(query);
+    if (status == RegisterStatus::Ok && !ranged && file_->inTransaction() && !file_->holds(qint64(rows.size())))
+        status = RegisterStatus::IoError;
+    done(status);
     if (status != RegisterStatus::Ok)
         throw RegisterError(status, errorText());
     return rows;
+}
+
+RegisterStatus Register::checkSeen(qint64 records, quint64 since) {
+    const bool good = !file_ || file_->holds(records) || file_->stateNow() != since;
+    return done(good ? RegisterStatus::Ok : RegisterStatus::IoError);
 }
 
 RegisterStatus Register::takeRowsOf(const Register& other) {

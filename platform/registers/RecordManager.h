@@ -62,8 +62,11 @@ public:
     RegisterStatus goTo(qint64 position, int key = 0); // walks go on from there by `key`
     RegisterStatus reread();
 
-    // All positions in the order of a key, within its range. Throws RegisterError when they cannot all be read.
+    // All positions in the order of a key, within its range. Throws RegisterError when they cannot all be read; within
+    // a transaction, whose writer relies on them, also when the index of a damaged file leaves any out.
     std::vector<qint64> positions(int key = 0);
+    // After a walk that began at this changeCount(): IoError when the file has another number of records.
+    RegisterStatus checkSeen(qint64 records, quint64 since);
 
     // The current record as it was read; without one still as long as a record.
     const QByteArray& record() const { return record_; }

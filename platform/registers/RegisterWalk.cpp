@@ -8,6 +8,7 @@ RegisterWalk::RegisterWalk(const Table& table, Rows rows) : key_(table.index_) {
     if (rows == Shown) {
         if (table.filtered_)
             accept_ = [&table](QByteArrayView record) { return table.accepts(record); };
+        all_ = !table.master_;
         if (table.master_ && table.masterValues_.isEmpty())
             register_.setNoRows(key_);
         else
@@ -37,8 +38,19 @@ bool RegisterWalk::arrive(RegisterStatus status) {
 bool RegisterWalk::move(bool forward) {
     RegisterStatus status = started_ ? (forward ? register_.next() : register_.previous())
                                      : (forward ? register_.first(key_) : register_.last(key_));
-    while (status == RegisterStatus::Ok && accept_ && !accept_(register_.record()))
-        status = forward ? register_.next() : register_.previous();
+    if (!started_)
+        seen_ = 0, state_ = register_.changeCount(), forward_ = forward;
+    for (; status == RegisterStatus::Ok; status = forward ? register_.next() : register_.previous()) {
+        ++seen_;
+        if (!accept_ || accept_(register_.record()))
+            break;
+    }
+    // Whoever has come from one end to the other has met every record, or the file's index is damaged.
+    if (status == RegisterStatus::End && seen_ >= 0 && all_ && forward == forward_) {
+        if (const RegisterStatus whole = register_.checkSeen(seen_, state_); whole != RegisterStatus::Ok)
+            status = whole;
+        seen_ = notAll;
+    }
     return arrive(status);
 }
 
@@ -50,9 +62,11 @@ bool RegisterWalk::previous() {
 }
 
 bool RegisterWalk::goTo(qint64 position) {
+    seen_ = notAll;
     return started_ = arrive(register_.goTo(position, key_));
 }
 
 bool RegisterWalk::find(const QVariantList& keyValues) {
+    seen_ = notAll;
     return started_ = arrive(register_.equal(key_, keyValues));
 }

@@ -9,6 +9,7 @@
 
 #include "platform/registers/RecordManager.h"
 #include <functional>
+#include <limits>
 #include <optional>
 
 class Table;
@@ -40,5 +41,9 @@ private:
     std::function<bool(QByteArrayView)> accept_;
     int key_;
     bool started_ = false;
+    static constexpr qint64 notAll = std::numeric_limits<qint64>::min() / 2;
+    qint64 seen_ = notAll; // rows since the first one
+    quint64 state_ = 0;    // of the register then
+    bool all_ = true, forward_ = true;
     std::optional<RegisterError> refused_; // by a file that cannot be opened
 };

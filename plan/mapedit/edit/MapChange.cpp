@@ -56,8 +56,8 @@ void MapChange::add(int code, Area area) {
 }
 
 bool MapChange::empty() const {
-    return removedLines_.empty() && absorbedLines_.empty() && absorbedAreas_.empty() && removedAreas_.empty() && replacedLines_.empty() && replacedAreas_.empty() &&
-           addedLines_.empty() && addedAreas_.empty();
+    return removedLines_.empty() && absorbedLines_.empty() && absorbedAreas_.empty() && removedAreas_.empty() &&
+           replacedLines_.empty() && replacedAreas_.empty() && addedLines_.empty() && addedAreas_.empty();
 }
 
 bool MapChange::possible() const {

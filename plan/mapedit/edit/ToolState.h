@@ -3,6 +3,7 @@
 
 #include "maplib/Codes.h"
 
+#include <QString>
 #include <array>
 
 struct ToolState {
@@ -15,6 +16,16 @@ struct ToolState {
     };
     std::array<Parallel, 4> parallels;
     double strokeLength = 1; // mm on the map, of perpendicular strokes
+
+    // What new texts and symbol strings say.
+    struct Lettering {
+        QString text, group; // the group's name in the register; empty: none
+        int alignment = 7;   // as stored: 1..9, 7 the base line's beginning
+        double height = 2.5; // mm; like the rest where the code leaves the style free
+        bool italic = false, bold = false, underline = false;
+    };
+    std::array<Lettering, 2> letterings; // texts, symbol strings
+    Lettering& lettering(bool symbols) { return letterings[symbols]; }
 
     int& code(ObjectType type) { return codes[size_t(type)]; }
     bool areas() const { return kind == ObjectType::Area; }

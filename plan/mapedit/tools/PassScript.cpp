@@ -112,6 +112,10 @@ void runPassScript(const QString& script, const std::function<void(const QString
         const QString& verb = words.front();
         if (verb == QStringLiteral("svar")) {
             person.answer(step.sliced(verb.size()).trimmed());
+        } else if (verb == QStringLiteral("skriv")) {
+            run(person, pass);
+            for (ToolState::Lettering& lettering : toolState().letterings)
+                lettering.text = step.sliced(verb.size()).trimmed();
         } else if (verb == QStringLiteral("ord")) {
             person.inputs.emplace_back();
         } else if (verb == QStringLiteral("skala") && words.size() == 2) {

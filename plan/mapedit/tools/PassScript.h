@@ -5,6 +5,7 @@
 //     kod ytor 12           the code of new objects of a kind
 //     kör linjer 0 30       chooses a kind, a place in its list of functions and a code; or a word: kör #PARA0 30
 //     vit 100,200           röd, grön, blå, gul, radera as well; pek only moves the pointer
+//     skriv Ekbacken        what new texts or symbol strings say
 //     ord #SELEKTERA        a command chosen while the tool waits: it ends, and the command would go
 //     svar 12               to the next question: a text or number, ja, nej or avbryt
 //

@@ -1,6 +1,7 @@
 #include "plan/mapedit/tools/Passes.h"
 
 #include "plan/mapedit/tools/PunktLib.h"
+#include "plan/mapedit/tools/TextHant.h"
 #include "plan/mapedit/tools/YtLib.h"
 
 #include <algorithm>
@@ -18,8 +19,22 @@ const std::vector<Pass>& Passes::all() {
         {ObjectType::Point, 0, u(u"Normalt"), PunktLib::PlacePoints},
         {ObjectType::Line, 0, u(u"Normalt"), [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Line, code); }},
         {ObjectType::Area, 0, u(u"Normalt"), [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Area, code); }},
+        {ObjectType::Line, 1, u(u"Byt ut"),
+         [](ToolIo& io, int code) { YtLib::ChangeCode(io, ObjectType::Line, code); }},
+        {ObjectType::Area, 1, u(u"Byt ut"),
+         [](ToolIo& io, int code) { YtLib::ChangeCode(io, ObjectType::Area, code); }},
+        {ObjectType::Line, 3, u(u"Slutna"),
+         [](ToolIo& io, int code) { YtLib::ClosedFigures(io, ObjectType::Line, code); }},
+        {ObjectType::Area, 3, u(u"Slutna"),
+         [](ToolIo& io, int code) { YtLib::ClosedFigures(io, ObjectType::Area, code); }},
         {ObjectType::Area, 9, u(u"Ytor och linjer"),
          [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Area, code, true); }},
+        {ObjectType::Text, 0, u(u"Normalt"), TextHant::PlaceTexts},
+        {ObjectType::Text, 1, u(u"Utökad"), [](ToolIo& io, int code) { TextHant::Extended(io, code, false); }},
+        {ObjectType::Text, 2, u(u"Byt ut"), [](ToolIo& io, int code) { TextHant::ChangeCode(io, code, false); }},
+        {ObjectType::Text, 4, u(u"Kurvbesiffring"), TextHant::NumberContours},
+        {ObjectType::Symbol, 1, u(u"Utökad"), [](ToolIo& io, int code) { TextHant::Extended(io, code, true); }},
+        {ObjectType::Symbol, 2, u(u"Byt ut"), [](ToolIo& io, int code) { TextHant::ChangeCode(io, code, true); }},
     };
     return rows;
 }

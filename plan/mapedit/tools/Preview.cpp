@@ -32,7 +32,7 @@ template <class Draw> void twice(Draw draw) {
     constexpr Cmyk light{0, 0, 0, 0}, signal{0, 90, 0, 0};
     for (const bool edge : {true, false}) {
         Grafikli::SetColor(edge ? 15 : 13, edge ? light : signal);
-        Grafikli::SetLineWidthMm((edge ? 5 : 2.5) * pixel() * RivData::UnitMm());
+        Grafikli::SetLineWidthMm((edge ? 4 : 2) * pixel() * RivData::UnitMm());
         draw();
     }
 }

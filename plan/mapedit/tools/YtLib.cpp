@@ -29,8 +29,9 @@ public:
     int followMode() const { return areas() ? 0 : RivData::DrawOptions().followMode; }
 
     void begin(Node at);
-    bool beginOnLine(Node at); // false: nothing has begun
-    void draw();               // until the user ends it
+    bool beginOnLine(Node at);    // false: nothing has begun
+    void draw();                  // until the user ends it
+    void put(const Nodes& nodes); // at once
     void measure(ToolInput at);
 
 private:
@@ -109,6 +110,12 @@ void Drawing::draw() {
         else if (alongLine(to.at) == Then::Ends)
             break;
     }
+    finish();
+}
+
+void Drawing::put(const Nodes& nodes) {
+    begin(nodes.front());
+    nodes_ = nodes;
     finish();
 }
 
@@ -292,7 +299,8 @@ void digitise(ToolIo& io, ObjectType type, int code, double* measured) {
     } else if (first.is(ToolInput::Green)) {
         drawing.beginOnLine(first.at);
     } else if (first.is(ToolInput::Red) && drawing.areas()) {
-        Meny::ShowStatus(QStringLiteral("Ytor kan inte byggas kring en punkt än."));
+        if (!measured)
+            AreaFromPoint(io, code, first.at);
     } else {
         drawing.begin(first.at);
         drawing.draw();
@@ -307,6 +315,10 @@ void Digitise(ToolIo& io, ObjectType type, int code, bool areasAndLines) {
         linesAndAreas(io, code);
     else
         digitise(io, type, code, nullptr);
+}
+
+void PutObject(ToolIo& io, ObjectType type, int code, const Nodes& nodes) {
+    Drawing(io, type, code, nullptr).put(nodes);
 }
 
 double MeasureAreaOrLength(ToolIo& io, ObjectType type) {

@@ -59,6 +59,14 @@ bool FinishNewArea(ToolIo& io, int code, Area area);
 // Neighbours' boundaries and lines that run through these places get a node there, so that they go on sharing them.
 void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own);
 
+// "Slutna": rectangles and circles; whole objects moved, turned, scaled, or changed node by node.
+void ClosedFigures(ToolIo& io, ObjectType type, int code);
+// "Börja med ytpunkt": the lines round a place become an area's boundary.
+void AreaFromPoint(ToolIo& io, int code, Node at);
+void ChangeCode(ToolIo& io, ObjectType type, int code); // "Byt ut", of lines and areas
+// A finished object: an area within another one of its code becomes a hole there.
+void PutObject(ToolIo& io, ObjectType type, int code, const Nodes& nodes);
+
 // A new line taken along the given one: it follows the pointer until a button, and may go on along other lines.
 enum class FollowFor { Drawing, Boundary, Change };
 struct Followed {

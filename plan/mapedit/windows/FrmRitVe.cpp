@@ -13,8 +13,10 @@
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
+#include "plan/mapedit/windows/FrmAttri.h"
 #include "plan/mapedit/windows/GetObjekt.h"
 #include "plan/mapedit/windows/KindIcon.h"
+#include "plan/mapedit/windows/TextPanel.h"
 #include "platform/base/Messages.h"
 
 #include <QBoxLayout>
@@ -72,6 +74,7 @@ void TFormRitaVerktyg::buildTop() {
     attributes_->setObjectName(QStringLiteral("SpeedButtonAttribut"));
     attributes_->setText(QStringLiteral("Attri"));
     attributes_->setCheckable(true);
+    connect(attributes_, &QToolButton::toggled, this, &TFormRitaVerktyg::showAttributes);
     top->addStretch();
     top->addWidget(attributes_);
     rows->addLayout(top);
@@ -98,6 +101,9 @@ void TFormRitaVerktyg::buildTop() {
         buttons->addWidget(button);
     }
     rows->addLayout(buttons);
+
+    text_ = new TextPanel(this);
+    rows->addWidget(text_);
 
     functions_ = new QComboBox(this);
     functions_->setObjectName(QStringLiteral("ComboBoxFunktion"));
@@ -132,11 +138,17 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     toolState().kind = kind;
     kinds_[size_t(kind)]->setChecked(true);
     setWindowTitle(u(kinds[size_t(kind)].hint));
+    const bool texts = kind == ObjectType::Text || kind == ObjectType::Symbol;
+    text_->setVisible(texts);
+    if (texts)
+        text_->showKind(kind == ObjectType::Symbol);
+    text_->setSelected(false);
     fillCodes();
     fillFunctions();
     runPass();
     pointerModeSet();
     update();
+    adjustSize();
 }
 
 void TFormRitaVerktyg::fillCodes() {
@@ -179,6 +191,10 @@ void TFormRitaVerktyg::selectCode(ObjectType type, int code) {
 void TFormRitaVerktyg::codeSelected() {
     if (codes_->currentIndex() >= 0)
         toolState().code(listed_) = codes_->currentData().toInt();
+    if (text_->isVisibleTo(this))
+        text_->showStyle();
+    if (attributeWindow_ && attributeWindow_->isVisible())
+        attributeWindow_->ShowAttributes(listed_, toolState().code(listed_), false);
     update();
 }
 
@@ -221,6 +237,8 @@ void TFormRitaVerktyg::finish() {
         mapView()->pointTo({});
     if (std::exchange(movesLabel_, false))
         pointerModeSet();
+    if (attributeWindow_)
+        attributeWindow_->EndEditing();
     update();
 }
 
@@ -277,10 +295,30 @@ void TFormRitaVerktyg::codeChosen(ObjectType type, int code) {
     if (code < 0)
         return;
     selectCode(type, code);
+    if (attributeWindow_ && attributeWindow_->isVisible())
+        attributeWindow_->ShowAttributes(type, code, true);
     pointerModeSet();
 }
 
-void TFormRitaVerktyg::objectMade(ObjectType) {}
+void TFormRitaVerktyg::objectMade(ObjectType type) {
+    text_->setSelected(type == ObjectType::Text || type == ObjectType::Symbol);
+    if (attributeWindow_)
+        attributeWindow_->ApplyToObject(type, -1);
+}
+
+void TFormRitaVerktyg::showAttributes(bool shown) {
+    if (!attributeWindow_ && shown) {
+        attributeWindow_ = new TfmAttribut(this);
+        attributeWindow_->moveLabel = [this] { BeginMoveLabel(); };
+        attributeWindow_->finish = [this] { finish(); };
+        attributeWindow_->move(frameGeometry().bottomLeft() + QPoint(0, 4));
+    }
+    if (!attributeWindow_)
+        return;
+    attributeWindow_->setVisible(shown);
+    if (shown)
+        attributeWindow_->ShowAttributes(kind(), toolState().code(kind()), false);
+}
 
 // ---- the label of an area ----
 
@@ -412,5 +450,6 @@ void TFormRitaVerktyg::showEvent(QShowEvent* event) {
 
 void TFormRitaVerktyg::closeEvent(QCloseEvent* event) {
     finish();
+    attributes_->setChecked(false);
     TFormGrundKnappMeny::closeEvent(event);
 }

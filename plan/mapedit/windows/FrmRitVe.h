@@ -9,6 +9,8 @@
 class QComboBox;
 class QPushButton;
 class QToolButton;
+class TextPanel;
+class TfmAttribut;
 struct Pass;
 
 class TFormRitaVerktyg : public TFormGrundKnappMeny {
@@ -49,12 +51,15 @@ private:
     QString statusText() const;
     void fetchBuffer(bool ask);
     void moveLabel(Node to);
+    void showAttributes(bool shown);
 
     std::array<QToolButton*, Codes::types> kinds_{};
     QComboBox *codes_, *functions_;
     QToolButton* attributes_;
     QPushButton *reset_, *buffer_;
-    ObjectType listed_ = ObjectType::Line; // whose codes the list shows: a tool may report another kind
+    TextPanel* text_;
+    TfmAttribut* attributeWindow_ = nullptr; // made when it is first wanted
+    ObjectType listed_ = ObjectType::Line;   // whose codes the list shows: a tool may report another kind
     std::array<int, Codes::types> function_{};
     bool movesLabel_ = false;
 };

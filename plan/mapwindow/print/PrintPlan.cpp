@@ -49,6 +49,6 @@ PrintPlan::Page PrintPlan::pageAt(int column, int row) const {
     const QPointF before = margin(), step(page.width() - overlap(), page.height() - overlap());
     const QPointF corner(column * step.x(), row * step.y()); // of this page, on all of them
     const QRectF drawn = QRectF(before, size) & QRectF(corner, QSizeF(page));
-    return {drawn.translated(-corner).toAlignedRect() & QRect({}, page),
+    return {drawn.translated(-corner).toRect() & QRect({}, page),
             section.topLeft() + (corner - before) * unitsPerPixel};
 }

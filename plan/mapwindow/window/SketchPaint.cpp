@@ -105,6 +105,7 @@ void paintSketch(QPainter& painter, const Sketch& sketch, const Graf& graf) {
     Grafikli::SetSmooth(true);
     OnPicture on;
     sketch.replay(on);
+    GrafBuff::FlushJoin();
     painter.drawImage(QRectF(seen), picture.image(), QRectF(QPointF(), QSizeF(seen.size()) * ratio));
 }
 

@@ -88,8 +88,8 @@ public:
     void setStatus(int panel, const QString& text) override; // 0 the pointer mode, 1 what is going on
 
     // ---- the GPS receiver ----
-    void followGps(bool on);  // marks where it is; says so when there is none
-    void traceGps(bool on);   // and draws its way
+    void followGps(bool on); // marks where it is; says so when there is none
+    void traceGps(bool on);  // and draws its way
     const GpsTrace& trace() const { return trace_; }
 
 protected:

@@ -1,9 +1,12 @@
 #include "plan/mapwindow/window/WindowCommands.h"
 
 #include "maplib/definitions/RivWUtil.h"
+#include "maplib/dialogs/FrmOppna.h"
 #include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/extents/FrmUtsni.h"
 #include "maplib/geometry/BlockLib.h"
+#include "maplib/geometry/KartHant.h"
+#include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
@@ -76,8 +79,29 @@ static void createJpeg(TVIEWFORM& window) {
     }
 }
 
+static void openOther(TVIEWFORM& window) {
+    const TActProjPara& now = window.property();
+    FrmOppna::Choice choice{now.projectFolder, now.property, now.sheet};
+    if (!FrmOppna::ChooseMap({}, choice))
+        return;
+    TActProjPara other = now;
+    other.projectFolder = choice.projectFolder;
+    other.property = choice.map;
+    other.sheet = choice.sheet;
+    window.setPointerMode(PointerMode::Pan);
+    window.openMap(other);
+}
+
 static void addFileRows() {
     const QString menu = QStringLiteral("&Arkiv");
+    MapCommands::add({.name = "Oppna",
+                      .menu = menu,
+                      .text = "&Öppna...",
+                      .shortcut = QKeySequence::Open,
+                      .needsMap = false,
+                      .run = inWindow(openOther),
+                      .icon = "open",
+                      .order = 10});
     MapCommands::add({.name = "SkrivUtInstallningar",
                       .menu = menu,
                       .text = "Skriv ut - &Inställningar...",
@@ -144,6 +168,26 @@ static void moveBlock(TVIEWFORM& window) {
     });
 }
 
+static void pasteArchive(TVIEWFORM& window) {
+    const QString file = messages().openFile(QStringLiteral("Klistra in från lokalt bildarkiv"),
+                                             RivData::map().secondFolder, QStringLiteral("Bildarkiv (*.LIB)"));
+    if (file.isEmpty())
+        return;
+    const std::optional<Box> extent = KartHant::ReadArchiveExtent(file);
+    const Box map = window.drawingArea();
+    if (!extent)
+        return ShowError(QStringLiteral("%1 är inget bildarkiv.").arg(file));
+    const Node size{extent->x1 - extent->x0, extent->y1 - extent->y0};
+    if (size.x > map.x1 - map.x0 || size.y > map.y1 - map.y0)
+        return ShowError(QStringLiteral("Bilden är för stor"));
+    window.askPlace(size, [&window, file](Node at) {
+        const Box limit = window.drawingArea();
+        if (const QString fault = KartHant::PasteFromArchive(file, at, {limit.x1, limit.y1}, 1); !fault.isEmpty())
+            ShowError(fault);
+        window.redraw();
+    });
+}
+
 static void addEditRows() {
     const QString menu = QStringLiteral("&Redigera"), block = QStringLiteral("&Redigera/&Block redigera");
     MapCommands::add({.name = "KopieraKlippbord",
@@ -169,6 +213,13 @@ static void addEditRows() {
                           });
                       }),
                       .order = 11});
+    MapCommands::add({.name = "KlistraBildarkiv",
+                      .word = "#BILDARKIV",
+                      .menu = menu,
+                      .text = "Klistra &in från lokalt bildarkiv...",
+                      .changesMap = true,
+                      .run = inWindow(pasteArchive),
+                      .order = 13});
     MapCommands::add({.name = "BlockFlytta",
                       .menu = block,
                       .text = "&Flytta",
@@ -193,8 +244,25 @@ static void addEditRows() {
                       .order = 32});
 }
 
+static void giveSection(TVIEWFORM& window) {
+    window.CloseToolWindows();
+    FrmRekt::window().ask(
+        QStringLiteral("Ange utsnitt"),
+        [](const Box& box) {
+            RivData::map().clip = {ProjUtil::MapFolder(), box.x0, box.y0, box.x1, box.y1};
+        },
+        RivWUtil::ClipRectangle(), true);
+}
+
 static void addViewRows() {
     const QString menu = QStringLiteral("&Visa");
+    MapCommands::add({.name = "AngeUtsnitt",
+                      .word = "#ANGEUTSNITT",
+                      .menu = menu,
+                      .text = "&Ange utsnitt",
+                      .run = inWindow(giveSection),
+                      .separator = true,
+                      .order = 20});
     MapCommands::add({.name = "AngivetUtsnitt",
                       .menu = menu + QStringLiteral("/&Välj utsnitt"),
                       .text = "&Angivet",

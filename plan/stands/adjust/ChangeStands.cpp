@@ -32,7 +32,9 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
     QString current;
     try {
         StandRows rows(plan);
-        const std::vector<qint64> positions = plan.TableAVD.positions();
+        std::vector<qint64> positions;
+        for (RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown); walk.next();)
+            positions.push_back(walk.position());
         std::vector<KeyChange> keys;
         QSet<StandKey> chosen;
         LongRun run(caption, qint64(positions.size()));

@@ -84,7 +84,7 @@ TEST_F(DamagedFiles, AreReadWithinTheirBoundsAndTheWholeFileIsReadAgain) {
         {Paths::join(fonts, "TEXTFON2.DAT"), DefFiler::LoadTextFonts, true},
         {Paths::join(fonts, "SYM.DAT"), [] { return DefFiler::LoadSymbolLibrary(); }, true},
         {Paths::join(fonts, "BOKSTBR2.TAB"), [&] { return LagraTxt::LoadLetterWidths(fonts, {}); }, true},
-        {LagraFil::MapFileName(), map, true},
+        {LagraFil::MapFileName(), map, false}, // older ones end before their symbols
         {selection, [] { return RivUrval::LoadCodeSelection("K VAL", RivData::map().selection); }, true},
     };
     std::mt19937 random(11);

@@ -1,4 +1,5 @@
 #include "PassFixture.h"
+#include "maplib/symbology/LagraMan.h"
 
 namespace {
 
@@ -66,6 +67,42 @@ TEST_F(Changing, whatLiesUnderALakeIsMasked) {
                       "yta 9 100,100 400,100 400,200 100,200 100,100")
         << said.join('\n').toStdString();
     EXPECT_EQ(after(map, "kör ytor 9 7; gul 350,150; blå 350,150; grön 0,0; ord #RITALLT"), QString(map));
+}
+
+TEST_F(Changing, wholeObjectsAndTheirNodes) {
+    const char* hut = "yta 7 0,0 300,0 300,300 0,300 0,0 hål 10,10 20,10 20,20 10,10 attribut \"A\" ankare 50,50";
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"moved", hut, "kör ytor 3 7; grön 100,2; blå 0,0; pek 50,50; grön 100,200",
+              "yta 7 100,200 400,200 400,500 100,500 100,200 hål 110,210 120,210 120,220 110,210 attribut \"A\" ankare "
+              "150,250",
+              "Utför flyttningen"},
+             {"turned", "linje 5 0,0 100,0", "kör linjer 3 5; grön 50,2; blå 0,0; vit 0,0; pek 100,0; grön 0,100",
+              "linje 5 0,0 0,100"},
+             {"a fifth is refused", "linje 5 0,0 100,0",
+              "kör linjer 3 5; grön 50,2; blå 0,0; vit 0,0; vit 100,0; grön 20,0", "linje 5 0,0 100,0",
+              "Ej tillåtit att förminska så mycket."},
+             {"a node is moved", "linje 5 0,0 50,0 100,0",
+              "kör linjer 3 5; grön 50,2; grön 50,2; grön 50,2; vit 50,40; blå 0,0", "linje 5 0,0 50,40 100,0"},
+             {"a node is added", "linje 5 0,0 100,0",
+              "kör linjer 3 5; grön 50,2; grön 50,2; vit 5,2; vit 50,5; vit 50,40; blå 0,0", "linje 5 0,0 50,40 100,0"},
+             {"a node is deleted", "linje 5 0,0 50,0 100,0",
+              "kör linjer 3 5; grön 50,2; grön 50,2; vit 50,2; blå 0,0; blå 0,0", "linje 5 0,0 100,0"},
+             {"a house", "", "kör ytor 3 7; vit 0,0; vit 100,0; vit 90,50", "yta 7 0,0 100,0 100,50 0,50 0,0"},
+             {"another code", "linje 5 0,0 100,0", "kör linjer 1 9; blå 50,2; grön 50,2", "linje 9 0,0 100,0"},
+         })
+        check(c);
+    EXPECT_EQ(after("", "kör ytor 3 7; röd 0,0; vit 200,0").count(','), 41); // a circle
+}
+
+TEST_F(Changing, anAreaIsBuiltRoundAPoint) {
+    TManerDef boundary(ObjectType::Line);
+    boundary.Code = 5;
+    boundary.Name = "Gräns";
+    boundary.AreaBoundary = 1;
+    LagraMan::Set()->add(boundary);
+    const QString lines = "linje 5 0,0 300,0 300,300\nlinje 5 0,-10 0,300 310,300";
+    EXPECT_TRUE(after(lines, "kör ytor 0 7; röd 100,100; vit 0,0").contains("yta 7 ")) << said.join('\n').toStdString();
+    EXPECT_FALSE(after(lines, "kör ytor 0 7; röd 900,100; vit 0,0").contains("yta 7 "));
 }
 
 TEST_F(Changing, curvesGoThroughTheirPoints) {

@@ -1,5 +1,6 @@
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/Surface.h"
+#include "plan/mapedit/edit/Counter.h"
 #include "plan/mapedit/edit/Rutnat.h"
 #include "tests/maplib/draw/Recorder.h"
 #include "tests/maplib/store/StoreFixture.h"
@@ -49,6 +50,19 @@ TEST_F(Grid, drawsPlacesToItsCorners) {
     options().gridWidth = options().gridHeight = 3;
     RivData::map().unitMm = 0.03;
     EXPECT_EQ(Rutnat::snapped({144, 156}), (Node{100, 200}));
+}
+
+TEST(Counter, goesOnLikeAMeter) {
+    const struct {
+        const char *value, *next;
+    } cases[] = {{"9", "10"}, {"99", "100"}, {"A9", "B0"}, {"Z9", "AA0"}, {"19", "20"}, {"az", "ba"}};
+    for (const auto& [value, next] : cases) {
+        EXPECT_EQ(steppedCounter(value, true), QString(next));
+        const bool returns = value[0] != 'Z'; // downward "AA0" has nowhere to go
+        EXPECT_EQ(steppedCounter(next, false), QString(returns ? value : next));
+    }
+    for (const char* last : {"0", "A0", "A", "1-"})
+        EXPECT_EQ(steppedCounter(last, false), QString(last));
 }
 
 } // namespace

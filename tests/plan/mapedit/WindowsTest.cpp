@@ -13,9 +13,11 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSpinBox>
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
@@ -194,6 +196,24 @@ TEST_F(DrawingWindow, bringsBackWhatWasTakenAway) {
     in<QPushButton>(window, "BitBtnAterstall").click();
     EXPECT_FALSE(view.pointed);
     EXPECT_FALSE(in<QPushButton>(window, "BitBtnBuffert").isEnabled());
+}
+
+TEST_F(DrawingWindow, writesAndChangesTexts) {
+    define(ObjectType::Text, 7, "Namn");
+    LagraMan::GetDefinition(ObjectType::Text, 7)->StylePrefix = true;
+    TFormRitaVerktyg window;
+    window.show();
+    ASSERT_TRUE(window.ExecuteCommand("#ANDRATEXT", 7));
+    in<QLineEdit>(window, "EditTextInmat").setText("Ekbacken");
+    in<QSpinBox>(window, "EditLage").setValue(1);
+    picture(window);
+    view.script = "röd 10,20; vit 50,60";
+    window.mapClicked({10, 20});
+    EXPECT_TRUE(text().startsWith("text 7 \"\" plats \"Ekbacken\" 50,60 ")) << text().toStdString();
+    in<QLineEdit>(window, "EditTextInmat").setText("Ekebacken");
+    in<QPushButton>(window, "BitBtnAndraText").click();
+    EXPECT_TRUE(text().contains("\"Ekebacken\" 50,60")) << text().toStdString();
+    EXPECT_EQ(text().count("plats"), 1);
 }
 
 TEST_F(DrawingWindow, measures) {

@@ -124,6 +124,7 @@ struct Tool : TFormGrundKnappMeny {
     void finish() override {}
     void mapClicked(Node) override {
         edit([this](ToolIo& io) {
+            io.labels({"Sätt", "Ångra", "Grön", "Blå", "Klar"});
             for (ToolInput input = io.next(); input.kind != ToolInput::Ended; input = io.next())
                 if (input.kind == ToolInput::Pressed) {
                     io.rubberBand({RubberBand::Line, input.at});
@@ -144,13 +145,13 @@ TEST_F(MapWindow, aToolGetsItsInputsUntilItsEnd) {
     const auto later = [&](auto work) { QTimer::singleShot(0, window, work); };
     later([&] {
         QTest::mouseClick(map(), Qt::RightButton, {}, {200, 200});
-        EXPECT_TRUE(window->canvas().hasOverlay("Gummiband"));
+        EXPECT_TRUE(window->canvas().hasOverlay("Verktyg 2"));
         QTest::keyClick(window, Qt::Key_3);
         QTest::mouseClick(map(), Qt::LeftButton, Qt::ShiftModifier, {250, 200});
     });
     QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
     EXPECT_EQ(tool.got, (QStringList{"1", "4", "3", "2!"}));
-    EXPECT_FALSE(window->canvas().hasOverlay("Gummiband"));
+    EXPECT_FALSE(window->canvas().hasOverlay("Verktyg 2"));
 
     tool.got.clear();
     later([&] { QTest::keyClick(window, Qt::Key_Escape); });

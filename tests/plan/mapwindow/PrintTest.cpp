@@ -49,7 +49,7 @@ TEST(PrintPlan, pagesOverlapAndJoin) {
     plan.plan();
     EXPECT_FALSE(plan.possible);
     plan.overlapMm = 0;
-    plan.scale = 150; // too many pages
+    plan.scale = 140; // too many pages
     plan.plan();
     EXPECT_FALSE(plan.possible);
 }

@@ -6,6 +6,7 @@
 
 #include <QEventLoop>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QTimer>
 
 namespace {
@@ -64,6 +65,22 @@ TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
     EXPECT_EQ(drawn(), 4u);
     EXPECT_EQ(toolState().kind, ObjectType::Area); // the command went when the line stood
     EXPECT_FALSE(editSession().running());
+}
+
+TEST_F(ToolsInWindow, showsWhatIsToCome) {
+    QString length;
+    QImage before, shown;
+    act({click(300, 300), [&] { before = map()->grab().toImage(); },
+         [&] {
+             QMouseEvent move(QEvent::MouseMove, {400, 300}, map()->mapToGlobal(QPointF(400, 300)), Qt::NoButton,
+                              Qt::NoButton, {});
+             QApplication::sendEvent(map(), &move);
+         },
+         [] {}, [&] { length = window->findChild<QLabel*>("StatusPanel1")->text(); }, click(400, 300),
+         [&] { shown = map()->grab().toImage(); }, key(Qt::Key_Escape)});
+    EXPECT_TRUE(length.startsWith("Längd: ")) << length.toStdString();
+    EXPECT_NE(before.pixel(350, 300), shown.pixel(350, 300));
+    EXPECT_EQ(drawn(), 1u);
 }
 
 TEST_F(ToolsInWindow, theMapMovesInTheMiddleOfALine) {

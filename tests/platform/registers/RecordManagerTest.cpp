@@ -283,6 +283,36 @@ TEST_F(SmallRegister, AWalkGoesOnPastARecordWhoseBytesSayAnotherKey) {
     EXPECT_EQ(numbers, "113");
 }
 
+// One byte of the index is wrong: some records are there, but no walk by that key comes to them.
+TEST_F(SmallRegister, ADamagedIndexDoesNotHideRecords) {
+    for (const char* number : {"1", "2", "3", "4"})
+        add(tree(number));
+    reg.close();
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray good = file.readAll();
+    const QByteArray key = treeDefinition().keyOf(0, QByteArrayView(tree("1")));
+    int whole = 0, refused = 0;
+    for (qsizetype at = good.indexOf(key); at >= 0; at = good.indexOf(key, at + 1)) {
+        ASSERT_TRUE(file.seek(at) && file.write("\xff", 1) == 1 && file.flush());
+        int rows = 0;
+        try {
+            ASSERT_EQ(reg.open(path, treeDefinition()), RegisterStatus::Ok);
+            for (RegisterWalk walk(reg); walk.next();)
+                ++rows;
+            EXPECT_EQ(rows, 4) << at;
+            ++whole;
+        } catch (const RegisterError& error) {
+            EXPECT_EQ(error.status(), RegisterStatus::IoError);
+            ++refused;
+        }
+        reg.close();
+        ASSERT_TRUE(file.seek(at) && file.write(good.mid(at, 1)) == 1 && file.flush());
+    }
+    EXPECT_GT(refused, 0);
+    EXPECT_GT(whole, 0); // what does not concern the index hinders nobody
+}
+
 TEST_F(SmallRegister, AFullDiskLosesNothingThatWasThere) {
     add(tree("1"));
     reg.close();

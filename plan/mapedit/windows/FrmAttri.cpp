@@ -1,0 +1,322 @@
+#include "plan/mapedit/windows/FrmAttri.h"
+
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/store/LagraTxt.h"
+#include "maplib/store/LagraYt.h"
+#include "plan/mapedit/edit/Counter.h"
+#include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/MapChange.h"
+#include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/StandStep.h"
+
+#include <QCheckBox>
+#include <QDoubleSpinBox>
+#include <QGridLayout>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTableWidget>
+#include <QToolButton>
+
+namespace {
+
+enum Flag : quint8 { Italic = 1, Shown = 2, Bold = 4, Underlined = 8, Hidden = 32 };
+
+const void* currentObject(ObjectType type) {
+    switch (type) {
+    case ObjectType::Point:
+        return LagraPun::CurrentPoint();
+    case ObjectType::Line:
+        return Lagra::CurrentLine();
+    case ObjectType::Area:
+        return Lagra::CurrentArea();
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        break;
+    }
+    return LagraTxt::CurrentGroup();
+}
+
+Box extentOf(ObjectType type) {
+    Box box;
+    if (const Area* area = Lagra::CurrentArea(); type == ObjectType::Area && area)
+        box = area->box();
+    else if (type == ObjectType::Line)
+        box = Lagra::CurrentLineExtent();
+    if (const Node at = LagraKod::GetAttributePoint(type))
+        box.add(at);
+    return box;
+}
+
+} // namespace
+
+TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
+    setObjectName(QStringLiteral("fmAttribut"));
+    setWindowTitle(QStringLiteral("Attribut"));
+    auto* rows = new QVBoxLayout(this);
+    grid_ = new QTableWidget(0, 2, this);
+    grid_->setObjectName(QStringLiteral("DrawGrid1"));
+    grid_->setHorizontalHeaderLabels({QStringLiteral("Fält"), QStringLiteral("Värde")});
+    grid_->horizontalHeader()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
+    grid_->horizontalHeader()->setStretchLastSection(true);
+    grid_->verticalHeader()->hide();
+    grid_->setSelectionMode(QAbstractItemView::SingleSelection);
+    grid_->setTabKeyNavigation(false);
+    connect(grid_, &QTableWidget::cellChanged, this, [this](int row, int) { edited(row); });
+    rows->addWidget(grid_);
+
+    auto* steps = new QHBoxLayout;
+    steps->addWidget(new QLabel(QStringLiteral("Löpnummer:"), this));
+    const auto step = [&](const QString& name, Qt::ArrowType arrow, bool up) {
+        auto* button = new QToolButton(this);
+        button->setObjectName(name);
+        button->setArrowType(arrow);
+        connect(button, &QToolButton::clicked, this, [this, up] { StepCounter(up); });
+        steps->addWidget(button);
+        return button;
+    };
+    up_ = step(QStringLiteral("UpDown1Upp"), Qt::UpArrow, true);
+    down_ = step(QStringLiteral("UpDown1Ned"), Qt::DownArrow, false);
+    steps->addStretch();
+    rows->addLayout(steps);
+
+    label_ = new QWidget(this);
+    label_->setObjectName(QStringLiteral("PanelRitaKey"));
+    auto* look = new QGridLayout(label_);
+    look->setContentsMargins(0, 0, 0, 0);
+    const auto letter = [&](const QString& name, const QString& text, int column) {
+        auto* button = new QToolButton(label_);
+        button->setObjectName(name);
+        button->setText(text);
+        button->setCheckable(true);
+        connect(button, &QToolButton::toggled, this, &TfmAttribut::changed);
+        look->addWidget(button, 0, column);
+        return button;
+    };
+    italic_ = letter(QStringLiteral("SpeedButtonKursivt"), QStringLiteral("K"), 0);
+    bold_ = letter(QStringLiteral("SpeedButtonFet"), QStringLiteral("F"), 1);
+    underline_ = letter(QStringLiteral("SpeedButtonUnderstryk"), QStringLiteral("U"), 2);
+    height_ = new QDoubleSpinBox(label_);
+    height_->setObjectName(QStringLiteral("EditStl"));
+    height_->setRange(0.1, 25.5);
+    height_->setDecimals(1);
+    height_->setSuffix(QStringLiteral(" mm"));
+    look->addWidget(height_, 0, 3);
+    formula_ = new QLineEdit(label_);
+    formula_->setObjectName(QStringLiteral("EditFormel"));
+    formula_->setMaxLength(5);
+    formula_->setPlaceholderText(QStringLiteral("Formel"));
+    look->addWidget(formula_, 0, 4);
+    shown_ = new QCheckBox(QStringLiteral("&Visa på kartan"), label_);
+    shown_->setObjectName(QStringLiteral("CheckBoxVisaPaKartan"));
+    look->addWidget(shown_, 1, 0, 1, 4);
+    move_ = new QPushButton(QStringLiteral("&Flytta"), label_);
+    move_->setObjectName(QStringLiteral("SpeedButtonFlytta"));
+    look->addWidget(move_, 1, 4);
+    rows->addWidget(label_);
+    connect(height_, &QDoubleSpinBox::valueChanged, this, &TfmAttribut::changed);
+    connect(formula_, &QLineEdit::textChanged, this, &TfmAttribut::changed);
+    connect(shown_, &QCheckBox::toggled, this, &TfmAttribut::changed);
+    connect(move_, &QPushButton::clicked, this, [this] {
+        if (moveLabel && !editSession().defer(moveLabel))
+            moveLabel();
+    });
+
+    auto* buttons = new QHBoxLayout;
+    const auto button = [&](const QString& name, const QString& text, void (TfmAttribut::*run)()) {
+        auto* made = new QPushButton(text, this);
+        made->setObjectName(name);
+        made->setAutoDefault(false);
+        connect(made, &QPushButton::clicked, this, run);
+        buttons->addWidget(made);
+        return made;
+    };
+    apply_ = button(QStringLiteral("ButtonAndra"), QStringLiteral("&Ändra"), &TfmAttribut::apply);
+    default_ = button(QStringLiteral("ButtonDefault"), QStringLiteral("&Default"), &TfmAttribut::defaults);
+    remove_ = new QPushButton(QStringLiteral("Ta &bort"), this);
+    remove_->setObjectName(QStringLiteral("ButtonTaBort"));
+    remove_->setAutoDefault(false);
+    buttons->addWidget(remove_);
+    connect(remove_, &QPushButton::clicked, this, [this] {
+        data_.clear();
+        fillGrid();
+        changed();
+    });
+    rows->addLayout(buttons);
+    resize(280, 360);
+    updateButtons();
+}
+
+bool TfmAttribut::isCurrent() const {
+    return object_ && object_ == currentObject(type_);
+}
+
+void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
+    const void* object = withObject ? currentObject(type) : nullptr;
+    if (type == type_ && code == code_ && object == object_ && definition_ >= 0)
+        return;
+    int definition = code < 0 ? -1 : LagraKod::DefinitionOfCode(type, code);
+    type_ = type;
+    code_ = definition < 0 ? -1 : code;
+    object_ = definition < 0 ? nullptr : object;
+    data_ = object_ ? LagraKod::GetAttributeData(definition, type) : QByteArray();
+    if (definition != definition_) {
+        definition_ = definition;
+        counter_ = 0;
+        fields_ = definition < 0 ? std::vector<TRivAttriEditFData>() : LagraKod::ReadDefFields(definition, &counter_);
+    }
+    const bool labelled =
+        type == ObjectType::Area && definition_ >= 0 && LagraKod::GetDefaultStyle(definition_)[0] != 0;
+    label_->setVisible(labelled);
+    showStyle(object_ && !data_.isEmpty() ? LagraKod::GetAttributeStyle(type)
+              : definition_ >= 0          ? LagraKod::GetDefaultStyle(definition_)
+                                          : AttributeStyle{});
+    fillGrid();
+    changed_ = false;
+    updateButtons();
+}
+
+void TfmAttribut::fillGrid() {
+    showing_ = true;
+    grid_->setRowCount(int(fields_.size()));
+    for (int row = 0; row < int(fields_.size()); ++row) {
+        const TRivAttriEditFData& field = fields_[size_t(row)];
+        auto* name = new QTableWidgetItem(field.name);
+        name->setFlags(Qt::ItemIsEnabled);
+        auto* value = new QTableWidgetItem(data_.isEmpty() ? QString() : LagraKod::FormatFieldValue(field, data_));
+        if (!field.editable || data_.isEmpty()) {
+            value->setFlags(Qt::ItemIsEnabled);
+            value->setBackground(palette().color(QPalette::Button));
+        }
+        grid_->setItem(row, 0, name);
+        grid_->setItem(row, 1, value);
+    }
+    showing_ = false;
+}
+
+void TfmAttribut::edited(int row) {
+    if (showing_)
+        return;
+    const TRivAttriEditFData& field = fields_[size_t(row)];
+    LagraKod::PutFieldValue(field, data_, grid_->item(row, 1)->text());
+    showing_ = true;
+    grid_->item(row, 1)->setText(LagraKod::FormatFieldValue(field, data_)); // as it is stored
+    showing_ = false;
+    changed();
+}
+
+void TfmAttribut::changed() {
+    if (showing_)
+        return;
+    changed_ = true;
+    updateButtons();
+}
+
+void TfmAttribut::updateButtons() {
+    const bool fields = !fields_.empty(), data = fields && !data_.isEmpty();
+    default_->setEnabled(fields);
+    remove_->setEnabled(data);
+    grid_->setEnabled(fields);
+    up_->setEnabled(data && counter_ > 0);
+    down_->setEnabled(data && counter_ > 0);
+    move_->setEnabled(data && isCurrent() && shown_->isChecked());
+    apply_->setEnabled(fields && isCurrent() && changed_);
+}
+
+void TfmAttribut::showStyle(const AttributeStyle& style) {
+    showing_ = true;
+    shown_->setChecked(style[0] >= 1 && style[0] < Hidden);
+    italic_->setChecked(style[0] & Italic);
+    bold_->setChecked(style[0] & Bold);
+    underline_->setChecked(style[0] & Underlined);
+    height_->setValue(style[1] ? style[1] / 10.0 : 2.5);
+    QByteArray formula(reinterpret_cast<const char*>(&style[2]), 5);
+    formula_->setText(QString::fromLatin1(formula.left(qstrnlen(formula.constData(), 5))));
+    showing_ = false;
+}
+
+AttributeStyle TfmAttribut::style() const {
+    AttributeStyle style{};
+    style[0] = quint8((shown_->isChecked() ? Shown : Hidden) + (italic_->isChecked() ? Italic : 0) +
+                      (bold_->isChecked() ? Bold : 0) + (underline_->isChecked() ? Underlined : 0));
+    style[1] = quint8(height_->value() * 10 + 0.001);
+    QString formula = formula_->text();
+    if (!formula.isEmpty() && formula[0] != u'_' && formula[0] != u'/')
+        formula.prepend(u'_');
+    const QByteArray bytes = formula.left(5).toLatin1();
+    std::copy(bytes.begin(), bytes.end(), style.begin() + 2);
+    return style;
+}
+
+void TfmAttribut::defaults() {
+    data_ = LagraKod::BuildAttributeData(definition_, fields_);
+    showStyle(LagraKod::GetDefaultStyle(definition_));
+    fillGrid();
+    changed();
+}
+
+void TfmAttribut::apply() {
+    if (!isCurrent() || !mapMayChange())
+        return;
+    const bool had = LagraKod::HasAttributes(type_);
+    LagraKod::SetAttributeData(definition_, type_, data_);
+    if (!data_.isEmpty()) {
+        LagraKod::SetAttributeStyle(type_, style());
+        if (!had) {
+            Node inside;
+            if (type_ == ObjectType::Area && LagraYt::FindInnerPoint(inside, false))
+                LagraKod::SetAttributePoint(type_, inside);
+            else
+                LagraKod::SetAttributePoint(type_, {std::numeric_limits<qint32>::max(), 0});
+        }
+    }
+    changed_ = false;
+    updateButtons();
+    if (MapView* view = mapView())
+        view->refresh(extentOf(type_));
+}
+
+bool TfmAttribut::ApplyToObject(ObjectType type, int code) {
+    const int definition = code < 0 ? definition_ : LagraKod::DefinitionOfCode(type, code);
+    if (type != type_ || definition != definition_ || data_.isEmpty() || !isVisible())
+        return false;
+    object_ = currentObject(type);
+    if (object_)
+        apply();
+    return object_ != nullptr;
+}
+
+void TfmAttribut::EndEditing() {
+    object_ = nullptr;
+    updateButtons();
+}
+
+void TfmAttribut::StepCounter(bool up) {
+    if (type_ == ObjectType::Area && stepStandKey && !data_.isEmpty()) {
+        if (const auto key = stepStandKey(data_, up ? 1 : -1)) {
+            data_ = *key;
+            fillGrid();
+            changed();
+        }
+        return;
+    }
+    if (counter_ < 1 || counter_ > int(fields_.size()) || data_.isEmpty())
+        return;
+    const TRivAttriEditFData& field = fields_[size_t(counter_) - 1];
+    const QString value = LagraKod::FormatFieldValue(field, data_).trimmed();
+    LagraKod::PutFieldValue(field, data_, steppedCounter(value, up));
+    fillGrid();
+    changed();
+}
+
+void TfmAttribut::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape && finish)
+        finish();
+    else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && apply_->isEnabled())
+        apply();
+    else
+        QWidget::keyPressEvent(event);
+}

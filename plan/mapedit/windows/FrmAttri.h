@@ -1,0 +1,57 @@
+// The attributes of map objects: the fields that the definitions give a code, and how an area's label looks. What is
+// shown goes on to every new object of the code; "Ändra" gives it to the current one.
+#pragma once
+
+#include "maplib/definitions/LagraKod.h"
+
+#include <QWidget>
+
+class QCheckBox;
+class QDoubleSpinBox;
+class QLineEdit;
+class QPushButton;
+class QSpinBox;
+class QTableWidget;
+class QToolButton;
+
+class TfmAttribut : public QWidget {
+public:
+    explicit TfmAttribut(QWidget* parent);
+    std::function<void()> moveLabel; // "Flytta"
+    std::function<void()> finish;    // Escape while a tool waits
+
+    void ShowAttributes(ObjectType type, int code, bool withObject);
+    void EndEditing(); // the object is forgotten
+    // A tool has made or fetched an object: it gets what is shown, when it is of the shown kind.
+    bool ApplyToObject(ObjectType type, int code);
+    void StepCounter(bool up);
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    bool isCurrent() const;
+    void apply();
+    void fillGrid();
+    void showStyle(const AttributeStyle& style);
+    AttributeStyle style() const;
+    void defaults();
+    void edited(int row);
+    void changed();
+    void updateButtons();
+
+    ObjectType type_ = ObjectType::Line;
+    int code_ = -1, definition_ = -1, counter_ = 0; // counter_: a field from 1, 0 none
+    const void* object_ = nullptr;
+    QByteArray data_;
+    std::vector<TRivAttriEditFData> fields_;
+    bool changed_ = false, showing_ = false;
+
+    QTableWidget* grid_;
+    QWidget* label_;
+    QToolButton *italic_, *bold_, *underline_, *up_, *down_;
+    QDoubleSpinBox* height_;
+    QLineEdit* formula_;
+    QCheckBox* shown_;
+    QPushButton *apply_, *default_, *remove_, *move_;
+};

@@ -1,0 +1,187 @@
+#include "plan/mapwindow/raster/RasterBackground.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/draw/RasterUtil.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/project/UbeUtils.h"
+#include "maplib/state/RivData.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+#include <QImageReader>
+#include <QPainter>
+#include <list>
+#include <mutex>
+
+namespace {
+
+bool isWorldFile(const QString& name) {
+    return Text::endsWithText(name, u".jgw") || Text::endsWithText(name, u".bpw");
+}
+
+QString pathOf(const QString& name) {
+    return Paths::resolve(Paths::folderOf(name).isEmpty() ? Paths::join(ProjUtil::MapFolder(), name) : name);
+}
+
+QString folderOf(const TRasterInfo& info) {
+    return info.folder.isEmpty() ? ProjUtil::MapFolder()
+                                 : ProjUtil::FolderFrom(ProjUtil::ActiveProject().projectFolder, info.folder);
+}
+
+// Pictures as they were last read, the one used last in front. Drawings of several views may ask at the same time.
+class Pictures {
+public:
+    QImage read(const QString& path, qint64 mostPixels) {
+        const std::lock_guard lock(mutex_);
+        const auto known = std::find_if(read_.begin(), read_.end(), [&](const auto& one) { return one.first == path; });
+        if (known != read_.end()) {
+            read_.splice(read_.begin(), read_, known);
+            return read_.front().second;
+        }
+        QImageReader reader(path);
+        QImageReader::setAllocationLimit(0);
+        reader.setDecideFormatFromContent(true);
+        read_.emplace_front(path, reader.read().convertToFormat(QImage::Format_RGB32));
+        qint64 pixels = 0;
+        for (auto one = read_.begin(); one != read_.end();) {
+            pixels += qint64(one->second.width()) * one->second.height();
+            one = pixels > mostPixels && one != read_.begin() ? read_.erase(one) : std::next(one);
+        }
+        return read_.front().second;
+    }
+
+private:
+    std::mutex mutex_;
+    std::list<std::pair<QString, QImage>> read_;
+};
+
+Pictures& pictures() {
+    static Pictures all;
+    return all;
+}
+
+// From metres of the grid to a view's pixels.
+struct Places {
+    PointD origin;
+    double unitGround;
+    QRectF of(const RivData::WorldRect& r, const MapPicture::View& view) const {
+        const auto place = [&](double east, double north) {
+            return QPointF(((east - origin.x) / unitGround - view.origin.x) / view.unitsPerPixel,
+                           ((origin.y - north) / unitGround - view.origin.y) / view.unitsPerPixel);
+        };
+        return {place(r.west, r.north), place(r.east, r.south)};
+    }
+};
+
+void paintPicture(QPainter& painter, const QImage& image, const QRectF& at) {
+    if (image.isNull() || !at.intersects(painter.viewport()))
+        return;
+    // Only what is seen: a picture may be much larger than the view.
+    const QRectF seen = at & QRectF(painter.viewport());
+    const double x = image.width() / at.width(), y = image.height() / at.height();
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, x < 1 || x > 1.2);
+    painter.drawImage(seen, image,
+                      QRectF((seen.x() - at.x()) * x, (seen.y() - at.y()) * y, seen.width() * x, seen.height() * y));
+}
+
+// Far out the coarse pictures, close up the fine ones; a level without tiles gives way to the next.
+RasterLevel levelFor(const TRasterCache& cache, double metresPerPixel) {
+    if (metresPerPixel > 3 * cache.resolution[size_t(RasterLevel::Overview)] && !cache.of(RasterLevel::High).empty())
+        return RasterLevel::High;
+    if (metresPerPixel > cache.minDetail && !cache.of(RasterLevel::Overview).empty())
+        return RasterLevel::Overview;
+    return RasterLevel::Detail;
+}
+
+MapPicture::Paint tiles(const QString& folder, const Places& places) {
+    const auto cache = RasterUtil::ReadRasterDat(folder);
+    if (!cache)
+        return {};
+    return [cache = *cache, folder, places](QPainter& painter, const MapPicture::View& view) {
+        const RasterLevel level = levelFor(cache, view.unitsPerPixel * places.unitGround);
+        const auto& all = cache.of(level);
+        for (size_t i = 0; i < all.size(); ++i)
+            if (const QRectF at = places.of(all[i], view); at.intersects(painter.viewport()))
+                paintPicture(painter,
+                             pictures().read(Paths::resolve(RasterUtil::TileFileName(folder, level, int(i))),
+                                             qint64(cache.memoryPixels) * 1000000),
+                             at);
+    };
+}
+
+} // namespace
+
+namespace RasterBackground {
+
+TRasterInfo& current() {
+    static TRasterInfo info;
+    static QString of;
+    if (const QString map = ProjUtil::MapFolder(); map != of) {
+        of = map;
+        constexpr size_t raster = 7; // its line in KART.INI
+        info = ParseRasterSetting(DefFiler::KartIni().values[raster]);
+    }
+    return info;
+}
+
+TRasterInfo ParseRasterSetting(const QString& line) {
+    const QStringList parts = line.split(u';');
+    const auto number = [&](int part, double least) {
+        return UbeUtils::StrToFloatRange(parts.value(part).trimmed(), least, 1e9).value_or(0);
+    };
+    TRasterInfo info;
+    info.active = parts[0].startsWith(u'A');
+    info.fitted = parts[0].trimmed().endsWith(u'C');
+    (info.fitted ? info.folder : info.file) = parts.value(1).trimmed();
+    info.west = number(2, -1e9) * 1000;
+    info.north = number(3, -1e9) * 1000;
+    info.resolution = number(4, 0.001);
+    return info;
+}
+
+QString SettingsText(const TRasterInfo& info) {
+    const QString head = QString(info.active ? u'A' : u'-') + (info.fitted ? u'C' : u'-') + u';';
+    if (info.fitted)
+        return head + info.folder;
+    QString text = head + info.file + u';';
+    if (!isWorldFile(info.file))
+        text += Numbers::formatFixed(info.west / 1000, 3) + u';' + Numbers::formatFixed(info.north / 1000, 3) + u';' +
+                Numbers::formatFixed(info.resolution, 3);
+    return text;
+}
+
+QString fault(const TRasterInfo& info) {
+    if (info.fitted)
+        return Paths::fileExists(Paths::join(folderOf(info), RasterUtil::indexName)) ? QString()
+                                                                                     : QStringLiteral("Filer saknas");
+    QString why;
+    if (info.file.isEmpty() || !Paths::fileExists(pathOf(info.file)))
+        return QStringLiteral("Saknas");
+    if (isWorldFile(info.file))
+        return RasterUtil::ReadWorldFile(pathOf(info.file), why) ? QString() : why;
+    return info.resolution >= 0.001 ? QString() : QStringLiteral("Bildens upplösning saknas");
+}
+
+MapPicture::Paint paint() {
+    const TRasterInfo info = current();
+    if (!info.active || !fault(info).isEmpty())
+        return {};
+    const Places places{RivData::map().para.origin, RivData::map().unitGround};
+    if (info.fitted)
+        return tiles(folderOf(info), places);
+    QString why;
+    const auto world = isWorldFile(info.file) ? RasterUtil::ReadWorldFile(pathOf(info.file), why) : std::nullopt;
+    const QString picture = Paths::resolve(world ? world->name : pathOf(info.file));
+    return [=](QPainter& painter, const MapPicture::View& view) {
+        constexpr qint64 most = 400'000'000;
+        const QImage image = pictures().read(picture, most);
+        const RivData::WorldRect at = world
+                                          ? world->extent()
+                                          : RivData::WorldRect{info.west, info.north - image.height() * info.resolution,
+                                                               info.west + image.width() * info.resolution, info.north};
+        paintPicture(painter, image, places.of(at, view));
+    };
+}
+
+} // namespace RasterBackground

@@ -1,0 +1,122 @@
+// What the map window's picture is made of.
+#include "MapWindowFixture.h"
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/KarFile.h"
+#include "maplib/store/KarText.h"
+#include "maplib/store/Lagra.h"
+#include "plan/mapwindow/dialogs/DialogRows.h"
+#include "plan/mapwindow/dialogs/FrmBytBl.h"
+#include "plan/mapwindow/raster/RasterBackground.h"
+#include "plan/mapwindow/window/RedrawModes.h"
+#include "platform/base/Files.h"
+#include "platform/base/Text.h"
+#include "tests/support/InWindow.h"
+
+#include <QListWidget>
+
+namespace {
+
+using RedrawModes::Mode;
+
+class DrawingMode : public MapWindow {
+protected:
+    static constexpr Node empty{28000, 12000}; // where the sample map has nothing
+
+    void SetUp() override {
+        RedrawModes::settings() = {};
+        MapWindow::SetUp();
+        addDialogRows();
+        // A second sheet that lies over the first one, with a building on its empty ground.
+        sheet("0102", "yta 197 27000,11000 29000,11000 29000,13000 27000,13000 27000,11000\n");
+        TDelbladRec& second = RivData::map().sheet(1, 2);
+        second = RivData::map().currentSheet();
+        second.layer = 2;
+        ASSERT_TRUE(DefFiler::SaveSheetIndex());
+    }
+    void sheet(const QString& number, const QString& objects) {
+        MapContents map;
+        QString error;
+        ASSERT_TRUE(KarText::toMap("karta bred\n" + objects, map, error)) << error.toStdString();
+        ByteWriter bytes;
+        KarFile::write(bytes, map);
+        Files::writeAll(home->filePath("Ekbacken/Ekba" + number + ".KAR"), bytes.data());
+    }
+    QColor colourAt(Node at) {
+        window->redraw();
+        const QImage picture = window->picture();
+        const QPointF place = window->graf().WindowToScreen(at);
+        return picture.pixelColor((place * picture.width() / window->graf().window().width()).toPoint());
+    }
+};
+
+} // namespace
+
+TEST_F(DrawingMode, SheetsOfTheMapAreDrawnTogether) {
+    EXPECT_EQ(colourAt(empty), Qt::white);
+    for (const bool layered : {true, false}) {
+        RedrawModes::settings().layered = layered;
+        RedrawModes::setMode(Mode::Sheets);
+        EXPECT_LT(colourAt(empty).lightness(), 100) << layered;
+        RivData::map().sheet(1, 2).layer = -2; // not chosen
+        EXPECT_EQ(colourAt(empty), Qt::white);
+        RivData::map().sheet(1, 2).layer = 2;
+        RedrawModes::setMode(Mode::OpenSheet);
+        EXPECT_EQ(colourAt(empty), Qt::white);
+    }
+    EXPECT_TRUE(mapStore().areas(197).begin() != mapStore().areas(197).end());
+    EXPECT_FALSE(Lagra::IsChanged());
+}
+
+TEST_F(DrawingMode, ADrawListNamesSheetsAndCodes) {
+    const struct {
+        const char* list;
+        bool building;
+    } cases[] = {{"KAR;;0102;;", true}, {"KAR;;0102;NL7;", false}, {"- - KOD 1 2 Y197", true}, {"XYZ;;0102;;", false}};
+    for (const auto& [list, building] : cases) {
+        Text::writeLines(home->filePath("Ekbacken/R_TEST.INS"), {QString::fromUtf8(list)});
+        RedrawModes::settings().drawList = "K TEST";
+        RedrawModes::setMode(Mode::DrawList);
+        EXPECT_EQ(colourAt(empty) != QColor(Qt::white), building) << list;
+    }
+    EXPECT_EQ(RedrawModes::PlotLogLineToSpec("- KARTA LOG 3 4 P1"), "KAR;KARTA;*3,4;;P1");
+    const auto line = RedrawModes::ParseRedrawSpec("- KARTA LOG 3 4 P1");
+    ASSERT_TRUE(line);
+    EXPECT_EQ(line->map, "KARTA");
+    EXPECT_EQ(line->sheets.fromRow * 10 + line->sheets.toColumn, 34);
+    EXPECT_EQ(RedrawModes::status(false), "Uppritat med ritlistan: R_TEST  Utan ytor.");
+}
+
+TEST_F(DrawingMode, APictureLiesUnderTheMap) {
+    QImage red(100, 100, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    red.save(home->filePath("Ekbacken/flyg.jpg"), nullptr, 100);
+    // From 200 m west to 200 m east of the place, 4 m a pixel.
+    const PointD at = RivData::ToWorld({double(empty.x), double(empty.y)});
+    Text::writeLines(home->filePath("Ekbacken/flyg.jgw"),
+                     {"4", "0", "0", "-4", QString::number(at.x - 198, 'f', 1), QString::number(at.y + 198, 'f', 1)});
+    RasterBackground::current() = RasterBackground::ParseRasterSetting("A-;flyg.jgw;");
+    EXPECT_EQ(RasterBackground::fault(RasterBackground::current()), "");
+    EXPECT_GT(colourAt(empty).red(), 240);
+    EXPECT_LT(colourAt(empty).green(), 20);
+    EXPECT_EQ(colourAt({empty.x, empty.y + 2500}), Qt::white);
+    EXPECT_NE(colourAt({16000, 16000}).green(), 0); // a stand lies over it
+
+    const TRasterInfo typed{true, false, "flyg.jpg", {}, 1452500, 6346000, 0.5};
+    EXPECT_EQ(RasterBackground::ParseRasterSetting(RasterBackground::SettingsText(typed)), typed);
+    RasterBackground::current() = {};
+    EXPECT_EQ(colourAt(empty), Qt::white);
+}
+
+TEST_F(DrawingMode, AnotherSheetBecomesTheOpenOne) {
+    inWindow([](QDialog& form) {
+        auto* list = form.findChild<QListWidget*>("ListBoxSkikt");
+        EXPECT_EQ(list->currentRow(), 0);
+        list->setCurrentRow(1);
+        form.accept();
+    });
+    EXPECT_TRUE(FrmBytBl::RunBytDelblad());
+    EXPECT_EQ(window->property().sheet, "0102");
+    EXPECT_EQ(std::distance(mapStore().areas(197).begin(), mapStore().areas(197).end()), 1);
+    EXPECT_NE(colourAt({5000, 11000}), Qt::white); // the former one is still seen beneath
+}
