@@ -13,27 +13,32 @@
 
 namespace {
 
-// A place that the land survey has published in both systems.
-TEST(GpsPlaces, LieWhereTheLandSurveyHasThem) {
+// Places as GDAL has them in both grids.
+TEST(GpsPlaces, LieWhereOthersHaveThem) {
     using namespace GPSSupport;
-    const double latitude = 67.0906042431, longitude = 21.0347504375, north = 7453389.762, east = 1727060.905;
-    const Position rt90 = DegreesToRt90({latitude, longitude, 30});
-    EXPECT_NEAR(rt90.x, north, 1);
-    EXPECT_NEAR(rt90.y, east, 1);
-    EXPECT_EQ(rt90.z, 30);
-    EXPECT_NEAR(NmeaToDegrees(1803.5), 18.0583333, 1e-6);
-
     TProjektion sweref;
     sweref.ellipsoid = TProjektion::Grs80;
     sweref.axis = 6378137, sweref.inverseFlattening = 298.257222101;
-    sweref.meridian = "150000", sweref.scale = 0.9996, sweref.falseEasting = 500000;
-    const Position nmea{6705 + 26.175275 / 60, 2102 + 5.101575 / 60, 0};
-    for (const auto& [type, from] : {std::pair(Degrees, Position{latitude, longitude, 0}), {Nmea, nmea}}) {
-        const auto at = MapGrid(type, sweref).place(from);
-        ASSERT_TRUE(at);
-        EXPECT_NEAR(at->y, 7454204.638, 0.1);
-        EXPECT_NEAR(at->x, 761811.242, 0.1);
+    sweref.meridian = "15", sweref.scale = 0.9996, sweref.falseEasting = 500000;
+    const struct {
+        double latitude, longitude;
+        PointD rt90, sweref;
+    } cases[] = {{60, 15, {1455074.11, 6653716.57}, {500000, 6651411.190}},
+                 {66, 24, {1871249.32, 7346514.21}, {907351.981, 7349217.668}},
+                 {56, 13.5, {1356182.57, 6210331.30}, {406452.276, 6207094.869}}};
+    for (const auto& c : cases) {
+        const Position position{c.latitude, c.longitude, 30}, rt90 = DegreesToRt90(position);
+        EXPECT_NEAR(rt90.x, c.rt90.y, 1);
+        EXPECT_NEAR(rt90.y, c.rt90.x, 1);
+        EXPECT_EQ(rt90.z, 30);
+        const auto at = MapGrid(Degrees, sweref).place(position), over = MapGrid(Rt90, sweref).place(rt90);
+        ASSERT_TRUE(at && over);
+        EXPECT_NEAR(at->x, c.sweref.x, 0.01);
+        EXPECT_NEAR(at->y, c.sweref.y, 0.01);
+        EXPECT_NEAR(over->x, c.sweref.x, 1);
+        EXPECT_NEAR(over->y, c.sweref.y, 1);
     }
+    EXPECT_NEAR(NmeaToDegrees(1803.5), 18.0583333, 1e-6);
 }
 
 class GpsImport : public MapWindow {
@@ -64,6 +69,7 @@ TEST_F(GpsImport, TracksBecomeLinesWhereTheyAreSeen) {
     const auto row = [&](double part, const char* begins) {
         return "T;" + place(part) + ";2024-05-01 08:00:00;210.0;0;" + begins + "\r\n";
     };
+    user.answer(Answer::Yes); // the map may be written
     import("walk.ctr", "TRACKID;LATITUDE;LONGITUDE;DATETIME;ALT;COLOR;NEWTRACK\r\n" + row(-0.5, "True") +
                            row(0.2, "False") + row(0.4, "False") + row(0.5, "True") + row(0.6, "False") +
                            row(0.7, "False"));
@@ -86,6 +92,7 @@ TEST_F(GpsImport, WaypointsOfGpxBecomePointsAndWhatIsWrongChangesNothing) {
     import("no height.gpx", gpx(""));
     EXPECT_TRUE(user.last().startsWith("Error: Rad 1")) << user.last().toStdString();
     EXPECT_EQ(points(), 0);
+    user.answer(Answer::Yes); // the map may be written
     import("point.gpx", gpx("<ele>201.5</ele>"));
     EXPECT_EQ(user.last(), "Info: 1 värden har blivit inlagda.");
     EXPECT_EQ(points(), 1);
