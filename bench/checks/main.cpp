@@ -121,15 +121,18 @@ Cost function(const QString& name, const QString& parameters) {
     return run({installation + QStringLiteral("/rivycmd"), QStringLiteral("K_BANK")});
 }
 
-// Of three runs, each on the sheet as it was.
+// Of three runs, each on the map as it was.
 Cost fastest(const auto& work, int times = 3) {
+    const QString index = home.filePath(QStringLiteral("Ekbacken/Ekba0000"));
     const QByteArray before = Files::readAll(sheet).value_or(QByteArray());
+    const QByteArray indexBefore = Files::readAll(index).value_or(QByteArray());
     Cost best{1e9, 0, 0};
     for (int i = 0; i < times; ++i) {
         const Cost cost = work();
         if (cost.seconds < best.seconds)
             best = cost;
         Files::writeAll(sheet, before);
+        Files::writeAll(index, indexBefore);
     }
     return best;
 }
@@ -156,7 +159,10 @@ int main(int count, char** arguments) {
     const Cost counted = fastest([] { return function(QStringLiteral("KOLLAOBJEKT"), QStringLiteral("Nej")); });
     printf("the sheet alone: read in %.2f s, %.0f MB\n", counted.seconds - nothing.seconds,
            counted.megabytes - nothing.megabytes);
-    const auto defaults = [](const QString& name) { return KontKomm::DefaultParameters(name); };
+    const auto defaults = [](const QString& name) {
+        return name == QLatin1String("PROJEKTION") ? QStringLiteral("0;1;0;0;15;0.9996;0;500000")
+                                                   : KontKomm::DefaultParameters(name);
+    };
     const Cost split = fastest([&] { return function(QStringLiteral("DELA"), defaults(QStringLiteral("DELA"))); });
     for (const CheckFunction& f : KontHant::Functions()) {
         const QString name = f.title();
@@ -179,11 +185,11 @@ int main(int count, char** arguments) {
                             QStringLiteral("select ST_UnaryUnion(ST_Collect(geom)) as geom from lines")});
     printf("DELA %.2f of ogr2ogr's noding in %.2f s (at most 0.33)\n", split.seconds / noded.seconds, noded.seconds);
     const Cost moved =
-        fastest([&] { return function(QStringLiteral("PROJEKTION"), QStringLiteral("0;1;0;0;15;0.9996;0;500000")); });
+        fastest([&] { return function(QStringLiteral("PROJEKTION"), defaults(QStringLiteral("PROJEKTION"))); });
     const Cost projected = ogr(
         {QStringLiteral("-s_srs"), QStringLiteral("EPSG:3006"), QStringLiteral("-t_srs"), QStringLiteral("EPSG:3021")});
-    printf("PROJEKTION %.2f of ogr2ogr's %.2f s (at most 0.67)\n", moved.seconds / projected.seconds,
-           projected.seconds);
+    printf("PROJEKTION %.2f of ogr2ogr's %.2f s (at most 0.67), exit code %d\n", moved.seconds / projected.seconds,
+           projected.seconds, WEXITSTATUS(moved.code));
     const Cost cut = fastest([] {
         return apart([] {
             RivData::map().wide = true;

@@ -204,8 +204,11 @@ bool TFileList::LoadFromFile(const QString& file, QString& why) {
 
 bool TFileList::SaveToFile(const QString& file) const {
     const auto number = [](double value, int decimals) { return Numbers::formatFixed(value, decimals); };
+    const auto resolution = [&](double value) { // 10.0, but 0.25
+        return number(value, std::abs(value - std::round(value * 10) / 10) < 0.001 ? 1 : 2);
+    };
     QStringList lines{QStringLiteral("PARA: ") +
-                      QStringList{number(cache.resolution[1], 1), number(cache.resolution[2], 1),
+                      QStringList{resolution(cache.resolution[1]), resolution(cache.resolution[2]),
                                   QString::number(cache.megaPixels), QString::number(cache.memoryPixels),
                                   number(cache.minDetail, 3)}
                           .join(QStringLiteral(" ; "))};

@@ -10,4 +10,5 @@ namespace InsRaster {
 QString Check(const TRasterCache& cache);
 // Of the current map, into its folder or another. What went wrong, empty when it is done.
 QString CreateMapRaster(const QString& spec, const QString& sourceFolder, const QString& targetFolder);
+void EditRasterSettings(); // a window for the lists of pictures, and for the current map's tiles
 } // namespace InsRaster

@@ -1,3 +1,5 @@
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Messages.h"
 #include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/cmd/RunTable.h"
 #include "rivycmd/tools/BatcHant.h"
@@ -5,6 +7,12 @@
 
 void add_tools_runs() {
     Runs::add(BatchCommand{QStringLiteral("CREATE_MAP_RASTER"), [](const QStringList& a) {
+                               if (a.value(0).isEmpty() && messages().attended() &&
+                                   !ProjUtil::ActiveProject().mapName.isEmpty()) {
+                                   InsRaster::EditRasterSettings();
+                                   KommTolk::Say(QStringLiteral("OK"));
+                                   return true;
+                               }
                                const QString error = InsRaster::CreateMapRaster(a.value(0), a.value(1), a.value(2));
                                error.isEmpty() ? KommTolk::Say(QStringLiteral("OK")) : KommTolk::ReportError(error);
                                return true;

@@ -4,6 +4,7 @@
 #include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/settings/FrameLista.h"
 #include "maplib/dialogs/settings/KontFSel.h"
+#include "maplib/draw/RasterUtil.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Files.h"
@@ -18,11 +19,13 @@
 #include "rivycmd/cmd/window/RunWindow.h"
 #include "rivycmd/cmd/window/TFormKartLaggTill.h"
 #include "rivycmd/cmd/window/TFrameProjektion.h"
+#include "rivycmd/tools/InsRaster.h"
 #include "tests/support/InWindow.h"
 #include "tests/support/TestSupport.h"
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QImage>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -352,4 +355,46 @@ TEST_F(Editor, HelpButtonsHaveTheirPages) {
                               "Delblad_urval", "Kapning_och_utbredning", "Lagg_till_karta", "Selektera_objekt",
                               "Kontroll_seleketrings_tabell", "Detaljtabell"})
         EXPECT_TRUE(QFile::exists(home_->filePath(QStringLiteral("Rivy/%1.html").arg(QLatin1String(topic))))) << topic;
+}
+
+TEST_F(Editor, PicturesAreCutIntoTilesForTheMapFromTheWindow) {
+    ASSERT_EQ(ProjUtil::ActiveProject().mapName, "Ekbacken");
+    const QString folder = home_->filePath(QStringLiteral("Orto")), tile = ProjUtil::MapFolder() + "/RivD0.jpg";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    QImage orto(400, 300, QImage::Format_RGB32);
+    orto.fill(Qt::green);
+    ASSERT_TRUE(orto.save(folder + QStringLiteral("/a.jpg")));
+    ASSERT_TRUE(Files::writeAll(folder + QStringLiteral("/a.jgw"), "10\n0\n0\n-10\n1449500\n6347500\n"));
+    write(QStringLiteral("IrORTO.INS"), QStringLiteral("PARA: 20.0 ; 10.0 ; 1 ; 20 ; 15.000"));
+    TRasterCache old;
+    old.name = QStringLiteral("R ORTO");
+    ASSERT_TRUE(RasterUtil::WriteRasterDat(ProjUtil::MapFolder(), old));
+    said_.input(folder).input(folder + QStringLiteral("/a.jpg")).input(folder + QStringLiteral("/b.jpg"));
+    inWindow([&](QDialog& window) {
+        auto& make = in<QPushButton>(window, "ButtonSkapaCache");
+        EXPECT_FALSE(make.isEnabled()); // no pictures yet
+        in<QPushButton>(window, "ButtonLaggTillMapp").click();
+        EXPECT_EQ(said_.said(), QStringList{"Folder: Välj mapp med rasterfiler i."});
+        EXPECT_TRUE(make.isEnabled());
+        picture(window, window.objectName());
+        for (const auto& [detail, good] : {std::pair{"20", false}, {"0", false}, {"10", true}}) {
+            auto& edit = in<QLineEdit>(window, "EditDetaljUppl");
+            edit.setText(QLatin1String(detail));
+            Q_EMIT edit.textEdited({});
+            EXPECT_EQ(make.isEnabled(), good) << detail;
+            EXPECT_EQ(in<QLabel>(window, "LabelEjRatt").isHidden(), good) << detail;
+        }
+        in<QPushButton>(window, "ButtonInsert").click();
+        EXPECT_EQ(said_.last(), "Info: Fanns redan. Har blivit uppdaterad.");
+        in<QPushButton>(window, "ButtonInsert").click();
+        EXPECT_TRUE(said_.last().startsWith(QStringLiteral("Error: "))) << said_.last().toStdString();
+        in<QPushButton>(window, "ButtonSpara").click();
+        EXPECT_EQ(RasterUtil::ReadRasterDat(ProjUtil::MapFolder())->memoryPixels, 20);
+        make.click();
+        EXPECT_TRUE(QFile::exists(tile));
+        in<QPushButton>(window, "ButtonTaBortCache").click();
+        EXPECT_FALSE(QFile::exists(tile));
+    });
+    InsRaster::EditRasterSettings();
+    EXPECT_EQ(file(QStringLiteral("IrORTO.INS")).size(), 2);
 }

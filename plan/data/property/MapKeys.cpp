@@ -191,6 +191,10 @@ MapKeys::Change::Change(const TActProjPara& property, const std::vector<KeyChang
     finishNotes(property_);
     if (window().release && !window().release())
         throw RegisterError(RegisterStatus::Busy, QStringLiteral("Den öppna kartan kan inte sparas."));
+    released_ = std::shared_ptr<void>(nullptr, [](void*) { // also when a sheet cannot be locked
+        if (window().reload)
+            window().reload();
+    });
     QSet<StandKey> leaving;
     for (const KeyChange& change : changes)
         leaving.insert(change.from);
@@ -210,13 +214,10 @@ MapKeys::Change::Change(const TActProjPara& property, const std::vector<KeyChang
 }
 
 MapKeys::Change::~Change() {
-    sheets_.clear();
     if (notes_.isOpen()) { // nothing came of it
         notes_.close();
         Files::remove(notesFile(property_));
     }
-    if (window().reload)
-        window().reload();
 }
 
 void MapKeys::Change::note(Register& stands) {

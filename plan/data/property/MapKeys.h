@@ -6,6 +6,7 @@
 #include "platform/registers/RecordManager.h"
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 namespace MapKeys {
@@ -38,7 +39,8 @@ private:
     struct Sheet;
     const TActProjPara property_;
     const std::vector<KeyChange> changes_;
-    std::vector<Sheet> sheets_; // that have any of the stands
+    std::shared_ptr<void> released_; // a map window's sheets; it reads them again at the end
+    std::vector<Sheet> sheets_;      // that have any of the stands
     Register notes_;
 };
 

@@ -40,6 +40,9 @@ bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& p
             paint(painter, {plan.page, units, map(0, 0)});
     const Grafikli::Scope keep;
     MapPicture::UseColourMode();
+    const Node corner = map(0, 0); // texts are asked whether they lie in the view
+    Grafikli::SetViewReal(false, page.place.left(), page.place.top(), page.place.right(), page.place.bottom(), units,
+                          corner.x, corner.y);
     PainterDriver driver(painter, {units, page.origin, seen});
     Grafikli::SetDriver(&driver);
     const bool whole = Uppritni::DrawObjects(areas, [&run] { return run.step(); });

@@ -1,7 +1,9 @@
 #include "MapWindowFixture.h"
 
+#include "maplib/draw/RitaText.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/LagraTxt.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
 #include "platform/base/Paths.h"
@@ -54,9 +56,14 @@ TEST(PrintPlan, pagesOverlapAndJoin) {
     EXPECT_FALSE(plan.possible);
 }
 
-TEST_F(MapWindow, lengthsOnPaperAreTrue) {
+TEST_F(MapWindow, lengthsOnPaperAreTrueAndTextsThere) {
     Lagra::ClearAll();
     Lagra::PutLine(96, Line({{2000, 5000}, {12000, 5000}})); // a kilometre
+    LagraTxt::Buffer() = {};
+    LagraTxt::Buffer().newGroup = true;
+    LagraTxt::SetPlacementText(QStringLiteral("TEXT"));
+    RitaText::SetTextPlacement({7000, 9000}, {}, false, false, false, 5);
+    LagraTxt::NewText();
     QPrinter printer(QPrinter::HighResolution);
     printer.setOutputFormat(QPrinter::PdfFormat);
     const QString pdf = home->filePath("karta.pdf"), picture = home->filePath("karta.png");
@@ -75,12 +82,13 @@ TEST_F(MapWindow, lengthsOnPaperAreTrue) {
                   "gs", {"-q", "-dBATCH", "-dNOPAUSE", "-sDEVICE=png16m", "-r254", "-sOutputFile=" + picture, pdf}),
               0);
     const QImage page(picture);
-    int left = page.width(), right = 0;
+    int left = page.width(), right = 0, line = 0, below = 0;
     for (int y = 0; y < page.height(); ++y)
         for (int x = 0; x < page.width(); ++x)
             if (qGray(page.pixel(x, y)) < 128)
-                left = std::min(left, x), right = std::max(right, x);
+                left = std::min(left, x), right = std::max(right, x), line = line ? line : y, below = y;
     EXPECT_NEAR(right - left, 1000, 3); // 100 mm
+    EXPECT_NEAR(below - line, 400, 40);
 }
 
 TEST_F(MapWindow, aJpegLiesWhereTheMapLies) {

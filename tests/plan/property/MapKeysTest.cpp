@@ -52,7 +52,11 @@ TEST_F(MapKeysTest, AreasFollowStandsThatChangePlaces) {
 
 TEST_F(MapKeysTest, ASheetThatSomebodyHoldsStopsTheChangeBeforeItBegins) {
     ASSERT_TRUE(Files::writeAll(file("Lill0102.$AR"), "Kalle\r\nkontoret\r\n17\r\n"));
+    QString window; // of this program's map
+    MapKeys::setWindow({[&] { return window += "released ", true; }, [&] { window += "reads again"; }});
     EXPECT_FALSE(BytNycklar({{key("1"), key("8")}, {key("2"), key("9")}}));
+    MapKeys::setWindow({});
+    EXPECT_EQ(window, "released reads again");
     EXPECT_TRUE(says.last().contains("Kalle på kontoret")) << says.last().toStdString();
     EXPECT_TRUE(FindHelaNyckel(key("1").text()));
     EXPECT_EQ(onMap(), "1 2");
