@@ -299,7 +299,8 @@ void TfrmGPSImport::ImportFromGPX(const QString& path) {
     QStringList names{QStringLiteral("<Alla>")};
     for (const pugi::xml_node& name : Xml::select(*gpx, "//trk/name"))
         names << Xml::text(name);
-    const int chosen = messages().chooseFromList(QStringLiteral("Välj track att importera"), {}, names);
+    const int chosen =
+        messages().chooseFromList(QStringLiteral("Välj track att importera"), QStringLiteral("Track:"), names);
     if (chosen >= 0)
         importTable(GpsObjects::track(*gpx, chosen ? names[chosen] : QString()), GPSSupport::Degrees);
 }
