@@ -53,9 +53,9 @@ sheet.zoom_to_box(mapnik.Box2d(0, -side, side, 0))
 best = 1e9
 for _ in range(3):
     image = mapnik.Image(pixels, pixels)
-    start = time.perf_counter()
+    start = time.process_time()
     mapnik.render(sheet, image)
-    best = min(best, time.perf_counter() - start)
+    best = min(best, time.process_time() - start)
 print(best)
 if len(sys.argv) > 4:
     image.save(sys.argv[4])

@@ -55,6 +55,8 @@ void firstLine(F& f, QStringList& lines, const F::Name& name) {
 
 // Each line is a parameter of its own, with the same number.
 void furtherLines(F& f, QStringList& lines, int number) {
+    if (f.forming()) // there is no control for a list
+        return;
     QString text;
     if (!f.writing()) {
         if (V::text(f, text, {}) && !text.isEmpty())
@@ -121,7 +123,7 @@ const std::vector<MapFormat>& mapFormats() {
          .exportParameters = {
             {1, [](F& f, E& j) { QString text = j.mif.delimiter; if (V::text(f, text, QStringLiteral("Skiljetecken"))) j.mif.delimiter = text.isEmpty() ? u' ' : text[0]; }},
             {2, [](F& f, E& j) { V::text(f, j.mif.clause, QStringLiteral("Koordinatsystem utan projektion")); }},
-            {3, [](F& f, E&) { QString text = QStringLiteral(" "); V::text(f, text, {}); }}, // an editor's own
+            {3, [](F& f, E&) { QString text = QStringLiteral(" "); if (!f.forming()) V::text(f, text, {}); }}, // an editor's own
             {4, [](F& f, E& j) { firstLine(f, j.mif.columns, QStringLiteral("Kolumner")); }},
             {5, [](F& f, E& j) { furtherLines(f, j.mif.columns, 5); }},
             {6, [](F& f, E& j) { f.spec(j.mif.styles, QStringLiteral("Manerfil")); }}},

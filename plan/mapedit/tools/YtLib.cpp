@@ -59,8 +59,10 @@ QString startOnLine(const Drawing& drawing) {
 
 void Drawing::begin(Node at) {
     nodes_ = {at};
+    if (!areas() || measured_)
+        return;
     Lagra::SelectCode(Lagra::Areas, code_);
-    if (!areas() || measured_ || LagraYt::OutsideAllAreas(at))
+    if (LagraYt::OutsideAllAreas(at))
         return;
     around_ = Lagra::CurrentAreaRef();
     Meny::ShowStatus(QStringLiteral("Ö i en yta skapas"));
@@ -114,6 +116,9 @@ void Drawing::draw() {
 }
 
 void Drawing::put(const Nodes& nodes) {
+    const bool sheet = RivData::map().currentSheet().exists;
+    if (sheet && !std::all_of(nodes.begin(), nodes.end(), [](Node node) { return RivData::PointInDelblad(node); }))
+        return Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
     begin(nodes.front());
     nodes_ = nodes;
     finish();

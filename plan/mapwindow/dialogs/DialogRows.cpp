@@ -3,12 +3,16 @@
 #include "maplib/state/RivData.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/windows/FrmInsRe.h"
+#include "plan/mapedit/windows/FrmRamRu.h"
 #include "plan/mapwindow/dialogs/FrmBytBl.h"
 #include "plan/mapwindow/dialogs/FrmRitSa.h"
 #include "plan/mapwindow/legend/TFormLegender.h"
 #include "plan/mapwindow/raster/RasterBackground.h"
 #include "plan/mapwindow/window/RedrawModes.h"
 #include "plan/mapwindow/window/ViewMain.h"
+#include "platform/base/Messages.h"
+
+#include <QCoreApplication>
 
 // The picture follows the drawing modes; a fresh one ends what was chosen for once.
 static void drawByMode() {
@@ -54,4 +58,17 @@ void addDialogRows() {
                                   ViewMain::window()->redraw();
                           },
                       .order = 10});
+    MapCommands::add({.name = "RamRutnat",
+                      .menu = QStringLiteral("V&erktyg/S&pecial symboler"),
+                      .text = "&Ram/Meridianer/Rutnät...",
+                      .changesMap = true,
+                      .run = FrmRamRu::RunRamRutnat,
+                      .separator = true,
+                      .order = 80});
+    MapCommands::add({.name = "Om", .menu = QStringLiteral("&Hjälp"), .text = "&Om...", .needsMap = false, .run = [] {
+                          messages().info(
+                              QStringLiteral("RIVY - Ritvy projekthanterare\ntill\nKartredigerings delen\nVersion: ") +
+                                  QCoreApplication::applicationVersion(),
+                              QStringLiteral("Om"));
+                      }});
 }

@@ -1,5 +1,6 @@
 // The window "Definiera temakarta".
 #include "common/records/Fast.h"
+#include "maplib/definitions/VisitedMap.h"
 #include "maplib/dialogs/codes/FrmGetOb.h"
 #include "maplib/dialogs/settings/FrmSparO.h"
 #include "plan/data/property/PropertyFiles.h"
@@ -79,6 +80,7 @@ private:
     void done(int result) override;
 
     TDataModule1& plan_;
+    std::unique_ptr<VisitedMap> colours_; // while the map isn't open
     Ui::FormDefinieraTemaKarta ui_;
     QAction* apply_ = nullptr;
     QString file_;
@@ -89,7 +91,7 @@ TFormDefinieraTemaKarta::TFormDefinieraTemaKarta(TDataModule1& plan) : plan_(pla
     ui_.setupUi(this);
     addMenu();
     if (FrmGetOb::ListCodes(ObjectType::Area, FrmGetOb::Defined).empty())
-        standMap().open(false);
+        colours_ = std::make_unique<VisitedMap>(plan.project().projectFolder, plan.project().property);
     if (FrmGetOb::ListCodes(ObjectType::Area, FrmGetOb::Defined).empty())
         ShowError(QStringLiteral("Gick ej att läsa in ytmaneret"));
     ui_.StringGrid1->setHorizontalHeaderLabels(
@@ -288,6 +290,7 @@ void TFormDefinieraTemaKarta::MenuSparaSomClick() {
 // ---- the map ----
 
 void TFormDefinieraTemaKarta::MenuVerkstallClick() {
+    colours_.reset();
     if (!standMap().open(true) || !mapMayChange())
         return;
     standMap().clearMarkedStand();

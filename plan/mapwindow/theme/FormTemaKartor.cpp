@@ -76,7 +76,10 @@ TFormTemaKartor::TFormTemaKartor(TDataModule1& plan) {
     QPushButton* go = buttons->addButton(QStringLiteral("&Rita upp"), QDialogButtonBox::AcceptRole);
     go->setObjectName(QStringLiteral("BitBtnOk"));
     go->setDefault(true);
-    buttons->button(QDialogButtonBox::Cancel)->setText(QStringLiteral("Avbryt"));
+    QPushButton* cancel = buttons->button(QDialogButtonBox::Cancel);
+    cancel->setText(QStringLiteral("Avbryt"));
+    cancel->setAutoDefault(false);
+    go->setFocus();
     column->addWidget(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

@@ -63,7 +63,9 @@ void digit(F& f, int& value, int least, int most, const QString& caption) {
 
 void onlyYes(F& f, bool& value, const QString& caption) {
     QString text = value ? QStringLiteral("J") : QStringLiteral("N");
-    if (f.raw(text, caption))
+    if (f.forming())
+        f.yesNo(value, caption);
+    else if (f.raw(text, caption))
         value = text == QLatin1String("J");
 }
 

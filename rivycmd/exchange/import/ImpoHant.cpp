@@ -12,6 +12,7 @@
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/exchange/files/FIOUbeNy.h"
+#include "rivycmd/exchange/import/GapPieces.h"
 
 #include <numbers>
 
@@ -262,6 +263,8 @@ const CodeTable::Entry* ImpoHant::choose(const ExchangeObject& object, const Val
 // ---- storing ----
 
 void ImpoHant::take(ExchangeObject object) {
+    if (goOn && !goOn())
+        throw ExchangeError(QStringLiteral("Importen avbröts."));
     const bool moves = job_.convert || convert_;
     for (ExchangeObject::Part& part : object.parts)
         for (PointD& place : part) {
@@ -329,6 +332,10 @@ void ImpoHant::storePiece(const ExchangeObject& object, const CodeTable::Entry& 
         nodes = Cirkel::Smooth(nodes, Cirkel::Curve::Arcs);
     if (object.strip && object.strip->width > 0)
         return storeStrip(*object.strip, entry.code, nodes);
+    if (entry.type == CodeTable::Second) {
+        gaps_[entry.code].push_back(std::move(nodes));
+        return;
+    }
     const Node first = nodes.front();
     Lagra::PutLine(entry.code, Line(std::move(nodes)));
     applyRecord(ObjectType::Line, first);
@@ -546,4 +553,16 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     applyRecord(entry.objectType(), at);
 }
 
-void ImpoHant::cleanUp() {}
+void ImpoHant::cleanUp() {
+    for (auto& [code, pieces] : std::exchange(gaps_, {})) {
+        std::vector<Line> lines;
+        for (const Line& line : mapStore().lines(code))
+            lines.push_back(line);
+        Lagra::SelectCode(Lagra::Lines, code);
+        while (Lagra::FirstLine())
+            Lagra::DeleteLineNoUndo();
+        std::reverse(lines.begin(), lines.end()); // the newest is the first
+        for (Line& line : GapPieces::join(std::move(lines), std::move(pieces)))
+            Lagra::PutLine(code, std::move(line));
+    }
+}

@@ -17,6 +17,7 @@ public:
     void setStoring(bool store) { store_ = store; }
     void adoptProjection() { adopt_ = true; } // the first file's becomes the map's
     std::function<void(const QString& line)> say;
+    std::function<bool()> goOn; // asked for every object; false: the user has stopped the run
 
     struct Measures {
         RivData::WorldRect extent{1e300, 1e300, -1e300, -1e300};
@@ -73,6 +74,7 @@ private:
     Measures file_, all_;
     std::optional<RivMath::ProjectionPair> convert_;
     QString stem_;
-    std::array<int, 6> fieldNumbers_{1}; // from 1; 0: none
+    std::map<int, std::vector<Nodes>> gaps_; // by line code, until the lines that they join have been read
+    std::array<int, 6> fieldNumbers_{1};     // from 1; 0: none
     bool store_ = false, adopt_ = false, codeFieldValid_ = true, recordPending_ = false;
 };

@@ -25,6 +25,8 @@ ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
             continue;
         ++result.files;
         sink.beginFile(Paths::stemOf(file));
+        LongRun run(QStringLiteral("Import av ") + Paths::nameOf(file));
+        sink.goOn = [&run] { return run.step(); };
         try {
             job.format->read(file, job, sink);
             ++result.whole;
@@ -34,7 +36,8 @@ ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
             KommTolk::ReportError(QStringLiteral("Inläsningsfel  ") + QString::fromUtf8(error.what()));
         }
         sink.endFile();
-        if (LongRun::stopAsked())
+        sink.goOn = {};
+        if (run.cancelled())
             throw ExchangeError(QStringLiteral("Importen avbröts."));
     }
     if (result.files == 0)

@@ -69,11 +69,14 @@ TEST_F(Picture, inStripsIsThePictureInOnePiece) {
     drawing.draw({MapLayer::current()}, view);
     const QImage strips = drawing.wait();
     ASSERT_EQ(strips.size(), size);
-    int different = 0;
+    int furthest = 0; // in shades of 255
     for (int y = 0; y < size.height(); ++y)
-        for (int x = 0; x < size.width(); ++x)
-            different += strips.pixel(x, y) != surface.at(x, y);
-    EXPECT_LT(different, 10);
+        for (int x = 0; x < size.width(); ++x) {
+            const QRgb a = strips.pixel(x, y), b = surface.at(x, y);
+            for (const int apart : {qRed(a) - qRed(b), qGreen(a) - qGreen(b), qBlue(a) - qBlue(b)})
+                furthest = std::max(furthest, std::abs(apart));
+        }
+    EXPECT_LE(furthest, 2);
 }
 
 TEST_F(Picture, isOfTheMapAsItWasWhenItWasAskedFor) {

@@ -83,8 +83,8 @@ TEST_F(Bridge, WhoChoosesNoFileStartsNoJob) {
 
 TEST_F(Bridge, SaysWhatHinderedAJob) {
     const TActProjPara here = property(home_->path(), QStringLiteral("Ekbacken"));
-    EXPECT_FALSE(rivysupport::RunImportScript(QStringLiteral("O_Mapinfo.ins"), here));
-    EXPECT_TRUE(said_.last().contains(QStringLiteral("O_Mapinfo.ins"))) << said_.last().toStdString();
+    EXPECT_FALSE(rivysupport::RunImportScript(QStringLiteral("O_BORTA.ins"), here));
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("O_BORTA.ins"))) << said_.last().toStdString();
     EXPECT_FALSE(rivysupport::RunScript(QStringLiteral("X.INS"), {}, here));
     EXPECT_TRUE(said_.last().contains(QStringLiteral("[X.INS]"))) << said_.last().toStdString();
     script(QStringLiteral("X.INS"), QStringLiteral("%RIVYCMD% K_SAKNAS"));

@@ -9,6 +9,7 @@
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/ArealBerakning.h"
 #include "plan/mapwindow/forest/ForestMap.h"
 #include "plan/mapwindow/forest/SkogInfo.h"
@@ -16,6 +17,8 @@
 #include "plan/mapwindow/forest/StandNumbers.h"
 #include "plan/mapwindow/forest/viewsko.h"
 #include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Files.h"
+#include "platform/base/Ini.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
@@ -238,4 +241,27 @@ TEST_F(Forest, ColoursAreKnownWhileTheMapIsClosed) {
     std::vector<StandMap::Area> areas;
     EXPECT_TRUE(standMap().standAreas(areas));
     EXPECT_GT(areas.size(), 25u);
+}
+
+TEST_F(Forest, AJobGetsTheMapAsItIsOnTheScreen) {
+    const QString script = QStringLiteral("K_KOPIA.INS"), copy = home->filePath(QStringLiteral("kopia.kar"));
+    {
+        CIni jobs(home->filePath(QStringLiteral("impexp.map")));
+        jobs.setValue(script, QStringLiteral("1"), QStringLiteral("cp %FASTIGHET%/Ekba0101.KAR %PROGRAM%/kopia.kar"));
+    }
+    const TActProjPara property = map->property();
+    map->centre(*StandAreaWalk::numberPlace(current()), 4);
+    const Box seen = map->visible();
+    ASSERT_TRUE(StandAreaWalk::RecolourStandAreas(current(), 141));
+    EXPECT_FALSE(rivysupport::RunScript(script, {}, property)); // who does not save starts no job
+    EXPECT_FALSE(QFile::exists(copy));
+    EXPECT_TRUE(Lagra::IsChanged());
+    user.answer(Answer::Yes);
+    EXPECT_TRUE(rivysupport::RunScript(script, {}, property)) << user.last().toStdString();
+    EXPECT_EQ(Files::readAll(copy), Files::readAll(map->MapFileName()));
+    EXPECT_FALSE(Lagra::IsChanged());
+    ASSERT_TRUE(map->mapPresent());
+    EXPECT_NEAR(map->visible().x0, seen.x0, 2);
+    EXPECT_NEAR(map->visible().y1, seen.y1, 2);
+    EXPECT_EQ(Lagra::AreasWithKey({current().bytes(), StandKey::length}).front().code, 141);
 }

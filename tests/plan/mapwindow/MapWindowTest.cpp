@@ -142,7 +142,10 @@ TEST_F(MapWindow, aToolGetsItsInputsUntilItsEnd) {
     Tool tool;
     window->setTool(PointerMode::Draw, &tool);
     window->setPointerMode(PointerMode::Draw);
-    const auto later = [&](auto work) { QTimer::singleShot(0, window, work); };
+    // Once the tool waits: input that comes before would be nobody's.
+    const std::function<void(std::function<void()>)> later = [&](const std::function<void()>& work) {
+        QTimer::singleShot(0, window, [&later, work] { editSession().running() ? work() : later(work); });
+    };
     later([&] {
         QTest::mouseClick(map(), Qt::RightButton, {}, {200, 200});
         EXPECT_TRUE(window->canvas().hasOverlay("Verktyg 2"));

@@ -1,5 +1,6 @@
 #include "rivycmd/exchange/files/FIOUbeNy.h"
 #include "rivycmd/exchange/formats/Formats.h"
+#include "rivycmd/exchange/import/GapPieces.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -177,4 +178,15 @@ TEST_F(Readers, DamagedFilesEndInWords) {
             files.clear();
         }
     }
+}
+
+TEST(Gaps, GoBackBetweenTheirLines) {
+    const std::vector<Line> lines{Line(Nodes{{0, 0}, {10, 0}}), Line(Nodes{{50, 0}, {20, 0}}),
+                                  Line(Nodes{{0, 90}, {9, 90}})};
+    const auto joined = GapPieces::join(lines, {{{20, 1}, {15, 0}, {10, 0}}, {{70, 70}, {80, 80}}});
+    const Node gap{0, Node::gapMarker};
+    ASSERT_EQ(joined.size(), 3u);
+    EXPECT_EQ(joined[0].nodes, (Nodes{{50, 0}, {20, 0}, gap, {15, 0}, {10, 0}, gap, {0, 0}}));
+    EXPECT_EQ(joined[1].nodes, lines[2].nodes);
+    EXPECT_EQ(joined[2].nodes, (Nodes{{70, 70}, {80, 80}}));
 }

@@ -1,0 +1,8 @@
+// "Skapa ram, rutnät, meridianer".
+#pragma once
+
+namespace FrmRamRu {
+
+void RunRamRutnat();
+
+} // namespace FrmRamRu
