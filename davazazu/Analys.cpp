@@ -72,7 +72,7 @@ bool isCrowded(const QStringList& labels) {
 
 // A word a line, long compounds in two: "Föryngrings-", "avverkning,", "Inom 5 år".
 QString folded(const QString& label) {
-    static const QRegularExpression compound(QStringLiteral("(\\w{6,}s)(\\w{4,})"),
+    static const QRegularExpression compound(QStringLiteral("(\\w+ings)(\\w{4,})"),
                                              QRegularExpression::UseUnicodePropertiesOption);
     const qsizetype comma = label.indexOf(QStringLiteral(", "));
     const QString name = comma < 0 ? label : label.left(comma + 1), rest = comma < 0 ? QString() : label.mid(comma + 2);
@@ -202,7 +202,7 @@ void TForm1::ButtonVisaClick() {
         ShowError(error.text());
     }
 
-    QStringList names, firstNames, upperAges;
+    QStringList names, firstNames, secondNames;
     std::vector<double> first, second;
     const Field* name = results_.findField(QString::fromLatin1(type.labels));
     const Field *one = results_.findField(fieldOf(ui_.ComboBoxSerie1)),
@@ -212,11 +212,11 @@ void TForm1::ButtonVisaClick() {
             const QByteArray record = walk.record().toByteArray();
             names << name->displayText(record).trimmed();
             firstNames << walk.row<Resultat>().LABEL1.text().trimmed();
-            upperAges << firstNames.last();
+            secondNames << walk.row<Resultat>().LABEL2.text().trimmed();
             first.push_back(one->value(record).toDouble());
             second.push_back(two->value(record).toDouble());
         }
-    showChart(distinctLabels(names, firstNames), first, second, upperAges);
+    showChart(distinctLabels(names, firstNames, secondNames), first, second, firstNames);
 }
 
 void TForm1::showChart(const QStringList& labels, const std::vector<double>& first, const std::vector<double>& second,
