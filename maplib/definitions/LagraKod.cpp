@@ -838,7 +838,11 @@ bool LagraKod::SetConversionValue(int index, const QString& text) {
     if (item.kind != ConversionItem::Attribute || (item.field == 0 && item.length == 0))
         return false;
     if (item.field == 0) {
-        PutFieldValue({{}, item.start, item.length, QStringLiteral("-s"), {}, {}, true}, s.pending.data, text);
+        // The bytes as they stand: a key's leading blanks belong to it.
+        const int end = item.start - 1 + item.length;
+        if (s.pending.data.size() < end)
+            s.pending.data.resize(end, '\0');
+        s.pending.data.replace(item.start - 1, item.length, Text::encode(text).leftJustified(item.length, ' ', true));
         return true;
     }
     const TRivAttriEditFData& field = s.fields[item.field - 1];

@@ -295,6 +295,8 @@ void TFormRitaVerktyg::codeChosen(ObjectType type, int code) {
     if (code < 0)
         return;
     selectCode(type, code);
+    if (type == ObjectType::Text || type == ObjectType::Symbol)
+        text_->load();
     if (attributeWindow_ && attributeWindow_->isVisible())
         attributeWindow_->ShowAttributes(type, code, true);
     pointerModeSet();

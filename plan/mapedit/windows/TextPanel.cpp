@@ -113,6 +113,23 @@ void TextPanel::setSelected(bool selected) {
     change_->setEnabled(selected);
 }
 
+void TextPanel::load() {
+    const TextBuffer& text = LagraTxt::Buffer();
+    ToolState::Lettering lettering = toolState().lettering(symbols_);
+    lettering.text = text.placement.text;
+    lettering.group = text.groupText;
+    lettering.alignment = text.placement.alignment;
+    if (const auto& style = text.placement.style) {
+        lettering.height = style->height / 10.0;
+        lettering.italic = style->flags & 1;
+        lettering.bold = style->flags & 4;
+        lettering.underline = style->flags & 8;
+    }
+    toolState().lettering(symbols_) = lettering;
+    showKind(symbols_);
+    setSelected(true);
+}
+
 void TextPanel::change() {
     const SymbolModeScope mode(symbols_);
     if (editSession().running() || !LagraTxt::CurrentPlacement() || text_->text().isEmpty() || !mapMayChange())

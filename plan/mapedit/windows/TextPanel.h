@@ -16,6 +16,7 @@ public:
     void showKind(bool symbols); // texts or symbol strings
     void showStyle();            // whether the chosen code leaves it free
     void setSelected(bool selected);
+    void load(); // the text that a tool has fetched, to be changed
 
 private:
     void store();

@@ -75,7 +75,7 @@ void ExportRun::work() {
         report().add(line);
     if (const QString error = FrmUtbre::CheckKapRect(job_.clip); !error.isEmpty())
         ReportError(error);
-    report().add(QStringLiteral("Utkatalog:  ") + job_.folder);
+    report().add(QStringLiteral("Utkatalog:  ") + Paths::resolve(job_.folder));
 
     ExpoHant::PrepareExport(job_);
     const QStringList outputs = job_.outputs.isEmpty() ? QStringList{job_.output.toText()} : job_.outputs;

@@ -156,7 +156,7 @@ void ImportRun::work() {
     if (const QString error = job_.clip.kind == 'U' ? QString() : FrmUtbre::CheckKapRect(job_.clip); !error.isEmpty())
         ReportError(error);
     prepareImport();
-    report().add(QStringLiteral("Inkatalog:  ") + job_.folder);
+    report().add(QStringLiteral("Inkatalog:  ") + Paths::resolve(job_.folder));
 
     job_.unitMm = RivData::UnitMm();
     job_.unitGround = RivData::UnitGround();

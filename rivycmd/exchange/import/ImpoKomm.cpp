@@ -56,7 +56,8 @@ void newCodes(F& f, J& job) {
                              -1, QStringLiteral("Nya koder:"));
     if (read) {
         job.newCodes = kind;
-        job.givenCodes.fill(-1);
+        if (!f.forming()) // a form keeps what stands in it
+            job.givenCodes.fill(-1);
     }
     static const QStringList names{QStringLiteral("Punkt:"), QStringLiteral("Linje:"), QStringLiteral("Yta:"),
                                    QStringLiteral("Text:"), QStringLiteral("Symbol:")};
@@ -78,7 +79,7 @@ void recordFields(F& f, J& job) {
         if (!f.raw(text, names[qsizetype(i)]))
             continue;
         job.fields[i] = text;
-        if (i == 0) // the last three may be missing
+        if (i == 0 && !f.forming()) // the last three may be missing
             std::fill(job.fields.begin() + 3, job.fields.end(), QStringLiteral("0"));
     }
 }

@@ -17,6 +17,7 @@
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QScrollArea>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QToolButton>
 
@@ -27,6 +28,7 @@ template <class Job> class Page : public RunPage {
 public:
     explicit Page(const Job& job) : job_(job) {
         tabs_ = new QTabWidget;
+        tabs_->tabBar()->setObjectName(QStringLiteral("TabControl1"));
         auto* main = new QWidget;
         rows_ = new QFormLayout(main);
         tabs_->addTab(main, QStringLiteral("Parametrar"));
@@ -149,7 +151,8 @@ public:
         file_ = edit(QStringLiteral("Filnamn:"), "EditFilnamn", output.name);
         file_->setPlaceholderText(QStringLiteral("Delbladets namn; * en fil för varje kod"));
         QToolButton* folder = dots("ButtonUtMapp");
-        folder_ = edit(QStringLiteral("Ut mapp:"), "EditUtMapp", job_.folder, folder);
+        folder_ = edit(QStringLiteral("Ut mapp:"), "EditUtMapp",
+                       job_.folder.isEmpty() ? QString() : Paths::resolve(job_.folder), folder);
         connect(folder, &QToolButton::clicked, this, [this] {
             const QString chosen = QFileDialog::getExistingDirectory(this, {}, Paths::resolve(folder_->text()));
             if (!chosen.isEmpty())

@@ -214,6 +214,14 @@ TEST_F(DrawingWindow, writesAndChangesTexts) {
     in<QPushButton>(window, "BitBtnAndraText").click();
     EXPECT_TRUE(text().contains("\"Ekebacken\" 50,60")) << text().toStdString();
     EXPECT_EQ(text().count("plats"), 1);
+
+    in<QLineEdit>(window, "EditTextInmat").setText("Annat");
+    view.script = "grön 50,60; röd 0,0"; // fetched, and left where it is
+    window.mapClicked({50, 60});
+    EXPECT_EQ(in<QLineEdit>(window, "EditTextInmat").text(), "Ekebacken");
+    in<QLineEdit>(window, "EditTextInmat").setText("Ekebo");
+    in<QPushButton>(window, "BitBtnAndraText").click();
+    EXPECT_TRUE(text().contains("\"Ekebo\" 50,60")) << text().toStdString();
 }
 
 TEST_F(DrawingWindow, measures) {

@@ -4,25 +4,38 @@
 
 // The scripts that plan's menus start.
 
-TEST_F(ExchangeProgram, StandsArriveWithTheirKeys) {
-    EXPECT_EQ(start({QStringLiteral("E_Arcview")}).code, 0);
-    const QByteArray file = bytes(sheet);
-    ByteReader reader(file);
-    MapContents contents;
-    QString error;
-    ASSERT_TRUE(KarFile::read(reader, contents, error));
-    QMap<QByteArray, int> expected, found;
-    for (int code = 100; code < 195 && code < int(contents.areas.size()); ++code)
-        for (const Area& area : contents.areas[std::size_t(code)])
-            if (!area.attributes.empty())
-                expected[area.attributes[0].bytes().toByteArray()] = 1;
+TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
+    const auto keysOfMap = [this] {
+        const QByteArray file = bytes(sheet);
+        ByteReader reader(file);
+        MapContents contents;
+        QString error;
+        EXPECT_TRUE(KarFile::read(reader, contents, error));
+        QMap<QByteArray, int> keys;
+        for (int code = 100; code < 195 && code < int(contents.areas.size()); ++code)
+            for (const Area& area : contents.areas[std::size_t(code)])
+                if (!area.attributes.empty())
+                    keys[area.attributes[0].bytes().toByteArray()] = 1;
+        return keys;
+    };
+    const QMap<QByteArray, int> expected = keysOfMap();
     ASSERT_GT(expected.size(), 30);
+    EXPECT_EQ(start({QStringLiteral("E_Arcview")}).code, 0);
+    const QString ytor = path(QStringLiteral("EXPOFILE/Ekbacken/Ytor"));
+    QMap<QByteArray, int> found;
     RDb3File table;
-    ASSERT_TRUE(table.open(path(QStringLiteral("EXPOFILE/Ekbacken/Ytor.dbf")), true));
+    ASSERT_TRUE(table.open(ytor + QStringLiteral(".dbf"), true));
     EXPECT_EQ(table.fields()[0].name, QStringLiteral("KEY"));
     for (int i = 0; table.goTo(i); ++i)
         ++found[table.raw(0).toByteArray()];
     EXPECT_EQ(found, expected);
+
+    write(QStringLiteral("O_IN.INS"),
+          QStringLiteral("INFORMAT: SHAPE\nNYA_KODER: 2 -1 -1 100 -1 -1 KOD_VIA_FILNAMN: J\nRENSA_BASFIL: J\n"
+                         "IMPORT: ';Y A0,0;%1.shp'\nSTARTDIREKT:")
+              .arg(ytor));
+    EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 2); // it tells of a new detail
+    EXPECT_EQ(keysOfMap(), expected);
 }
 
 TEST_F(ExchangeProgram, AnotherProgramReadsWhatTheScriptsWrite) {
