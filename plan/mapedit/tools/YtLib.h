@@ -58,6 +58,12 @@ bool SplitAreaByLine(Ref<Area> area, int code, const Nodes& line); // each part 
 bool FinishNewArea(ToolIo& io, int code, Area area);
 // Neighbours' boundaries and lines that run through these places get a node there, so that they go on sharing them.
 void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own);
+// One node of a boundary: moved, put in between its neighbours (no `from`), or taken away (no `to`).
+struct NodeStep {
+    Node previous, from, to, next;
+};
+// Areas that share the boundary follow.
+void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area> own);
 
 // "Slutna": rectangles and circles; whole objects moved, turned, scaled, or changed node by node.
 void ClosedFigures(ToolIo& io, ObjectType type, int code);

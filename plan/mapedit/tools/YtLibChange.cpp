@@ -104,6 +104,7 @@ private:
     }
     void apply(Section section, Nodes path);
     void cut(Section section, bool ask);
+    Nodes connected(const LineSnap& end) const;
     void putRing(Nodes nodes);
     void putLines(std::vector<Nodes> lines, Nodes taken);
 
@@ -227,6 +228,15 @@ void Change::cut(Section section, bool ask) {
     putLines({std::move(first), std::move(second)}, between);
 }
 
+// The line with this end moved to where it meets another line; empty when it is no end, or no line is near.
+Nodes Change::connected(const LineSnap& end) const {
+    const CursorScope keep;
+    Lagra::SetCurrentLine(found_.line);
+    Lagra::SetSectionMark(1, end.node, end.at);
+    bool near = false;
+    return !area() && Lagra::FindEndCrossing(near) && near ? LagraEdi::LineToEndCrossing() : Nodes();
+}
+
 void Change::redraw() {
     const LineSnap begin = snapped(found_.input.at);
     Nodes path{begin.at};
@@ -239,9 +249,10 @@ void Change::redraw() {
     };
     const QString end = area() ? QStringLiteral("Avsluta på ytan") : QStringLiteral("Avsluta på en linje");
     ButtonLabels labels{QStringLiteral("Rita ny rak linje"), QStringLiteral("Rita ny båge"), end};
+    const Nodes longer = connected(begin);
     if (!area()) {
         labels.blue = QStringLiteral("Skapa glapp i / Kapa linje");
-        labels.yellow = QStringLiteral("Dela på linje");
+        labels.yellow = longer.empty() ? QStringLiteral("Dela på linje") : QStringLiteral("Anslut automatiskt");
     }
     const auto pointed = [&] {
         show(path);
@@ -255,7 +266,7 @@ void Change::redraw() {
     const auto leave = [&] { io_.show({}); };
     if (to.yellow) {
         leave();
-        return cut({begin.node, begin.at, begin.node, begin.at}, false);
+        return longer.empty() ? cut({begin.node, begin.at, begin.node, begin.at}, false) : putLines({longer}, {});
     }
     if (to.kind == ToolInput::Ended)
         return leave();

@@ -26,6 +26,9 @@ TEST_F(Changing, linesAreFetched) {
               "linje 5 0,0 100,0 200,0 250,0 250,90"},
              {"split", road, "kör linjer 0 30; blå 150,3; grön 150,3; gul 0,0",
               "linje 5 150,0 200,0 300,0\nlinje 5 0,0 100,0 150,0"},
+             {"its end meets a road", "linje 5 0,0 100,0\nlinje 6 106,-50 106,50",
+              "kör linjer 0 30; blå 98,3; grön 100,0; gul 0,0", "linje 5 0,0 106,0\nlinje 6 106,-50 106,50",
+              "Anslut automatiskt"},
              {"a gap", road, "kör linjer 0 30; blå 50,3; grön 50,3; blå 150,3; blå 0,0",
               "linje 5 150,0 200,0 300,0\nlinje 5 0,0 50,0"},
              {"the other part goes", road, "kör linjer 0 30; blå 50,3; grön 50,3; blå 150,3; vit 0,0; blå 0,0",
@@ -92,6 +95,22 @@ TEST_F(Changing, wholeObjectsAndTheirNodes) {
          })
         check(c);
     EXPECT_EQ(after("", "kör ytor 3 7; röd 0,0; vit 200,0").count(','), 41); // a circle
+}
+
+TEST_F(Changing, neighboursFollowTheirBoundary) {
+    const char* stands = "yta 7 0,0 300,0 300,150 300,300 0,300 0,0\nyta 8 600,0 600,300 300,300 300,150 300,0 600,0";
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"a node is moved", stands,
+              "kör ytor 3 7; grön 2,100; grön 2,100; grön 300,150; vit 340,150; grön 300,0; vit 320,0; blå 0,0",
+              "yta 7 0,0 320,0 340,150 300,300 0,300 0,0\nyta 8 600,0 600,300 300,300 340,150 320,0 600,0"},
+             {"added", stands, "kör ytor 3 7; grön 2,100; grön 2,100; vit 300,150; vit 300,200; vit 330,220; blå 0,0",
+              "yta 7 0,0 300,0 300,150 330,220 300,300 0,300 0,0\n"
+              "yta 8 600,0 600,300 300,300 330,220 300,150 300,0 600,0"},
+             {"deleted", stands, "kör ytor 3 7; grön 2,100; grön 2,100; vit 300,150; blå 300,150; blå 0,0",
+              "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 8 600,0 600,300 300,300 300,0 600,0"},
+             {"given up", stands, "kör ytor 3 7; grön 2,100; grön 2,100; grön 300,150; vit 340,150; röd 0,0", stands},
+         })
+        check(c);
 }
 
 TEST_F(Changing, anAreaIsBuiltRoundAPoint) {
