@@ -373,7 +373,7 @@ void ChangeCode(ToolIo& io, ObjectType type, int code) {
     if (first.kind != ToolInput::Pressed || !first.is(ToolInput::Blue) || Meny::IsCodeBlocked(type, code))
         return;
     const Picked found =
-        Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .toFollow = true},
+        Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .aside = true},
              {QStringLiteral("Sök efter en annan"), QStringLiteral("Återställ"), QStringLiteral("Byt")});
     if (!found || found.input.is(ToolInput::Red) || found.code == code)
         return;
