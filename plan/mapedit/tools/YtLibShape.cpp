@@ -43,7 +43,7 @@ public:
         }));
     }
     void apply(const Transform& by);
-    void put(Nodes nodes); // of the line or ring alone
+    void put(Nodes nodes, const std::vector<NodeStep>& steps = {}); // of the line or ring alone
 
 private:
     bool fits(const Nodes& nodes) const {
@@ -56,7 +56,7 @@ private:
     std::optional<Area> whole_;
 };
 
-void Moving::put(Nodes nodes) {
+void Moving::put(Nodes nodes, const std::vector<NodeStep>& steps) {
     NodeEdit::removeRepeats(nodes);
     if (!fits(nodes))
         return Meny::ShowStatus(QStringLiteral("Hamnar utanför."));
@@ -75,6 +75,7 @@ void Moving::put(Nodes nodes) {
             for (const Node& node : rings[hole])
                 if (!AreaShapes::inside({rings.front()}, node))
                     return Meny::ShowStatus(QStringLiteral("Ö:n hamnar utanför ytan."));
+        ShareSteps(change, steps, found_.area);
         change.replace(found_.area, std::move(with));
     }
     change.commit();
@@ -187,16 +188,24 @@ void editNodes(ToolIo& io, const Picked& found, Moving& moving) {
                     Preview::mark(node);
         }));
     };
+    std::vector<NodeStep> steps;
+    const auto beside = [&](int i, int way) { // the node before or after, also across a ring's start
+        const int count = int(nodes.size()), next = i + way;
+        return nodes[size_t(next < 0 ? (closed ? count - 2 : 0) : next >= count ? (closed ? 1 : count - 1) : next)];
+    };
     const auto drag = [&](int i, const Nodes& before) {
         io.labels({QStringLiteral("Fastställ"), QStringLiteral("Återställ"), QStringLiteral("Fastställ")});
         const ToolInput to = waitForButton(io, [&](Node pointer) {
             set(i, pointer);
             show();
         });
-        if (to.is(ToolInput::Red))
+        if (to.is(ToolInput::Red)) {
             nodes = before;
-        else
+        } else {
             set(i, to.at);
+            const bool added = nodes.size() > before.size();
+            steps.push_back({beside(i, -1), added ? Node() : before[size_t(i)], to.at, beside(i, 1)});
+        }
         return to;
     };
     for (;;) {
@@ -226,6 +235,7 @@ void editNodes(ToolIo& io, const Picked& found, Moving& moving) {
         if (input.is(ToolInput::Blue)) {
             const bool end = closed && (node == 0 || node + 1 == int(nodes.size()));
             if (nodes.size() > (closed ? 4u : 2u)) {
+                steps.push_back({beside(node, -1), nodes[size_t(node)], {}, beside(node, 1)});
                 nodes.erase(nodes.begin() + node);
                 if (end)
                     node == 0 ? void(nodes.back() = nodes.front()) : void(nodes.front() = nodes.back());
@@ -249,7 +259,7 @@ void editNodes(ToolIo& io, const Picked& found, Moving& moving) {
     NodeEdit::removeRepeats(nodes);
     if (Line(nodes).degenerate() || (closed && nodes.size() < 4))
         return Meny::ShowStatus(QStringLiteral("Fel på linjen."));
-    moving.put(std::move(nodes));
+    moving.put(std::move(nodes), steps);
 }
 
 Nodes circle(PointD centre, double radius) {
@@ -363,7 +373,7 @@ void ChangeCode(ToolIo& io, ObjectType type, int code) {
     if (first.kind != ToolInput::Pressed || !first.is(ToolInput::Blue) || Meny::IsCodeBlocked(type, code))
         return;
     const Picked found =
-        Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .toFollow = true},
+        Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .aside = true},
              {QStringLiteral("Sök efter en annan"), QStringLiteral("Återställ"), QStringLiteral("Byt")});
     if (!found || found.input.is(ToolInput::Red) || found.code == code)
         return;

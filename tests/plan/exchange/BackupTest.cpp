@@ -13,11 +13,12 @@ namespace {
 class BackupTest : public Ekbacken {
 protected:
     QStringList all() { return Backup::files(home->path(), "Ekbacken", {.years = {"2024"}}); }
-    static int run(const QString& program, const QStringList& arguments) {
+    QString run(const QString& program, const QStringList& arguments) {
         QProcess process;
+        process.setProcessChannelMode(QProcess::MergedChannels);
         process.start(program, arguments);
         process.waitForFinished();
-        return process.exitCode();
+        return QString::fromUtf8(process.readAll());
     }
     // The stands of the property in another project folder.
     QString standsIn(const QString& folder) {
@@ -42,7 +43,9 @@ TEST_F(BackupTest, APropertyOpensFromItsArchiveAlsoWhenItWasBeingEditedMeanwhile
 
         ASSERT_TRUE(Backup::pack(home->path(), all(), archive)) << says.last().toStdString();
         ASSERT_TRUE(Files::makeFolder(to));
-        EXPECT_EQ(ending == "zip" ? run("unzip", {archive, "-d", to}) : run("cabextract", {"-d", to, archive}), 0);
+        const QString said =
+            ending == "zip" ? run("unzip", {archive, "-d", to}) : run("cabextract", {"-d", to, archive});
+        EXPECT_FALSE(QString(said).remove("no errors").contains("error", Qt::CaseInsensitive)) << said.toStdString();
         EXPECT_TRUE(QFile::exists(to + "/Ekbacken/Ekba0101.KAR"));
         EXPECT_EQ(standsIn(to), before);
         open();
