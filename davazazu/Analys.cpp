@@ -12,6 +12,7 @@
 
 #include <QColorDialog>
 #include <QMouseEvent>
+#include <QRegularExpression>
 #include <numeric>
 
 namespace {
@@ -63,6 +64,22 @@ const QStringList columns{"TYPE",     "GROUP",    "LABEL1",     "AREALHA",  "ARE
                           "STEM",     "MEDELAGE", "OMLOPPSTID", "LABEL2",   "NUMBEROFSTAND"};
 
 constexpr int ageClasses = 1; // place in analysisTypes()
+
+// Bars so narrow that their names need several lines; the chart turns the names of still more bars.
+bool isCrowded(const QStringList& labels) {
+    return labels.size() > 6 && labels.size() <= 12;
+}
+
+// A word a line, long compounds in two: "Föryngrings-", "avverkning,", "Inom 5 år".
+QString folded(const QString& label) {
+    static const QRegularExpression compound(QStringLiteral("(\\w+ings)(\\w{4,})"),
+                                             QRegularExpression::UseUnicodePropertiesOption);
+    const qsizetype comma = label.indexOf(QStringLiteral(", "));
+    const QString name = comma < 0 ? label : label.left(comma + 1), rest = comma < 0 ? QString() : label.mid(comma + 2);
+    QString lines = name;
+    lines.replace(u' ', u'\n').replace(compound, QStringLiteral("\\1-\n\\2"));
+    return rest.isEmpty() ? lines : lines + u'\n' + rest;
+}
 
 } // namespace
 
@@ -185,7 +202,7 @@ void TForm1::ButtonVisaClick() {
         ShowError(error.text());
     }
 
-    QStringList names, firstNames, upperAges;
+    QStringList names, firstNames, secondNames;
     std::vector<double> first, second;
     const Field* name = results_.findField(QString::fromLatin1(type.labels));
     const Field *one = results_.findField(fieldOf(ui_.ComboBoxSerie1)),
@@ -195,11 +212,11 @@ void TForm1::ButtonVisaClick() {
             const QByteArray record = walk.record().toByteArray();
             names << name->displayText(record).trimmed();
             firstNames << walk.row<Resultat>().LABEL1.text().trimmed();
-            upperAges << firstNames.last();
+            secondNames << walk.row<Resultat>().LABEL2.text().trimmed();
             first.push_back(one->value(record).toDouble());
             second.push_back(two->value(record).toDouble());
         }
-    showChart(distinctLabels(names, firstNames), first, second, upperAges);
+    showChart(distinctLabels(names, firstNames, secondNames), first, second, firstNames);
 }
 
 void TForm1::showChart(const QStringList& labels, const std::vector<double>& first, const std::vector<double>& second,
@@ -208,11 +225,8 @@ void TForm1::showChart(const QStringList& labels, const std::vector<double>& fir
     data.title = ui_.ComboBoxType->currentText();
     if (ui_.ComboBoxGroup->isEnabled())
         data.title += u'\n' + ui_.ComboBoxGroup->currentText();
-    for (const QString& label : labels) { // the bars are narrow
-        const qsizetype comma = label.indexOf(QStringLiteral(", "));
-        data.categories << (comma < 0 ? label
-                                      : label.left(comma + 1).replace(u' ', u'\n') + u'\n' + label.mid(comma + 2));
-    }
+    for (const QString& label : labels)
+        data.categories << (isCrowded(labels) ? folded(label) : label);
     const QString one = ui_.ComboBoxSerie1->currentText(), two = ui_.ComboBoxSerie2->currentText();
     data.leftTitle = one;
     shown_.clear();

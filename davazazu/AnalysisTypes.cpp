@@ -80,12 +80,13 @@ QString filterOf(const TAnalysTyp& type, int group, const Rotations& rotations) 
     return filter;
 }
 
-QStringList distinctLabels(const QStringList& labels, const QStringList& firstNames) {
+QStringList distinctLabels(const QStringList& labels, const QStringList& firstNames, const QStringList& secondNames) {
     QStringList all;
-    for (qsizetype i = 0; i < labels.size(); ++i)
-        all << (labels.count(labels[i]) > 1 && !firstNames[i].isEmpty() && firstNames[i] != labels[i]
-                    ? firstNames[i] + QStringLiteral(", ") + labels[i]
-                    : labels[i]);
+    for (qsizetype i = 0; i < labels.size(); ++i) {
+        const bool saysMore = !firstNames[i].isEmpty() && !secondNames[i].isEmpty() && firstNames[i] != secondNames[i];
+        all << (labels.count(labels[i]) > 1 && saysMore ? firstNames[i] + QStringLiteral(", ") + secondNames[i]
+                                                        : labels[i]);
+    }
     return all;
 }
 

@@ -30,8 +30,8 @@ QStringList groupNames(TAnalysTyp::Groups groups, const Rotations& rotations); /
 // As Table::setFilterText() reads it; `group` is a place in groupNames().
 QString filterOf(const TAnalysTyp& type, int group, const Rotations& rotations);
 
-// Labels that several bars share get the first name before them: "Gallring, Omg.".
-QStringList distinctLabels(const QStringList& labels, const QStringList& firstNames);
+// Labels that several bars share give way to both names of the row: "Gallring, Omg.".
+QStringList distinctLabels(const QStringList& labels, const QStringList& firstNames, const QStringList& secondNames);
 
 // Percent of the area for each age class if all ages up to the rotation had the same, and 0 for the class after them.
 // Empty when no class is that young. `upperAges`: texts with a class's upper age among their digits.

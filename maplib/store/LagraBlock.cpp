@@ -536,12 +536,8 @@ bool FindEndCrossing(bool& found) {
     return true;
 }
 
-void ApplyEndCrossing() {
+static void moveEnd(NodeList& nodes) {
     const auto& crossing = edits().endCrossing;
-    if (!mapStore().find(crossing.line))
-        return;
-    SetChanged(true);
-    NodeList nodes = mapStore().edit(crossing.line);
     const int end = crossing.atStart ? 0 : lastReal(nodes.nodes());
     const int neighbour = crossing.atStart ? nodes.nextReal(0) : nodes.previousReal(end);
     if (neighbour >= 0 && nodes[neighbour] == crossing.at && nodes.size() > 2) {
@@ -554,4 +550,23 @@ void ApplyEndCrossing() {
     }
 }
 
+void ApplyEndCrossing() {
+    const LineRef& line = edits().endCrossing.line;
+    if (!mapStore().find(line))
+        return;
+    SetChanged(true);
+    NodeList nodes = mapStore().edit(line);
+    moveEnd(nodes);
+}
+
 } // namespace Lagra
+
+Nodes LagraEdi::LineToEndCrossing() {
+    const Line* line = mapStore().find(StoreState::edits().endCrossing.line);
+    if (!line)
+        return {};
+    Nodes moved = line->nodes;
+    NodeList nodes(moved);
+    Lagra::moveEnd(nodes);
+    return moved;
+}

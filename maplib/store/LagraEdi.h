@@ -17,4 +17,7 @@ bool NearestRingOfArea(Node at, Ref<Area> area, bool outerOnly, quint32& best); 
 bool SnapToLine(const LineRef& line, Node& at);
 Node SnapPoint(); // the nearest point of the last SnapToLine, before it was moved onto a node
 
+// The line of the last Lagra::FindEndCrossing with its end at the crossing; empty when none was found. The map stays.
+Nodes LineToEndCrossing();
+
 } // namespace LagraEdi

@@ -3,6 +3,7 @@
 #include "plan/mapwindow/dialogs/DialogRows.h"
 #include "plan/mapwindow/forest/ForestCommands.h"
 #include "plan/mapwindow/forest/ForestMap.h"
+#include "plan/mapwindow/forest/pcskog.h"
 #include "plan/mapwindow/forest/viewsko.h"
 #include "plan/mapwindow/window/WindowCommands.h"
 #include "platform/widgets/Application.h"
@@ -27,5 +28,12 @@ void add_mapwindow_commands() {
                        .toolbar = true,
                        .order = 10,
                        .run = MenuProgKartaClick,
+                       .enabled = MainCommands::propertyIsOpen});
+    MainCommands::add({.name = "pcSkog1",
+                       .menu = QStringLiteral("&Arkiv/E&xportera"),
+                       .text = "pc&SKOG...",
+                       .hint = "Exportera fastigheten med karta till pcSKOG",
+                       .order = 200,
+                       .run = pcskog::ExportToPcSkog,
                        .enabled = MainCommands::propertyIsOpen});
 }

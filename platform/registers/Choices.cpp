@@ -8,7 +8,7 @@ Choices choicesByPosition(const QStringList& texts) {
     return choices;
 }
 
-QVariant codeOfText(const Choices& choices, const QString& typed) {
+QVariant codeOfText(const Choices& choices, const QString& typed, bool nearest) {
     const QString text = typed.trimmed();
     const bool texts = !choices.empty() && choices.back().code.typeId() == QMetaType::QString;
     if (text.isEmpty())
@@ -26,7 +26,7 @@ QVariant codeOfText(const Choices& choices, const QString& typed) {
         if (number && code >= 0)
             return code;
     }
-    for (qsizetype length = text.size(); length > 0; --length)
+    for (qsizetype length = text.size(); length > 0 && (nearest || length == text.size()); --length)
         for (const Choice& choice : choices)
             if (Text::startsWithText(choice.text, QStringView(text).left(length)))
                 return choice.code;

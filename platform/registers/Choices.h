@@ -16,5 +16,6 @@ using Choices = std::vector<Choice>;
 Choices choicesByPosition(const QStringList& texts); // the position is the code
 
 // What a typed text means in a pick list: the line equal to it, else the number typed, else the line that begins with
-// it or with as much of it as any line does. Case does not count. An empty text is the code 0 or "".
-QVariant codeOfText(const Choices& choices, const QString& text);
+// it; `nearest` also takes the one that begins with as much of it as any does. Case does not count. An empty text is the
+// code 0 or "". Nothing when no line fits.
+QVariant codeOfText(const Choices& choices, const QString& text, bool nearest = false);

@@ -553,7 +553,9 @@ void FormBinder::storeTyped(Binding& binding) {
             field.setEditText(combo->currentText());
         } else if (line >= 0 && combo->itemText(line) == combo->currentText()) {
             field.setValue(binding.choices.at(size_t(line)).code);
-        } else if (const QVariant code = codeOfText(binding.choices, combo->currentText()); code.isValid()) {
+        } else if (const QVariant code =
+                       codeOfText(binding.choices, combo->currentText(), combo->property("nearestChoice").toBool());
+                   code.isValid()) {
             field.setValue(code);
         } else if (field.type() == FieldType::String) {
             field.setEditText(combo->currentText()); // the field may know it or refuse it; numbers keep what they have

@@ -6,6 +6,7 @@
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
 #include "common/records/Records.h"
+#include "common/records/ValuationRecords.h"
 #include "kvstod2/Host.h"
 #include "maplib/draw/MapPicture.h"
 #include "plan/data/property/CodeTexts.h"
@@ -192,13 +193,18 @@ double incomeOf(const Avd& stand, int slot) {
 }
 
 // Layers and deviating parts bear the number of their stand.
-QString numberOf(const QByteArray& record, int avtTyp) {
-    const StandKey key = StandKey::ofRecord(record);
+QString numberOf(const StandKey& key, int avtTyp) {
     const int layer = key.layer();
     return AvdNrText(key, avtTyp) + (layer == 1   ? QStringLiteral(" ÖF")
                                      : layer == 2 ? QStringLiteral(" UB")
                                      : layer > 2  ? QStringLiteral(" del %1").arg(layer - 2)
                                                   : QString());
+}
+
+// A valuation names its stands by the middle of their keys, from the parcel to the layer.
+QString valuedStand(const QByteArray& record, int avtTyp) {
+    const StandKey key(QString(StandKey::offsets[StandKey::SKIFTE], u' ') + rowOf<Resvarde>(record).LABEL1.text());
+    return key.part(StandKey::SKIFTE) + u':' + numberOf(key, avtTyp);
 }
 
 } // namespace
@@ -227,9 +233,12 @@ Expression PlanWords::word(const QString& name, TParameterList* parameters, cons
         for (const char* table : {"HISTORIK", "OMNUMRERING"})
             if (!keyed)
                 keyed = record(QString::fromLatin1(table));
+        const int avtTyp = property().AVTTYP;
         if (keyed)
             return reportValue(Type::String,
-                               [keyed, avtTyp = int(property().AVTTYP)] { return QVariant(numberOf(*keyed, avtTyp)); });
+                               [keyed, avtTyp] { return QVariant(numberOf(StandKey::ofRecord(*keyed), avtTyp)); });
+        if (const QByteArray* valued = record(QStringLiteral("RESVARDE")))
+            return reportValue(Type::String, [valued, avtTyp] { return QVariant(valuedStand(*valued, avtTyp)); });
     }
     if (name == u"TRÄDSLAG" && count == 0 && stand)
         return reportValue(Type::String,

@@ -1,7 +1,7 @@
 // The property whose reports are printed: its registers, codes and words for the report files, its map and logo.
 //
 // Words in formulas, beside those of platform/report/Formulas.h:
-//     BESTÅND              the stand's number as windows show it (AVD, HISTORIK, OMNUMRERING)
+//     BESTÅND              the stand's number as windows show it (AVD, HISTORIK, OMNUMRERING); "1:6" in RESVARDE
 //     TRÄDSLAG             "Gran 65, Tall 25, Björk 10"
 //     BESKRIVNING          the stand's descriptions: "Frisk mark, stenigt"
 //     NATURVÄRDEN          its nature class, key habitat and Natura 2000

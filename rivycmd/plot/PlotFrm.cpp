@@ -177,9 +177,6 @@ void PlotRun::work() {
                         QStringLiteral(" finns inte i det här programmet ännu"));
     if (para_.viaPlotLog)
         throw PlotError(QStringLiteral("Plotlog finns inte i det här programmet ännu"));
-    if (para_.frame || para_.crosses || para_.registrationMarks || !para_.title.isEmpty())
-        report().add(QStringLiteral("OBS!! %1 finns inte i det här programmet ännu och ritas inte.")
-                         .arg(PlotKomm::DescribePlotSettings(para_, 'l').trimmed()));
 
     const QString maner =
         para_.maner.isEmpty() ? DefFiler::ManerPath() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), para_.maner);

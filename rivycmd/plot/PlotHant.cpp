@@ -16,6 +16,7 @@
 #include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/PlotHooks.h"
+#include "rivycmd/plot/PlotLayout.h"
 #include "rivycmd/plot/Plotface.h"
 #include "rivycmd/plot/drivers/PlotPost.h"
 #include "rivycmd/plot/drivers/PlotRast.h"
@@ -151,6 +152,7 @@ void plotFile(const TManerListor& set, const Film& film, const QString& name, bo
         drawList(set, film, run);
         if (labels)
             drawLabels();
+        PlotLayout::Draw(name);
     } while (driver->NextBand());
     Plotface::ClosePlot();
     KommTolk::Say(name);
@@ -183,6 +185,7 @@ void PlotHant::PreparePlot() {
     Meny::SetAbortQuestion(QStringLiteral("Avbryt plottningen"));
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
+    PlotLayout::Check();
     const auto films = filmsOf(*LagraMan::Set());
     if (p.films() &&
         std::none_of(films.begin(), films.end(), [](const Film& film) { return hasObjects(*LagraMan::Set(), film); }))
@@ -330,5 +333,9 @@ QList<QRgb> PlotHant::RasterPalette() {
             definition && mapStore().hasObjects(entry.type, entry.code))
             add(definition->Pen[entry.pen].Cmyk);
     add({0, 0, 0, 100});
+    if (para().frame) {
+        add(para().frameColour);
+        add(para().tickColour);
+    }
     return colours;
 }

@@ -37,6 +37,9 @@ public:
     virtual void FillPath() = 0;
     virtual bool CutsTexts() const { return false; } // at a text's window; else one that reaches over it is left out
 
+    // The map is drawn. What follows may stand beside it.
+    virtual void BeginLayout() {}
+
     // A picture that is drawn in bands wants all that was drawn since BeginPlot again, until this is false.
     virtual bool NextBand() { return false; }
 };

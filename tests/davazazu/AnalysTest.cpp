@@ -27,8 +27,12 @@ TEST(AnalysisTypes, AnEvenForestHasAsMuchOfEveryAgeUpToTheRotation) {
 }
 
 TEST(AnalysisTypes, LabelsThatSeveralBarsShareSayMore) {
-    EXPECT_EQ(distinctLabels({"Omg.", "Inom 5 år", "Omg."}, {"Gallring", "Gallring", "Föryngring"}),
+    const QStringList times{"Omg.", "Inom 5 år", "Omg."};
+    EXPECT_EQ(distinctLabels(times, {"Gallring", "Gallring", "Föryngring"}, times),
               QStringList({"Gallring, Omg.", "Inom 5 år", "Föryngring, Omg."}));
+    const QStringList measures{"Röjning", "Röjning", "Plantering"};
+    EXPECT_EQ(distinctLabels(measures, measures, times),
+              QStringList({"Röjning, Omg.", "Röjning, Inom 5 år", "Plantering"}));
     EXPECT_EQ(pictureName(" Skikt/Fröträd "), "Skikt-Fröträd.BMP");
 }
 

@@ -4,6 +4,7 @@
 #include "satlink/windows/GpsSettings.h"
 
 #include <QComboBox>
+#include <QTemporaryDir>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -11,7 +12,9 @@ namespace {
 
 class SettingsWindow : public testing::Test {
 protected:
+    const QTemporaryDir folder;
     const QString key = satlinkKey("Setting");
+    SettingsWindow() { Settings::setFile(folder.filePath("settings.ini")); }
     void store(const QString& port, const QString& type, const QString& baud) {
         Settings::setText(key, "ComPort", port);
         Settings::setText(key, "GPSName", type);

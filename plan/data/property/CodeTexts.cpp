@@ -175,7 +175,7 @@ QString KodTextFranObjekt(int code, const Choices& list) {
 }
 
 int TextTillKod(const QString& text, const Choices& list) {
-    const QVariant code = codeOfText(list, text);
+    const QVariant code = codeOfText(list, text, true);
     return code.isValid() ? code.toInt() : list.empty() ? 0 : list.front().code.toInt();
 }
 

@@ -51,7 +51,14 @@ StandKey keyOf(const StandNumber& stand, TDataModule1& plan) {
 }
 
 qint64 AntalBestand(TDataModule1& plan) {
-    return plan.TableAVD.isFiltered() ? plan.AntalFiltrerade : plan.AvdAntal();
+    return plan.TableAVD.isFiltered() ? qint64(plan.TableAVD.positions().size()) : plan.AvdAntal();
+}
+
+bool selectionHasEmptied(TDataModule1& plan) {
+    if (!plan.TableAVD.isFiltered() || AntalBestand(plan) > 0)
+        return false;
+    ShowInfo(QStringLiteral("Inget bestånd uppfyller längre urvalet. Gör ett nytt urval, eller visa alla bestånd."));
+    return true;
 }
 
 // ---- finding -------------------------------------------------------------------------------------------------------
@@ -90,18 +97,20 @@ bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     Table& table = plan.TableAVD;
+    const bool begun = table.state() == Table::State::Insert; // what was written before the number belongs to it
     try {
-        if (table.state() != Table::State::Insert) // else what was written before the number belongs to it
+        if (!begun)
             table.insert();
         key.store(table.editRecord().data());
         table.recordTouched();
         table.post();
         return true;
     } catch (const RegisterError& error) {
-        table.cancel();
-        ShowError(error.status() == RegisterStatus::DuplicateKey
-                      ? QStringLiteral("Det finns redan ett %1.").arg(standName(key))
-                      : QStringLiteral("Kunde inte skapa %1.\n%2").arg(standName(key), error.text()));
+        const bool taken = error.status() == RegisterStatus::DuplicateKey;
+        if (!begun || !taken) // a new stand waits for another number
+            table.cancel();
+        ShowError(taken ? QStringLiteral("Det finns redan ett %1.").arg(standName(key))
+                        : QStringLiteral("Kunde inte skapa %1.\n%2").arg(standName(key), error.text()));
         return false;
     }
 }

@@ -15,7 +15,9 @@ struct StandNumber {
 StandKey keyOf(const StandNumber& stand, TDataModule1& plan = DataModule1());
 QString standName(const StandKey& key); // "bestånd 12 i skifte 1", for messages
 
-qint64 AntalBestand(TDataModule1& plan = DataModule1()); // those selected while the register is filtered
+qint64 AntalBestand(TDataModule1& plan = DataModule1()); // those shown, while the register is filtered
+// Stands leave a selection that they no longer meet. True after a message when all have left: a run would do nothing.
+bool selectionHasEmptied(TDataModule1& plan = DataModule1());
 
 // ---- finding ----
 QString HelaNyckel(TDataModule1& plan = DataModule1()); // the current stand's, 64 characters; "" without a stand

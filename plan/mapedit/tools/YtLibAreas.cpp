@@ -217,7 +217,55 @@ void shareNode(Node node, Ref<Area> own, std::vector<std::pair<Ref<Area>, Area>>
     }
 }
 
+// Rings are closed: the last node repeats the first.
+bool follow(Nodes& ring, const NodeStep& step) {
+    const size_t count = ring.size();
+    if (count < 4)
+        return false;
+    if (step.from && step.to) {
+        if (std::find(ring.begin(), ring.end(), step.from) == ring.end())
+            return false;
+        std::replace(ring.begin(), ring.end(), step.from, step.to);
+        return true;
+    }
+    const auto between = [&](Node a, Node b) {
+        return (a == step.previous && b == step.next) || (a == step.next && b == step.previous);
+    };
+    for (size_t i = 0; i + 1 < count; ++i) {
+        if (step.to) {
+            if (!between(ring[i], ring[i + 1]))
+                continue;
+            ring.insert(ring.begin() + qsizetype(i) + 1, step.to);
+            return true;
+        }
+        if (ring[i] != step.from || count < 5 || !between(ring[i > 0 ? i - 1 : count - 2], ring[i + 1]))
+            continue;
+        ring.erase(ring.begin() + qsizetype(i));
+        if (i == 0)
+            ring.back() = ring.front();
+        return true;
+    }
+    return false;
+}
+
 } // namespace
+
+void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area> own) {
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+        const auto all = mapStore().areas(code);
+        for (auto area = all.begin(); area != all.end(); ++area) {
+            if (area.ref() == own)
+                continue;
+            Area with = *area;
+            bool changed = false;
+            for (Ring& ring : with.rings)
+                for (const NodeStep& step : steps)
+                    changed |= follow(ring.nodes, step);
+            if (changed)
+                change.replace(area.ref(), std::move(with));
+        }
+    }
+}
 
 void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
     std::vector<std::pair<Ref<Area>, Area>> areas;

@@ -10,6 +10,7 @@
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/TypedTransform.h"
 #include "plan/mapedit/tools/YtLib.h"
 
 namespace YtLib {
@@ -42,8 +43,9 @@ public:
                 Preview::mark(Line(transformed(ring.nodes, by)));
         }));
     }
+    bool hasRoom(const Transform& by) const { return fits(transformed(found_.nodes(), by)); }
     void apply(const Transform& by);
-    void put(Nodes nodes); // of the line or ring alone
+    void put(Nodes nodes, const std::vector<NodeStep>& steps = {}); // of the line or ring alone
 
 private:
     bool fits(const Nodes& nodes) const {
@@ -56,7 +58,7 @@ private:
     std::optional<Area> whole_;
 };
 
-void Moving::put(Nodes nodes) {
+void Moving::put(Nodes nodes, const std::vector<NodeStep>& steps) {
     NodeEdit::removeRepeats(nodes);
     if (!fits(nodes))
         return Meny::ShowStatus(QStringLiteral("Hamnar utanför."));
@@ -75,6 +77,7 @@ void Moving::put(Nodes nodes) {
             for (const Node& node : rings[hole])
                 if (!AreaShapes::inside({rings.front()}, node))
                     return Meny::ShowStatus(QStringLiteral("Ö:n hamnar utanför ytan."));
+        ShareSteps(change, steps, found_.area);
         change.replace(found_.area, std::move(with));
     }
     change.commit();
@@ -104,15 +107,42 @@ ToolInput follow(ToolIo& io, const Moving& moving, const ButtonLabels& labels,
     return waitForButton(io, [&](Node pointer) { moving.show(by(pointer)); });
 }
 
+constexpr double leastScale = 0.25;
+
+void tooSmall(ToolIo& io) {
+    io.show({});
+    Meny::ShowStatus(QStringLiteral("Ej tillåtit att förminska så mycket."));
+}
+
+// "Skriv": about the place where the object was taken hold of, moved as it is now.
+void moveByValues(ToolIo& io, Moving& moving, Node from, Node to) {
+    TypedTransform typed{PointD(from), {to.x - from.x, to.y - from.y}};
+    const bool ok = askTransform()(typed, TypedTransform::Move | TypedTransform::Rotate | TypedTransform::Scale,
+                                   [&](const TypedTransform& by) {
+                                       moving.show(by);
+                                       return moving.hasRoom(by);
+                                   });
+    if (ok && typed.scaleX < leastScale)
+        return tooSmall(io);
+    io.show({});
+    if (ok)
+        moving.apply(typed);
+}
+
 void moveAlong(ToolIo& io, Moving& moving, Node from) {
-    constexpr double least = 0.25;
+    const QString typed = askTransform() ? QStringLiteral("Skriv") : QString();
     const auto shift = [&](Node to) -> Transform {
         return [by = PointD(to) - PointD(from)](PointD p) { return p + by; };
     };
-    ToolInput to =
-        follow(io, moving,
-               {QStringLiteral("Vrid / skala också"), QStringLiteral("Återställ"), QStringLiteral("Utför flyttningen")},
-               shift);
+    ToolInput to = follow(io, moving,
+                          {QStringLiteral("Vrid / skala också"),
+                           QStringLiteral("Återställ"),
+                           QStringLiteral("Utför flyttningen"),
+                           {},
+                           typed},
+                          shift);
+    if (to.yellow)
+        return moveByValues(io, moving, from, to.at);
     Transform chosen = shift(to.at);
     if (to.is(ToolInput::White)) { // about the place it was moved to
         const Transform shifted = chosen;
@@ -131,9 +161,14 @@ void moveAlong(ToolIo& io, Moving& moving, Node from) {
             };
         };
         to = follow(io, moving,
-                    {QStringLiteral("Skala - Sätt FRÅN punkt"), QStringLiteral("Återställ"),
-                     QStringLiteral("Utför vridningen")},
+                    {QStringLiteral("Skala - Sätt FRÅN punkt"),
+                     QStringLiteral("Återställ"),
+                     QStringLiteral("Utför vridningen"),
+                     {},
+                     typed},
                     turn);
+        if (to.yellow)
+            return moveByValues(io, moving, from, RivMath::RoundCoord(centre));
         chosen = turn(to.at);
         if (to.is(ToolInput::White)) {
             const Transform turned = chosen;
@@ -148,10 +183,8 @@ void moveAlong(ToolIo& io, Moving& moving, Node from) {
                          QStringLiteral("Utför skalningen(2)")},
                         scale);
             chosen = scale(to.at);
-            if (factor < least && !to.is(ToolInput::Red)) {
-                io.show({});
-                return Meny::ShowStatus(QStringLiteral("Ej tillåtit att förminska så mycket."));
-            }
+            if (factor < leastScale && !to.is(ToolInput::Red))
+                return tooSmall(io);
         }
     }
     io.show({});
@@ -187,16 +220,24 @@ void editNodes(ToolIo& io, const Picked& found, Moving& moving) {
                     Preview::mark(node);
         }));
     };
+    std::vector<NodeStep> steps;
+    const auto beside = [&](int i, int way) { // the node before or after, also across a ring's start
+        const int count = int(nodes.size()), next = i + way;
+        return nodes[size_t(next < 0 ? (closed ? count - 2 : 0) : next >= count ? (closed ? 1 : count - 1) : next)];
+    };
     const auto drag = [&](int i, const Nodes& before) {
         io.labels({QStringLiteral("Fastställ"), QStringLiteral("Återställ"), QStringLiteral("Fastställ")});
         const ToolInput to = waitForButton(io, [&](Node pointer) {
             set(i, pointer);
             show();
         });
-        if (to.is(ToolInput::Red))
+        if (to.is(ToolInput::Red)) {
             nodes = before;
-        else
+        } else {
             set(i, to.at);
+            const bool added = nodes.size() > before.size();
+            steps.push_back({beside(i, -1), added ? Node() : before[size_t(i)], to.at, beside(i, 1)});
+        }
         return to;
     };
     for (;;) {
@@ -226,6 +267,7 @@ void editNodes(ToolIo& io, const Picked& found, Moving& moving) {
         if (input.is(ToolInput::Blue)) {
             const bool end = closed && (node == 0 || node + 1 == int(nodes.size()));
             if (nodes.size() > (closed ? 4u : 2u)) {
+                steps.push_back({beside(node, -1), nodes[size_t(node)], {}, beside(node, 1)});
                 nodes.erase(nodes.begin() + node);
                 if (end)
                     node == 0 ? void(nodes.back() = nodes.front()) : void(nodes.front() = nodes.back());
@@ -249,7 +291,7 @@ void editNodes(ToolIo& io, const Picked& found, Moving& moving) {
     NodeEdit::removeRepeats(nodes);
     if (Line(nodes).degenerate() || (closed && nodes.size() < 4))
         return Meny::ShowStatus(QStringLiteral("Fel på linjen."));
-    moving.put(std::move(nodes));
+    moving.put(std::move(nodes), steps);
 }
 
 Nodes circle(PointD centre, double radius) {
@@ -363,7 +405,7 @@ void ChangeCode(ToolIo& io, ObjectType type, int code) {
     if (first.kind != ToolInput::Pressed || !first.is(ToolInput::Blue) || Meny::IsCodeBlocked(type, code))
         return;
     const Picked found =
-        Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .toFollow = true},
+        Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .aside = true},
              {QStringLiteral("Sök efter en annan"), QStringLiteral("Återställ"), QStringLiteral("Byt")});
     if (!found || found.input.is(ToolInput::Red) || found.code == code)
         return;

@@ -10,6 +10,7 @@
 #include "plan/mapwindow/forest/MapExport.h"
 #include "plan/mapwindow/forest/Typsnitt.h"
 #include "plan/mapwindow/forest/viewsko.h"
+#include "plan/mapwindow/gps/gpsimport.h"
 #include "plan/mapwindow/theme/FrmTemaK.h"
 #include "plan/stands/StandMap.h"
 #include "plan/stands/standwindow/FplAvd.h"
@@ -182,7 +183,6 @@ void addImports() {
         const char *name, *text, *script; // without a script there is no such import
     } rows[] = {{"ImportPocketGIS", "av PocketGIS", "O_PocketGIS.ins"},
                 {"ImportMapinfo", "av Mapinfo", "O_Mapinfo.ins"},
-                {"ImportGPS", "av GPS", nullptr},
                 {"ImportPcskogLinjer", "av pcSKOG linjer", nullptr},
                 {"ImportShapeLinjer", "av Shape linjer", "O_SHAPE_LINES.ins"},
                 {"ImportNyckelbiotoper", "av SVS Nyckelbiotoper och Naturvärden", "O_SVS_NYCKELBIOTOP.INS"}};
@@ -194,6 +194,12 @@ void addImports() {
                           .run = [script = QString::fromLatin1(script)] { import(script); },
                           .enabled = [there = script != nullptr] { return there; },
                           .order = order++});
+    MapCommands::add({.name = "ImportGPS",
+                      .menu = menu,
+                      .text = "av GPS...",
+                      .changesMap = true,
+                      .run = [] { gpsimport::ShowGpsImport(viewsko::window()); },
+                      .order = order++});
     MapCommands::add({.name = "ImportGSD",
                       .menu = menu,
                       .text = "av GSD data (shp)",

@@ -1,9 +1,12 @@
 #include "plan/stands/adjust/ChangeStands.h"
+
+#include "kvstod2/kvstod2.h"
 #include "plan/data/property/StandRows.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 
 #include <QSet>
+#include <cstring>
 
 namespace {
 
@@ -24,10 +27,23 @@ void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TD
     }
 }
 
+// The other figures follow, as when a person types; what was set keeps its value.
+void deriveFigures(QByteArray& record, const QByteArray& before, const Table& stands) {
+    const QByteArray set = record;
+    if (SetDataBuf(nullptr, record.data()) != 0)
+        throw RegisterError(RegisterStatus::IoError, QStringLiteral("värdena kan inte räknas om"));
+    for (const auto& field : stands.fields()) {
+        const FieldDefinition& place = field->definition();
+        if (!field->isCalculated() &&
+            memcmp(set.constData() + place.offset, before.constData() + place.offset, size_t(place.size)) != 0)
+            memcpy(record.data() + place.offset, set.constData() + place.offset, size_t(place.size));
+    }
+}
+
 } // namespace
 
 bool changeStands(const QString& caption, const std::function<void(QByteArray&)>& change, TDataModule1& plan) {
-    if (!plan.isOpen())
+    if (!plan.isOpen() || selectionHasEmptied(plan))
         return false;
     QString current;
     try {
@@ -37,6 +53,7 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
             positions.push_back(walk.position());
         std::vector<KeyChange> keys;
         QSet<StandKey> chosen;
+        plan.tellSupportLibrary();
         LongRun run(caption, qint64(positions.size()));
         for (const qint64 position : positions) {
             if (!run.step()) {
@@ -53,8 +70,10 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
                 keys.push_back({before, after});
                 before.store(record.data());
             }
-            if (record != rows.stands.record())
+            if (record != rows.stands.record()) {
+                deriveFigures(record, rows.stands.record(), plan.TableAVD);
                 rows.store(record);
+            }
         }
         current.clear();
         addLayers(keys, chosen, plan);

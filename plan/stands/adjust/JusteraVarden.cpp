@@ -165,6 +165,7 @@ void TfrmJusteraVarden::Justera() {
     if (!target || formula.trimmed().isEmpty())
         return;
     int faultPlace = -1;
+    const qint64 count = AntalBestand(); // some may leave the selection
     const bool done = changeStands(QStringLiteral("Justerar värden"), [&](QByteArray& stand) {
         try {
             if (const Expression tree = formulas_.parse(formula, stand))
@@ -181,7 +182,7 @@ void TfrmJusteraVarden::Justera() {
         ui_->edValue->setSelection(std::min(faultPlace, int(formula.size()) - 1), 1);
     } else if (done) {
         ui_->lblOmfattning->setText(
-            QStringLiteral("%1 är satt i %2 bestånd").arg(ui_->cbSetTarget->currentText()).arg(AntalBestand()));
+            QStringLiteral("%1 är satt i %2 bestånd").arg(ui_->cbSetTarget->currentText()).arg(count));
         ui_->ButtonVerkstall->setFocus();
         justRun_ = true;
     }

@@ -80,7 +80,8 @@ Expression StandFormula::HamtaVariabel(const QString& name, const TParameterList
         return std::make_unique<TBooleanLiteral>(variable->value(stand).toBool());
     case FieldType::Float:
     case FieldType::Currency:
-        return std::make_unique<TFloatLiteral>(variable->value(stand).toDouble());
+        // By its shortest decimal: 7,3 stays 7,3 though the register keeps four bytes.
+        return std::make_unique<TFloatLiteral>(variable->definition().text(stand).toDouble());
     case FieldType::Date:
         return std::make_unique<TStringLiteral>(variable->definition().text(stand));
     case FieldType::String:
@@ -118,6 +119,10 @@ void StandFormula::SkrivVarde(const TExpression& value, const Field& target, QBy
                  : Choices::const_iterator();
         fits = definition.setNumber(record, list && entry != list->end() ? entry->code.toInt() : value.AsInteger());
         written = value.AsString();
+    }
+    if (fits && definition.isNumber() && target.minValue() < target.maxValue()) {
+        const double stored = definition.number(record);
+        fits = stored >= target.minValue() && stored <= target.maxValue();
     }
     if (!fits)
         throw RegisterError(RegisterStatus::WrongLength,

@@ -63,6 +63,8 @@ void ActiveFields::propertyChanged() {
         } else if (qobject_cast<QLineEdit*>(control) || qobject_cast<QComboBox*>(control) ||
                    qobject_cast<QCheckBox*>(control)) {
             field = window().binder().fieldOf(control);
+            if (!field && control->objectName().startsWith(u"DBEdit")) // its part writes it: DIAM, HOJD
+                field = stands.findField(control->objectName().mid(6));
         }
         if (field && notInForm.contains(field))
             hidden_.emplace_back(control);

@@ -1,5 +1,6 @@
 #include "plan/stands/economy/EconomyPage.h"
 
+#include "kvstod2/kvstod2.h"
 #include "plan/stands/economy/FplInKo.h"
 #include "plan/stands/economy/StandEconomy.h"
 #include "plan/stands/settings/StandSettings.h"
@@ -49,7 +50,10 @@ void EconomyPage::propertyChanged() {
 }
 
 void EconomyPage::refresh() {
-    const Avd& stand = window().stand();
+    // Priced by the unit that holds now; the register keeps what was saved, since the unit is each user's own.
+    Avd stand = window().stand();
+    if (window().hasStand())
+        SetDataBuf(nullptr, &stand);
     int sum = 0, hours = 0;
     const auto show = [this](const QString& name, const QString& text) {
         window().control<QLabel>(name)->setText(text);

@@ -33,7 +33,13 @@ void NotesPage::edit() {
     if (!window().hasStand())
         return;
     pageShown();
-    if (RedigeraText({}, text_) && !SparaFritext(type_, storedRichText(*text_), window().plan())) {
+    bool refused = false;
+    while (RedigeraText({}, text_)) {
+        if (SparaFritext(type_, storedRichText(*text_), window().plan()))
+            return;
+        refused = true; // it has said why; the editor opens again with the text
+    }
+    if (refused) {
         loaded_ = false; // what is stored is shown
         pageShown();
     }

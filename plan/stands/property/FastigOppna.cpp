@@ -127,9 +127,18 @@ TFormFastigOppna::TFormFastigOppna() {
 
 void TFormFastigOppna::show(const PropertyChoice& choice) {
     const QSignalBlocker properties(ListViewMitt), years(ListViewRight);
-    ListViewMitt->clear();
-    for (const PropertyLine& property : choice.properties)
-        new QTreeWidgetItem(ListViewMitt, {property.name, property.title});
+    // What is listed already stays: the second click of a double click means the same item.
+    bool listed = ListViewMitt->topLevelItemCount() == int(choice.properties.size());
+    for (int i = 0; listed && i < ListViewMitt->topLevelItemCount(); ++i) {
+        const QTreeWidgetItem* item = ListViewMitt->topLevelItem(i);
+        const PropertyLine& property = choice.properties[size_t(i)];
+        listed = item->text(0) == property.name && item->text(1) == property.title;
+    }
+    if (!listed) {
+        ListViewMitt->clear();
+        for (const PropertyLine& property : choice.properties)
+            new QTreeWidgetItem(ListViewMitt, {property.name, property.title});
+    }
     if (choice.property >= 0)
         ListViewMitt->setCurrentItem(ListViewMitt->topLevelItem(choice.property));
     UbeUtils::SetListIcons(activeProject().projectFolder, ListViewMitt, QStringLiteral("Fastig.ico"));

@@ -379,10 +379,19 @@ void TFormFastighetEgenskaper::done(int result) {
 
 bool VisaFastighetsEgenskaper() {
     TDataModule1& plan = DataModule1();
+    const Fast before = plan.TableFAST.row<Fast>();
     TFormFastighetEgenskaper window(plan);
     if (window.exec() != QDialog::Accepted)
         return false;
     plan.SattKodsystem();
     plan.tellSupportLibrary();
+    // Stands carry the property's key, and reports join the two by it.
+    const Fast& now = plan.TableFAST.row<Fast>();
+    const bool otherKey = now.REGION.text() != before.REGION.text() || now.FASTID.text() != before.FASTID.text();
+    if (otherKey && now.MULTIPLAN <= 1 && plan.AvdAntal() > 0 &&
+        messages().ask(
+            QStringLiteral("Bestånden har kvar fastighetens gamla nyckel och kommer inte med i rapporterna.\n"
+                           "Vill du öppna omnumreringen, som ger dem den nya?")) == Answer::Yes)
+        VisaOmnumrering();
     return window.codeRegistersChanged();
 }

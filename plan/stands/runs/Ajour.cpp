@@ -81,6 +81,8 @@ public:
 private:
     void run() {
         const int years = EditAntyear->value();
+        if (selectionHasEmptied(plan_))
+            return;
         if (OppenIAnnatFonster(plan_, QString::number(year_ + years)))
             return;
         if (Paths::fileExists(FastighetsFil(AvdFilnamnForAr(year_ + years), plan_.project())) &&

@@ -123,6 +123,8 @@ void TFormBerek::updateControls() {
 
 void TFormBerek::run() {
     const bool selection = ui_.rbUrval->isChecked() && plan_.TableAVD.isFiltered();
+    if (selection && selectionHasEmptied(plan_))
+        return;
     CalculationOutcome outcome;
     result_.close();
     messages_.close();

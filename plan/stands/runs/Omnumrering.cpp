@@ -33,6 +33,7 @@ private:
     void build();
     void carryOut();
     void compare(const QStringList& lines, const QString& caption);
+    void moveLayers(const StandKey& stand, const StandKey& before, const StandKey& after);
     void done(int result) override;
 
     TDataModule1& plan_;
@@ -68,8 +69,11 @@ TFormOmnr::TFormOmnr(TDataModule1& plan, Numbering method) : plan_(plan) {
     table_.field(u"NOTERING").setDisplayWidth(24);
     // What is typed is stored as every key is.
     table_.onBeforePost = [this] {
-        const StandKey typed = StandKey::ofRecord(table_.record().sliced(StandKey::length));
-        completeKey(typed).store(table_.editRecord().data() + StandKey::length);
+        const StandKey typed = completeKey(StandKey::ofRecord(table_.record().sliced(StandKey::length)));
+        typed.store(table_.editRecord().data() + StandKey::length);
+        const QByteArray& stored = table_.cursor().record();
+        if (const StandKey stand = StandKey::ofRecord(stored); stand.layer() == 0)
+            moveLayers(stand, StandKey::ofRecord(stored.sliced(StandKey::length)), typed);
     };
     TableGrid* grid = ui_.DBGridOmnr;
     grid->setColumns(oldColumns + newColumns + QStringList{"NOTERING"});
@@ -106,6 +110,29 @@ TFormOmnr::TFormOmnr(TDataModule1& plan, Numbering method) : plan_(plan) {
     updateControls();
     resize(820, 520);
     RestoreFormPos(this);
+}
+
+// Layers go with their stand when it gets another number by hand, but for those that got one of their own.
+void TFormOmnr::moveLayers(const StandKey& stand, const StandKey& before, const StandKey& after) {
+    if (before.sameStand(after))
+        return;
+    Register rows;
+    CheckRegister(rows, rows.open(table_.path(), table_.definition()));
+    RegisterTransaction all(rows);
+    CheckRegister(rows, all.status());
+    for (const qint64 position : rows.positions()) {
+        CheckRegister(rows, rows.goTo(position));
+        const StandKey layer = StandKey::ofRecord(rows.record());
+        StandKey to = StandKey::ofRecord(rows.record().sliced(StandKey::length));
+        if (layer.layer() == 0 || !layer.sameStand(stand) || !to.sameStand(before))
+            continue;
+        for (int part = 0; part < StandKey::AVDSKIKT; ++part)
+            to.set(StandKey::Part(part), after.part(StandKey::Part(part)));
+        QByteArray record = rows.record();
+        to.store(record.data() + StandKey::length);
+        CheckRegister(rows, rows.update(record));
+    }
+    CheckRegister(rows, all.commit());
 }
 
 void TFormOmnr::updateControls() {

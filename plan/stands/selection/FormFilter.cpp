@@ -537,8 +537,15 @@ void TFormFilter::apply() {
         return; // it has said why
     if (deleting_)
         RaderaUrval(chosen.keys);
-    else if (budget_->isActive() && budget_->SkrivBudget()) // the stands may have other keys now
-        ByggPrFilter(switchSelection(true) ? shownStands() : std::vector<StandKey>());
+    else if (budget_->isActive()) {
+        // Reports print the stands that were chosen, also those that leave the selection now; their keys may change.
+        QSet<StandKey> keys(chosen.keys.begin(), chosen.keys.end());
+        QObject scope;
+        connect(&DataModule1(), &TDataModule1::keysChanged, &scope,
+                [&](const auto& changed) { followKeys(keys, changed); });
+        if (budget_->SkrivBudget())
+            ByggPrFilter({keys.begin(), keys.end()});
+    }
 }
 
 void TFormFilter::colour(const SelectedStands& chosen) {

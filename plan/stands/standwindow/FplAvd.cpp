@@ -1,5 +1,6 @@
 #include "plan/stands/standwindow/FplAvd.h"
 
+#include "common/StandNumberText.h"
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
 #include "kvstod2/kvstod2.h"
@@ -9,7 +10,6 @@
 #include "plan/data/property/DataModule2.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
-#include "common/StandNumberText.h"
 #include "plan/stands/pages/Pages.h"
 #include "plan/stands/selection/SelectionFile.h"
 #include "plan/stands/settings/StandSettings.h"
@@ -239,6 +239,10 @@ void TFormMdiFplAvd::readAgain() {
 }
 
 void TFormMdiFplAvd::closeEvent(QCloseEvent* event) {
+    if (!mayLeaveStand()) {
+        event->ignore();
+        return;
+    }
     for (Table* table : {&stands(), &plan().TableHIS}) {
         try {
             if (table->isEditing())
@@ -286,6 +290,12 @@ void TFormMdiFplAvd::setFault(Fault fault, bool on) {
     const int faults = on ? faults_ | fault : faults_ & ~fault;
     if (std::exchange(faults_, faults) != faults)
         showNavigator();
+}
+
+bool TFormMdiFplAvd::mayLeaveStand() const {
+    return !faults_ || messages().ask((hasFault(FelSumma) ? QStringLiteral("Trädslagens andelar blir inte 100 %.")
+                                                          : QStringLiteral("Avdragen är större än beståndets areal.")) +
+                                      QStringLiteral("\n\nVill du lämna beståndet ändå?")) == Answer::Yes;
 }
 
 void TFormMdiFplAvd::showNavigator() {

@@ -60,6 +60,7 @@ public:
     enum Fault { FelSumma = 1, ForStortAvdrag = 2 };
     void setFault(Fault fault, bool on);
     bool hasFault(Fault fault) const { return faults_ & fault; }
+    bool mayLeaveStand() const; // asks when it has a fault
 
     // ---- the register ----
     void MenuListaFormularClick(); // form and table take turns

@@ -1,10 +1,10 @@
 #include "plan/stands/standwindow/KeyPanel.h"
 
+#include "common/StandNumberText.h"
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
-#include "common/StandNumberText.h"
 #include "plan/stands/standwindow/FieldWidths.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
@@ -186,6 +186,8 @@ void KeyPanel::leavePanel() {
         mode() == 0 ? LasAvdNr() == AvdNrText(current, 0) : mode() > 2 || LasAvdNr() == current.part(StandKey::AVDNR);
     if (parcelIsCurrent() && sameNumber && layer() == current.layer())
         return;
+    if (!window().mayLeaveStand())
+        return standChanged(); // its own number again
     bool found = !typed || LocateAvd(*typed, window().plan());
     if (!found && current.layer() > 0 && ui.ComboBoxAvdSkikt->currentIndex() == current.layer()) {
         StandNumber main = *typed; // the layer was left from the last stand, not chosen for this one

@@ -1,8 +1,8 @@
 #include "plan/stands/standwindow/NumberSteps.h"
 
+#include "common/StandNumberText.h"
 #include "common/records/Avd.h"
 #include "plan/data/property/CodeTexts.h"
-#include "common/StandNumberText.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "platform/registers/RegisterWalk.h"
 

@@ -4,6 +4,7 @@
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/widgets/FocusRules.h"
 #include "platform/widgets/FormBinder.h"
@@ -238,7 +239,14 @@ void SpeciesPanel::SetTSLNamn() {
 // ---- means and rows ------------------------------------------------------------------------------------------------
 
 void SpeciesPanel::meanLeft(QLineEdit* field, qint16 Avd::*mean, qint16 (Avd::*rows)[6]) {
-    const qint16 value = whole(SafeStrToFloat(field->text()) * 10);
+    const std::optional<double> typed = field->text().trimmed().isEmpty() ? 0 : Numbers::parse(field->text());
+    constexpr double most = 999; // cm and m: no tree is larger
+    if (!typed || *typed < 0 || *typed > most) {
+        ShowError(QStringLiteral("\"%1\" är inget giltigt medelvärde").arg(field->text().trimmed()));
+        field->setText(Numbers::formatFixedSv(window().stand().*mean / 10.0, 1));
+        return;
+    }
+    const qint16 value = whole(*typed * 10);
     edit([&](Avd& stand) {
         stand.*mean = value;
         for (int row = 0; row < 6; ++row)

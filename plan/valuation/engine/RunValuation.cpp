@@ -1,7 +1,6 @@
 #include "plan/valuation/engine/RunValuation.h"
 
 #include "common/Dictionary.h"
-#include "plan/data/DebugMode.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "plan/valuation/data/MVData.h"
@@ -79,8 +78,7 @@ ValuationOutcome RunValuation(TDataModule1& plan, const ValuationSettings& setti
         ShowError(QStringLiteral("Värderingen kunde inte göras. Bestånd och resultat är som förut.\n%1")
                       .arg(outcome.errors.last()));
     }
-    if (debugMode())
-        Files::writeAll(Paths::join(Paths::programFolder(), QStringLiteral("mirvas.log")),
-                        outcome.status.join(u'\n').toUtf8());
+    Files::writeAll(Paths::join(Paths::programFolder(), QStringLiteral("mirvas.log")),
+                    outcome.status.join(u'\n').toUtf8());
     return outcome;
 }

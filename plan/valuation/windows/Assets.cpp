@@ -16,6 +16,8 @@ public:
         ui_.setupUi(this);
         setObjectName(QStringLiteral("TfrmAssets"));
         setWindowTitle(caption);
+        for (const char16_t* money : {u"NETTOHA", u"NETTOFAST"})
+            table.field(money).setDisplayFormat(QStringLiteral(",0.##"));
         binder_ = new FormBinder(this);
         binder_->setTable(QStringLiteral("ASSETS"), &table);
         ui_.navMove->setVisibleButtons(

@@ -1,6 +1,7 @@
 #include "rivycmd/exchange/export/ObjectsOut.h"
 
 #include "maplib/draw/DrawingScope.h"
+#include "maplib/geometry/BlockLib.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/symbology/LagraMan.h"
 
@@ -374,7 +375,8 @@ void ObjectsOut::strokes(ObjectType type, int code) {
     const DrawingScope scope;
     Strokes driver(line, {});
     Grafikli::SetDriver(&driver);
-    Grafikli::SetViewReal(false, 0, 0, 1, 1, 1, 0, 0);
+    const Box map = BlockLib::MapExtent(false); // texts out of view are not drawn
+    Grafikli::SetViewReal(false, 0, 0, map.x1 - map.x0, map.y1 - map.y0, 1, map.x0, map.y0);
     RitaText::SetTextRenderMode(true, true);
     if (type == ObjectType::Point)
         RitaPunk::DrawPointCode(code, 0, true);

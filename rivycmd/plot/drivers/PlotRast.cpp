@@ -1,7 +1,7 @@
 #include "rivycmd/plot/drivers/PlotRast.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Files.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
@@ -55,6 +55,7 @@ void PlotRast::BeginPlot(const QString& name, const PlotSheet& sheet) {
     const Plotface::State& s = Plotface::state();
     margin_ = pixels(p.margin * s.scaleFactor);
     unitsPerPixel_ = p.pixelMm / s.mmPerUnit / times_;
+    corner_ = PointD(s.paper.x0 + p.margin, s.paper.y0 + p.margin) * (1 / s.mmPerUnit);
 
     path_ = Paths::join(p.folder, name);
     ImageLook look{width_, height_, p.bitsPerPixel, palette_, p.pixelMm, p.jpegQuality, p.jpegProgressive};
@@ -72,7 +73,7 @@ void PlotRast::startBand() {
     const int most = int(std::clamp<qint64>(bandPixels / rowPixels / 8 * 8, 8, height_));
     from_ = to_;
     to_ = height_;
-    const double y0 = Plotface::state().window.y0, rowUnits = unitsPerPixel_ * times_;
+    const double y0 = corner_.y, rowUnits = unitsPerPixel_ * times_;
     const auto originOf = [&](int row) { return std::nearbyint(y0) + row * rowUnits; };
     if (from_ + most < height_) {
         double least = 2;
@@ -91,7 +92,21 @@ void PlotRast::startBand() {
     Grafikli::SetCanvas(band_.get());
     // The view is the whole picture's in every band: what stands at its edge is the same in all of them.
     Grafikli::SetViewReal(true, -margin, -margin - top, width + margin, height_ * times_ + margin - top, unitsPerPixel_,
-                          Numbers::toInt32(Plotface::state().window.x0), Numbers::toInt32(originOf(from_)));
+                          Numbers::toInt32(std::nearbyint(corner_.x)), Numbers::toInt32(originOf(from_)));
+}
+
+void PlotRast::BeginLayout() {
+    const MapRect& window = Plotface::state().window;
+    const auto drawn = [&](double units) { return int(std::lround(units / unitsPerPixel_)); };
+    const int top = from_ * times_, x0 = drawn(window.x0 - corner_.x), x1 = drawn(window.x1 - corner_.x),
+              y0 = drawn(window.y0 - corner_.y) - top, y1 = drawn(window.y1 - corner_.y) - top;
+    GrafBuff::FlushJoin();
+    const int width = band_->width(), height = band_->height();
+    band_->setInk(qRgb(255, 255, 255));
+    band_->fillRect(0, 0, width, y0);
+    band_->fillRect(0, y1, width, height);
+    band_->fillRect(0, 0, x0, height);
+    band_->fillRect(x1, 0, width, height);
 }
 
 void PlotRast::writeBand() {
@@ -140,7 +155,7 @@ void PlotRast::EndPlot() {
 
 void PlotRast::writeWorldFile() {
     const double metres = para().scale / 1000 * para().pixelMm;
-    const PointD corner = RivData::ToWorld({Plotface::state().window.x0, Plotface::state().window.y0});
+    const PointD corner = RivData::ToWorld(corner_);
     QByteArray lines;
     for (const QString& line :
          {Numbers::formatFixed(metres, 6), QStringLiteral("0"), QStringLiteral("0"), Numbers::formatFixed(-metres, 6),

@@ -26,6 +26,9 @@ TEST_F(Changing, linesAreFetched) {
               "linje 5 0,0 100,0 200,0 250,0 250,90"},
              {"split", road, "kör linjer 0 30; blå 150,3; grön 150,3; gul 0,0",
               "linje 5 150,0 200,0 300,0\nlinje 5 0,0 100,0 150,0"},
+             {"its end meets a road", "linje 5 0,0 100,0\nlinje 6 106,-50 106,50",
+              "kör linjer 0 30; blå 98,3; grön 100,0; gul 0,0", "linje 5 0,0 106,0\nlinje 6 106,-50 106,50",
+              "Anslut automatiskt"},
              {"a gap", road, "kör linjer 0 30; blå 50,3; grön 50,3; blå 150,3; blå 0,0",
               "linje 5 150,0 200,0 300,0\nlinje 5 0,0 50,0"},
              {"the other part goes", road, "kör linjer 0 30; blå 50,3; grön 50,3; blå 150,3; vit 0,0; blå 0,0",
@@ -92,6 +95,64 @@ TEST_F(Changing, wholeObjectsAndTheirNodes) {
          })
         check(c);
     EXPECT_EQ(after("", "kör ytor 3 7; röd 0,0; vit 200,0").count(','), 41); // a circle
+}
+
+TEST_F(Changing, neighboursFollowTheirBoundary) {
+    const char* stands = "yta 7 0,0 300,0 300,150 300,300 0,300 0,0\nyta 8 600,0 600,300 300,300 300,150 300,0 600,0";
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"a node is moved", stands,
+              "kör ytor 3 7; grön 2,100; grön 2,100; grön 300,150; vit 340,150; grön 300,0; vit 320,0; blå 0,0",
+              "yta 7 0,0 320,0 340,150 300,300 0,300 0,0\nyta 8 600,0 600,300 300,300 340,150 320,0 600,0"},
+             {"added", stands, "kör ytor 3 7; grön 2,100; grön 2,100; vit 300,150; vit 300,200; vit 330,220; blå 0,0",
+              "yta 7 0,0 300,0 300,150 330,220 300,300 0,300 0,0\n"
+              "yta 8 600,0 600,300 300,300 330,220 300,150 300,0 600,0"},
+             {"deleted", stands, "kör ytor 3 7; grön 2,100; grön 2,100; vit 300,150; blå 300,150; blå 0,0",
+              "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 8 600,0 600,300 300,300 300,0 600,0"},
+             {"given up", stands, "kör ytor 3 7; grön 2,100; grön 2,100; grön 300,150; vit 340,150; röd 0,0", stands},
+         })
+        check(c);
+}
+
+// 1 mm on the map are 33 units.
+TEST_F(Changing, linesGetCompany) {
+    const char* road = "linje 5 0,0 300,0";
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"a double line", "", "kör linjer 5 30; vit 0,0; vit 300,0; blå 0,0",
+              "linje 30 0,-17 300,-17\nlinje 30 0,17 300,17", "Vägslut | Avsluta"},
+             {"that ends", "", "kör linjer 5 30; vit 0,0; vit 300,0; grön 0,0", "linje 30 0,-17 300,-17 300,17 0,17"},
+             {"a band", "", "kör ytor 5 7; vit 0,0; vit 300,0; grön 0,0; vit 0,0",
+              "yta 7 0,17 300,17 300,-17 0,-17 0,17", "Linjer också - Vägslut"},
+             {"beside a road", road, "kör linjer 5 30; grön 100,2; blå 100,2; vit 0,0; blå 0,0",
+              "linje 5 0,0 300,0\nlinje 30 0,33 300,33", "Skifta sida"},
+             {"a part, at a new distance", road,
+              "kör linjer 5 30; grön 100,2; grön 100,2; vit 100,50; grön 200,2; grön 0,0; grön 0,0",
+              "linje 5 0,0 300,0\nlinje 30 100,50 200,50\nlinje 30 100,-50 200,-50",
+              "status: Nytt avstånd : 1.50mm (=23m)"},
+             {"joined", "linje 5 0,0 100,0\nlinje 5 150,0 300,0", "kör linjer 5 30; röd 90,3; blå 160,3; grön 160,3",
+              "linje 5 0,0 100,0 150,0 300,0"},
+             {"a stroke across", road, "kör linjer 4 30; grön 100,2; blå 100,50",
+              "linje 5 0,0 300,0\nlinje 30 100,17 100,-17", "Enkel | Dubbel"},
+             {"at its end, to one side, longer", road, "kör linjer 4 30; svar 6; grön 300,0; vit 0,0; grön 300,50",
+              "linje 5 0,0 300,0\nlinje 30 300,0 300,100", "Skriv längden på strecket"},
+             {"slanted", road, "kör linjer 4 30; vit 100,2; grön 130,40", "linje 5 0,0 300,0\nlinje 30 100,0 110,13"},
+             {"a gap", road, "kör linjer 9 30; grön 200,2; grön 200,2; grön 100,2; grön 0,0",
+              "linje 5 0,0 100,0 glapp 200,0 glapp 300,0", "Ta bort uppehåll"},
+             {"all but a part", road, "kör linjer 9 30; grön 200,2; grön 200,2; grön 100,2; vit 0,0; grön 0,0",
+              "linje 5 0,0 glapp 100,0 glapp 200,0 glapp 300,0"},
+             {"no gap any more", "linje 5 0,0 100,0 glapp 200,0 glapp 300,0",
+              "kör linjer 9 30; grön 50,2; blå 50,2; grön 0,0", "linje 5 0,0 100,0 200,0 300,0"},
+             {"no symbols to turn", road, "kör linjer 9 30; vit 50,2", road, "status: Linje saknas"},
+         })
+        check(c);
+}
+
+TEST_F(Changing, symbolsTurnToTheOtherSide) {
+    TManerDef fence(ObjectType::Line);
+    fence.Code = 5;
+    fence.Name = "Stängsel";
+    fence.LineKind = TManerDef::SymbolLine;
+    LagraMan::Set()->add(fence);
+    EXPECT_TRUE(after("linje 5 0,0 300,0", "kör linjer 9 30; vit 50,2; blå 0,0").startsWith("linje 5 300,0"));
 }
 
 TEST_F(Changing, anAreaIsBuiltRoundAPoint) {

@@ -21,10 +21,13 @@
 #include "platform/base/Ini.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
+#include "platform/registers/Db3.h"
 #include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/TableNavigator.h"
+#include "tests/kvstod2/PcSkog.h"
 #include "tests/support/TestSupport.h"
 
+#include <QDir>
 #include <QPainter>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -264,4 +267,30 @@ TEST_F(Forest, AJobGetsTheMapAsItIsOnTheScreen) {
     EXPECT_NEAR(map->visible().x0, seen.x0, 2);
     EXPECT_NEAR(map->visible().y1, seen.y1, 2);
     EXPECT_EQ(Lagra::AreasWithKey({current().bytes(), StandKey::length}).front().code, 141);
+}
+
+TEST_F(Forest, ThePropertyGoesIntoPcSkogWithItsMap) {
+    qputenv("GRANSYN_SETTINGS", home->filePath("settings.ini").toUtf8()); // the library reads them by itself
+    ASSERT_TRUE(QFile::copy(TestSupport::installationFolder() + "/rivycmd", home->filePath("rivycmd")));
+    PcSkog::install(home->path());
+    for (const MainCommand& command : std::vector(MainCommands::all()))
+        if (command.name == QLatin1String("pcSkog1"))
+            command.run();
+    EXPECT_EQ(user.said(), QStringList{"Info: Export till pcSKOG är klar!"});
+    const QStringList made = QDir(home->filePath("Map")).entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+    ASSERT_EQ(made.size(), 1);
+    RDb3File drawn;
+    ASSERT_TRUE(drawn.open(home->filePath("Map/" + made[0] + "/skogview/ytor.dbf"), true));
+    QMap<QStringList, int> ids;
+    const auto number = [&](const char* field) { return QString::number(drawn.integer(field)); };
+    for (int i = 0; drawn.goTo(i); ++i)
+        ids.insert({number("skifte"), number("avdnr"), number("avdnrdel")}, drawn.integer("id"));
+    int linked = 0;
+    for (const PcSkog::Row& stand : PcSkog::read(home->filePath("Plan/avd.db")))
+        if (const QStringList key{stand["skiftenr"], stand["avdnr"], stand["avdnrdel"]};
+            stand["fastid"] == made[0] && ids.contains(key)) {
+            EXPECT_EQ(stand["skogviewid"].toInt(), ids[key]) << qUtf8Printable(key.join(u'/'));
+            ++linked;
+        }
+    EXPECT_GT(linked, 25);
 }

@@ -99,6 +99,18 @@ TEST_F(PropertyWindowTest, SparaKeepsTheEditsAndPacksTheSettings) {
     EXPECT_EQ(TemaLegendStorlek(plan()), 2);
 }
 
+TEST_F(PropertyWindowTest, StandsAreOfferedANewKeyOfTheirProperty) {
+    inWindow([](QDialog& window) {
+        auto* region = window.findChild<QLineEdit*>("DBEditREGION");
+        region->setFocus();
+        region->selectAll();
+        QTest::keyClicks(region, "17");
+        window.findChild<QPushButton*>("btnSpara")->click();
+    });
+    VisaFastighetsEgenskaper();
+    EXPECT_TRUE(says.last().contains("fastighetens gamla nyckel")) << says.last().toStdString();
+}
+
 TEST_F(PropertyWindowTest, AnotherCountyBringsItsLatitudeAndPlaces) {
     inWindow([&](QDialog& window) {
         auto* county = window.findChild<QComboBox*>("DBLookupComboBoxLan");

@@ -14,6 +14,7 @@
 #include <QPushButton>
 #include <QScopeGuard>
 #include <QSpinBox>
+#include <QTableView>
 
 // "1/5" a stand, "1/5.1" a part of it, "1/5:1" a layer of it; a place after "@", "w" for water.
 static std::vector<NumberedStand> standsOf(const QString& text) {
@@ -141,6 +142,25 @@ TEST_F(RenumberingTest, NothingChangesWhenTwoStandsWouldShareANumberOrTheMapCann
     EXPECT_EQ(property().AVTTYP, 0);
     EXPECT_TRUE(stands().isOpen());
     EXPECT_FALSE(QFile::exists(file("AVD.DEL")));
+}
+
+TEST_F(RenumberingTest, LayersFollowAStandWhoseNumberIsTyped) {
+    ASSERT_EQ(column("AVDNR").split(' ').count("19"), 2); // with its seed trees
+    inWindow([](QDialog& window) {
+        window.findChild<QCheckBox*>("cbAndraKartan")->setChecked(false);
+        window.findChild<QPushButton*>("btnSkapa")->click();
+        auto* grid = window.findChild<QTableView*>("DBGridOmnr");
+        QAbstractItemModel& rows = *grid->model();
+        int row = 0;
+        while (row < rows.rowCount() && rows.index(row, 1).data().toString().trimmed() != "19")
+            ++row;
+        grid->setCurrentIndex(rows.index(row, 5));
+        EXPECT_TRUE(rows.setData(rows.index(row, 5), "119"));
+        window.findChild<QPushButton*>("btnVerkstall")->click();
+        EXPECT_FALSE(window.isVisible());
+    });
+    VisaOmnumrering();
+    EXPECT_EQ(column("AVDNR").split(' ').count("119"), 2) << column("AVDNR").toStdString();
 }
 
 TEST_F(RenumberingTest, TheWindowChecksTheMapFirst) {

@@ -27,9 +27,9 @@ protected:
 
 TEST_F(AdjustTest, SetsAFieldByAFormulaOverTheStandsOwnFields) {
     const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+        {"HUVUDTRÄDSLAG", "OM(Huvudträdslag = 'Gran'; 'Tall'; 'Gran')", "MAINTREE", "2 1 1 2"},
         {"AREAL", "AREAL * 2", "AREAL", "6.4 11 14 18"},
         {"ÅLDER", "OM(Huggningsklass = 'S1'; ÅLDER; ÅLDER + 1)", "ALDER", "21 51 100 31"},
-        {"HUVUDTRÄDSLAG", "OM(Huvudträdslag = 'Gran'; 'Tall'; 'Gran')", "MAINTREE", "2 1 1 2"},
         {"HUVUDTRÄDSLAG", "3", "MAINTREE", "3 3 3 3"},
         {"Diameter", "HELTAL(AREAL / 3)", "DIAM", "2 4 5 6"},
         {"Natura2000", "BESTÅND = AVDNR('3')", "Natura2000", "0 0 1 0"},
@@ -46,10 +46,37 @@ TEST_F(AdjustTest, SetsAFieldByAFormulaOverTheStandsOwnFields) {
     EXPECT_EQ(values("ALDER"), "21 1 50 31");
 }
 
+TEST_F(AdjustTest, AnAreaIsWhatThePlannerTyped) {
+    EXPECT_TRUE(set("ÅLDER", "OM(AREAL = 3,2; 7; ÅLDER)"));
+    EXPECT_EQ(values("ALDER"), "7 50 100 30");
+}
+
+TEST_F(AdjustTest, OtherFiguresFollowWhatWasSet) {
+    EXPECT_TRUE(
+        changeStands("Justerar", [](QByteArray& record) { reinterpret_cast<Avd*>(record.data())->VOLHA = 100; }));
+    EXPECT_EQ(values("VOLHA"), "100 100 100 100");
+    EXPECT_EQ(values("VOLTOT"), "320 550 700 900");
+}
+
+TEST_F(AdjustTest, ASelectionThatAllStandsHaveLeftIsNotChanged) {
+    applySelection(Selection::TolkaUrval("(ÅLDER < 30)", {}), false);
+    EXPECT_EQ(AntalBestand(), 1);
+    EXPECT_TRUE(set("ÅLDER", "40"));
+    EXPECT_EQ(AntalBestand(), 0);
+    EXPECT_FALSE(set("ÅLDER", "60"));
+    EXPECT_TRUE(says.last().contains("Inget bestånd uppfyller längre urvalet")) << says.last().toStdString();
+    EXPECT_EQ(values("ALDER"), "40 50 100 30");
+}
+
 TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
     const std::pair<const char*, const char*> faults[] = {
-        {"ÅLDER", "OM(BESTÅND = AVDNR('3'); 1/0; 5)"}, {"ÅLDER", "ÅLDER * 1000"}, {"HUVUDTRÄDSLAG", "'Grna'"},
-        {"HUGGNINGSKLASS", "'Slutavverkning'"},        {"BESTÅND", "'7'"}, // all the same number
+        {"ÅLDER", "OM(BESTÅND = AVDNR('3'); 1/0; 5)"},
+        {"ÅLDER", "ÅLDER * 1000"},
+        {"HUVUDTRÄDSLAG", "'Grna'"},
+        {"HUGGNINGSKLASS", "'Slutavverkning'"},
+        {"BESTÅND", "'7'"}, // all the same number
+        {"AREAL", "0 - 7"},
+        {"ÅLDER", "0 - 5"},
     };
     const QString before = values("ALDER") + values("AVDNR") + values("MAINTREE") + values("HKL");
     for (const auto& [target, formula] : faults) {

@@ -178,7 +178,9 @@ TEST_F(Data, APickListStoresItsCodesAlsoFromTypedBeginnings) {
     const std::pair<const char*, QVariant> cases[] = {{"", 0},    {"gallring", 11}, {"rö", 5},         {"röxx", 5},
                                                       {"11", 11}, {"77", 77},       {"zz", QVariant()}};
     for (const auto& [typed, code] : cases)
-        EXPECT_EQ(codeOfText(list, QString::fromUtf8(typed)), code) << typed;
+        EXPECT_EQ(codeOfText(list, QString::fromUtf8(typed), true), code) << typed;
+    EXPECT_EQ(codeOfText(list, QStringLiteral("rö")), 5);
+    EXPECT_FALSE(codeOfText(list, QStringLiteral("röxx")).isValid()); // where only a beginning counts
 
     auto* typed = new QComboBox;
     typed->setEditable(true);

@@ -1,4 +1,7 @@
+#include "platform/registers/Db3.h"
 #include "tests/rivycmd/exchange/ExchangeProgram.h"
+
+#include <QSet>
 
 namespace {
 
@@ -54,6 +57,23 @@ TEST_F(ExchangeProgram, DrawingsPassAnotherProgramsAudit) {
                                                "print(len(audit.errors), len(audit.fixes), len(drawing.modelspace()))"),
                                 out(QStringLiteral("karta.dxf"))});
     EXPECT_TRUE(audit.startsWith(QStringLiteral("0 0 1"))) << audit.toStdString();
+}
+
+TEST_F(ExchangeProgram, TextsAndPointsCanGoOutAsTheLinesThatDrawThem) {
+    for (const char* type : {"T", "P"}) {
+        EXPECT_EQ(
+            exportMap(QStringLiteral("UTFORMAT: SHAPE SELEKT: E -"), {QStringLiteral(";%1l;linjer").arg(type)}).code,
+            0);
+        RDb3File table;
+        ASSERT_TRUE(table.open(out(QStringLiteral("linjer.dbf")), true));
+        QSet<QString> drawn, expected;
+        for (int i = 0; table.goTo(i); ++i)
+            drawn += table.text(QStringLiteral("Objektkod"));
+        for (const QString& code : objects())
+            if (code.startsWith(QLatin1String(type)))
+                expected += code.section(u' ', 0, 0).sliced(1);
+        EXPECT_EQ(drawn, expected);
+    }
 }
 
 TEST_F(ExchangeProgram, KeepsTheMapWhenNoFileCouldBeRead) {

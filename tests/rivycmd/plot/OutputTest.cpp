@@ -59,6 +59,7 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         {"UTFORMAT: PostScript", "FilRubrikNamn: '..\\ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: PostScript", "FilRubrikNamn: '../ut.eps'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: RASTER_BMP", "FilRubrikNamn: '../ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
+        {"UTFORMAT: PostScript\n#LAYOUT ;\nKryss: 10 0.01 N", "", "FEL: Kryssen ligger tätare", 1},
         {"UTFORMAT: HPGL", "", "FEL: HPGL finns inte i det här programmet ännu", 1},
         {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlog finns inte", 1},
     };

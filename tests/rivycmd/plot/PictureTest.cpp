@@ -74,3 +74,32 @@ TEST_F(Picture, BandsLeaveNoSeam) {
             different += whole.pixel(x, y) != banded.pixel(x, y);
     EXPECT_EQ(different, 0);
 }
+
+// A frame, crosses, a title: the same sheet in every format.
+TEST_F(Picture, TheSheetHasItsFrameCrossesAndTitle) {
+    const QString layout = "\n#LAYOUT ;\nRubrik: 'Ekbacken (2026) \\ vår' Passmarke: J\nRam: 2 4 7 0:0:0:30 N\n"
+                           "RamKoord: 3 0:0:0:100\nKryss: 10 250 J";
+    ASSERT_EQ(plot("UTFORMAT: RASTER_BMP BitPerPixel: 24 RasterFil_KantUtjamn: 1" + layout).code, 0);
+    const Result result = plot("UTFORMAT: PostScript_Farg Staende: J" + layout);
+    ASSERT_EQ(result.code, 0) << result.page.toStdString();
+    const QImage paper = rendered(file("Ekbacken.EPS"), 0.1), bitmap(file("Ekbacken.bmp"));
+    EXPECT_NEAR(paper.width(), bitmap.width(), 6);
+    EXPECT_NEAR(paper.height(), bitmap.height(), 6);
+    EXPECT_LT(difference(paper, bitmap), 0.01); // their titles differ in size
+    // The picture's world file knows where the crosses stand.
+    const QList<QByteArray> world = bytes("Ekbacken.bpw").split('\n');
+    const double step = world[0].toDouble(), west = world[4].toDouble(), north = world[5].toDouble();
+    int dark = 0, crosses = 0;
+    for (double e = std::ceil(west / 250 + 1) * 250; (e - west) / step < bitmap.width() - 300; e += 250)
+        for (double n = std::floor(north / 250 - 1) * 250; (north - n) / step < bitmap.height() - 300; n -= 250) {
+            const int x = int((e - west) / step), y = int((north - n) / step);
+            int darkest = 255;
+            for (int dx = -1; dx <= 1; ++dx)
+                for (int dy = -1; dy <= 1; ++dy)
+                    darkest = std::min(darkest, qGray(bitmap.pixel(x + dx, y + dy)));
+            dark += darkest < 100;
+            ++crosses;
+        }
+    EXPECT_GT(crosses, 10);
+    EXPECT_EQ(dark, crosses);
+}
