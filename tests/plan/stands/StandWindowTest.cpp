@@ -3,6 +3,7 @@
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/stands/selection/FormFilter.h"
 #include "plan/stands/selection/SelectionFile.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/DgsBox.h"
@@ -141,6 +142,9 @@ TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
     window->beginNewStand();
     window->MenuListaFormularClick();
     EXPECT_TRUE(control("DBGridAvd")->isHidden());
+    FormFilter().MenuVerkstallClick();
+    EXPECT_FALSE(stands().isFiltered());
+    EXPECT_TRUE(says.last().contains("andelar")) << says.last().toStdString();
     EXPECT_EQ(place() + text("EditAvdNr"), "1/11");
     EXPECT_FALSE(window->close());
     EXPECT_TRUE(says.last().contains("andelar")) << says.last().toStdString();
