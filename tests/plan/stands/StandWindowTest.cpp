@@ -308,7 +308,7 @@ TEST_F(StandWindowTest, ANewStandGetsTheNextNumberOrTheOneWritten) {
 TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
     while (plan().AvdAntal() > 0)
         ASSERT_TRUE(TaBortAktuelltBestand(true));
-    EXPECT_EQ(text("EditSkifte"), "");
+    EXPECT_EQ(text("EditSkifte") + text("LabelAtgAreal1") + text("LabelPrioYear1"), "");
     control("EditAvdNr")->setFocus();
     control("edAreal")->setFocus();
     EXPECT_EQ(says.last(), "Info: Skifte och beståndsnummer måste vara satta.");
