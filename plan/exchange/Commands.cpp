@@ -3,6 +3,7 @@
 
 void addTextExport(); // text/Commands.cpp
 void addXmlExport();  // xml/Commands.cpp
+void addGtdExport();  // gtd/Commands.cpp
 
 void add_exchange_commands() {
     backupProperty = [](const TActProjPara& property) {
@@ -10,4 +11,5 @@ void add_exchange_commands() {
     };
     addTextExport();
     addXmlExport();
+    addGtdExport();
 }

@@ -8,6 +8,7 @@
 #include "plan/data/property/PropertyFiles.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
+#include "plan/exchange/RowsOfStand.h"
 #include "plan/exchange/handheld/HandheldFields.h"
 #include "plan/exchange/xml/XMLWriterHelper.h"
 #include "plan/stands/settings/StandSettings.h"
@@ -140,37 +141,6 @@ void writeHandheldRegisters(TXmlWriter& xml, const TDataModule1& plan) {
 }
 
 // ---- the property and its stands ----
-
-// A stand's rows in another register. Stands that come in key order cost one pass over it.
-class RowsOfStand {
-public:
-    explicit RowsOfStand(const Table& table) {
-        if (table.isOpen()) {
-            walk_.emplace(table.path(), table.definition());
-            found_ = walk_->next();
-        }
-    }
-    bool begin(const StandKey& stand) {
-        inOrder_ = inOrder_ && last_ < stand;
-        last_ = stand;
-        if (walk_ && !inOrder_)
-            found_ = walk_->find(stand.values());
-        while (found_ && inOrder_ && StandKey::ofRecord(walk_->record()) < stand)
-            found_ = walk_->next();
-        return isStands();
-    }
-    bool next() {
-        found_ = walk_->next();
-        return isStands();
-    }
-    QByteArrayView record() const { return walk_->record(); }
-
-private:
-    bool isStands() const { return found_ && StandKey::ofRecord(walk_->record()) == last_; }
-    std::optional<RegisterWalk> walk_;
-    StandKey last_;
-    bool found_ = false, inOrder_ = true;
-};
 
 class PropertyWriter {
 public:

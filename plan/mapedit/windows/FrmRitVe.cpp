@@ -14,6 +14,7 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
 #include "plan/mapedit/windows/FrmAttri.h"
+#include "plan/mapedit/windows/FrmSkriv.h"
 #include "plan/mapedit/windows/FrmSokText.h"
 #include "plan/mapedit/windows/GetObjekt.h"
 #include "plan/mapedit/windows/KindIcon.h"
@@ -48,6 +49,7 @@ QString u(const char16_t* text) {
 
 TFormRitaVerktyg::TFormRitaVerktyg(QWidget* parent) : TFormGrundKnappMeny(parent) {
     setObjectName(QStringLiteral("FormRitaVerktyg"));
+    askTransform() = FrmSkriv::EditTransform;
     buildTop();
     showKind(toolState().kind);
 }

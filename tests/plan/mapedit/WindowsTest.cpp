@@ -265,6 +265,26 @@ TEST_F(DrawingWindow, findsAndReplacesTexts) {
     EXPECT_EQ(in<QLabel>(window, "LabelAntTraffar").text(), "");
 }
 
+TEST_F(DrawingWindow, movesByTypedValues) {
+    RivData::map().unitGround = 0.5;
+    load("linje 12 0,0 100,0");
+    TFormRitaVerktyg window;
+    window.show();
+    ASSERT_TRUE(window.ExecuteCommand("#SLUTENLIN", 12));
+    view.script = "grön 50,2; blå 0,0; pek 10,0; gul 10,0";
+    QTimer::singleShot(0, [&] {
+        QWidget& dialog = *QApplication::activeModalWidget();
+        EXPECT_EQ(in<QLineEdit>(dialog, "EditFlyttVO").text(), "0,005");
+        in<QLineEdit>(dialog, "EditFlyttVO").setText("0,1");
+        in<QLineEdit>(dialog, "EditGrader").setText("90");
+        in<QLineEdit>(dialog, "EditSkalaVO").setText("1.5");
+        picture(dialog);
+        in<QPushButton>(dialog, "ButtonOk").click();
+    });
+    window.mapClicked({50, 2});
+    EXPECT_EQ(text().trimmed(), "linje 12 200,0 200,150");
+}
+
 TEST_F(DrawingWindow, measures) {
     RivData::map().unitGround = 0.5;
     TFormAreaLangd window;
