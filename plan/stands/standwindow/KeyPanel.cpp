@@ -60,7 +60,7 @@ void KeyPanel::propertyChanged() {
 
 void KeyPanel::standChanged() {
     auto& ui = *window().ui;
-    endNewStand();
+    markNewStand(false);
     ui.EditSkifte->clear();
     VisaAvdNr({});
     if (window().hasStand()) {
@@ -183,8 +183,7 @@ void KeyPanel::leavePanel() {
         if (making) { // it has said why, and waits for another number
             ui.EditSkifte->setText(parcel);
             VisaAvdNr(number);
-            newStand_ = true;
-            ui.LabelNyttBestand->show();
+            markNewStand(true);
         }
         focusNumber();
         return;
@@ -232,12 +231,19 @@ void KeyPanel::beginNewStand() {
         VisaAvdNr(mode() == 0 ? QString::number(greatest + 1) : QString());
     }
     ui.ComboBoxAvdSkikt->setCurrentIndex(0);
-    newStand_ = true;
-    ui.LabelNyttBestand->show();
+    markNewStand(true);
     focusNumber();
 }
 
-void KeyPanel::endNewStand() {
-    newStand_ = false;
-    window().ui->LabelNyttBestand->hide();
+// Until the new stand has its number the window still shows the last one's figures: in grey.
+void KeyPanel::markNewStand(bool on) {
+    auto& ui = *window().ui;
+    newStand_ = on;
+    ui.LabelNyttBestand->setVisible(on);
+    QPalette figures; // an empty one takes the window's colours again
+    if (on)
+        for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
+            figures.setColor(role, window().palette().color(QPalette::Disabled, role));
+    for (QWidget* panel : std::initializer_list<QWidget*>{ui.PanelVolym, ui.PanelTradslag, ui.PageControl1})
+        panel->setPalette(figures);
 }

@@ -23,7 +23,7 @@ public:
     void beginNewStand();
     bool makingNewStand() const { return newStand_; }
     void followKey(); // another program may have given the stand that is being written in a new number
-    void endNewStand();
+    void markNewStand(bool on);
     bool parcelIsCurrent() const;
 
 private:

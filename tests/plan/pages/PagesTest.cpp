@@ -399,6 +399,28 @@ TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     EXPECT_FALSE(LocateFritext(0));
 }
 
+TEST_F(PagesTest, ANoteThatIsTooLongStaysInTheEditor) {
+    show(StandPage::BeskNot);
+    qsizetype kept = 0;
+    QTimer again;
+    QObject::connect(&again, &QTimer::timeout, &again, [&] {
+        if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            again.stop();
+            kept = dialog->findChild<QTextEdit*>("Editor")->toPlainText().size();
+            dialog->reject();
+        }
+    });
+    inDialog(
+        "TFormRichEdit", [&] { click("Button2"); },
+        [&](QWidget& dialog) {
+            dialog.findChild<QTextEdit*>("Editor")->setPlainText(QString(40000, u'x'));
+            again.start(0);
+        });
+    EXPECT_EQ(kept, 40000);
+    EXPECT_TRUE(says.last().contains("för lång")) << says.last().toStdString();
+    EXPECT_FALSE(LocateFritext(0));
+}
+
 TEST_F(PagesTest, FilesAreEditedAndSavedFirst) {
     const QString path = home->filePath("brev.rtf"), other = home->filePath("annat.txt");
     ASSERT_TRUE(Files::writeAll(path, "{\\rtf1 Hej {\\pict\\wmetafile8 0102}d\\'e5}"));
