@@ -172,7 +172,7 @@ void PlotRun::work() {
     if (const QString text = missing(); !text.isEmpty())
         throw PlotError(text);
     // What this program cannot plot yet is said before anything is made.
-    if (para_.format != P::PostScript && para_.format != P::Raster)
+    if (para_.format == P::Metafile || para_.format == P::Illustrator)
         throw PlotError(PlotKomm::DescribePlotSettings(para_, 'f') +
                         QStringLiteral(" finns inte i det här programmet ännu"));
     if (para_.viaPlotLog)

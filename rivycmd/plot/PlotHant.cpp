@@ -18,6 +18,7 @@
 #include "rivycmd/plot/PlotHooks.h"
 #include "rivycmd/plot/PlotLayout.h"
 #include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/drivers/PlotHpgl.h"
 #include "rivycmd/plot/drivers/PlotPost.h"
 #include "rivycmd/plot/drivers/PlotRast.h"
 
@@ -42,6 +43,8 @@ std::unique_ptr<TPlotDriver> makeDriver() {
     if (para().format == P::Raster)
         return std::make_unique<PlotRast>(para().bitsPerPixel <= 8 || para().image == P::Gif ? PlotHant::RasterPalette()
                                                                                              : QList<QRgb>());
+    if (para().format == P::HpGl)
+        return std::make_unique<PlotHpgl>();
     return std::make_unique<PlotPost>();
 }
 

@@ -2,6 +2,7 @@
 #include "maplib/store/KarText.h"
 #include "platform/base/Messages.h"
 #include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/drivers/PlotHpgl.h"
 #include "rivycmd/plot/drivers/PlotPost.h"
 #include "tests/rivycmd/plot/PlotJob.h"
 
@@ -17,20 +18,30 @@ protected:
         KarFile::write(kar, map);
         ASSERT_TRUE(Files::writeAll(home->filePath("Ekbacken/Ekba0101.KAR"), kar.data()));
     }
-    // What is drawn on a sheet of 100 x 50 mm, as the file "Text.EPS".
-    QByteArray postScript(const std::function<void()>& draw) {
+    // What is drawn on a sheet of 100 x 50 mm, as the file "Text.EPS" or "Text.HPG".
+    QByteArray postScript(const std::function<void()>& draw) { return drawn<PlotPost>({}, "Text.EPS", draw); }
+    QByteArray hpgl(bool second, const std::function<void()>& draw) {
+        AnvParaType para;
+        para.format = AnvParaType::HpGl;
+        para.hpgl2 = second;
+        para.maxPoints = 10;
+        return drawn<PlotHpgl>(para, "Text.HPG", draw).replace("\r\n", "");
+    }
+    template <class Driver>
+    QByteArray drawn(const AnvParaType& para, const char* file, const std::function<void()>& draw) {
         Plotface::State& s = Plotface::state();
         s = {};
+        s.para = para;
         s.para.folder = home->path();
         s.paper = {0, 0, 100, 50};
         Plotface::SetPlotTransform(true, 0, 0);
         Plotface::SetClipWindow({0, 0}, {100, 50});
-        PlotPost driver;
+        Driver driver;
         Plotface::OpenPlot("Text", driver);
         draw();
         Plotface::ClosePlot();
         s = {};
-        return Files::readAll(home->filePath("Text.EPS")).value_or(QByteArray());
+        return Files::readAll(home->filePath(file)).value_or(QByteArray());
     }
 };
 
@@ -60,7 +71,7 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         {"UTFORMAT: PostScript", "FilRubrikNamn: '../ut.eps'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: RASTER_BMP", "FilRubrikNamn: '../ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: PostScript\n#LAYOUT ;\nKryss: 10 0.01 N", "", "FEL: Kryssen ligger tätare", 1},
-        {"UTFORMAT: HPGL", "", "FEL: HPGL finns inte i det här programmet ännu", 1},
+        {"UTFORMAT: METAFILE", "", "FEL: METAFILE finns inte i det här programmet ännu", 1},
         {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlog finns inte", 1},
     };
     for (const auto& [format, rest, says, code] : cases) {
@@ -167,6 +178,29 @@ TEST_F(PlotOutputFiles, CirclesAreWholeWhereverTheyStand) {
         }
     EXPECT_GT(all, 100);
     EXPECT_EQ(whole, all);
+}
+
+TEST_F(PlotOutputFiles, PensGetCirclesWideLinesAndLongLists) {
+    const auto line = [] {
+        Plotface::SetPenNumber(12);
+        Plotface::SetLineWidth(0.5);
+        Plotface::MoveTo({10, 10});
+        Plotface::LineTo({20, 10});
+    };
+    // 10 mm are 400 units; the paper's north is at 50 mm.
+    EXPECT_EQ(hpgl(false, line), "SP8;PU400,1600;PD800,1600,800,1610,400,1610,400,1590,800,1590,800,1600;PU;SP0;");
+    EXPECT_TRUE(hpgl(true, line).endsWith("PW0.50,8;LA1,4;LA2,4;PU400,1600;PD800,1600;PU;SP0;PG;"));
+    const QByteArray circle = hpgl(true, [] {
+        Plotface::MoveTo({50, 20});
+        Plotface::ArcTo({50, 20}, {50, 25});
+    });
+    EXPECT_TRUE(circle.endsWith("PU2000,1000;CI200;PU;SP0;PG;")) << circle.toStdString();
+    const QByteArray list = hpgl(false, [] {
+        Plotface::SetLineWidth(0.1);
+        for (int i = 0; i <= 12; ++i)
+            Plotface::PenTo(i ? TPlotDriver::Draw : TPlotDriver::Move, {double(i), 0});
+    });
+    EXPECT_TRUE(list.endsWith(",440,2000;PU;PD480,2000;PU;SP0;")) << list.toStdString();
 }
 
 TEST_F(PlotOutputFiles, APlotInPartsIsTheSameStreamOfBytes) {
