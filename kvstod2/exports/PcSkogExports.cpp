@@ -58,7 +58,9 @@ char* pcSkogQueryProjects(char* buffer, unsigned* length) {
 char* pcSkogQueryParadoxTables(char* buffer, unsigned* length) {
     if (!length)
         return nullptr;
+    const unsigned room = std::exchange(*length, 0);
     return onTables("pcSkogQueryParadoxTables", none, [&] {
+        *length = room;
         QStringList paths;
         for (const QString& file : PcSkogPlanTables())
             paths += PcSkogPlanTable(file);

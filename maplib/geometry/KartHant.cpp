@@ -63,3 +63,36 @@ QString KartHant::PasteFromArchive(const QString& file, Node at, Node limit, dou
     BlockLib::ProcessBlock(all);
     return QStringLiteral("Arkivfilen får ej plats.");
 }
+
+QString KartHant::SaveRectAsKarta(const QString& file, Box rectangle) {
+    const std::shared_ptr<MapSession> piece = session().copy();
+    const SessionScope onPiece(*piece);
+    BlockLib::Block cut;
+    cut.kind = BlockLib::Block::CutOutside;
+    cut.box = rectangle;
+    const Box objects = BlockLib::ProcessBlock(cut) ? BlockLib::MapExtent(false) : Box();
+    if (objects.empty())
+        return QStringLiteral("Rektangeln är tom.");
+    // The extent is stored in 16 bits: a piece that lies farther out goes to their beginning.
+    constexpr qint32 first = -32000, last = 32767, widest = 63999;
+    const auto tooWide = [](const Box& box) {
+        return double(box.x1) - box.x0 > widest || double(box.y1) - box.y0 > widest;
+    };
+    if (std::min(rectangle.x0, rectangle.y0) < -last || std::max(rectangle.x1, rectangle.y1) > last) {
+        if (tooWide(objects))
+            return QStringLiteral("Kan inte lagra. Utbredningen är för stor.");
+        if (tooWide(rectangle))
+            rectangle = objects;
+        BlockLib::Block move;
+        move.at[0] = {first - rectangle.x0, first - rectangle.y0};
+        if (!BlockLib::ProcessBlock(move))
+            return QStringLiteral("Kan inte lagra. Utbredningen är för stor.");
+        rectangle = {first, first, rectangle.x1 + move.at[0].x, rectangle.y1 + move.at[0].y};
+    }
+    ByteWriter bytes;
+    for (const qint32 value : {rectangle.x0, rectangle.y0, rectangle.x1, rectangle.y1})
+        bytes.i16(qint16(value));
+    LagraFil::WriteKar(bytes, false);
+    QString error;
+    return Files::writeAll(Paths::resolve(file), bytes.data(), &error) ? QString() : error;
+}

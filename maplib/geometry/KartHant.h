@@ -15,6 +15,9 @@ std::optional<Box> ReadArchiveExtent(const QString& file);
 // Puts the archive's north-west corner at a place of the open map, `scale` times as large. The map is not changed, and
 // the reason comes back, when the picture would reach beyond `limit` or can't be read.
 QString PasteFromArchive(const QString& file, Node at, Node limit, double scale);
+// Writes what the open map has in a rectangle, cut at its edges; the map stays as it is. Empty, or why nothing could be
+// written.
+QString SaveRectAsKarta(const QString& file, Box rectangle);
 
 // ---- plot logs: text files that say, line by line, which codes are drawn, in which symbology's look, into which
 // output file and layer ----

@@ -2,10 +2,14 @@
 #include "plan/stands/property/FastigOppna.h"
 
 void addTextExport(); // text/Commands.cpp
+void addXmlExport();  // xml/Commands.cpp
+void addGtdExport();  // gtd/Commands.cpp
 
 void add_exchange_commands() {
     backupProperty = [](const TActProjPara& property) {
         SakerhetskopieraFastighet(property.projectFolder, property.property);
     };
     addTextExport();
+    addXmlExport();
+    addGtdExport();
 }

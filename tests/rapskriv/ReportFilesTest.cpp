@@ -64,6 +64,7 @@ protected:
         for (int page = 0; page < job->pages(); ++page)
             pages << job->text(page);
         if (const QString pictures = qEnvironmentVariable("GRANSYN_PAGES"); !pictures.isEmpty()) {
+            QDir().mkpath(pictures);
             QString error;
             const QString name = words.project().property + " " + (choices.report.isEmpty() ? "Mainp" : choices.report);
             EXPECT_TRUE(ReportOutput::savePdf(*job, pictures + "/" + name + ".pdf", &error)) << qUtf8Printable(error);

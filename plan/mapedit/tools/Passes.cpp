@@ -1,5 +1,8 @@
 #include "plan/mapedit/tools/Passes.h"
 
+#include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/tools/LineTools.h"
+#include "plan/mapedit/tools/Par.h"
 #include "plan/mapedit/tools/PunktLib.h"
 #include "plan/mapedit/tools/TextHant.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -12,9 +15,21 @@ QString u(const char16_t* text) {
     return QString::fromUtf16(text);
 }
 
+template <ObjectType type> Pass strokes() {
+    return {type, 4, u(u"Vinkelrätt streck"), [](ToolIo& io, int code) { YtLib::Strokes(io, type, code); },
+            [] { return toolState().strokeLength; }};
+}
+
+template <ObjectType type, int setting> Pass parallels() {
+    return {type, 5 + setting, u(u"Parallella"),
+            [](ToolIo& io, int code) { Par::ParallelLines(io, type, code, setting); },
+            [] { return toolState().parallels[setting].width; }};
+}
+
 } // namespace
 
 const std::vector<Pass>& Passes::all() {
+    using enum ObjectType;
     static const std::vector<Pass> rows{
         {ObjectType::Point, 0, u(u"Normalt"), PunktLib::PlacePoints},
         {ObjectType::Line, 0, u(u"Normalt"), [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Line, code); }},
@@ -27,6 +42,17 @@ const std::vector<Pass>& Passes::all() {
          [](ToolIo& io, int code) { YtLib::ClosedFigures(io, ObjectType::Line, code); }},
         {ObjectType::Area, 3, u(u"Slutna"),
          [](ToolIo& io, int code) { YtLib::ClosedFigures(io, ObjectType::Area, code); }},
+        strokes<Line>(),
+        strokes<Area>(),
+        parallels<Line, 0>(),
+        parallels<Line, 1>(),
+        parallels<Line, 2>(),
+        parallels<Line, 3>(),
+        parallels<Area, 0>(),
+        parallels<Area, 1>(),
+        parallels<Area, 2>(),
+        parallels<Area, 3>(),
+        {ObjectType::Line, 9, u(u"Maner ändra"), YtLib::ChangeLook},
         {ObjectType::Area, 9, u(u"Ytor och linjer"),
          [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Area, code, true); }},
         {ObjectType::Text, 0, u(u"Normalt"), TextHant::PlaceTexts},

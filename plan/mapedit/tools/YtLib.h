@@ -27,8 +27,10 @@ struct Search {
         LinesAndAreas
     } among = Lines;                                    // areas by their boundary, or by a place inside
     int from = 0, to = Codes::of(ObjectType::Line) - 1; // codes of lines
-    bool closedCurve = false; // yellow offers "Drag och båg - sluten" where the object can have it
-    bool toFollow = false;    // the current object and the list of codes stay as they are
+    bool closedCurve = false;         // yellow offers "Drag och båg - sluten" where the object can have it
+    bool aside = false;               // the current object and the list of codes stay as they are
+    bool toFollow = false;            // the same, for a line to go along
+    bool (*fits)(int code) = nullptr; // of lines; others count as none
 };
 struct Picked {
     LineRef line;   // the line, or the ring that lies nearest
@@ -46,6 +48,7 @@ Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& label
 // "Hämta linje", "Hämta yta": what lies there is deleted, joined with another one, drawn anew in part, or cut.
 // `around`: the area that holds the place.
 void ChangeObject(ToolIo& io, ObjectType type, Node at, bool around);
+void JoinLines(ToolIo& io, const Picked& first);                  // with another one of its code
 void MergeAreas(ToolIo& io, const Picked& first);                 // with another one that the user picks
 void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path); // whose ends lie on it
 

@@ -1,7 +1,5 @@
 // An object that is there: deleted, joined with another, drawn anew in part, or cut.
 #include "maplib/draw/Sketch.h"
-#include "maplib/geom/LineSnap.h"
-#include "maplib/geom/NodeEdit.h"
 #include "maplib/geom/RivMath.h"
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/state/Meny.h"
@@ -11,7 +9,7 @@
 #include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/PointerHelp.h"
-#include "plan/mapedit/tools/CirkelVerktyg.h"
+#include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
 
@@ -20,58 +18,6 @@ namespace YtLib {
 namespace {
 
 using NodeEdit::Section;
-
-double lengthTo(const Nodes& nodes, int node, Node at) {
-    return RivMath::Length(Nodes(nodes.begin(), nodes.begin() + node + 1)) + RivMath::Distance(nodes[size_t(node)], at);
-}
-
-// The part that the user most likely means: the shorter one on a closed line or at an end, else that between the marks.
-bool outsideFirst(const Nodes& nodes, const Section& section) {
-    const double whole = RivMath::Length(nodes), before = lengthTo(nodes, section.node1, section.p1);
-    if (section.node2 < 0)
-        return whole - before >= before;
-    const double between = lengthTo(nodes, section.node2, section.p2) - before;
-    return NodeEdit::closed(nodes) && whole - between < between;
-}
-
-std::vector<Nodes> partOf(const Nodes& nodes, const Section& section, bool outside) {
-    if (!outside)
-        return {NodeEdit::between(nodes, section)};
-    return {NodeEdit::before(nodes, section), NodeEdit::after(nodes, section)};
-}
-
-struct Choice {
-    bool outside = false;
-    ToolInput end;
-};
-// Shows the part that is to go until the user agrees; white shows the other one.
-Choice choosePart(ToolIo& io, const Nodes& nodes, const Section& section, const Nodes& path, ButtonLabels labels) {
-    Choice choice{outsideFirst(nodes, section), {}};
-    io.labels(labels);
-    for (;; choice.outside = !choice.outside) {
-        io.show(Sketch([&] {
-            for (const Nodes& part : partOf(nodes, section, choice.outside))
-                Preview::mark(Line(part));
-            if (path.size() > 1)
-                Preview::line(Lagra::LineCode(), Line(path));
-        }));
-        choice.end = waitForButton(io);
-        if (!choice.end.is(ToolInput::White) || choice.end.yellow)
-            break;
-    }
-    io.show({});
-    return choice;
-}
-
-// Orders the marks along the line; the path turns with them.
-Section ordered(const Nodes& nodes, Section section, Nodes& path) {
-    if (section.node2 >= 0 && lengthTo(nodes, section.node2, section.p2) < lengthTo(nodes, section.node1, section.p1)) {
-        std::swap(section.node1, section.node2);
-        std::swap(section.p1, section.p2);
-        std::reverse(path.begin(), path.end());
-    }
-    return section;
-}
 
 bool withinSheet(const Nodes& nodes) {
     if (!RivData::map().currentSheet().exists || // a map without sheets has no edge
@@ -99,9 +45,7 @@ public:
 private:
     bool area() const { return bool(found_.area); }
     size_t ring() const;
-    LineSnap snapped(Node at) const {
-        return snapToLine(nodes_, at, {Lagra::NodeSnapDistance(), RivData::DrawOptions().snapDistance});
-    }
+    LineSnap snapped(Node at) const { return snappedTo(nodes_, at); }
     void apply(Section section, Nodes path);
     void cut(Section section, bool ask);
     Nodes connected(const LineSnap& end) const;
@@ -194,7 +138,7 @@ void Change::apply(Section section, Nodes path) {
                                                       QStringLiteral("Ändra")}
                                        : ButtonLabels{QStringLiteral("Skifta blinkningen"), QStringLiteral("Återställ"),
                                                       QStringLiteral("Utför ändringen")};
-    const Choice choice = choosePart(io_, nodes_, section, path, labels);
+    const PartChoice choice = choosePart(io_, nodes_, section, path, labels);
     if (choice.end.is(ToolInput::Red))
         return;
     Nodes with = NodeEdit::replace(nodes_, section, path, choice.outside);
@@ -210,7 +154,7 @@ void Change::cut(Section section, bool ask) {
     section = ordered(nodes_, section, none);
     bool outside = false;
     if (ask && section.p1 != section.p2) {
-        const Choice choice = choosePart(
+        const PartChoice choice = choosePart(
             io_, nodes_, section, {},
             {QStringLiteral("Skifta blinkningen"), QStringLiteral("Återställ"), QStringLiteral("Utför ändringen")});
         if (choice.end.is(ToolInput::Red))
@@ -254,15 +198,8 @@ void Change::redraw() {
         labels.blue = QStringLiteral("Skapa glapp i / Kapa linje");
         labels.yellow = longer.empty() ? QStringLiteral("Dela på linje") : QStringLiteral("Anslut automatiskt");
     }
-    const auto pointed = [&] {
-        show(path);
-        io_.rubberBand({RubberBand::Line, path.back()});
-        const ToolInput input = waitForButton(io_);
-        io_.rubberBand({});
-        return input;
-    };
     io_.labels(labels);
-    ToolInput to = pointed();
+    ToolInput to = pointOn(io_, path, show);
     const auto leave = [&] { io_.show({}); };
     if (to.yellow) {
         leave();
@@ -278,16 +215,7 @@ void Change::redraw() {
     labels = {QStringLiteral("Rita linje"), QStringLiteral("Rita båge"), end};
     if (!area())
         labels.blue = QStringLiteral("Avsluta");
-    while (to.is(ToolInput::White) || (to.is(ToolInput::Red) && to.kind != ToolInput::Ended)) {
-        if (to.is(ToolInput::Red)) {
-            to = Cirkel::ArcThroughPoints(io_, path, to.at, show);
-        } else {
-            if (path.back() != to.at)
-                path.push_back(to.at);
-            io_.labels(labels);
-            to = pointed();
-        }
-    }
+    to = drawOn(io_, path, to, labels, show);
     leave();
     if (path.size() < 2 && to.kind == ToolInput::Ended)
         return;
@@ -303,9 +231,7 @@ void Change::redraw() {
             const CursorScope keep;
             Node at = to.at;
             if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) >= 0)
-                at = snapToLine(Lagra::CurrentLine()->nodes, at,
-                                {Lagra::NodeSnapDistance(), RivData::DrawOptions().snapDistance})
-                         .at;
+                at = snappedTo(Lagra::CurrentLine()->nodes, at).at;
             if (path.back() != at)
                 path.push_back(at);
         }
@@ -323,8 +249,9 @@ void Change::replaceBoundary(Nodes path) {
     apply({first.node, first.at, last.node, last.at}, std::move(path));
 }
 
-// "Nästa linje att slå samman"
-void joinLines(ToolIo& io, const Picked& first) {
+} // namespace
+
+void JoinLines(ToolIo& io, const Picked& first) {
     LagraEdi::SetExcludedLine(first.line);
     const auto include = qScopeGuard([] { LagraEdi::SetExcludedLine({}); });
     const Picked second = Pick(io, first.input.at, {.among = Search::Lines, .from = first.code, .to = first.code},
@@ -344,8 +271,6 @@ void joinLines(ToolIo& io, const Picked& first) {
     change.replace(first.line, first.code, std::move(joined));
     change.commit();
 }
-
-} // namespace
 
 void MergeAreas(ToolIo& io, const Picked& first) {
     LagraYt::SetExcludedArea(true);
@@ -390,7 +315,7 @@ void ChangeObject(ToolIo& io, ObjectType type, Node at, bool around) {
         return;
     Change change(io, found);
     if (found.input.yellow)
-        areas ? MergeAreas(io, found) : joinLines(io, found);
+        areas ? MergeAreas(io, found) : JoinLines(io, found);
     else if (found.input.deleteKey || found.input.is(ToolInput::Blue))
         change.remove();
     else if (found.input.is(ToolInput::Green))

@@ -39,7 +39,7 @@ Picked find(const Search& search, Node at, bool again) {
             found.code -= 1000;
         break;
     }
-    if (found.code < 0)
+    if (found.code < 0 || (search.fits && !search.fits(found.code)))
         return {};
     found.line = Lagra::CurrentLineRef();
     if (!found.line.line)
@@ -94,7 +94,8 @@ ToolInput waitForButton(ToolIo& io, const std::function<void(Node)>& moved) {
 }
 
 Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& labels) {
-    const std::unique_ptr<CursorScope> keep(search.toFollow ? new CursorScope : nullptr);
+    const bool aside = search.toFollow || search.aside;
+    const std::unique_ptr<CursorScope> keep(aside ? new CursorScope : nullptr);
     const SearchSequence sequence;
     Picked found;
     for (bool again = false;; again = true) {
@@ -114,7 +115,7 @@ Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& label
         choose(found);
         if (search.among == Search::Areas)
             Meny::ShowStatus(isHole(found) ? QStringLiteral("En ö") : QString());
-        if (!search.toFollow)
+        if (!aside)
             io.codeChosen(found.area ? ObjectType::Area : ObjectType::Line, found.code);
         ButtonLabels shown = labels;
         if (search.closedCurve && canBeCurve(found))

@@ -10,6 +10,7 @@
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/TypedTransform.h"
 #include "plan/mapedit/tools/YtLib.h"
 
 namespace YtLib {
@@ -42,6 +43,7 @@ public:
                 Preview::mark(Line(transformed(ring.nodes, by)));
         }));
     }
+    bool hasRoom(const Transform& by) const { return fits(transformed(found_.nodes(), by)); }
     void apply(const Transform& by);
     void put(Nodes nodes, const std::vector<NodeStep>& steps = {}); // of the line or ring alone
 
@@ -105,15 +107,42 @@ ToolInput follow(ToolIo& io, const Moving& moving, const ButtonLabels& labels,
     return waitForButton(io, [&](Node pointer) { moving.show(by(pointer)); });
 }
 
+constexpr double leastScale = 0.25;
+
+void tooSmall(ToolIo& io) {
+    io.show({});
+    Meny::ShowStatus(QStringLiteral("Ej tillåtit att förminska så mycket."));
+}
+
+// "Skriv": about the place where the object was taken hold of, moved as it is now.
+void moveByValues(ToolIo& io, Moving& moving, Node from, Node to) {
+    TypedTransform typed{PointD(from), {to.x - from.x, to.y - from.y}};
+    const bool ok = askTransform()(typed, TypedTransform::Move | TypedTransform::Rotate | TypedTransform::Scale,
+                                   [&](const TypedTransform& by) {
+                                       moving.show(by);
+                                       return moving.hasRoom(by);
+                                   });
+    if (ok && typed.scaleX < leastScale)
+        return tooSmall(io);
+    io.show({});
+    if (ok)
+        moving.apply(typed);
+}
+
 void moveAlong(ToolIo& io, Moving& moving, Node from) {
-    constexpr double least = 0.25;
+    const QString typed = askTransform() ? QStringLiteral("Skriv") : QString();
     const auto shift = [&](Node to) -> Transform {
         return [by = PointD(to) - PointD(from)](PointD p) { return p + by; };
     };
-    ToolInput to =
-        follow(io, moving,
-               {QStringLiteral("Vrid / skala också"), QStringLiteral("Återställ"), QStringLiteral("Utför flyttningen")},
-               shift);
+    ToolInput to = follow(io, moving,
+                          {QStringLiteral("Vrid / skala också"),
+                           QStringLiteral("Återställ"),
+                           QStringLiteral("Utför flyttningen"),
+                           {},
+                           typed},
+                          shift);
+    if (to.yellow)
+        return moveByValues(io, moving, from, to.at);
     Transform chosen = shift(to.at);
     if (to.is(ToolInput::White)) { // about the place it was moved to
         const Transform shifted = chosen;
@@ -132,9 +161,14 @@ void moveAlong(ToolIo& io, Moving& moving, Node from) {
             };
         };
         to = follow(io, moving,
-                    {QStringLiteral("Skala - Sätt FRÅN punkt"), QStringLiteral("Återställ"),
-                     QStringLiteral("Utför vridningen")},
+                    {QStringLiteral("Skala - Sätt FRÅN punkt"),
+                     QStringLiteral("Återställ"),
+                     QStringLiteral("Utför vridningen"),
+                     {},
+                     typed},
                     turn);
+        if (to.yellow)
+            return moveByValues(io, moving, from, RivMath::RoundCoord(centre));
         chosen = turn(to.at);
         if (to.is(ToolInput::White)) {
             const Transform turned = chosen;
@@ -149,10 +183,8 @@ void moveAlong(ToolIo& io, Moving& moving, Node from) {
                          QStringLiteral("Utför skalningen(2)")},
                         scale);
             chosen = scale(to.at);
-            if (factor < least && !to.is(ToolInput::Red)) {
-                io.show({});
-                return Meny::ShowStatus(QStringLiteral("Ej tillåtit att förminska så mycket."));
-            }
+            if (factor < leastScale && !to.is(ToolInput::Red))
+                return tooSmall(io);
         }
     }
     io.show({});
@@ -373,7 +405,7 @@ void ChangeCode(ToolIo& io, ObjectType type, int code) {
     if (first.kind != ToolInput::Pressed || !first.is(ToolInput::Blue) || Meny::IsCodeBlocked(type, code))
         return;
     const Picked found =
-        Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .toFollow = true},
+        Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .aside = true},
              {QStringLiteral("Sök efter en annan"), QStringLiteral("Återställ"), QStringLiteral("Byt")});
     if (!found || found.input.is(ToolInput::Red) || found.code == code)
         return;

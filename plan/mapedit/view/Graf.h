@@ -17,7 +17,8 @@ public:
     // The rectangle that the user has chosen, shifted and trimmed into the sheet. Scrolling ends at its edges.
     void FitRitarea(const Box& rectangle, const Box& sheet);
     const Box& rectangle() const { return rectangle_; }
-    void setMegapixels(int most) { megapixels_ = most; } // 1, 2 or 4: how fine the whole rectangle is drawn
+    void setMegapixels(int most) { megapixels_ = most; } // 1 to 8: how fine the whole rectangle is drawn
+    int megapixels() const { return megapixels_; }
 
     // ---- scale: map units a window pixel ----
     int baseDivisor() const;                           // at which the rectangle has no more than the megapixels

@@ -14,6 +14,8 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
 #include "plan/mapedit/windows/FrmAttri.h"
+#include "plan/mapedit/windows/FrmSkriv.h"
+#include "plan/mapedit/windows/FrmSokText.h"
 #include "plan/mapedit/windows/GetObjekt.h"
 #include "plan/mapedit/windows/KindIcon.h"
 #include "plan/mapedit/windows/TextPanel.h"
@@ -47,6 +49,7 @@ QString u(const char16_t* text) {
 
 TFormRitaVerktyg::TFormRitaVerktyg(QWidget* parent) : TFormGrundKnappMeny(parent) {
     setObjectName(QStringLiteral("FormRitaVerktyg"));
+    askTransform() = FrmSkriv::EditTransform;
     buildTop();
     showKind(toolState().kind);
 }
@@ -96,7 +99,11 @@ void TFormRitaVerktyg::buildTop() {
     buffer_->setObjectName(QStringLiteral("BitBtnBuffert"));
     buffer_->setToolTip(QStringLiteral("Hämta bufferten"));
     connect(buffer_, &QPushButton::clicked, this, [this] { fetchBuffer(true); });
-    for (QPushButton* button : {reset_, buffer_}) {
+    search_ = new QPushButton(QStringLiteral("Sök"), this);
+    search_->setObjectName(QStringLiteral("ButtonSokText"));
+    search_->setToolTip(QStringLiteral("Sök text"));
+    connect(search_, &QPushButton::clicked, this, &TFormRitaVerktyg::searchTexts);
+    for (QPushButton* button : {reset_, buffer_, search_}) {
         button->setAutoDefault(false);
         buttons->addWidget(button);
     }
@@ -142,6 +149,9 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     text_->setVisible(texts);
     if (texts)
         text_->showKind(kind == ObjectType::Symbol);
+    search_->setVisible(kind == ObjectType::Text);
+    if (searchWindow_ && kind != ObjectType::Text)
+        searchWindow_->close();
     text_->setSelected(false);
     fillCodes();
     fillFunctions();
@@ -322,6 +332,22 @@ void TFormRitaVerktyg::showAttributes(bool shown) {
         attributeWindow_->ShowAttributes(kind(), toolState().code(kind()), false);
 }
 
+void TFormRitaVerktyg::searchTexts() {
+    if (!searchWindow_) {
+        searchWindow_ = new TFormSokText(this);
+        searchWindow_->finish = [this] { finish(); };
+        searchWindow_->showCurrent = [this](int code) {
+            selectCode(ObjectType::Text, code);
+            codeSelected();
+            text_->load();
+            pointerModeSet();
+        };
+        searchWindow_->move(frameGeometry().bottomLeft() + QPoint(0, 4));
+    }
+    searchWindow_->show();
+    searchWindow_->activateWindow();
+}
+
 // ---- the label of an area ----
 
 void TFormRitaVerktyg::BeginMoveLabel() {
@@ -453,5 +479,7 @@ void TFormRitaVerktyg::showEvent(QShowEvent* event) {
 void TFormRitaVerktyg::closeEvent(QCloseEvent* event) {
     finish();
     attributes_->setChecked(false);
+    if (searchWindow_)
+        searchWindow_->close();
     TFormGrundKnappMeny::closeEvent(event);
 }

@@ -9,6 +9,7 @@
 class QComboBox;
 class QPushButton;
 class QToolButton;
+class TFormSokText;
 class TextPanel;
 class TfmAttribut;
 struct Pass;
@@ -52,14 +53,16 @@ private:
     void fetchBuffer(bool ask);
     void moveLabel(Node to);
     void showAttributes(bool shown);
+    void searchTexts();
 
     std::array<QToolButton*, Codes::types> kinds_{};
     QComboBox *codes_, *functions_;
     QToolButton* attributes_;
-    QPushButton *reset_, *buffer_;
+    QPushButton *reset_, *buffer_, *search_;
     TextPanel* text_;
-    TfmAttribut* attributeWindow_ = nullptr; // made when it is first wanted
-    ObjectType listed_ = ObjectType::Line;   // whose codes the list shows: a tool may report another kind
+    TfmAttribut* attributeWindow_ = nullptr; // made when it is first wanted, as the next one
+    TFormSokText* searchWindow_ = nullptr;
+    ObjectType listed_ = ObjectType::Line; // whose codes the list shows: a tool may report another kind
     std::array<int, Codes::types> function_{};
     bool movesLabel_ = false;
 };

@@ -2,10 +2,14 @@
 
 #include "maplib/state/RivData.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/windows/FrmDigKn.h"
 #include "plan/mapedit/windows/FrmInsRe.h"
 #include "plan/mapedit/windows/FrmRamRu.h"
 #include "plan/mapwindow/dialogs/FrmBytBl.h"
+#include "plan/mapwindow/dialogs/FrmInsHa.h"
 #include "plan/mapwindow/dialogs/FrmRitSa.h"
+#include "plan/mapwindow/dialogs/FrmZooma.h"
+#include "plan/mapwindow/dialogs/Inpass.h"
 #include "plan/mapwindow/legend/TFormLegender.h"
 #include "plan/mapwindow/raster/RasterBackground.h"
 #include "plan/mapwindow/window/RedrawModes.h"
@@ -30,6 +34,27 @@ static void drawByMode() {
     MapCommands::add(refresh);
 }
 
+static bool withoutQuickZoom() {
+    return ViewMain::window() && !ViewMain::window()->quickZoomOn();
+}
+
+static void pointOut(const QString& caption, TFormDigKnappar::Command command) {
+    ViewMain::window()->CloseToolWindows();
+    FrmDigKn::window().start(caption, std::move(command));
+}
+
+static void fitRasterImage() {
+    const QString caption = QStringLiteral("Rasterbild inpassning");
+    const auto file =
+        messages().inputText(caption, QStringLiteral("Ange raster filnamnet:"), RasterBackground::current().file);
+    if (!file || file->trimmed().isEmpty())
+        return;
+    if (RasterBackground::exists(file->trimmed()))
+        pointOut(caption, [name = file->trimmed()](ToolIo& io) { Inpass::FitRasterImage(io, name); });
+    else
+        ShowError(QStringLiteral("Filen saknades."));
+}
+
 void addDialogRows() {
     drawByMode();
     MapCommands::add({.name = "Legender",
@@ -49,6 +74,32 @@ void addDialogRows() {
                       .text = "&Uppritningssätt...",
                       .run = FrmRitSa::ShowDrawingModeDialog,
                       .order = 52});
+    MapCommands::add({.name = "ZoomaFormular",
+                      .menu = QStringLiteral("V&erktyg/&Zooma - Rektangel"),
+                      .text = "&Formulär...",
+                      .run = [] { FrmZooma::ShowZoomDialog(); },
+                      .enabled = withoutQuickZoom,
+                      .order = 13});
+    MapCommands::add({.name = "ZoomaPeka",
+                      .menu = QStringLiteral("V&erktyg/&Zooma - Rektangel"),
+                      .text = "&Peka",
+                      .run = [] { pointOut(QStringLiteral("Zooma - Rektangel"), Inpass::ZoomByPointing); },
+                      .enabled = withoutQuickZoom,
+                      .order = 13});
+    MapCommands::add({.name = "RasterbildInpassning",
+                      .menu = QStringLiteral("V&erktyg"),
+                      .text = "R&asterbild inpassning...",
+                      .run = fitRasterImage,
+                      .order = 70});
+    MapCommands::add({.name = "InstallningarHardvara",
+                      .menu = QStringLiteral("&Inställningar"),
+                      .text = "&Hårdvara...",
+                      .run =
+                          [] {
+                              if (FrmInsHa::RunInsHardvaru())
+                                  ViewMain::window()->showRectangle(ViewMain::window()->drawingArea());
+                          },
+                      .order = 11});
     MapCommands::add({.name = "InstallningarRedigering",
                       .menu = QStringLiteral("&Inställningar"),
                       .text = "&Redigering...",

@@ -151,16 +151,38 @@ QString SettingsText(const TRasterInfo& info) {
     return text;
 }
 
+bool exists(const QString& file) {
+    return !file.isEmpty() && Paths::fileExists(pathOf(file));
+}
+
 QString fault(const TRasterInfo& info) {
     if (info.fitted)
         return Paths::fileExists(Paths::join(folderOf(info), RasterUtil::indexName)) ? QString()
                                                                                      : QStringLiteral("Filer saknas");
     QString why;
-    if (info.file.isEmpty() || !Paths::fileExists(pathOf(info.file)))
+    if (!exists(info.file))
         return QStringLiteral("Saknas");
     if (isWorldFile(info.file))
         return RasterUtil::ReadWorldFile(pathOf(info.file), why) ? QString() : why;
     return info.resolution >= 0.001 ? QString() : QStringLiteral("Bildens upplösning saknas");
+}
+
+std::optional<TOneFile> placed(const TRasterInfo& info) {
+    QString why;
+    if (info.fitted || !fault(info).isEmpty())
+        return std::nullopt;
+    if (isWorldFile(info.file))
+        return RasterUtil::ReadWorldFile(pathOf(info.file), why);
+    QImageReader reader(pathOf(info.file));
+    reader.setDecideFormatFromContent(true);
+    TOneFile picture;
+    picture.name = pathOf(info.file);
+    picture.west = info.west;
+    picture.north = info.north;
+    picture.pixelX = picture.pixelY = info.resolution;
+    picture.width = reader.size().width();
+    picture.height = reader.size().height();
+    return reader.size().isEmpty() ? std::nullopt : std::optional(picture);
 }
 
 MapPicture::Paint paint() {
@@ -170,17 +192,13 @@ MapPicture::Paint paint() {
     const Places places{RivData::map().para.origin, RivData::map().unitGround};
     if (info.fitted)
         return tiles(folderOf(info), places);
-    QString why;
-    const auto world = isWorldFile(info.file) ? RasterUtil::ReadWorldFile(pathOf(info.file), why) : std::nullopt;
-    const QString picture = Paths::resolve(world ? world->name : pathOf(info.file));
-    return [=](QPainter& painter, const MapPicture::View& view) {
+    const auto picture = placed(info);
+    if (!picture)
+        return {};
+    return [path = Paths::resolve(picture->name), extent = picture->extent(), places](QPainter& painter,
+                                                                                      const MapPicture::View& view) {
         constexpr qint64 most = 400'000'000;
-        const QImage image = pictures().read(picture, most);
-        const RivData::WorldRect at = world
-                                          ? world->extent()
-                                          : RivData::WorldRect{info.west, info.north - image.height() * info.resolution,
-                                                               info.west + image.width() * info.resolution, info.north};
-        paintPicture(painter, image, places.of(at, view));
+        paintPicture(painter, pictures().read(path, most), places.of(extent, view));
     };
 }
 

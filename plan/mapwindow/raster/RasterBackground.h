@@ -3,6 +3,7 @@
 #pragma once
 
 #include "maplib/draw/MapPicture.h"
+#include "maplib/draw/RasterUtil.h"
 
 #include <QString>
 
@@ -21,7 +22,11 @@ namespace RasterBackground {
 TRasterInfo& current(); // of the open map; read from its KART.INI when another map has come
 TRasterInfo ParseRasterSetting(const QString& line);
 QString SettingsText(const TRasterInfo& info);
+bool exists(const QString& file);       // a picture or world file, from the map's folder
 QString fault(const TRasterInfo& info); // why nothing can be shown; empty: all is there
+
+// The single picture and where it lies, whatever says it; nothing when it can't be shown.
+std::optional<TOneFile> placed(const TRasterInfo& info);
 
 // Paints it on a thread of its own; nothing when there is none.
 MapPicture::Paint paint();

@@ -438,10 +438,15 @@ void TVIEWFORM::refresh(const Box& changed) {
 }
 
 void TVIEWFORM::showRectangle(const Box& rectangle) {
+    showRectangle(rectangle, 0);
+}
+
+void TVIEWFORM::showRectangle(const Box& rectangle, double unitsPerPixel) {
     quick_.reset();
     graf_.setMegapixels(RivData::map().display.sheetMemory);
     graf_.FitRitarea(rectangle, sheetExtent());
-    graf_.ApplyZoom(graf_.baseDivisor(), {graf_.rectangle().x0, graf_.rectangle().y0});
+    graf_.ApplyZoom(unitsPerPixel > 0 ? unitsPerPixel : graf_.baseDivisor(),
+                    {graf_.rectangle().x0, graf_.rectangle().y0});
     viewMoved();
 }
 
@@ -500,8 +505,12 @@ QImage TVIEWFORM::pictureOf(const Box& rectangle) {
     const QSize size(int(std::ceil((rectangle.x1 - rectangle.x0) / units)),
                      int(std::ceil((rectangle.y1 - rectangle.y0) / units)));
     MapPicture picture;
-    picture.draw(layers(), {size, units, {rectangle.x0, rectangle.y0}}, under());
+    drawPicture(picture, {size, units, {rectangle.x0, rectangle.y0}});
     return picture.wait();
+}
+
+void TVIEWFORM::drawPicture(MapPicture& picture, const MapPicture::View& view) {
+    picture.draw(layers(), view, under());
 }
 
 bool TVIEWFORM::run(const QString& word) {

@@ -44,12 +44,14 @@ public:
     void viewMoved();      // shows it, and has a new picture drawn when the old one does not reach
     void showWholeSheet(); // "&Hela kartan"
     void showWholeInWindow();
-    void showStartView();                              // as the definitions say
-    void showRectangle(const Box& rectangle) override; // a section becomes all that is seen
+    void showStartView();                                           // as the definitions say
+    void showRectangle(const Box& rectangle) override;              // a section becomes all that is seen
+    void showRectangle(const Box& rectangle, double unitsPerPixel); // 0: as fine as the megapixels let all of it be
     Box sheetExtent() const;
     void zoomStep(bool in, std::optional<QPointF> about = {});
-    QImage picture();                       // of what is seen, when it is whole
-    QImage pictureOf(const Box& rectangle); // at the window's scale
+    QImage picture();                                                    // of what is seen, when it is whole
+    QImage pictureOf(const Box& rectangle);                              // at the window's scale
+    void drawPicture(MapPicture& picture, const MapPicture::View& view); // of the same map, as the window draws it
     bool filledAreas() const { return areas_; }
     void setFilledAreas(bool on) { areas_ = on; }
 

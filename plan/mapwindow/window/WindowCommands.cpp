@@ -168,9 +168,23 @@ static void moveBlock(TVIEWFORM& window) {
     });
 }
 
+static const QString archives = QStringLiteral("Bildarkiv (*.LIB)");
+
+static void copyToArchive(TVIEWFORM& window) {
+    const QString caption = QStringLiteral("Kopiera till lokalt bildarkiv");
+    askRectangle(window, caption, [&window, caption](const Box& box) {
+        const QString file = messages().saveFile(caption, RivData::map().secondFolder, archives);
+        if (file.isEmpty())
+            return;
+        if (const QString fault = KartHant::SaveRectAsKarta(file, box); !fault.isEmpty())
+            return ShowError(fault);
+        window.setStatus(1, QStringLiteral("%1 är sparad.").arg(file));
+    });
+}
+
 static void pasteArchive(TVIEWFORM& window) {
-    const QString file = messages().openFile(QStringLiteral("Klistra in från lokalt bildarkiv"),
-                                             RivData::map().secondFolder, QStringLiteral("Bildarkiv (*.LIB)"));
+    const QString file =
+        messages().openFile(QStringLiteral("Klistra in från lokalt bildarkiv"), RivData::map().secondFolder, archives);
     if (file.isEmpty())
         return;
     const std::optional<Box> extent = KartHant::ReadArchiveExtent(file);
@@ -213,6 +227,11 @@ static void addEditRows() {
                           });
                       }),
                       .order = 11});
+    MapCommands::add({.name = "KopieraBildarkiv",
+                      .menu = menu,
+                      .text = "Kopiera till &lokalt bildarkiv",
+                      .run = inWindow(copyToArchive),
+                      .order = 12});
     MapCommands::add({.name = "KlistraBildarkiv",
                       .word = "#BILDARKIV",
                       .menu = menu,

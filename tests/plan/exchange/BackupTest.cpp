@@ -43,8 +43,9 @@ TEST_F(BackupTest, APropertyOpensFromItsArchiveAlsoWhenItWasBeingEditedMeanwhile
 
         ASSERT_TRUE(Backup::pack(home->path(), all(), archive)) << says.last().toStdString();
         ASSERT_TRUE(Files::makeFolder(to));
-        const QString said = ending == "zip" ? run("unzip", {archive, "-d", to}) : run("cabextract", {"-d", to, archive});
-        EXPECT_FALSE(said.contains("error", Qt::CaseInsensitive)) << said.toStdString();
+        const QString said =
+            ending == "zip" ? run("unzip", {archive, "-d", to}) : run("cabextract", {"-d", to, archive});
+        EXPECT_FALSE(QString(said).remove("no errors").contains("error", Qt::CaseInsensitive)) << said.toStdString();
         EXPECT_TRUE(QFile::exists(to + "/Ekbacken/Ekba0101.KAR"));
         EXPECT_EQ(standsIn(to), before);
         open();

@@ -113,6 +113,48 @@ TEST_F(Changing, neighboursFollowTheirBoundary) {
         check(c);
 }
 
+// 1 mm on the map are 33 units.
+TEST_F(Changing, linesGetCompany) {
+    const char* road = "linje 5 0,0 300,0";
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"a double line", "", "kör linjer 5 30; vit 0,0; vit 300,0; blå 0,0",
+              "linje 30 0,-17 300,-17\nlinje 30 0,17 300,17", "Vägslut | Avsluta"},
+             {"that ends", "", "kör linjer 5 30; vit 0,0; vit 300,0; grön 0,0", "linje 30 0,-17 300,-17 300,17 0,17"},
+             {"a band", "", "kör ytor 5 7; vit 0,0; vit 300,0; grön 0,0; vit 0,0",
+              "yta 7 0,17 300,17 300,-17 0,-17 0,17", "Linjer också - Vägslut"},
+             {"beside a road", road, "kör linjer 5 30; grön 100,2; blå 100,2; vit 0,0; blå 0,0",
+              "linje 5 0,0 300,0\nlinje 30 0,33 300,33", "Skifta sida"},
+             {"a part, at a new distance", road,
+              "kör linjer 5 30; grön 100,2; grön 100,2; vit 100,50; grön 200,2; grön 0,0; grön 0,0",
+              "linje 5 0,0 300,0\nlinje 30 100,50 200,50\nlinje 30 100,-50 200,-50",
+              "status: Nytt avstånd : 1.50mm (=23m)"},
+             {"joined", "linje 5 0,0 100,0\nlinje 5 150,0 300,0", "kör linjer 5 30; röd 90,3; blå 160,3; grön 160,3",
+              "linje 5 0,0 100,0 150,0 300,0"},
+             {"a stroke across", road, "kör linjer 4 30; grön 100,2; blå 100,50",
+              "linje 5 0,0 300,0\nlinje 30 100,17 100,-17", "Enkel | Dubbel"},
+             {"at its end, to one side, longer", road, "kör linjer 4 30; svar 6; grön 300,0; vit 0,0; grön 300,50",
+              "linje 5 0,0 300,0\nlinje 30 300,0 300,100", "Skriv längden på strecket"},
+             {"slanted", road, "kör linjer 4 30; vit 100,2; grön 130,40", "linje 5 0,0 300,0\nlinje 30 100,0 110,13"},
+             {"a gap", road, "kör linjer 9 30; grön 200,2; grön 200,2; grön 100,2; grön 0,0",
+              "linje 5 0,0 100,0 glapp 200,0 glapp 300,0", "Ta bort uppehåll"},
+             {"all but a part", road, "kör linjer 9 30; grön 200,2; grön 200,2; grön 100,2; vit 0,0; grön 0,0",
+              "linje 5 0,0 glapp 100,0 glapp 200,0 glapp 300,0"},
+             {"no gap any more", "linje 5 0,0 100,0 glapp 200,0 glapp 300,0",
+              "kör linjer 9 30; grön 50,2; blå 50,2; grön 0,0", "linje 5 0,0 100,0 200,0 300,0"},
+             {"no symbols to turn", road, "kör linjer 9 30; vit 50,2", road, "status: Linje saknas"},
+         })
+        check(c);
+}
+
+TEST_F(Changing, symbolsTurnToTheOtherSide) {
+    TManerDef fence(ObjectType::Line);
+    fence.Code = 5;
+    fence.Name = "Stängsel";
+    fence.LineKind = TManerDef::SymbolLine;
+    LagraMan::Set()->add(fence);
+    EXPECT_TRUE(after("linje 5 0,0 300,0", "kör linjer 9 30; vit 50,2; blå 0,0").startsWith("linje 5 300,0"));
+}
+
 TEST_F(Changing, anAreaIsBuiltRoundAPoint) {
     TManerDef boundary(ObjectType::Line);
     boundary.Code = 5;

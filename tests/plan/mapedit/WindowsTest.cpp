@@ -224,6 +224,67 @@ TEST_F(DrawingWindow, writesAndChangesTexts) {
     EXPECT_TRUE(text().contains("\"Ekebo\" 50,60")) << text().toStdString();
 }
 
+TEST_F(DrawingWindow, findsAndReplacesTexts) {
+    define(ObjectType::Text, 5, "Namn");
+    define(ObjectType::Text, 7, "Ort");
+    load("text 5 \"Sjö\" plats \"Skogen\" 10,20 10,20 10,20 plats \"Ån\" 30,40 30,40 30,40\ntext 7 \"\" plats \"skog\" "
+         "50,60 50,60 50,60\n"
+         "text 7 \"\" plats \"Långt bort\" 5000,60 5000,60 5000,60");
+    TFormRitaVerktyg window;
+    window.show();
+    ASSERT_TRUE(window.ExecuteCommand("#ANDRATEXT", 7));
+    in<QPushButton>(window, "ButtonSokText").click();
+    const auto click = [&](const char* name) { in<QPushButton>(window, name).click(); };
+    const auto search = [&](const char* pattern) {
+        in<QLineEdit>(window, "EditSok").setText(pattern);
+        click("ButtonSok");
+        return in<QLabel>(window, "LabelAntTraffar").text();
+    };
+    EXPECT_FALSE(in<QPushButton>(window, "ButtonSok").isEnabled());
+    EXPECT_EQ(search("SK*"), "2 träffar");
+    picture(in<QWidget>(window, "FormSokText"));
+    EXPECT_EQ(in<QLineEdit>(window, "EditTextInmat").text(), "Skogen");
+    click("ButtonNasta");
+    EXPECT_EQ(in<QLineEdit>(window, "EditTextInmat").text(), "skog");
+    in<QLineEdit>(window, "EditErsatt").setText("Skogsbo ");
+    click("ButtonErsatt");
+    EXPECT_TRUE(text().contains("plats \"Skogsbo\" 50,60")) << text().toStdString();
+    EXPECT_EQ(in<QLabel>(window, "LabelAntTraffar").text(), "1 träffar");
+    EXPECT_EQ(in<QLineEdit>(window, "EditTextInmat").text(), "Skogen");
+
+    EXPECT_EQ(search("?n"), "1 träffar"); // also national letters
+    EXPECT_EQ(search("långt*"), "1 träffar");
+    EXPECT_EQ(in<QLabel>(window, "LabelInfo").text(), "Utanför ritarean.");
+    in<QRadioButton>(window, "RadioButtonRegText").click();
+    EXPECT_EQ(search("sjö"), "2 träffar"); // one for each place
+    in<QRadioButton>(window, "RadioButtonKarttext").click();
+    search("Sko*");
+    in<QLineEdit>(window, "EditErsatt").clear();
+    click("ButtonErsattAlla");
+    EXPECT_FALSE(text().contains("Sko")) << text().toStdString();
+    EXPECT_EQ(in<QLabel>(window, "LabelAntTraffar").text(), "");
+}
+
+TEST_F(DrawingWindow, movesByTypedValues) {
+    RivData::map().unitGround = 0.5;
+    load("linje 12 0,0 100,0");
+    TFormRitaVerktyg window;
+    window.show();
+    ASSERT_TRUE(window.ExecuteCommand("#SLUTENLIN", 12));
+    view.script = "grön 50,2; blå 0,0; pek 10,0; gul 10,0";
+    QTimer::singleShot(0, [&] {
+        QWidget& dialog = *QApplication::activeModalWidget();
+        EXPECT_EQ(in<QLineEdit>(dialog, "EditFlyttVO").text(), "0,005");
+        in<QLineEdit>(dialog, "EditFlyttVO").setText("0,1");
+        in<QLineEdit>(dialog, "EditGrader").setText("90");
+        in<QLineEdit>(dialog, "EditSkalaVO").setText("1.5");
+        picture(dialog);
+        in<QPushButton>(dialog, "ButtonOk").click();
+    });
+    window.mapClicked({50, 2});
+    EXPECT_EQ(text().trimmed(), "linje 12 200,0 200,150");
+}
+
 TEST_F(DrawingWindow, measures) {
     RivData::map().unitGround = 0.5;
     TFormAreaLangd window;

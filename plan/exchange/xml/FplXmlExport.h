@@ -1,0 +1,21 @@
+// The open plan as XML: in one file with everything for other systems, or in two for the handheld, which edits
+// fastighet.xml and sends it back. Only the stands that the selection shows; nobody's place in them moves.
+#pragma once
+
+#include "plan/data/property/PlanSession.h"
+
+class LongRun;
+
+namespace FplXmlExport {
+
+// Asks where to, but for the handheld's: those lie in the property's folder. False when the user has stopped; files are
+// then as they were, as after a FileError or RegisterError. `plainTexts`: notes without RTF, those of past measures in
+// elements of their own.
+bool ExportXml(bool handheld, bool plainTexts, TDataModule1& plan = DataModule1());
+
+// The same without a window.
+bool writePlan(const QString& path, TDataModule1& plan, LongRun& run);
+bool writeForHandheld(const QString& support, const QString& property, bool plainTexts, TDataModule1& plan,
+                      LongRun& run);
+
+} // namespace FplXmlExport

@@ -1,0 +1,71 @@
+#include "plan/mapedit/windows/FrmDigKn.h"
+
+#include "maplib/project/UbeUtils.h"
+#include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/MapView.h"
+
+#include <QBoxLayout>
+#include <QLabel>
+#include <QPointer>
+#include <QPushButton>
+
+TFormDigKnappar::TFormDigKnappar(QWidget* parent) : TFormGrundKnappMeny(parent) {
+    setObjectName(QStringLiteral("FormDigKnappar"));
+    auto* rows = new QVBoxLayout(this);
+    rows->addWidget(info_ = new QLabel);
+    info_->setObjectName(QStringLiteral("LabelInfo"));
+    rows->addWidget(buttonPanel());
+    rows->addStretch();
+    auto* close = new QPushButton(QStringLiteral("&Stäng"));
+    close->setObjectName(QStringLiteral("BitBtnStang"));
+    close->setAutoDefault(false);
+    rows->addWidget(close, 0, Qt::AlignRight);
+    connect(close, &QPushButton::clicked, this, &QWidget::close);
+}
+
+void TFormDigKnappar::start(const QString& caption, Command command) {
+    command_ = std::move(command);
+    setWindowTitle(UbeUtils::CleanCaption(caption));
+    info_->setText(windowTitle());
+    show();
+    raise();
+    if (MapView* view = mapView()) {
+        view->setTool(PointerMode::Digitise, this);
+        view->setPointerMode(PointerMode::Digitise);
+    }
+    idle(command_);
+}
+
+void TFormDigKnappar::pointerModeSet() {
+    if (MapView* view = mapView())
+        view->setStatus(0, info_->text());
+}
+
+void TFormDigKnappar::finish() {
+    editSession().stop();
+}
+
+void TFormDigKnappar::mapClicked(Node) {
+    inputWithoutClick();
+}
+
+void TFormDigKnappar::inputWithoutClick() {
+    if (isVisible() && edit(command_))
+        close();
+}
+
+void TFormDigKnappar::closeEvent(QCloseEvent* event) {
+    TFormGrundKnappMeny::closeEvent(event);
+    if (MapView* view = mapView()) {
+        view->showFrame({});
+        view->setStatus(1, {});
+        view->setPointerMode(PointerMode::Pan);
+    }
+}
+
+TFormDigKnappar& FrmDigKn::window() {
+    static QPointer<TFormDigKnappar> only;
+    if (!only)
+        only = new TFormDigKnappar(dynamic_cast<QWidget*>(mapView()));
+    return *only;
+}
