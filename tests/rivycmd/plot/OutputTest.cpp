@@ -72,7 +72,7 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         {"UTFORMAT: RASTER_BMP", "FilRubrikNamn: '../ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: PostScript\n#LAYOUT ;\nKryss: 10 0.01 N", "", "FEL: Kryssen ligger tätare", 1},
         {"UTFORMAT: METAFILE", "", "FEL: METAFILE finns inte i det här programmet ännu", 1},
-        {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlog finns inte", 1},
+        {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlogfilen kan inte användas: R FARG", 1},
     };
     for (const auto& [format, rest, says, code] : cases) {
         const Result result = plot(QString::fromUtf8(format), QString::fromUtf8(rest));
@@ -178,6 +178,21 @@ TEST_F(PlotOutputFiles, CirclesAreWholeWhereverTheyStand) {
         }
     EXPECT_GT(all, 100);
     EXPECT_EQ(whole, all);
+}
+
+TEST_F(PlotOutputFiles, APlotLogNamesFilesAndWhatIsInThem) {
+    ASSERT_TRUE(Text::writeLines(home->filePath("RITVY.UBE/MfDELAR.INS"),
+                                 {"FIL=VATT sjöar", "Y131 100:0:0:0", "FIL=", "L32 0:0:0:100 0.5", "P1 0:0:0:100"}));
+    setMap("karta attribut bred\nyta 131 0,0 5000,0 5000,5000 0,5000\nlinje 32 0,0 9000,9000\n");
+    for (const char* format : {"PostScript_Farg", "RASTER_BMP"}) {
+        const Result result = plot(QStringLiteral("UTFORMAT: ") + format, "ViaPlotlog: J 'R DELAR'");
+        EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    }
+    EXPECT_EQ(files(), (QStringList{"Ekbacken.bmp", "Ekbacken.bpw", "Ekbacken.EPS", "EkbaVATT.bmp", "EkbaVATT.bpw",
+                                    "EkbaVATT.EPS"}));
+    EXPECT_TRUE(bytes("EkbaVATT.EPS").contains("1 0 0 0 cmyk"));
+    EXPECT_FALSE(bytes("Ekbacken.EPS").contains("1 0 0 0 cmyk"));
+    EXPECT_TRUE(bytes("Ekbacken.EPS").contains("\n50 w\r\n"));
 }
 
 TEST_F(PlotOutputFiles, PensGetCirclesWideLinesAndLongLists) {
