@@ -172,7 +172,7 @@ void PlotRun::work() {
     if (const QString text = missing(); !text.isEmpty())
         throw PlotError(text);
     // What this program cannot plot yet is said before anything is made.
-    if (para_.format == P::Metafile || para_.format == P::Illustrator)
+    if (para_.format == P::Metafile)
         throw PlotError(PlotKomm::DescribePlotSettings(para_, 'f') +
                         QStringLiteral(" finns inte i det här programmet ännu"));
 

@@ -19,6 +19,7 @@
 #include "rivycmd/plot/PlotHooks.h"
 #include "rivycmd/plot/PlotLayout.h"
 #include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/drivers/PlotAI.h"
 #include "rivycmd/plot/drivers/PlotHpgl.h"
 #include "rivycmd/plot/drivers/PlotPost.h"
 #include "rivycmd/plot/drivers/PlotRast.h"
@@ -46,6 +47,8 @@ std::unique_ptr<TPlotDriver> makeDriver() {
                                                                                              : QList<QRgb>());
     if (para().format == P::HpGl)
         return std::make_unique<PlotHpgl>();
+    if (para().format == P::Illustrator)
+        return std::make_unique<PlotAI>();
     return std::make_unique<PlotPost>();
 }
 
@@ -65,7 +68,7 @@ public:
         if (para().format == P::Raster)
             return; // the driver sets bitmap and view
         text.smallInFull = true;
-        text.fontForced = para().format == P::PostScript;
+        text.fontForced = para().format == P::PostScript || para().format == P::Illustrator;
         text.letterByLetter = para().letterByLetter;
         const MapRect& window = Plotface::state().window;
         Grafikli::SetCanvas(nullptr);
@@ -179,7 +182,10 @@ public:
     void grey(int percent) override { Plotface::SetGrey(percent); }
     void screen(int frequency, int angle, int spot) override { Plotface::SetScreen({frequency, angle, spot}); }
     void file(const QString& name) override { names += name.section(u' ', 0, 0); }
-    void layer(const QString&) override {}
+    void layer(const QString& line) override {
+        if (TPlotDriver* driver = Plotface::state().driver; driver && draws())
+            driver->NewLayer(line);
+    }
     bool raster(const QString&, bool) override { return true; }
     bool draws() const override { return wanted_ >= 0 && names.size() == wanted_ + 1; }
     void draw(ObjectType type, int code, int part) override {
