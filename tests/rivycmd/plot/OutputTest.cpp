@@ -196,7 +196,9 @@ TEST_F(PlotOutputFiles, APlotLogNamesFilesAndWhatIsInThem) {
 }
 
 TEST_F(PlotOutputFiles, AnIllustratorFileHasLayersHolesAndTexts) {
-    setMap("karta attribut bred\nyta 131 0,0 9000,0 9000,9000 0,9000 hål 3000,3000 6000,3000 6000,6000 3000,6000\n");
+    ASSERT_EQ(plot("UTFORMAT: AI").code, 0);
+    EXPECT_EQ(bytes("Ekbacken.ai").count("\n*u\r\n"), 2);
+    EXPECT_EQ(bytes("Ekbacken.ai").count("\n*U\r\n"), 2);
     ASSERT_TRUE(Text::writeLines(home->filePath("RITVY.UBE/MfLAGER.INS"),
                                  {"FIL=", "LAGER=\"Mark (ytor)\" \"1 1 1 1 0 0 0 9 9 9\"", "Y131 100:0:0:0"}));
     const Result result = plot("UTFORMAT: AI\n#LAYOUT ;\nRubrik: '(a)'", "ViaPlotlog: J 'R LAGER'");
@@ -206,8 +208,6 @@ TEST_F(PlotOutputFiles, AnIllustratorFileHasLayersHolesAndTexts) {
     EXPECT_EQ(text.count("LB\r\n%AI5_EndLayer--"), 1);
     EXPECT_TRUE(text.contains("/_LiberationSans "));
     EXPECT_TRUE(text.contains("\\050a\\051) Tx 1 0 Tk\r\n"));
-    EXPECT_EQ(text.count("*u\r\n"), 1);
-    EXPECT_EQ(text.count("*U\r\n"), 1);
 }
 
 TEST_F(PlotOutputFiles, PensGetCirclesWideLinesAndLongLists) {
