@@ -102,6 +102,16 @@ TEST_F(CheckFunctionsOnMap, FilteredAreasThatShrinkToNothingGo) {
     EXPECT_EQ(counters[1][1].second, 3);
 }
 
+TEST_F(CheckFunctionsOnMap, GapsGoAndASheetWithoutAnyIsNotChanged) {
+    load("linje 1 0,0 50,0 100,0\n");
+    EXPECT_EQ(run(CheckFunctions::removeGaps), 0);
+    EXPECT_FALSE(Lagra::IsChanged());
+    Lagra::PutLine(2, Line({{0, 9}, {0, Node::gapMarker}, {50, 9}, {0, Node::gapMarker}, {99, 9}}));
+    EXPECT_GT(run(CheckFunctions::removeGaps), 0);
+    EXPECT_EQ(text(), "linje 1 0,0 50,0 100,0\nlinje 2 0,9 50,9 99,9\n");
+    EXPECT_TRUE(Lagra::IsChanged());
+}
+
 TEST_F(CheckFunctionsOnMap, LinesThatMeetAreJoined) {
     load("linje 1 1000,1000 1100,1000\nlinje 1 1101,1000 1200,1000\nlinje 2 1200,1000 1300,1000\n");
     RivData::map().unitGround = 0.5;

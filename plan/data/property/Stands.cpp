@@ -97,20 +97,18 @@ bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;
     Table& table = plan.TableAVD;
-    const bool begun = table.state() == Table::State::Insert; // what was written before the number belongs to it
     try {
-        if (!begun)
+        if (table.state() != Table::State::Insert) // else what was written before the number belongs to it
             table.insert();
         key.store(table.editRecord().data());
         table.recordTouched();
         table.post();
         return true;
     } catch (const RegisterError& error) {
-        const bool taken = error.status() == RegisterStatus::DuplicateKey;
-        if (!begun || !taken) // a new stand waits for another number
-            table.cancel();
-        ShowError(taken ? QStringLiteral("Det finns redan ett %1.").arg(standName(key))
-                        : QStringLiteral("Kunde inte skapa %1.\n%2").arg(standName(key), error.text()));
+        table.cancel();
+        ShowError(error.status() == RegisterStatus::DuplicateKey
+                      ? QStringLiteral("Det finns redan ett %1.").arg(standName(key))
+                      : QStringLiteral("Kunde inte skapa %1.\n%2").arg(standName(key), error.text()));
         return false;
     }
 }

@@ -356,7 +356,6 @@ bool FplData::writeGtd(const QString& path, Stands which, bool rtf, TDataModule1
 }
 
 void FplData::ExportGtd(Stands which, bool rtf, TDataModule1& plan) {
-    const RunScope scope(plan);
     const bool all = which == Stands::All;
     if (!all && plan.TableAVD.isEmpty())
         return;
@@ -366,6 +365,7 @@ void FplData::ExportGtd(Stands which, bool rtf, TDataModule1& plan) {
                                              QStringLiteral("Generell Taxeringsdata (GTD) (*.gtd);;Alla filer (*)"));
     if (path.isEmpty())
         return;
+    const RunScope scope(plan);
     LongRun run(QStringLiteral("GTD-Export"), all ? AntalBestand(plan) : 1);
     messages().status(writeGtd(path, which, rtf, plan, run) ? QStringLiteral("%1 är skriven.").arg(path)
                                                             : QStringLiteral("Export avbruten!"));

@@ -65,22 +65,26 @@ void addDialogRows() {
                       .order = 90});
     const QString view = QStringLiteral("&Visa");
     MapCommands::add({.name = "BytSkikt",
+                      .word = "#BYTBLAD",
                       .menu = view,
                       .text = "&Byt skikt / delblad...",
                       .run = [] { FrmBytBl::RunBytDelblad(); },
                       .order = 51});
     MapCommands::add({.name = "UppritningsSatt",
+                      .word = "#UPPRITNINGSATT",
                       .menu = view,
                       .text = "&Uppritningssätt...",
                       .run = FrmRitSa::ShowDrawingModeDialog,
                       .order = 52});
     MapCommands::add({.name = "ZoomaFormular",
+                      .word = "#MJUKZOOM_FORM",
                       .menu = QStringLiteral("V&erktyg/&Zooma - Rektangel"),
                       .text = "&Formulär...",
                       .run = [] { FrmZooma::ShowZoomDialog(); },
                       .enabled = withoutQuickZoom,
                       .order = 13});
     MapCommands::add({.name = "ZoomaPeka",
+                      .word = "#MJUKZOOM",
                       .menu = QStringLiteral("V&erktyg/&Zooma - Rektangel"),
                       .text = "&Peka",
                       .run = [] { pointOut(QStringLiteral("Zooma - Rektangel"), Inpass::ZoomByPointing); },
@@ -92,6 +96,7 @@ void addDialogRows() {
                       .run = fitRasterImage,
                       .order = 70});
     MapCommands::add({.name = "InstallningarHardvara",
+                      .word = "#HARDVARA",
                       .menu = QStringLiteral("&Inställningar"),
                       .text = "&Hårdvara...",
                       .run =
@@ -101,6 +106,7 @@ void addDialogRows() {
                           },
                       .order = 11});
     MapCommands::add({.name = "InstallningarRedigering",
+                      .word = "#INSTALLNINGAR",
                       .menu = QStringLiteral("&Inställningar"),
                       .text = "&Redigering...",
                       .run =

@@ -3,6 +3,7 @@
 #include "kvstod2/Host.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/viewsko.h"
+#include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Files.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
@@ -16,6 +17,12 @@ namespace {
 
 QString errorList() {
     return Paths::join(Paths::programFolder(), QStringLiteral("pcskog-export-errors.txt"));
+}
+
+// The export reads the register: what has been typed must be there.
+bool storeStand() {
+    TFormMdiFplAvd* window = AktuelltAvdFonster();
+    return !window || !DataModule1().TableAVD.isEditing() || window->MenuSparaClick();
 }
 
 // The property with the settings that the new one gets; empty when the user wants none.
@@ -85,6 +92,8 @@ void pcskog::ExportToPcSkog() {
         ShowError(QStringLiteral("pcSKOG får inte köras samtidigt"));
         return;
     }
+    if (!storeStand())
+        return;
     const QStringList properties = SupportLibrary::pcSkogProperties();
     if (properties.isEmpty()) {
         ShowWarning(QStringLiteral("Kunde inte hitta pcSkogs fastighetskatalog"));

@@ -4,7 +4,6 @@
 #include "maplib/dialogs/FrmOppna.h"
 #include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/extents/FrmUtsni.h"
-#include "maplib/geometry/BlockLib.h"
 #include "maplib/geometry/KartHant.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
@@ -15,6 +14,7 @@
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
+#include "plan/mapwindow/window/BlockCommands.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -138,36 +138,6 @@ static void addFileRows() {
                       .order = 900});
 }
 
-static void askRectangle(TVIEWFORM& window, const QString& caption, std::function<void(const Box&)> done) {
-    window.CloseToolWindows();
-    FrmRekt::window().ask(caption, std::move(done));
-}
-
-static void deleteBlock(TVIEWFORM& window, BlockLib::Block::Kind kind, const QString& side) {
-    askRectangle(window, QStringLiteral("Ta bort ") + side, [&window, kind, side](const Box& box) {
-        if (messages().ask(QStringLiteral("OK att ta bort ") + side) != Answer::Yes)
-            return;
-        BlockLib::Block block;
-        block.kind = kind;
-        block.box = box;
-        BlockLib::ProcessBlock(block);
-        window.redraw();
-        window.showChanged();
-    });
-}
-
-static void moveBlock(TVIEWFORM& window) {
-    askRectangle(window, QStringLiteral("Flytta"), [&window](const Box& box) {
-        window.askPlace({box.x1 - box.x0, box.y1 - box.y0}, [&window, box](Node to) {
-            BlockLib::Block block;
-            block.box = box;
-            block.at[0] = {to.x - box.x0, to.y - box.y0};
-            BlockLib::ProcessBlock(block);
-            window.redraw();
-        });
-    });
-}
-
 static const QString archives = QStringLiteral("Bildarkiv (*.LIB)");
 
 static void copyToArchive(TVIEWFORM& window) {
@@ -203,7 +173,7 @@ static void pasteArchive(TVIEWFORM& window) {
 }
 
 static void addEditRows() {
-    const QString menu = QStringLiteral("&Redigera"), block = QStringLiteral("&Redigera/&Block redigera");
+    const QString menu = QStringLiteral("&Redigera");
     MapCommands::add({.name = "KopieraKlippbord",
                       .menu = menu,
                       .text = "Kopiera till &klippbordet",
@@ -239,28 +209,6 @@ static void addEditRows() {
                       .changesMap = true,
                       .run = inWindow(pasteArchive),
                       .order = 13});
-    MapCommands::add({.name = "BlockFlytta",
-                      .menu = block,
-                      .text = "&Flytta",
-                      .changesMap = true,
-                      .run = inWindow(moveBlock),
-                      .order = 30});
-    MapCommands::add({.name = "BlockInnanfor",
-                      .menu = block,
-                      .text = "Ta bort &INNANFÖR",
-                      .changesMap = true,
-                      .run = inWindow([](TVIEWFORM& window) {
-                          deleteBlock(window, BlockLib::Block::Delete, QStringLiteral("INNANFÖR"));
-                      }),
-                      .order = 31});
-    MapCommands::add({.name = "BlockUtanfor",
-                      .menu = block,
-                      .text = "Ta bort &UTANFÖR",
-                      .changesMap = true,
-                      .run = inWindow([](TVIEWFORM& window) {
-                          deleteBlock(window, BlockLib::Block::CutOutside, QStringLiteral("UTANFÖR"));
-                      }),
-                      .order = 32});
 }
 
 static void giveSection(TVIEWFORM& window) {
@@ -476,6 +424,7 @@ static void addWords() {
 void addWindowCommands() {
     addFileRows();
     addEditRows();
+    addBlockRows();
     addViewRows();
     addPointerRows();
     addQuickZoom();

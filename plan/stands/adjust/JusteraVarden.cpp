@@ -116,7 +116,9 @@ void TfrmJusteraVarden::VisaVarden(const QString& name) {
 
 void TfrmJusteraVarden::showStand() {
     const Table& stands = DataModule1().TableAVD;
-    const StandKey key = stands.isEmpty() ? StandKey() : StandKey::of(stands.row<Avd>());
+    if (stands.isEmpty())
+        return ui_->lblBestand->clear();
+    const StandKey key = StandKey::of(stands.row<Avd>());
     ui_->lblBestand->setText(key.part(StandKey::AVDNR) + u',' + key.part(StandKey::SKIFTE));
 }
 

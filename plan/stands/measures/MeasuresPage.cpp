@@ -72,6 +72,14 @@ void MeasuresPage::propertyChanged() {
         line.number->setVisible(standSettings().visaNumeriskaKoder);
 }
 
+void MeasuresPage::standChanged() {
+    if (window().hasStand())
+        return; // refresh() follows
+    for (const Line& line : lines_)
+        for (QLabel* label : {line.number, line.timing, line.area})
+            label->clear();
+}
+
 void MeasuresPage::refresh() {
     const Avd& stand = window().stand();
     const bool years = prioritiesAreYears(window().plan());

@@ -13,6 +13,7 @@ class MeasuresPage : public StandPart {
 public:
     explicit MeasuresPage(TFormMdiFplAvd& window);
     void propertyChanged() override;
+    void standChanged() override;
     void refresh() override;
 
 private:

@@ -7,6 +7,8 @@
 #include "platform/base/Messages.h"
 
 static void filterOnOff() {
+    if (!mayLeaveCurrentStand())
+        return;
     if (!switchSelection(!DataModule1().TableAVD.isFiltered()))
         ShowInfo(QStringLiteral("Hittade inga poster som uppfyller villkoren."));
     UppdateraAktivtAvdFonster();
@@ -46,7 +48,11 @@ void addSelectionCommands() {
          .hint = "Ge ett fält ett nytt värde i alla eller valda bestånd",
          .separator = true,
          .order = 30,
-         .run = [] { VisaJusteraVarden(); },
+         .run =
+             [] {
+                 if (mayLeaveCurrentStand()) // it steps through the stands
+                     VisaJusteraVarden();
+             },
          .enabled = propertyIsOpen});
     add({.name = "mnuTaBortFlera",
          .menu = QStringLiteral("&Bestånd"),

@@ -95,7 +95,7 @@ TFormFilter::TFormFilter(QWidget* parent)
     connect(ui->ButtonFilterAv, &QToolButton::clicked, this, [this](bool on) {
         if (!hasSelection())
             MenuVerkstallClick(); // nothing has been applied yet
-        else if (!switchSelection(on))
+        else if (mayLeaveCurrentStand() && !switchSelection(on))
             ShowInfo(QStringLiteral("Hittade inga poster som uppfyller villkoren."));
         showCurrentStand();
     });
@@ -487,6 +487,8 @@ void TFormFilter::MenuVerkstallClick() {
     if (busy_)
         return;
     const QScopedValueRollback running(busy_, true);
+    if (!mayLeaveCurrentStand())
+        return;
     if (ui->LabelBudgetAktiv->isVisibleTo(this) &&
         messages().ask(
             QStringLiteral("Varning!\r\nDetta urval kommer att skrivas till budget.\r\nVill du verkligen det?"),

@@ -480,7 +480,7 @@ void TFormMdiFplAvd::beginNewStand() {
 
 void TFormMdiFplAvd::rowsChanged() {
     steps_.forget(); // others may be shown, or have other numbers
-    if (counted_ != plan().AvdAntal())
+    if (stands().isFiltered() || counted_ != plan().AvdAntal())
         VisaStatusrad();
 }
 
@@ -505,7 +505,7 @@ void TFormMdiFplAvd::VisaStatusrad() {
     main->setStatus(3, place(walk.previous(), "Till: Skifte %1 Bestånd %2"));
     counted_ = plan().AvdAntal();
     main->setStatus(4, stands().isFiltered()
-                           ? QStringLiteral("Antal %1 av %2 valda").arg(plan().AntalFiltrerade).arg(counted_)
+                           ? QStringLiteral("Antal %1 av %2 valda").arg(AntalBestand(plan())).arg(counted_)
                            : QStringLiteral("Antal %1").arg(counted_));
 }
 
@@ -604,6 +604,10 @@ void TFormMdiFplAvd::fitText() {
 
 TFormMdiFplAvd* AktuelltAvdFonster() {
     return currentWindow;
+}
+
+bool mayLeaveCurrentStand() {
+    return !currentWindow || currentWindow->mayLeaveStand();
 }
 
 void UppdateraAktivtAvdFonster() {

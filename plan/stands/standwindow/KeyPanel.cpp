@@ -173,12 +173,20 @@ void KeyPanel::leavePanel() {
                 focusNumber();
             return;
         }
+        const bool making = newStand_;
+        const QString parcel = ui.EditSkifte->text(), number = LasAvdNr();
         if (InfogaAvd(*typed, window().plan())) {
             window().SetNyAvd();
             window().VisaStatusrad();
-        } else {
-            focusNumber(); // it has said why
+            return;
         }
+        if (making) { // it has said why, and waits for another number
+            ui.EditSkifte->setText(parcel);
+            VisaAvdNr(number);
+            newStand_ = true;
+            ui.LabelNyttBestand->show();
+        }
+        focusNumber();
         return;
     }
     const StandKey current = StandKey::of(window().stand());

@@ -200,9 +200,13 @@ void CheckFunctions::filterLines(CheckSheet& sheet) {
 void CheckFunctions::removeGaps(CheckSheet& sheet) {
     forCodes(ObjectType::Line, true, [&](int code) {
         Lagra::SelectCode(Lagra::Lines, code);
-        for (Node at = Lagra::FirstLine(); at; at = Lagra::NextLine())
-            while (Lagra::RemoveGap(1))
-                ++sheet.count(ObjectType::Line, code).count;
+        for (Node at = Lagra::FirstLine(); at; at = Lagra::NextLine()) {
+            // Lines without any are left alone: the sheet is saved only when something has changed.
+            const Nodes& nodes = Lagra::CurrentLine()->nodes;
+            if (NodeEdit::gapMarkers(nodes, int(nodes.size())) > 0)
+                while (Lagra::RemoveGap(1))
+                    ++sheet.count(ObjectType::Line, code).count;
+        }
     });
 }
 

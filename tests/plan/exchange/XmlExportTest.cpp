@@ -166,3 +166,16 @@ TEST_F(XmlExportTest, TheHandheldGetsWhatItNeedsOfTheSelectedStands) {
     EXPECT_EQ(attribute(past.back(), "notering"), "(none)");
     EXPECT_EQ(Xml::select(found[0], "historik/atgard[contains(., 'Röjt')]").size(), 10U);
 }
+
+using StoppedExportTest = Ekbacken;
+
+TEST_F(StoppedExportTest, LeavesTheOldFileAsItWas) {
+    const QString path = home->filePath(QStringLiteral("ut.xml"));
+    ASSERT_TRUE(Files::writeAll(path, "old"));
+    says.input(path).cancelAfter(5);
+    EXPECT_FALSE(FplXmlExport::ExportXml(false, false, plan()));
+    EXPECT_EQ(Files::readAll(path), QByteArray("old"));
+    says.input(path).cancelAfter(100000);
+    EXPECT_TRUE(FplXmlExport::ExportXml(false, false, plan()));
+    EXPECT_GT(Files::readAll(path)->size(), 100000);
+}

@@ -20,6 +20,7 @@
 #include "platform/base/Files.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Settings.h"
 #include "platform/base/Text.h"
 #include "platform/registers/Db3.h"
 #include "platform/registers/RegisterWalk.h"
@@ -36,6 +37,11 @@ void add_stands_commands();
 void add_mapwindow_commands();
 
 namespace {
+
+// The support library has settings of its own and reads their place once.
+const QTemporaryDir settingsFolder;
+const QString settingsFile = settingsFolder.filePath("settings.ini");
+const bool named = qputenv("GRANSYN_SETTINGS", settingsFile.toUtf8());
 
 class Forest : public testing::Test {
 protected:
@@ -270,7 +276,7 @@ TEST_F(Forest, AJobGetsTheMapAsItIsOnTheScreen) {
 }
 
 TEST_F(Forest, ThePropertyGoesIntoPcSkogWithItsMap) {
-    qputenv("GRANSYN_SETTINGS", home->filePath("settings.ini").toUtf8()); // the library reads them by itself
+    Settings::setFile(settingsFile);
     ASSERT_TRUE(QFile::copy(TestSupport::installationFolder() + "/rivycmd", home->filePath("rivycmd")));
     PcSkog::install(home->path());
     for (const MainCommand& command : std::vector(MainCommands::all()))

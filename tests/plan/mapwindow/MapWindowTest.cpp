@@ -1,13 +1,19 @@
 #include "MapWindowFixture.h"
 
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
+#include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/window/PointerButtons.h"
 #include "platform/base/Paths.h"
 
+#include <QApplication>
 #include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTimer>
 #include <QWheelEvent>
 
 namespace {
@@ -191,6 +197,54 @@ TEST(PointerButtons, areTheColoursOfAPuck) {
     };
     for (const auto& [released, held, is] : three)
         EXPECT_EQ(threeButtonMouse(released, held), is) << released << " " << held;
+}
+
+TEST_F(MapWindow, whatLiesInARectangleIsCopiedAndTurned) {
+    constexpr int code = 98;
+    RivData::SelectAll();
+    const Box seen = window->visible();
+    const Node middle{(seen.x0 + seen.x1) / 2, (seen.y0 + seen.y1) / 2};
+    const qint32 part = (seen.x1 - seen.x0) / 20;
+    Lagra::PutLine(code, Line({middle, {middle.x + part, middle.y}}));
+    const auto lines = [](int of) {
+        std::vector<Nodes> all;
+        for (const Line& line : mapStore().lines(of))
+            all.push_back(line.nodes);
+        return all;
+    };
+    const auto block = [&](const char* command) {
+        ASSERT_TRUE(MapCommands::run(QString::fromLatin1(command)));
+        TFormRektangel& rectangle = FrmRekt::window();
+        if (rectangle.rectangle().x1 == rectangle.rectangle().x0) { // it stays for the next command
+            const QPoint corner = pixel({middle.x - part / 2, middle.y - part / 2}),
+                         opposite = pixel({middle.x + 2 * part, middle.y + 2 * part});
+            QTimer::singleShot(50, [&, opposite] { QTest::mouseClick(map(), Qt::LeftButton, {}, opposite); });
+            QTest::mouseClick(map(), Qt::LeftButton, {}, corner);
+            QTRY_VERIFY_WITH_TIMEOUT(rectangle.rectangle().x1 > rectangle.rectangle().x0, 2000);
+        }
+        rectangle.findChild<QPushButton*>("BitBtnOk")->click();
+    };
+    user.answer(Answer::Yes); // the map is this program's to change
+    block("BlockKopiera");
+    const QPoint place = pixel({middle.x - 4 * part, middle.y - 4 * part});
+    QTest::mouseMove(map(), place);
+    QTest::mouseClick(map(), Qt::LeftButton, {}, place);
+    ASSERT_EQ(lines(code).size(), 2u) << user.said().join('\n').toStdString();
+
+    QTimer whenAsked;
+    QObject::connect(&whenAsked, &QTimer::timeout, [&] {
+        if (QWidget* dialog = QApplication::activeModalWidget()) {
+            whenAsked.stop();
+            dialog->findChild<QLineEdit*>("EditGrader")->setText("10");
+            dialog->findChild<QPushButton*>("ButtonOk")->click();
+        }
+    });
+    whenAsked.start(10);
+    block("BlockVrida");
+    int turned = 0;
+    for (const Nodes& line : lines(code))
+        turned += std::abs(line[1].y - line[0].y - part * 0.1736) < 5;
+    EXPECT_EQ(turned, 1);
 }
 
 } // namespace

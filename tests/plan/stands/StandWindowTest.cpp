@@ -3,6 +3,7 @@
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/stands/selection/FormFilter.h"
 #include "plan/stands/selection/SelectionFile.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/DgsBox.h"
@@ -57,6 +58,13 @@ TEST_F(StandWindowTest, AMeanIsStoredForEverySpeciesThatHasAShare) {
     EXPECT_EQ(stand().DIAMTSL[0], 234);
     EXPECT_EQ(stand().DIAMTSL[1], 234);
     EXPECT_EQ(stand().DIAMTSL[2], 0);
+    for (const char* typed : {"25 cm", "-3"}) { // no mean: nothing is lost
+        type("DBEditDiam", typed);
+        enter();
+        EXPECT_TRUE(says.last().contains("inget giltigt")) << typed;
+        EXPECT_EQ(text("DBEditDiam"), "23,4");
+        EXPECT_EQ(stand().DIAMTSL[0], 234);
+    }
     type("DBEditStam", "1200");
     enter();
     EXPECT_EQ(stand().STAMTSL[0], 600);
@@ -134,7 +142,12 @@ TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
     window->beginNewStand();
     window->MenuListaFormularClick();
     EXPECT_TRUE(control("DBGridAvd")->isHidden());
+    FormFilter().MenuVerkstallClick();
+    EXPECT_FALSE(stands().isFiltered());
+    EXPECT_TRUE(says.last().contains("andelar")) << says.last().toStdString();
     EXPECT_EQ(place() + text("EditAvdNr"), "1/11");
+    EXPECT_FALSE(window->close());
+    EXPECT_TRUE(says.last().contains("andelar")) << says.last().toStdString();
 
     type("DBEditTsl2", "30");
     enter();
@@ -222,6 +235,7 @@ TEST_F(StandWindowTest, WhatIsTypedIsUnderstoodOrRefused) {
                  {"DBLookupComboBoxH100", "X99", "T22", true},
                  {"DBComboBoxHKL", "31", "G1"},
                  {"DBComboBoxHKL", "Q", "G1", true},
+                 {"DBComboBoxHKL", "s9", "G1", true}, // not S1
                  {"EditALDER", "-5", "60", true},
                  {"edAreal", "-4", "4,0", true},
                  {"DBEditTsl1", "150", "50", true},
@@ -285,12 +299,16 @@ TEST_F(StandWindowTest, ANewStandGetsTheNextNumberOrTheOneWritten) {
     control("edAreal")->setFocus();
     EXPECT_TRUE(says.last().startsWith("Error: Det finns redan"));
     EXPECT_EQ(plan().AvdAntal(), 6);
+    type("EditAvdNr", "44"); // the new stand waits for another number
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "1/44");
+    EXPECT_EQ(plan().AvdAntal(), 7);
 }
 
 TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
     while (plan().AvdAntal() > 0)
         ASSERT_TRUE(TaBortAktuelltBestand(true));
-    EXPECT_EQ(text("EditSkifte"), "");
+    EXPECT_EQ(text("EditSkifte") + text("LabelAtgAreal1") + text("LabelPrioYear1"), "");
     control("EditAvdNr")->setFocus();
     control("edAreal")->setFocus();
     EXPECT_EQ(says.last(), "Info: Skifte och beståndsnummer måste vara satta.");
