@@ -36,7 +36,9 @@ public:
     virtual void file(const QString& name) = 0;
     virtual void layer(const QString& name) = 0;
     virtual bool raster(const QString& line, bool onlyCheck) = 0;
-    virtual void draw(ObjectType type, int code, int part) = 0; // in the look that is set
+    virtual void draw(ObjectType type, int code, int part); // in the look that is set
+    // Whether the lines that come now are drawn: who makes one file after the other reads the log for each.
+    virtual bool draws() const { return true; }
 };
 
 // Is the log right, and does it name every code that the map has objects of? Says what is missing, and asks whether to

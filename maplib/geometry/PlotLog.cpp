@@ -388,18 +388,18 @@ void setOptions(const Entry& entry, const Options& options, bool cmyk, PlotLogHo
                                options.margin.own ? double(entry.look->FrameSize) : options.margin.value);
 }
 
-void drawCode(const Entry& entry) {
-    switch (entry.type) {
+void drawCode(ObjectType type, int code, int part) {
+    switch (type) {
     case ObjectType::Point:
-        return RitaPunk::DrawPointCode(entry.code, entry.part, false);
+        return RitaPunk::DrawPointCode(code, part, false);
     case ObjectType::Line:
-        return RitaLinj::DrawLineCode(entry.code, entry.part, false);
+        return RitaLinj::DrawLineCode(code, part, false);
     case ObjectType::Area:
-        return RitaYta::DrawAreaCode(entry.code, entry.part, false);
+        return RitaYta::DrawAreaCode(code, part, false);
     case ObjectType::Text:
-        return RitaText::DrawTextCode(entry.code, entry.part, false);
+        return RitaText::DrawTextCode(code, part, false);
     case ObjectType::Symbol:
-        return RitaText::DrawSymbolCode(entry.code, entry.part, false);
+        return RitaText::DrawSymbolCode(code, part, false);
     }
 }
 
@@ -409,7 +409,7 @@ void draw(const Entry& entry, const Options& options, bool cmyk, PlotLogHooks* h
             entry.kind == File ? hooks->file(entry.rest) : void(hooks->raster(entry.rest, false));
         return;
     }
-    if (entry.kind == Nothing || !entry.look)
+    if (entry.kind == Nothing || !entry.look || (hooks && !hooks->draws()))
         return;
     const DrawingScope keep;
     Grafikli::state().cmyk = true;
@@ -420,10 +420,14 @@ void draw(const Entry& entry, const Options& options, bool cmyk, PlotLogHooks* h
     if (entry.kind == Labels || entry.kind == LabelFrames)
         RitaText::DrawAreaLabels(true);
     else if (RivData::IsCodeSelected(entry.type, entry.code))
-        hooks ? hooks->draw(entry.type, entry.code, entry.part) : drawCode(entry);
+        hooks ? hooks->draw(entry.type, entry.code, entry.part) : drawCode(entry.type, entry.code, entry.part);
 }
 
 } // namespace
+
+void PlotLogHooks::draw(ObjectType type, int code, int part) {
+    drawCode(type, code, part);
+}
 
 bool DrawPlotLog(const QString& file, bool cmyk, PlotLogHooks* hooks) {
     Meny::ShowStatus(QStringLiteral("Vänta.."));
@@ -443,7 +447,7 @@ bool DrawPlotLog(const QString& file, bool cmyk, PlotLogHooks* hooks) {
         if (reader.parse(line, entry) && (entry.kind != Raster || !hooks || hooks->raster(entry.rest, true)))
             draw(entry, reader.options, cmyk, hooks);
         else if (!entry.missing.isEmpty())
-            missing += entry.missing;
+            missing += !hooks || hooks->draws() ? entry.missing : QString();
         else
             Meny::ShowError((reader.error.isEmpty() ? QString() : reader.error + u'\n') +
                             QStringLiteral("Fel på logfilen.  Rad nr= %1").arg(i + 1));

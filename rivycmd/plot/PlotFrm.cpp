@@ -172,11 +172,9 @@ void PlotRun::work() {
     if (const QString text = missing(); !text.isEmpty())
         throw PlotError(text);
     // What this program cannot plot yet is said before anything is made.
-    if (para_.format != P::PostScript && para_.format != P::Raster)
+    if (para_.format == P::Metafile)
         throw PlotError(PlotKomm::DescribePlotSettings(para_, 'f') +
                         QStringLiteral(" finns inte i det här programmet ännu"));
-    if (para_.viaPlotLog)
-        throw PlotError(QStringLiteral("Plotlog finns inte i det här programmet ännu"));
 
     const QString maner =
         para_.maner.isEmpty() ? DefFiler::ManerPath() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), para_.maner);
@@ -206,6 +204,6 @@ void PlotRun::work() {
     LagraKod::SetupAttributeCodes('P', RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(para_.sheets)));
     for (const PlotHant::Page& page : pages) {
         PlotHant::ComputeTransform(page.window, window);
-        PlotHant::PlotFilms(page, true);
+        para_.viaPlotLog ? PlotHant::PlotViaLog(page) : PlotHant::PlotFilms(page, true);
     }
 }

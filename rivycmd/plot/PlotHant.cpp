@@ -3,6 +3,7 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/Uppritni.h"
+#include "maplib/geometry/KartHant.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
@@ -18,6 +19,8 @@
 #include "rivycmd/plot/PlotHooks.h"
 #include "rivycmd/plot/PlotLayout.h"
 #include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/drivers/PlotAI.h"
+#include "rivycmd/plot/drivers/PlotHpgl.h"
 #include "rivycmd/plot/drivers/PlotPost.h"
 #include "rivycmd/plot/drivers/PlotRast.h"
 
@@ -42,6 +45,10 @@ std::unique_ptr<TPlotDriver> makeDriver() {
     if (para().format == P::Raster)
         return std::make_unique<PlotRast>(para().bitsPerPixel <= 8 || para().image == P::Gif ? PlotHant::RasterPalette()
                                                                                              : QList<QRgb>());
+    if (para().format == P::HpGl)
+        return std::make_unique<PlotHpgl>();
+    if (para().format == P::Illustrator)
+        return std::make_unique<PlotAI>();
     return std::make_unique<PlotPost>();
 }
 
@@ -61,7 +68,7 @@ public:
         if (para().format == P::Raster)
             return; // the driver sets bitmap and view
         text.smallInFull = true;
-        text.fontForced = para().format == P::PostScript;
+        text.fontForced = para().format == P::PostScript || para().format == P::Illustrator;
         text.letterByLetter = para().letterByLetter;
         const MapRect& window = Plotface::state().window;
         Grafikli::SetCanvas(nullptr);
@@ -140,23 +147,57 @@ void drawLabels() {
     RitaText::DrawAreaLabels(!colour);
 }
 
-void plotFile(const TManerListor& set, const Film& film, const QString& name, bool labels) {
+template <class Draw> void plotFile(const QString& name, Draw draw) {
     const PlotOutput output;
     const auto driver = makeDriver();
-    LongRun run(film.name.isEmpty() ? QStringLiteral("Plottning") : film.name, qint64(film.order->size()) + 1);
     struct Close { // an error leaves no driver behind
         ~Close() { Plotface::state().driver = nullptr; }
     } const close;
     Plotface::OpenPlot(name, *driver);
     do {
-        drawList(set, film, run);
-        if (labels)
-            drawLabels();
+        draw();
         PlotLayout::Draw(name);
     } while (driver->NextBand());
     Plotface::ClosePlot();
     KommTolk::Say(name);
 }
+
+void plotFilm(const TManerListor& set, const Film& film, const QString& name, bool labels) {
+    LongRun run(film.name.isEmpty() ? QStringLiteral("Plottning") : film.name, qint64(film.order->size()) + 1);
+    plotFile(name, [&] {
+        drawList(set, film, run);
+        if (labels)
+            drawLabels();
+    });
+}
+
+// ---- plot logs ----
+
+// Draws what stands under one of the log's "FIL=" lines; file -1 draws nothing and finds their names.
+class LogFile : public KartHant::PlotLogHooks {
+public:
+    explicit LogFile(int file) : wanted_(file) {}
+    QStringList names;
+
+    void grey(int percent) override { Plotface::SetGrey(percent); }
+    void screen(int frequency, int angle, int spot) override { Plotface::SetScreen({frequency, angle, spot}); }
+    void file(const QString& name) override { names += name.section(u' ', 0, 0); }
+    void layer(const QString& line) override {
+        if (TPlotDriver* driver = Plotface::state().driver; driver && draws())
+            driver->NewLayer(line);
+    }
+    bool raster(const QString&, bool) override { return true; }
+    bool draws() const override { return wanted_ >= 0 && names.size() == wanted_ + 1; }
+    void draw(ObjectType type, int code, int part) override {
+        if (Meny::AbortRequested())
+            throw PlotError(QStringLiteral("Plottningen avbröts"));
+        PlotLogHooks::draw(type, code, part);
+        Plotface::RestoreScreen();
+    }
+
+private:
+    const int wanted_;
+};
 
 std::vector<Film> filmsOf(const TManerListor& set) {
     if (!para().films())
@@ -187,7 +228,7 @@ void PlotHant::PreparePlot() {
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
     PlotLayout::Check();
     const auto films = filmsOf(*LagraMan::Set());
-    if (p.films() &&
+    if (p.films() && !p.viaPlotLog &&
         std::none_of(films.begin(), films.end(), [](const Film& film) { return hasObjects(*LagraMan::Set(), film); }))
         KommTolk::Say(QStringLiteral("OBS!! Ingen film har objekt: inget plottas."));
     if (p.toFile) {
@@ -291,7 +332,7 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
     Plotface::State& s = Plotface::state();
     s.angle = 45;
     if (!para().films())
-        return plotFile(*set, filmsOf(*set).front(), title + page.suffix, labels);
+        return plotFilm(*set, filmsOf(*set).front(), title + page.suffix, labels);
 
     QSet<QString> names;
     for (const Film& film : filmsOf(*set)) {
@@ -315,7 +356,31 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
         if (names.contains(name.toUpper())) // groups whose names begin alike
             name = title.left(4) + QStringLiteral("GR%1").arg(film.number);
         names += name.toUpper();
-        plotFile(*set, film, name + page.suffix, labels && !four && film.number == labelFilm);
+        plotFilm(*set, film, name + page.suffix, labels && !four && film.number == labelFilm);
+    }
+}
+
+void PlotHant::PlotViaLog(const Page& page) {
+    constexpr const char* kinds[]{"Ms", "Mf", "M4", "Mm"}; // by AnvParaType::Colours
+    const QString log = ProjUtil::SettingsFilePath(QString::fromLatin1(kinds[para().colours]), para().plotLog);
+    const bool cmyk = para().colours == P::Colour;
+    LogFile all(-1);
+    if (!KartHant::CheckPlotLog(log, cmyk, true) || !KartHant::DrawPlotLog(log, cmyk, &all))
+        throw PlotError(QStringLiteral("Plotlogfilen kan inte användas: ") + para().plotLog);
+    const QString base = para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
+    KommTolk::Say(QStringLiteral("Skapar %1 via plotlogfil").arg(base));
+    QSet<QString> written;
+    for (int i = 0; i < all.names.size(); ++i) {
+        const QString& own = all.names[i];
+        const QString name = (own.isEmpty() ? base : base.left(4) + own) + page.suffix;
+        if (written.contains(name.toUpper()))
+            throw PlotError(QStringLiteral("Plotlogfilen har två filer med namnet ") + name);
+        written += name.toUpper();
+        Plotface::state().angle = i < 4 ? para().screenAngles[size_t(i)] : 45;
+        plotFile(name, [&] {
+            LogFile file(i);
+            KartHant::DrawPlotLog(log, cmyk, &file);
+        });
     }
 }
 

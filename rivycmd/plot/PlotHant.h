@@ -32,6 +32,9 @@ Size OutputSize();
 // Plots the page that ComputeTransform has set. Without `allFilms` the user is asked about each film.
 void PlotFilms(const Page& page, bool allFilms);
 
+// The same with the files and codes that the run's plot log names.
+void PlotViaLog(const Page& page);
+
 // The colours that the map is drawn with, white first: at most 256.
 QList<QRgb> RasterPalette();
 

@@ -1,8 +1,11 @@
 #include "rivycmd/plot/PlotHooks.h"
 
+#include "maplib/draw/DrawFonts.h"
 #include "maplib/draw/Grafikli.h"
 #include "rivycmd/plot/PlotYt.h"
 #include "rivycmd/plot/Plotface.h"
+
+#include <cmath>
 
 namespace {
 
@@ -13,6 +16,24 @@ PointD paper(double x, double y) {
 }
 PointD paper(QPointF p) {
     return paper(p.x(), p.y());
+}
+
+// Letters that the map's own strokes lack, for devices without fonts.
+void fillLetters(const TextRun& run) {
+    constexpr double fine = 1000;
+    const QPointF along = run.baseRight - run.baseLeft, up = run.topLeft - run.baseLeft;
+    const double em = std::hypot(up.x(), up.y()) * DrawFonts::emOfHeight / fine;
+    const QTransform toMap = QTransform()
+                                 .translate(run.baseLeft.x(), run.baseLeft.y())
+                                 .rotateRadians(std::atan2(along.y(), along.x()))
+                                 .scale(em, em);
+    Grafikli::Rings rings;
+    for (const QPolygonF& letter :
+         DrawFonts::outline({run.fontName, run.italic, run.bold}, run.text, fine).toSubpathPolygons()) {
+        const QPolygonF ring = toMap.map(letter);
+        rings.emplace_back(ring.begin(), ring.end());
+    }
+    Grafikli::FillPolygon(rings);
 }
 
 PlotText placed(const TextRun& run) {
@@ -64,9 +85,13 @@ void PlotHooks::LineJoin(int join) {
     Plotface::SetLineJoin(join);
 }
 void PlotHooks::Text(const TextRun& run) {
+    if (Plotface::para().format == AnvParaType::HpGl)
+        return fillLetters(run);
     Plotface::PlotText(placed(run), false);
 }
 void PlotHooks::WideText(const TextRun& run) {
+    if (Plotface::para().format == AnvParaType::HpGl)
+        return fillLetters(run);
     Plotface::PlotText(placed(run), true);
 }
 void PlotHooks::Glyph(const GlyphRun& run) {

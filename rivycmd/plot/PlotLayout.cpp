@@ -175,15 +175,23 @@ void drawCrosses(const MapRect& window, const MapRect& paper) {
     constexpr double height = 3;
     const double left = paper.x0 + units(7 + para().margin),
                  top = paper.y0 + units(4 + height + para().margin + (para().title.isEmpty() ? 0 : 10));
+    std::optional<double> before; // one that would run into its neighbour is left out
     const auto label = [&](double metres, double at, double from, double to, const auto& place) {
         const LayoutText text(Numbers::formatFixed(metres, 0), height, black);
-        if (const double half = text.width() / 2; 2 * half < to - from)
-            place(text, std::clamp(at, from + half, to - half));
+        const double width = text.width();
+        if (width >= to - from)
+            return;
+        at = std::clamp(at, from + width / 2, to - width / 2);
+        if (before && std::abs(at - *before) < width + units(1))
+            return;
+        before = at;
+        place(text, at);
     };
     for (const double north : grid.north)
         label(north, yOf(north), window.y0, window.y1, [&](const LayoutText& text, double y) {
             text.draw({left, y}, false, BaseCentre);
         });
+    before.reset();
     for (const double east : grid.east)
         label(east, xOf(east), window.x0, window.x1, [&](const LayoutText& text, double x) {
             text.draw({x, top}, true, BaseCentre);

@@ -11,9 +11,46 @@ State& state() {
 
 namespace {
 
-void pass(TPlotDriver::Step step, PointD p) {
-    if (TPlotDriver* driver = state().driver)
-        driver->PenTo(step, TransformPoint(p));
+constexpr double hpglUnits = 40; // a millimetre
+
+// Half the width of a line that a pen plotter must draw with several strokes, in its units; 0: one stroke will do.
+double wideHalf() {
+    constexpr double widestPen = 0.3; // mm
+    const bool wide =
+        para().format == AnvParaType::HpGl && !para().hpgl2 && !state().filling && pen().width.value > widestPen;
+    return wide ? pen().width.value / 2 * hpglUnits : 0;
+}
+
+void wideDot(TPlotDriver& driver, PointD p, double half) {
+    driver.PenTo(TPlotDriver::Move, p);
+    for (const PointD corner : {PointD(half, 0), PointD(0, half), PointD(-half, 0), PointD(0, -half), PointD(half, 0)})
+        driver.PenTo(TPlotDriver::Draw, p + corner);
+    driver.StrokePath();
+}
+
+void wideLine(TPlotDriver& driver, PointD from, PointD to, double half) {
+    const PointD along = to - from, side = PointD(-along.y, along.x) * (half / RivMath::Distance(from, to));
+    const TPlotDriver::Step across = para().crossStrokes ? TPlotDriver::Draw : TPlotDriver::Move;
+    driver.PenTo(TPlotDriver::Draw, to);
+    driver.PenTo(across, to + side);
+    driver.PenTo(TPlotDriver::Draw, from + side);
+    driver.PenTo(across, from - side);
+    driver.PenTo(TPlotDriver::Draw, to - side);
+    driver.PenTo(across, to);
+}
+
+void pass(TPlotDriver::Step step, PointD at) {
+    State& s = state();
+    if (!s.driver)
+        return;
+    const PointD p = TransformPoint(at), from = std::exchange(s.device, p);
+    const double half = step == TPlotDriver::Move ? 0 : wideHalf();
+    if (half > 0 && step == TPlotDriver::Dot)
+        wideDot(*s.driver, p, half);
+    else if (half > 0 && p != from)
+        wideLine(*s.driver, from, p, half);
+    else
+        s.driver->PenTo(step, p);
 }
 
 // Of the letters, with what hangs below their base line and the pen around them.
@@ -45,7 +82,7 @@ PointD TransformPoint(PointD p) {
     const State& s = state();
     // A turned plot has its north to the left.
     const PointD q = s.upright ? PointD(p.x, s.paper.y1 - p.y) : PointD(p.y, p.x);
-    return q + PointD(s.shiftX, s.shiftY);
+    return (q + PointD(s.shiftX, s.shiftY)) * (s.para.format == AnvParaType::HpGl ? hpglUnits : 1);
 }
 
 void SetClipWindow(PointD least, PointD greatest) {
@@ -111,7 +148,17 @@ void ArcTo(PointD end, PointD centre) {
     if (!s.driver || !s.at || (s.clipping && !(InClipWindow(*s.at) && InClipWindow(end) && InClipWindow(centre))))
         return;
     pass(TPlotDriver::Move, *s.at);
-    s.driver->ArcTo(TransformPoint(end), TransformPoint(centre));
+    const PointD from = s.device, to = TransformPoint(end), middle = TransformPoint(centre);
+    s.driver->ArcTo(to, middle);
+    const double half = wideHalf(), radius = RivMath::Distance(to, middle);
+    for (const double beside : {radius - half, radius + half})
+        if (constexpr double least = 0.008; half > 0 && beside > least) {
+            s.driver->PenTo(TPlotDriver::Move, middle + (from - middle) * (beside / radius));
+            s.driver->ArcTo(middle + (to - middle) * (beside / radius), middle);
+        }
+    if (half > 0)
+        s.driver->PenTo(TPlotDriver::Move, to);
+    s.device = to;
     s.at = s.drawn = end;
 }
 

@@ -55,6 +55,7 @@ struct State {
     PointD clipLeast, clipGreatest;
     std::optional<PointD> at;    // where the pen was sent last
     std::optional<PointD> drawn; // where it has drawn to
+    PointD device;               // the device's pen, in its own coordinates
     Pen pen;
     bool filling = false;          // the path is to be filled and must stay whole
     TPlotDriver* driver = nullptr; // of the file being written
@@ -69,7 +70,7 @@ inline Pen& pen() {
 
 // The paper's rectangle and offsets of state(), turned or not.
 void SetPlotTransform(bool upright, double offsetX, double offsetY);
-PointD TransformPoint(PointD p);
+PointD TransformPoint(PointD p); // HP-GL counts 40 units a millimetre
 void SetClipWindow(PointD least, PointD greatest);
 bool InClipWindow(PointD p);
 

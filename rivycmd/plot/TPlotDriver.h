@@ -37,6 +37,8 @@ public:
     virtual void FillPath() = 0;
     virtual bool CutsTexts() const { return false; } // at a text's window; else one that reaches over it is left out
 
+    virtual void NewLayer(const QString& /*line*/) {} // what a plot log has behind "LAGER="
+
     // The map is drawn. What follows may stand beside it.
     virtual void BeginLayout() {}
 

@@ -36,7 +36,7 @@ private:
     QString path_; // without extension
     std::unique_ptr<ImageWriter> writer_;
     std::unique_ptr<Surface> band_;
-    PointD corner_; // north-west of the picture, map units
+    PointD corner_;                           // north-west of the picture, map units
     int width_ = 0, height_ = 0, margin_ = 0; // pixels of the picture
     int times_ = 1;                           // drawn pixels a pixel, each way
     int from_ = 0, to_ = 0;                   // rows of the picture in the band

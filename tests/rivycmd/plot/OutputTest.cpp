@@ -2,6 +2,7 @@
 #include "maplib/store/KarText.h"
 #include "platform/base/Messages.h"
 #include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/drivers/PlotHpgl.h"
 #include "rivycmd/plot/drivers/PlotPost.h"
 #include "tests/rivycmd/plot/PlotJob.h"
 
@@ -17,20 +18,30 @@ protected:
         KarFile::write(kar, map);
         ASSERT_TRUE(Files::writeAll(home->filePath("Ekbacken/Ekba0101.KAR"), kar.data()));
     }
-    // What is drawn on a sheet of 100 x 50 mm, as the file "Text.EPS".
-    QByteArray postScript(const std::function<void()>& draw) {
+    // What is drawn on a sheet of 100 x 50 mm, as the file "Text.EPS" or "Text.HPG".
+    QByteArray postScript(const std::function<void()>& draw) { return drawn<PlotPost>({}, "Text.EPS", draw); }
+    QByteArray hpgl(bool second, const std::function<void()>& draw) {
+        AnvParaType para;
+        para.format = AnvParaType::HpGl;
+        para.hpgl2 = second;
+        para.maxPoints = 10;
+        return drawn<PlotHpgl>(para, "Text.HPG", draw).replace("\r\n", "");
+    }
+    template <class Driver>
+    QByteArray drawn(const AnvParaType& para, const char* file, const std::function<void()>& draw) {
         Plotface::State& s = Plotface::state();
         s = {};
+        s.para = para;
         s.para.folder = home->path();
         s.paper = {0, 0, 100, 50};
         Plotface::SetPlotTransform(true, 0, 0);
         Plotface::SetClipWindow({0, 0}, {100, 50});
-        PlotPost driver;
+        Driver driver;
         Plotface::OpenPlot("Text", driver);
         draw();
         Plotface::ClosePlot();
         s = {};
-        return Files::readAll(home->filePath("Text.EPS")).value_or(QByteArray());
+        return Files::readAll(home->filePath(file)).value_or(QByteArray());
     }
 };
 
@@ -60,8 +71,8 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         {"UTFORMAT: PostScript", "FilRubrikNamn: '../ut.eps'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: RASTER_BMP", "FilRubrikNamn: '../ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: PostScript\n#LAYOUT ;\nKryss: 10 0.01 N", "", "FEL: Kryssen ligger tätare", 1},
-        {"UTFORMAT: HPGL", "", "FEL: HPGL finns inte i det här programmet ännu", 1},
-        {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlog finns inte", 1},
+        {"UTFORMAT: METAFILE", "", "FEL: METAFILE finns inte i det här programmet ännu", 1},
+        {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlogfilen kan inte användas: R FARG", 1},
     };
     for (const auto& [format, rest, says, code] : cases) {
         const Result result = plot(QString::fromUtf8(format), QString::fromUtf8(rest));
@@ -167,6 +178,59 @@ TEST_F(PlotOutputFiles, CirclesAreWholeWhereverTheyStand) {
         }
     EXPECT_GT(all, 100);
     EXPECT_EQ(whole, all);
+}
+
+TEST_F(PlotOutputFiles, APlotLogNamesFilesAndWhatIsInThem) {
+    ASSERT_TRUE(Text::writeLines(home->filePath("RITVY.UBE/MfDELAR.INS"),
+                                 {"FIL=VATT sjöar", "Y131 100:0:0:0", "FIL=", "L32 0:0:0:100 0.5", "P1 0:0:0:100"}));
+    setMap("karta attribut bred\nyta 131 0,0 5000,0 5000,5000 0,5000\nlinje 32 0,0 9000,9000\n");
+    for (const char* format : {"PostScript_Farg", "RASTER_BMP"}) {
+        const Result result = plot(QStringLiteral("UTFORMAT: ") + format, "ViaPlotlog: J 'R DELAR'");
+        EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    }
+    EXPECT_EQ(files(), (QStringList{"Ekbacken.bmp", "Ekbacken.bpw", "Ekbacken.EPS", "EkbaVATT.bmp", "EkbaVATT.bpw",
+                                    "EkbaVATT.EPS"}));
+    EXPECT_TRUE(bytes("EkbaVATT.EPS").contains("1 0 0 0 cmyk"));
+    EXPECT_FALSE(bytes("Ekbacken.EPS").contains("1 0 0 0 cmyk"));
+    EXPECT_TRUE(bytes("Ekbacken.EPS").contains("\n50 w\r\n"));
+}
+
+TEST_F(PlotOutputFiles, AnIllustratorFileHasLayersHolesAndTexts) {
+    ASSERT_EQ(plot("UTFORMAT: AI").code, 0);
+    EXPECT_EQ(bytes("Ekbacken.ai").count("\n*u\r\n"), 2);
+    EXPECT_EQ(bytes("Ekbacken.ai").count("\n*U\r\n"), 2);
+    ASSERT_TRUE(Text::writeLines(home->filePath("RITVY.UBE/MfLAGER.INS"),
+                                 {"FIL=", "LAGER=\"Mark (ytor)\" \"1 1 1 1 0 0 0 9 9 9\"", "Y131 100:0:0:0"}));
+    const Result result = plot("UTFORMAT: AI\n#LAYOUT ;\nRubrik: '(a)'", "ViaPlotlog: J 'R LAGER'");
+    ASSERT_EQ(result.code, 0) << result.page.toStdString();
+    const QByteArray text = bytes("Ekbacken.ai");
+    EXPECT_EQ(text.count("%AI5_BeginLayer\r\n1 1 1 1 0 0 0 9 9 9 Lb\r\n(Mark \\050ytor\\051) Ln"), 1);
+    EXPECT_EQ(text.count("LB\r\n%AI5_EndLayer--"), 1);
+    EXPECT_TRUE(text.contains("/_LiberationSans "));
+    EXPECT_TRUE(text.contains("\\050a\\051) Tx 1 0 Tk\r\n"));
+}
+
+TEST_F(PlotOutputFiles, PensGetCirclesWideLinesAndLongLists) {
+    const auto line = [] {
+        Plotface::SetPenNumber(12);
+        Plotface::SetLineWidth(0.5);
+        Plotface::MoveTo({10, 10});
+        Plotface::LineTo({20, 10});
+    };
+    // 10 mm are 400 units; the paper's north is at 50 mm.
+    EXPECT_EQ(hpgl(false, line), "SP8;PU400,1600;PD800,1600,800,1610,400,1610,400,1590,800,1590,800,1600;PU;SP0;");
+    EXPECT_TRUE(hpgl(true, line).endsWith("PW0.50,8;LA1,4;LA2,4;PU400,1600;PD800,1600;PU;SP0;PG;"));
+    const QByteArray circle = hpgl(true, [] {
+        Plotface::MoveTo({50, 20});
+        Plotface::ArcTo({50, 20}, {50, 25});
+    });
+    EXPECT_TRUE(circle.endsWith("PU2000,1000;CI200;PU;SP0;PG;")) << circle.toStdString();
+    const QByteArray list = hpgl(false, [] {
+        Plotface::SetLineWidth(0.1);
+        for (int i = 0; i <= 12; ++i)
+            Plotface::PenTo(i ? TPlotDriver::Draw : TPlotDriver::Move, {double(i), 0});
+    });
+    EXPECT_TRUE(list.endsWith(",440,2000;PU;PD480,2000;PU;SP0;")) << list.toStdString();
 }
 
 TEST_F(PlotOutputFiles, APlotInPartsIsTheSameStreamOfBytes) {
