@@ -158,7 +158,9 @@ void TableGrid::setColumns(const QStringList& names) {
     following_ = false;
     const int digit = fontMetrics().horizontalAdvance(u'0');
     for (size_t column = 0; column < fields.size(); ++column) {
-        const int title = fontMetrics().horizontalAdvance(fields[column]->displayLabel().trimmed()) + 24;
+        const int title = fontMetrics().horizontalAdvance(
+                              model_->headerData(int(column), Qt::Horizontal, Qt::DisplayRole).toString()) +
+                          24;
         setColumnWidth(int(column), std::clamp(fields[column]->displayWidth() * digit + 10, std::min(title, 160), 400));
         const auto choices = choices_.constFind(fields[column]->name().toUpper());
         setItemDelegateForColumn(int(column), choices == choices_.constEnd() ? nullptr : *choices);

@@ -190,8 +190,9 @@ QVariant TableModel::headerData(int section, Qt::Orientation orientation, int ro
     if (section < 0 || size_t(section) >= fields_.size())
         return {};
     const Field& field = *fields_[size_t(section)];
-    if (role == Qt::DisplayRole)
-        return field.displayLabel().trimmed();
+    if (role == Qt::DisplayRole) // the model's property "units" tells them by field
+        return (field.displayLabel().trimmed() + u' ' + property("units").toMap().value(field.name()).toString())
+            .trimmed();
     if (role == Qt::ToolTipRole)
         return field.name();
     return {};

@@ -123,6 +123,13 @@ void TFormMdiFplAvd::FormCreate() {
                        .trimmed());
     showUsualColumns(plan());
     ui->DBGridAvd->hide();
+    ui->DBGridAvd->model()->setProperty("units", QVariantMap{{"AREAL", "ha"},
+                                                             {"ALDER", "år"},
+                                                             {"DIAM", "mm"},
+                                                             {"HOJD", "dm"},
+                                                             {"GYTA", "m2/ha"},
+                                                             {"VOLTOT", "m3sk"},
+                                                             {"UTGV1", "m3sk"}});
     ui->PageControl1->tabBar()->setFocusPolicy(Qt::ClickFocus); // Tab and Enter go on into the page
     for (StandPage hidden : {StandPage::Foryngring, StandPage::Diagram, StandPage::Bild}) {
         page(hidden)->setEnabled(false);
