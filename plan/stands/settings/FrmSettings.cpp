@@ -61,10 +61,12 @@ private:
         for (const QRadioButton* unit : {ui_.rbM3sk, ui_.rbM3fub})
             if (unit->isChecked())
                 s.atgardsvolymenhet = unit->text();
-        if (TFormMdiFplAvd* window = AktuelltAvdFonster())
+        SparaInstallningar(); // first: the support library reads there by which unit measures are priced
+        if (TFormMdiFplAvd* window = AktuelltAvdFonster()) {
+            window->plan().tellSupportLibrary();
             window->propertyChanged();
+        }
         ByggAvdNrListaAktivt();
-        SparaInstallningar();
         accept();
     }
     Ui::frmSettings ui_;
