@@ -326,7 +326,6 @@ void TDataModule1::StangAllaReg() {
         close(codeTable(CodeRegister(number)));
     TableAVD.setFiltered(false);
     TableAVD.setFilter({});
-    AntalFiltrerade = 0;
     stampNextPost = true;
     if (wasOpen)
         Q_EMIT closed();

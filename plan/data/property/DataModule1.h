@@ -51,9 +51,7 @@ public:
     catchUp(); // shows what other programs have stored, unless something is being written here; true: there was any
 
     qint64 AvdAntal() { return isOpen() ? TableAVD.recordCount() : 0; }
-    // The selection: TableAVD.setFilter(accepts) and setFiltered(true). Whoever applies one also counts its stands
-    // here.
-    qint64 AntalFiltrerade = 0;
+    // The selection is TableAVD's filter: setFilter(accepts), setFiltered(true).
 
     // Every post of a stand sets SENASTDATUM to today. False: the next post does not, and makes this true again.
     bool stampNextPost = true;

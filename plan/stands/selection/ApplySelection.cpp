@@ -6,11 +6,10 @@
 #include "platform/base/Messages.h"
 
 // No function: all stands are shown.
-static void filterBy(std::function<bool(QByteArrayView)> accepts, qint64 count, TDataModule1& plan) {
+static void filterBy(std::function<bool(QByteArrayView)> accepts, TDataModule1& plan) {
     Table& stands = plan.TableAVD;
     const ControlsGuard guard(stands);
     const bool filtered = bool(accepts);
-    plan.AntalFiltrerade = count;
     stands.setFilter(std::move(accepts));
     stands.setFiltered(filtered);
     stands.first();
@@ -39,14 +38,13 @@ SelectedStands applySelection(const std::shared_ptr<const Selection>& selection,
         selectStands(chosen.keys, plan);
         return chosen;
     }
-    filterBy([selection](QByteArrayView record) { return selection->ExekveraUrval(record); },
-             qint64(chosen.keys.size()), plan);
+    filterBy([selection](QByteArrayView record) { return selection->ExekveraUrval(record); }, plan);
     return chosen;
 }
 
 void selectStands(const std::vector<StandKey>& stands, TDataModule1& plan) {
     if (stands.empty()) {
-        filterBy({}, 0, plan);
+        filterBy({}, plan);
         return;
     }
     struct Fixed {
@@ -57,8 +55,7 @@ void selectStands(const std::vector<StandKey>& stands, TDataModule1& plan) {
     fixed->keys = QSet<StandKey>(stands.begin(), stands.end());
     QObject::connect(&plan, &TDataModule1::keysChanged, &fixed->connected,
                      [keys = &fixed->keys](const auto& newKeys) { followKeys(*keys, newKeys); });
-    filterBy([fixed](QByteArrayView record) { return fixed->keys.contains(StandKey::ofRecord(record)); },
-             qint64(stands.size()), plan);
+    filterBy([fixed](QByteArrayView record) { return fixed->keys.contains(StandKey::ofRecord(record)); }, plan);
 }
 
 bool hasSelection(TDataModule1& plan) {
@@ -73,8 +70,7 @@ bool switchSelection(bool on, TDataModule1& plan) {
     stands.setFiltered(on);
     if (!on)
         return true;
-    plan.AntalFiltrerade = qint64(stands.positions().size());
-    if (plan.AntalFiltrerade > 0)
+    if (!stands.positions().empty())
         return true;
     stands.setFiltered(false);
     return false;

@@ -93,7 +93,6 @@ TEST_F(ProjectionTest, TheWindowSaysHowFarAndAsksBeforeAYearIsReplaced) {
 
     stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).SKIFTE.number() == 2; });
     stands().setFiltered(true);
-    plan().AntalFiltrerade = 7;
     inWindow([&](QDialog& window) {
         EXPECT_TRUE(window.findChild<QLabel*>("LabelUrval")->text().contains("bara 7 av 40"));
         window.findChild<QPushButton*>()->click();
