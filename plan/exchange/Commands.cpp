@@ -4,6 +4,7 @@
 void addTextExport(); // text/Commands.cpp
 void addXmlExport();  // xml/Commands.cpp
 void addGtdExport();  // gtd/Commands.cpp
+void addHandheld();   // handheld/Commands.cpp
 
 void add_exchange_commands() {
     backupProperty = [](const TActProjPara& property) {
@@ -12,4 +13,5 @@ void add_exchange_commands() {
     addTextExport();
     addXmlExport();
     addGtdExport();
+    addHandheld();
 }
