@@ -28,7 +28,8 @@ const QString stands = QStringLiteral("fastighet.xml"), support = QStringLiteral
               mapList = QStringLiteral("kartor.lst"), here = QString();
 
 QString sheetMasks(const QString& property) {
-    return QStringLiteral("%10000;%1*.kar").arg(property.left(4));
+    const QString map = property.left(4);
+    return map + QStringLiteral("0000;") + map + QStringLiteral("*.kar");
 }
 
 // Runs `work`; what it throws is told.
@@ -315,7 +316,9 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
     const QString own = Paths::join(folder, stands);
     if (!file->problem.isEmpty()) { // its marks stay on the device, for a second try
         Files::setTime(own, QDateTime::currentDateTime());
-        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n") + file->problem);
+        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\nBestånden före felet är inlästa. "
+                                   "Handdatorns fil är kvar som den var.")
+                        .arg(file->problem));
         messages().status(summary(*merged));
         return false;
     }

@@ -77,6 +77,7 @@ TEST_F(HandheldTest, ThePropertyGoesOutAndComesBack) {
     ASSERT_TRUE(goOut()) << says.last().toStdString();
     EXPECT_EQ(says.last(), QStringLiteral("Info: Ekbacken ligger nu klar att använda i handdatorn."));
     EXPECT_EQ(get("Ekbacken/Ekba0101.KAR"), Files::readAll(file("Ekba0101.KAR")));
+    EXPECT_EQ(get("Ekbacken/Ekba0000"), Files::readAll(file("Ekba0000")));
     EXPECT_TRUE(get("Ekbacken/iahand.ins").contains("#A"));
     EXPECT_TRUE(get("Ekbacken/support.xml").startsWith("<?xml"));
     EXPECT_TRUE(get("kartor.lst").startsWith("Norrskog ; Norrskog 2:1\r\nEkbacken ; "));
