@@ -17,6 +17,7 @@
 #include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/PlotHooks.h"
+#include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/PlotLayout.h"
 #include "rivycmd/plot/Plotface.h"
 #include "rivycmd/plot/drivers/PlotAI.h"
@@ -63,7 +64,7 @@ public:
         Grafikli::SetSmooth(false);
         RitaText::State& text = RitaText::state();
         text = {};
-        text.rotatedFont = true;
+        text.rotatedFont = para().format != P::Raster || para().rotatedTexts;
         Grafikli::SetDriver(nullptr);
         if (para().format == P::Raster)
             return; // the driver sets bitmap and view
@@ -361,12 +362,11 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
 }
 
 void PlotHant::PlotViaLog(const Page& page) {
-    constexpr const char* kinds[]{"Ms", "Mf", "M4", "Mm"}; // by AnvParaType::Colours
-    const QString log = ProjUtil::SettingsFilePath(QString::fromLatin1(kinds[para().colours]), para().plotLog);
+    const QString log = ProjUtil::SettingsFilePath(PlotKomm::PlotLogKind(para()), PlotKomm::PlotLog(para()));
     const bool cmyk = para().colours == P::Colour;
     LogFile all(-1);
     if (!KartHant::CheckPlotLog(log, cmyk, true) || !KartHant::DrawPlotLog(log, cmyk, &all))
-        throw PlotError(QStringLiteral("Plotlogfilen kan inte användas: ") + para().plotLog);
+        throw PlotError(QStringLiteral("Plotlogfilen kan inte användas: ") + PlotKomm::PlotLog(para()));
     const QString base = para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
     KommTolk::Say(QStringLiteral("Skapar %1 via plotlogfil").arg(base));
     QSet<QString> written;

@@ -1,6 +1,7 @@
 #include "rivycmd/cmd/window/RunWindow.h"
 
 #include "maplib/dialogs/settings/CmdSpara.h"
+#include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
@@ -120,7 +121,8 @@ void RunWindow::update() {
 }
 
 void RunWindow::ButtonStartaClick() {
-    if (!messages().confirm(QStringLiteral("Starta körningen"), windowTitle()))
+    if (page_ ? !page_->confirmStart(windowTitle())
+              : !messages().confirm(QStringLiteral("Starta körningen"), windowTitle()))
         return;
     if (page_)
         page_->take();
@@ -150,10 +152,11 @@ void RunWindow::MenuSparaSomInstallningsfilClick() {
             messages().info(QStringLiteral("Ändringar i filen gäller från nästa start."), windowTitle());
         return;
     }
-    if (!CmdSpara::AskSettingsName(run_.caption(), kind, spec))
+    const QStringList lines = page_->settings();
+    if (!CmdSpara::AskSettingsName(run_.caption(), kind, spec, CmdPUtil::DeepestLinkLevel(lines)))
         return;
     const QString path = ProjUtil::SettingsFilePath(kind, spec);
-    if (Text::writeLines(path, page_->settings(), Text::CodePage::Ansi1252, &error))
+    if (Text::writeLines(path, lines, Text::CodePage::Ansi1252, &error))
         windows_->edit(spec);
     else
         messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);

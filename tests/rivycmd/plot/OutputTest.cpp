@@ -71,7 +71,7 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         {"UTFORMAT: PostScript", "FilRubrikNamn: '../ut.eps'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: RASTER_BMP", "FilRubrikNamn: '../ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: PostScript\n#LAYOUT ;\nKryss: 10 0.01 N", "", "FEL: Kryssen ligger tätare", 1},
-        {"UTFORMAT: METAFILE", "", "FEL: METAFILE finns inte i det här programmet ännu", 1},
+        {"UTFORMAT: METAFILE", "", "FEL: METAFILE finns inte i det här programmet", 1},
         {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlogfilen kan inte användas: R FARG", 1},
     };
     for (const auto& [format, rest, says, code] : cases) {
