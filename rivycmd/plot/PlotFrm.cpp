@@ -16,6 +16,7 @@
 #include "rivycmd/plot/PlotHant.h"
 #include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/SheetMerge.h"
 
 using P = AnvParaType;
 
@@ -88,6 +89,13 @@ SettingsHooks::Key PlotRun::startKey(const QString& key) {
 SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, int number) {
     if (key == QLatin1String("BASKAT") && !KommTolk::LoadBaseMap())
         return {.ok = false};
+    if (SheetMerge::IsKey(key)) {
+        if (!merging_ && !closeOpenMap())
+            return {.ok = false};
+        if (!merging_)
+            merging_ = std::make_unique<StoreScope>();
+        return {.ok = SheetMerge::Merge(key, value)};
+    }
     return PlotKomm::HandlePlotKey(settings_.para, key, value, number);
 }
 

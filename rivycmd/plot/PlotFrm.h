@@ -3,6 +3,7 @@
 #pragma once
 
 #include "maplib/state/RivData.h"
+#include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/cmd/Run.h"
 #include "rivycmd/plot/AnvParaType.h"
 
@@ -54,5 +55,6 @@ private:
     void writeParameters(const MapRect& window); // on the page
 
     PlotSettings settings_;
-    QHash<QString, MapRect> measured_; // by what they depend on
+    std::unique_ptr<StoreScope> merging_; // SLASAM keys have sheets in the store
+    QHash<QString, MapRect> measured_;    // by what they depend on
 };

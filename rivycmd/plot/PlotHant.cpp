@@ -117,6 +117,13 @@ bool hasObjects(const TManerListor& set, const Film& film) {
     return any;
 }
 
+// Devices without fonts draw letters with the pen, whose width nobody else sets then.
+void setLetterPen(ObjectType type, int code, int part) {
+    const TManerDef* text = type == ObjectType::Text && part == 0 ? LagraMan::GetDefinition(type, code) : nullptr;
+    if (text && para().format == P::HpGl)
+        Grafikli::SetLineWidthMm(text->Height / (text->Bold ? 6.7 : 10));
+}
+
 void drawList(const TManerListor& set, const Film& film, LongRun& run) {
     Plotface::SetPenNumber(std::max(film.number, 0));
     walk(set, film, [&](const TManerOrderEntry& entry, const TManerDef& definition, int percent) {
@@ -125,6 +132,7 @@ void drawList(const TManerListor& set, const Film& film, LongRun& run) {
         Plotface::SetGrey(percent);
         if (pen.hasScreen())
             Plotface::SetScreen({pen.screen().frequency, pen.screen().angle, pen.screen().spot});
+        setLetterPen(entry.type, entry.code, entry.pen);
         Uppritni::DrawCode(entry.type, definition, entry.code, entry.pen);
         if (pen.hasScreen())
             Plotface::RestoreScreen();
@@ -192,6 +200,7 @@ public:
     void draw(ObjectType type, int code, int part) override {
         if (Meny::AbortRequested())
             throw PlotError(QStringLiteral("Plottningen avbröts"));
+        setLetterPen(type, code, part);
         PlotLogHooks::draw(type, code, part);
         Plotface::RestoreScreen();
     }
