@@ -6,6 +6,7 @@
 #include "rivycmd/plot/Plotface.h"
 
 #include <QSet>
+#include <charconv>
 #include <cmath>
 
 using Plotface::para;
@@ -15,19 +16,36 @@ namespace {
 
 constexpr double pointsOfMm = 2.8346456692913385826;
 
-QByteArray shortest(double value) {
-    QByteArray text = QByteArray::number(value, 'f', 4);
-    while (text.endsWith('0'))
-        text.chop(1);
-    if (text.endsWith('.'))
-        text.chop(1);
-    return text == "-0" ? QByteArray("0") : text;
+// In points, with at most four decimals. Most of a file is such numbers.
+void append(QByteArray& text, double mm) {
+    constexpr int decimals = 4, one = 10000;
+    qint64 value = std::llround(mm * pointsOfMm * one);
+    char digits[24], *end = digits;
+    if (value < 0)
+        *end++ = '-';
+    value = std::abs(value);
+    end = std::to_chars(end, std::end(digits), value / one).ptr;
+    if (int rest = int(value % one)) {
+        *end++ = '.';
+        for (int i = 0, place = one / 10; i < decimals && rest > 0; ++i, place /= 10) {
+            *end++ = char('0' + rest / place);
+            rest %= place;
+        }
+    }
+    text.append(digits, end - digits);
 }
 QByteArray number(double mm) {
-    return shortest(mm * pointsOfMm);
+    QByteArray text;
+    append(text, mm);
+    return text;
 }
 QByteArray point(PointD p) {
-    return number(p.x) + ' ' + number(p.y);
+    QByteArray text;
+    text.reserve(24);
+    append(text, p.x);
+    text += ' ';
+    append(text, p.y);
+    return text;
 }
 
 QByteArray fraction(int percent) {
