@@ -63,6 +63,13 @@ QByteArray escaped(const QString& text) {
 
 // The receiver has the font that was asked for, whatever stands in for it on this machine.
 QByteArray fontName(const QString& family, bool italic, bool bold) {
+    const QByteArray name = PlotAI::FontName(family, italic, bold);
+    return name.isEmpty() ? QByteArray("ArialMT") : name;
+}
+
+} // namespace
+
+QByteArray PlotAI::FontName(const QString& family, bool italic, bool bold) {
     const int style = italic + 2 * bold;
     constexpr const char* known[][5]{
         {"Arial", "ArialMT", "Arial-ItalicMT", "Arial-BoldMT", "Arial-BoldItalicMT"},
@@ -77,10 +84,8 @@ QByteArray fontName(const QString& family, bool italic, bool bold) {
     const bool plain = !name.isEmpty() && std::all_of(name.begin(), name.end(), [](char c) {
         return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_';
     });
-    return plain ? name : QByteArray("ArialMT");
+    return plain ? name : QByteArray();
 }
-
-} // namespace
 
 PlotAI::PlotAI() : output_(QStringLiteral(".ai")) {}
 
