@@ -5,7 +5,7 @@
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/RunScope.h"
-#include "plan/exchange/handheld/Handheld.h"
+#include "plan/exchange/handheld/Sending.h"
 #include "plan/exchange/handheld/StandMerge.h"
 #include "plan/exchange/xml/FplXmlExport.h"
 #include "plan/stands/StandMap.h"
@@ -44,52 +44,6 @@ bool guarded(const char* name, const std::function<bool()>& work) {
 }
 
 // ---- out ----
-
-// Files on a device that change together: without done() each old one comes back.
-class Sending {
-public:
-    Sending(Handheld& device, const QString& folder) : device_(device), folder_(folder) {}
-    ~Sending() {
-        for (auto sent = sent_.rbegin(); sent != sent_.rend(); ++sent)
-            if (sent->old.isEmpty())
-                device_.removeFile(sent->folder, sent->name);
-            else
-                device_.send(sent->old, sent->folder, sent->name);
-    }
-    Sending(const Sending&) = delete;
-    Sending& operator=(const Sending&) = delete;
-
-    // The old file, fetched at the first call for it; empty when there was none. False when it cannot be fetched.
-    bool keepOld(const QString& folder, const QString& name, QString& old) {
-        old.clear();
-        if (!device_.hasFile(folder, name))
-            return true;
-        old = old_.filePath(QString::number(kept_++));
-        return device_.fetch(folder, name, old);
-    }
-    bool send(const QString& file, const QString& folder, const QString& name, const QString& old) {
-        if (!old.isEmpty() && Files::readAll(old) == Files::readAll(file))
-            return true;
-        sent_.push_back({folder, name, old});
-        return device_.send(file, folder, name);
-    }
-    bool send(const QString& file) {
-        QString old;
-        const QString name = Paths::nameOf(file);
-        return keepOld(folder_, name, old) && send(file, folder_, name, old);
-    }
-    void done() { sent_.clear(); }
-
-private:
-    struct Sent {
-        QString folder, name, old;
-    };
-    Handheld& device_;
-    const QString folder_;
-    const QTemporaryDir old_;
-    std::vector<Sent> sent_;
-    int kept_ = 0;
-};
 
 // The device's list of maps, "Ekbacken ; Ekbacken 1:4", gets the property's line, or another one in its place.
 bool UpdateKartorLst(Sending& sending, const QString& property, const QString& title) {
@@ -133,23 +87,6 @@ struct SheetsStored {
     }
 };
 
-// False when the user has stopped it or, after a message, a file cannot be sent.
-bool CopyFilesToCe(Sending& sending, const QStringList& files) {
-    LongRun run(QStringLiteral("Uppdaterar filer i handdatorn..."), files.size());
-    for (const QString& file : files) {
-        run.setText(Paths::nameOf(file) + QStringLiteral("..."));
-        if (!run.step(0))
-            return false;
-        if (!sending.send(file)) {
-            ShowError(QStringLiteral("%1 kan inte kopieras till handdatorn. Där är allt som förut.")
-                          .arg(Paths::nameOf(file)));
-            return false;
-        }
-        run.step();
-    }
-    return !run.cancelled();
-}
-
 bool exportTo(Handheld& device, TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
@@ -180,7 +117,7 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         return false;
     }
     Sending sending(device, property);
-    if (!CopyFilesToCe(sending, files))
+    if (!sending.send(files))
         return false;
     if (!UpdateKartorLst(sending, property, plan.TableFAST.field(u"DRIVENHET").asText())) {
         ShowWarning(QStringLiteral("Kunde inte uppdatera \"kartor.lst\" i handdatorn!"));

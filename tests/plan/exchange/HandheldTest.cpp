@@ -82,6 +82,9 @@ TEST_F(HandheldTest, ThePropertyGoesOutAndComesBack) {
     EXPECT_TRUE(get("Ekbacken/support.xml").startsWith("<?xml"));
     EXPECT_TRUE(get("kartor.lst").startsWith("Norrskog ; Norrskog 2:1\r\nEkbacken ; "));
     EXPECT_FALSE(get("kartor.lst").contains("gammal"));
+    ASSERT_TRUE(device.rename("kartor.lst", "Kartor.lst"));
+    ASSERT_TRUE(goOut());
+    EXPECT_EQ(device.entryList(QDir::Files), QStringList{"Kartor.lst"});
 
     changeInForest("77");
     ASSERT_TRUE(comeBack()) << says.last().toStdString();
