@@ -197,6 +197,22 @@ QStringList sheetsToTake(const Fetched& fetched, const QStringList& names, const
     return takes;
 }
 
+// Nobody else changes them meanwhile.
+std::vector<Files::Lock> locked(const QStringList& sheets, const QString& folder) {
+    std::vector<Files::Lock> locks;
+    for (const QString& sheet : sheets)
+        if (!Paths::extensionOf(sheet).isEmpty())
+            locks.push_back(MapKeys::lockSheet(Paths::resolve(Paths::join(folder, sheet))));
+    return locks;
+}
+
+void takeSheets(const Fetched& fetched, const QStringList& sheets, const QString& folder) {
+    FileSwap swap(folder);
+    for (const QString& sheet : sheets)
+        swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
+    swap.commit();
+}
+
 QString summary(const Merged& merged) {
     return QStringLiteral("%1 bestånd ändrade, %2 nya, %3 borttagna")
         .arg(merged.changed)
@@ -214,6 +230,27 @@ void tellProblems(const Merged& merged) {
     for (const QString& problem : merged.problems)
         Log(problem);
     ShowError(text);
+}
+
+// The device's file loses its marks, but for those of stands that were passed over. A damaged one keeps them all, for a
+// second try.
+bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, const TActProjPara& project) {
+    const QString own = FastighetsFil(stands, project);
+    if (!file.problem.isEmpty()) {
+        Files::setTime(own, QDateTime::currentDateTime()); // the sheets are as the device has them
+        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\nBestånden före felet är inlästa. "
+                                   "Handdatorns fil är kvar som den var.")
+                        .arg(file.problem));
+        return false;
+    }
+    QStringList files{own};
+    if (!merged.renamed.empty()) // the map has the stands' new numbers
+        files += Paths::find(FastighetsFil({}, project), sheetMasks(project.property));
+    Sending sending(device, project.property.trimmed());
+    if (!Files::writeAll(own, withoutMarks(file, merged.passedOver, merged.newNames)) || !sending.send(files))
+        return false; // the same changes are read once more the next time
+    sending.done();
+    return true;
 }
 
 bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
@@ -234,39 +271,22 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
         return false;
     }
     const QStringList sheets = sheetsToTake(fetched, names, folder);
-    std::vector<Files::Lock> locks;
-    for (const QString& sheet : sheets)
-        if (!Paths::extensionOf(sheet).isEmpty())
-            locks.push_back(MapKeys::lockSheet(Paths::resolve(Paths::join(folder, sheet))));
-
+    std::vector<Files::Lock> locks = locked(sheets, folder);
     const std::optional<Merged> merged = mergeStands(*file, plan);
     if (!merged) {
         messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
         return false;
     }
-    FileSwap swap(folder);
-    for (const QString& sheet : sheets)
-        swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
-    swap.commit();
+    takeSheets(fetched, sheets, folder);
     locks.clear();
+    if (!merged->renamed.empty())
+        MapKeys::Change(project, merged->renamed).carryOut();
     tellProblems(*merged);
-    const QString own = Paths::join(folder, stands);
-    if (!file->problem.isEmpty()) { // its marks stay on the device, for a second try
-        Files::setTime(own, QDateTime::currentDateTime());
-        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\nBestånden före felet är inlästa. "
-                                   "Handdatorns fil är kvar som den var.")
-                        .arg(file->problem));
-        messages().status(summary(*merged));
-        return false;
-    }
-    if (!Files::writeAll(own, withoutMarks(*file, merged->passedOver), &error) || !device.send(own, property, stands)) {
-        ShowWarning(QStringLiteral("Allt är inläst, men handdatorns fastighet.xml kan inte uppdateras: samma ändringar "
-                                   "läses in en gång till nästa gång."));
-        return false;
-    }
-    ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
+    const bool done = sendBack(device, *file, *merged, project);
+    if (done)
+        ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
     messages().status(summary(*merged));
-    return true;
+    return done;
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/exchange/RowsOfStand.h"
 #include "platform/base/FileError.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
@@ -212,13 +213,13 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     TextFormat plain = format;
     plain.text = QChar();
     Outcome outcome;
-    RegisterWalk stands(plan.TableAVD);
+    RowsOfStand stands(plan.TableAVD);
     run.setMaximum(from.recordCount());
     for (int i = 0; outcome.complete && i < from.recordCount() && from.goTo(i) && to.append(); ++i) {
         for (const auto& field : from.fields())
             copyField(from, field, to);
         const QString key = from.value(from.fields().front().name).toString();
-        if (stands.find(StandKey(key).values())) {
+        if (stands.begin(StandKey(key))) {
             to.setNextField(int(from.fields().size()));
             for (const StandColumn& column : columns.all())
                 if (column.field) {
