@@ -119,6 +119,21 @@ bool DefFiler::ReadRivDefNames() {
     return def.has_value();
 }
 
+bool DefFiler::SaveDrawOptions() {
+    const QString file = Paths::join(DefinitionsFolder(), QStringLiteral("RIVDEF.DAT"));
+    auto def = readRivDef(DefinitionsFolder());
+    if (def) {
+        TDrawOptions options = RivData::DrawOptions(), before;
+        before.read(def->block[RivDefFile::Drawing]);
+        options.redrawModes = before.redrawModes;
+        def->block[RivDefFile::Drawing] = options.write();
+        if (Files::writeAll(file, def->write()))
+            return true;
+    }
+    Meny::ShowError(QStringLiteral("Inställningarna kan inte sparas i %1.").arg(file));
+    return false;
+}
+
 const DefFiler::KartIniValues& DefFiler::ReadKartIni() {
     KartIniValues& ini = state().kartIni;
     ini = {};
