@@ -3,6 +3,7 @@
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
 #include "platform/base/FileError.h"
+#include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
@@ -40,20 +41,12 @@ QString dbfDefinition(const StandColumn& column, const TextFormat& format) {
         return of('N', 1, 0);
     case FieldType::Float:
     case FieldType::Currency:
-        return of('N', column.width, 2);
+        return of('N', column.width + 3, 2); // it may be shown without decimals
     case FieldType::Date:
         return of('C', 10, 0);
     default:
         return of('C', column.width, 0);
     }
-}
-
-void copyField(const RDb3File& from, const RDb3File::FieldInfo& field, RDb3File& to) {
-    if (field.type == 'N' || field.type == 'F')
-        field.decimals > 0 ? to.setFloat(field.name, from.value(field.name).toDouble())
-                           : to.setInteger(field.name, from.value(field.name).toLongLong());
-    else
-        to.setText(field.name, from.value(field.name).toString());
 }
 
 // ---- MapInfo ----
@@ -163,8 +156,31 @@ QHash<StandKey, QString> notesOf(TDataModule1& plan) {
     return notes;
 }
 
-bool replace(const QString& path, const QByteArray& with, const QString& keepAs) {
-    return Files::copy(path, Paths::withExtension(path, keepAs)) && Files::writeAll(path, with);
+struct Finished {
+    QString path, file, oldEnding;
+};
+// All files or none.
+void replace(const std::vector<Finished>& files) {
+    FileSwap swap(Paths::folderOf(files.front().path));
+    for (const Finished& one : files)
+        swap.replace(one.path, one.file, Paths::withExtension(one.path, one.oldEnding));
+    swap.commit();
+}
+
+QByteArray joined(const QByteArrayList& values, QChar delimiter) {
+    return values.join(QString(delimiter).toLatin1()) + "\r\n";
+}
+
+// Of a row of the map: what the new row begins with.
+QByteArrayList keptFields(QStringList own, bool keepOwn) {
+    if (keepOwn && own.size() > 1)
+        own.removeAt(1);
+    QByteArrayList kept;
+    for (const QString& field : own)
+        kept += Text::encode(field);
+    if (!keepOwn)
+        kept.resize(4);
+    return kept;
 }
 
 } // namespace
@@ -207,7 +223,7 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
             definitions += dbfDefinition(column, format);
     const QString beside = Paths::withExtension(path, QStringLiteral(".tmp"));
     QString error;
-    if (!RDb3File::create(beside, definitions, &error) || !to.open(beside))
+    if (!RDb3File::create(beside, definitions, {.language = from.language()}, &error) || !to.open(beside))
         fail(beside, error);
     TextFormat plain = format;
     plain.text = QChar();
@@ -215,11 +231,11 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     RegisterWalk stands(plan.TableAVD);
     run.setMaximum(from.recordCount());
     for (int i = 0; outcome.complete && i < from.recordCount() && from.goTo(i) && to.append(); ++i) {
-        for (const auto& field : from.fields())
-            copyField(from, field, to);
+        to.setNextField(0);
+        for (size_t field = 0; field < from.fields().size(); ++field)
+            to.writeNextText(Text::decode(from.raw(int(field))));
         const QString key = from.value(from.fields().front().name).toString();
         if (stands.find(StandKey(key).values())) {
-            to.setNextField(int(from.fields().size()));
             for (const StandColumn& column : columns.all())
                 if (column.field) {
                     const QByteArray value = columns.value(column, stands.record(), plain);
@@ -235,11 +251,10 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     }
     from.close();
     const bool written = to.close();
-    const bool good =
-        written && (!outcome.complete || (Files::copy(path, Paths::withExtension(path, QStringLiteral(".bak"))) &&
-                                          Files::rename(beside, path)));
+    if (written && outcome.complete)
+        replace({{path, beside, QStringLiteral(".bak")}});
     Files::remove(beside);
-    if (!good)
+    if (!written)
         fail(path, QStringLiteral("disken tar inte emot filen"));
     return outcome;
 }
@@ -263,7 +278,7 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataM
     RegisterWalk stands(plan.TableAVD);
     run.setMaximum(mid.lines.size());
     for (const QString& line : mid.lines) {
-        QStringList own = fieldsOf(line, head.delimiter);
+        const QStringList own = fieldsOf(line, head.delimiter);
         StandKey key;
         if (keepOwn)
             key = StandKey(bare(own.value(1)).rightJustified(StandKey::length));
@@ -277,33 +292,33 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataM
         if (stands.find(wanted)) {
             key = StandKey::ofRecord(stands.record());
             QByteArrayList values;
-            if (keepOwn) {
-                own.removeAt(1);
-                for (const QString& field : own)
-                    values += Text::encode(field);
-            } else {
+            if (keepOwn)
+                values = keptFields(own, keepOwn);
+            else
                 for (const auto part : {StandKey::SKIFTE, StandKey::AVDNR, StandKey::AVDDEL, StandKey::AVDSKIKT})
                     values += StandColumns::quoted(key.part(part), format);
-            }
             for (const StandColumn& column : columns.all())
                 values += columns.value(column, stands.record(), format);
             QString note = notes.value(key).trimmed();
             note.replace(u'\n', QStringLiteral("  ")).remove(u'\r').replace(u'"', u'\'');
             for (const qsizetype from : {qsizetype(0), noteLength})
                 values += StandColumns::quoted(note.mid(from, noteLength), format);
-            out += values.join(QString(head.delimiter).toLatin1());
+            out += joined(values, head.delimiter);
         } else {
             outcome.missing += line;
-            out += Text::encode(line);
+            QByteArrayList values = keptFields(own, keepOwn);
+            values.resize(values.size() + qsizetype(columns.all().size()) + 2); // empty ones
+            out += joined(values, head.delimiter);
         }
-        out += "\r\n";
         if (!run.step())
             return {false, {}};
     }
-    if (!replace(headPath, Text::encode(head.lines.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n")),
-                 QStringLiteral(".old")) ||
-        !replace(path, out, QStringLiteral(".bak")))
-        fail(path, QStringLiteral("disken tar inte emot filen"));
+    const QString headBeside = Paths::withExtension(path, QStringLiteral(".new")),
+                  beside = Paths::withExtension(path, QStringLiteral(".tmp"));
+    if (QString error; !Text::writeLines(headBeside, head.lines, Text::CodePage::Ansi1252, &error) ||
+                       !Files::writeAll(beside, out, &error))
+        fail(path, error);
+    replace({{headPath, headBeside, QStringLiteral(".old")}, {path, beside, QStringLiteral(".bak")}});
     return outcome;
 }
 
