@@ -51,6 +51,7 @@ TfrmTextExport::TfrmTextExport(Mode mode, const QString& file, TDataModule1& pla
         fixed->setEnabled(false);
     bOEM->setEnabled(mode == Mode::ArcView);
     bText->setCurrentIndex(mode == Mode::ArcView ? 0 : 1);
+    bHeader->setChecked(mode == Mode::ArcView);
 }
 
 void TfrmTextExport::buildChoices() {
@@ -150,7 +151,7 @@ TextExport::Outcome TfrmTextExport::run(LongRun& run) {
         if (!columns.unknown().isEmpty())
             ShowWarning(QStringLiteral("Beståndsregistret saknar fält som nämns i %1. De får ingen kolumn.\r\n%2")
                             .arg(names, columns.unknown().join(QStringLiteral(", "))));
-        return TextExport::addToMid(file_, columns, true, plan_, run);
+        return TextExport::addToMid(file_, columns, true, format(), plan_, run);
     }
     const StandColumns columns = StandColumns::chosen(plan_, bDBHeader->currentIndex() == 1);
     if (columns.all().empty() && mode_ != Mode::MapInfo) // which gets the stands' numbers and notes all the same
@@ -159,7 +160,7 @@ TextExport::Outcome TfrmTextExport::run(LongRun& run) {
     case Mode::ArcView:
         return TextExport::addToDbf(file_, columns, format(), plan_, run);
     case Mode::MapInfo:
-        return TextExport::addToMid(file_, columns, false, plan_, run);
+        return TextExport::addToMid(file_, columns, false, format(), plan_, run);
     default:
         return TextExport::writeText(target(), columns, format(), bHeader->isChecked(), plan_, run);
     }

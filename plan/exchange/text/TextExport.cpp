@@ -29,6 +29,7 @@ constexpr qsizetype noteLength = 254; // of each of two columns
 QString dbfDefinition(const StandColumn& column, const TextFormat& format) {
     static const QRegularExpression unwanted(QStringLiteral("[ ,.]"));
     const QString name = QString(column.source).remove(unwanted).left(10);
+    constexpr int longestWhole = 11, longestNumber = 20;
     const auto of = [&](char type, int length, int decimals) {
         return QStringLiteral("%1,%2,%3,%4").arg(name, QString(QLatin1Char(type))).arg(length).arg(decimals);
     };
@@ -36,12 +37,13 @@ QString dbfDefinition(const StandColumn& column, const TextFormat& format) {
     case FieldType::Smallint:
     case FieldType::Integer:
     case FieldType::Word:
-        return column.code && !format.numbers ? of('C', column.width, 0) : of('N', column.width, 0);
+        return column.code && !format.numbers ? of('C', column.width, 0)
+                                              : of('N', std::min(column.width, longestWhole), 0);
     case FieldType::Boolean:
         return of('N', 1, 0);
     case FieldType::Float:
     case FieldType::Currency:
-        return of('N', column.width + 3, 2); // it may be shown without decimals
+        return of('N', std::min(column.width + 3, longestNumber), 2); // it may be shown without decimals
     case FieldType::Date:
         return of('C', 10, 0);
     default:
@@ -51,9 +53,14 @@ QString dbfDefinition(const StandColumn& column, const TextFormat& format) {
 
 // ---- MapInfo ----
 
-QString mapInfoColumn(const StandColumn& column) {
-    const auto named = [](const QString& name, const QString& type) {
-        return QStringLiteral("  %1 %2").arg(name, type);
+// MapInfo refuses a table with two columns of one name.
+QString mapInfoColumn(const StandColumn& column, QStringList& taken) {
+    const auto named = [&](const QString& name, const QString& type) {
+        QString own = name;
+        for (int number = 2; taken.contains(own, Qt::CaseInsensitive); ++number)
+            own = QStringLiteral("%1_%2").arg(name).arg(number);
+        taken += own;
+        return QStringLiteral("  %1 %2").arg(own, type);
     };
     if (!column.field) {
         const QString target = Text::lower(column.title);
@@ -131,15 +138,19 @@ Head newHead(const QStringList& mif, const StandColumns& columns, bool keepOwn) 
     const int own = std::clamp(mif[i].mid(8).trimmed().toInt(), 0, int(mif.size() - i - 1)),
               added = int(columns.all().size());
     head.lines += QStringLiteral("Columns %1").arg(keepOwn ? added + own + 1 : added + 6);
+    QStringList first, taken{QStringLiteral("Notering"), QStringLiteral("Notering2")};
     for (int n = 1; n <= own && keepOwn; ++n)
         if (!mif[i + n].contains(QStringLiteral("GSY_Key")))
-            head.lines += mif[i + n];
+            first += mif[i + n];
     if (!keepOwn)
         for (const char* key : {"SKIFTE Char(6)", "AVDNR Char(14)", "DEL Char(2)", "SKIKT Char(2)"})
-            head.lines += QStringLiteral("  ") + QLatin1String(key);
+            first += QStringLiteral("  ") + QLatin1String(key);
+    for (const QString& line : first)
+        taken += line.trimmed().section(u' ', 0, 0);
+    head.lines += first;
     for (const StandColumn& column : columns.all())
-        head.lines += mapInfoColumn(column);
-    head.lines += {QStringLiteral("  Notering Char(255)"), QStringLiteral("  Notering2 Char(255)")};
+        head.lines += mapInfoColumn(column, taken);
+    head.lines += {QStringLiteral("  Notering Char(254)"), QStringLiteral("  Notering2 Char(254)")};
     head.lines += mif.mid(i + 1 + own);
     return head;
 }
@@ -259,7 +270,8 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     return outcome;
 }
 
-Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataModule1& plan, LongRun& run) {
+Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TextFormat format, TDataModule1& plan,
+                 LongRun& run) {
     const QString headPath = Paths::withExtension(path, QStringLiteral(".mif"));
     const Text::Lines mif = Text::readLines(headPath), mid = Text::readLines(path);
     if (!mif.ok || !mid.ok)
@@ -270,7 +282,7 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataM
             {QStringLiteral("SKIFTE"), QStringLiteral("AVDNR"), QStringLiteral("AVDDEL"), QStringLiteral("AVDSKIKT")});
     columns.measure();
     const Head head = newHead(mif.lines, columns, keepOwn);
-    const TextFormat format{head.delimiter};
+    format.field = head.delimiter;
     const QHash<StandKey, QString> notes = notesOf(plan);
     const QString propertyHead = plan.PropertyKeyHead();
     Outcome outcome;

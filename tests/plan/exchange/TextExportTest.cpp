@@ -101,7 +101,8 @@ TEST_F(TextExportTest, MapInfosTableIsWrittenAnew) {
     ASSERT_TRUE(Text::writeLines(path("avd.mif"), {"Version 300", "Delimiter \",\"", "Columns 4", "  A Char(6)",
                                                    "  B Char(14)", "  C Char(2)", "  D Char(2)", "Data", "Region 1"}));
     ASSERT_TRUE(Text::writeLines(path("avd.mid"), {u'"' + parts + u'"', "\"99\",\"1\",\"0\",\"0\""}));
-    const auto outcome = TextExport::addToMid(path("avd.mid"), StandColumns::chosen(plan(), false), false, plan(), run);
+    const auto outcome =
+        TextExport::addToMid(path("avd.mid"), StandColumns::chosen(plan(), false), false, {}, plan(), run);
     EXPECT_EQ(outcome.missing, QStringList("\"99\",\"1\",\"0\",\"0\""));
     const QStringList head = Text::readLines(path("avd.mif")).lines, rows = Text::readLines(path("avd.mid")).lines;
     EXPECT_EQ(head[2], QStringLiteral("Columns 8")); // number is there already
@@ -113,7 +114,8 @@ TEST_F(TextExportTest, MapInfosTableIsWrittenAnew) {
     ASSERT_TRUE(Text::writeLines(path("stand.mif"),
                                  {"Delimiter \",\"", "Columns 2", "  Kod Decimal(5,0)", "  GSY_Key Char(64)", "Data"}));
     ASSERT_TRUE(Text::writeLines(path("stand.mid"), {QStringLiteral("101,\"%1\"").arg(key.text())}));
-    TextExport::addToMid(path("stand.mid"), StandColumns::mapped(plan(), path("gsy2lif.fields")), true, plan(), run);
+    TextExport::addToMid(path("stand.mid"), StandColumns::mapped(plan(), path("gsy2lif.fields")), true, {}, plan(),
+                         run);
     const QStringList mapped = Text::readLines(path("stand.mif")).lines;
     EXPECT_TRUE(mapped.contains(QStringLiteral("  åtgärdsår Decimal(4,0)")));
     EXPECT_FALSE(mapped.join(u' ').contains(QStringLiteral("GSY_Key")));
