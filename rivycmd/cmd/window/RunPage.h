@@ -20,6 +20,7 @@ public:
     virtual void take() = 0;                           // what is chosen goes into the run
     virtual QStringList settings() const = 0;          // the same as a settings file
     std::function<void()> changed;                     // told by the page, so that its window can ask missing() again
+    std::function<void()> start;                       // given by the window: starts the run as it is now
 };
 
 struct RunWindows {
