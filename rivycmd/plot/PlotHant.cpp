@@ -7,6 +7,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/LagraTxt.h"
 #include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
@@ -209,6 +210,22 @@ private:
     const int wanted_;
 };
 
+// Illustrator sets the texts itself, so their fonts must have names that it knows.
+void CheckPlotFonts() {
+    for (int code = 0; code < Codes::of(ObjectType::Text); ++code) {
+        const TManerDef* text =
+            mapStore().hasObjects(ObjectType::Text, code) ? LagraMan::GetDefinition(ObjectType::Text, code) : nullptr;
+        const int number = text && !text->Font.isEmpty() ? text->Font[0].digitValue() : -1;
+        if (number < 0)
+            continue;
+        const QString& family = LagraTxt::Widths().fontNames[size_t(number)];
+        if (family.isEmpty())
+            throw PlotError(QStringLiteral("Windows font saknas för font nr: %1").arg(number));
+        if (PlotAI::FontName(family, text->Italic, text->Bold).isEmpty())
+            throw PlotError(QStringLiteral("Fonten \"%1\" verkar inte vara installerad i Windows.").arg(family));
+    }
+}
+
 std::vector<Film> filmsOf(const TManerListor& set) {
     if (!para().films())
         return {{&set.order[para().colours == P::Colour ? TManerListor::DrawOrder : TManerListor::PlotOrder], -1, {}}};
@@ -237,6 +254,8 @@ void PlotHant::PreparePlot() {
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
     PlotLayout::Check();
+    if (p.format == P::Illustrator)
+        CheckPlotFonts();
     const auto films = filmsOf(*LagraMan::Set());
     if (p.films() && !p.viaPlotLog &&
         std::none_of(films.begin(), films.end(), [](const Film& film) { return hasObjects(*LagraMan::Set(), film); }))

@@ -1,5 +1,6 @@
 #include "rivycmd/cmd/window/RunWindow.h"
 
+#include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/dialogs/settings/CmdSpara.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
@@ -73,6 +74,8 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     start_ = named<QPushButton>("ButtonStarta", QStringLiteral("Starta"));
     again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny körning"));
     auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
+    auto* help = named<QPushButton>("ButtonHjalp", QStringLiteral("Hjälp"));
+    help->setVisible(page_ && !page_->helpTopic().isEmpty());
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(log_);
     buttons->addWidget(logName_, 1);
@@ -83,6 +86,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     buttons->addWidget(start_);
     buttons->addWidget(again_);
     buttons->addWidget(close);
+    buttons->addWidget(help);
 
     auto* column = new QVBoxLayout(this);
     column->addLayout(head);
@@ -102,6 +106,8 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     connect(again_, &QPushButton::clicked, this, &RunWindow::ButtonNyKorningClick);
     connect(log_, &QPushButton::clicked, this, &RunWindow::ButtonLagraLogfilClick);
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    connect(help, &QPushButton::clicked, this,
+            [this] { UbeUtils::ShowHelp(QStringLiteral("Rivy"), page_->helpTopic()); });
     update();
 }
 

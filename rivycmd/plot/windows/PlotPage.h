@@ -20,6 +20,7 @@ public:
     bool confirmStart(const QString& caption) override;
     void take() override;
     QStringList settings() const override;
+    QString helpTopic() const override { return QStringLiteral("Plot_meny"); }
 
 private:
     void ShowSettings();

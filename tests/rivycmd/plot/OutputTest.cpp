@@ -1,5 +1,8 @@
 // Files, pages and print jobs of plot runs, and what is said when there can be none.
+#include "maplib/MapSession.h"
 #include "maplib/store/KarText.h"
+#include "maplib/symbology/LagraMan.h"
+#include "maplib/symbology/ManerFile.h"
 #include "platform/base/Messages.h"
 #include "rivycmd/plot/PlotYt.h"
 #include "rivycmd/plot/Plotface.h"
@@ -259,6 +262,14 @@ TEST_F(PlotOutputFiles, AnIllustratorFileHasLayersHolesAndTexts) {
     EXPECT_EQ(text.count("LB\r\n%AI5_EndLayer--"), 1);
     EXPECT_TRUE(text.contains("/_LiberationSans "));
     EXPECT_TRUE(text.contains("\\050a\\051) Tx 1 0 Tk\r\n"));
+
+    // Another program would take any font for one that it cannot be told.
+    MapSession map;
+    const SessionScope scope(map);
+    ASSERT_TRUE(LagraMan::LoadManer(home->filePath("RITVY.UBE/M_SKOG.INS")));
+    LagraMan::Set()->find(ObjectType::Text, 1)->Font = "9";
+    ASSERT_TRUE(Files::writeAll(home->filePath("RITVY.UBE/M_EGEN.INS"), ManerFile::write(*LagraMan::Set())));
+    EXPECT_TRUE(plot("UTFORMAT: AI", "ManerFil: 'R EGEN'").page.contains("FEL: Windows font saknas för font nr: 9"));
 }
 
 TEST_F(PlotOutputFiles, PensGetCirclesWideLinesAndLongLists) {
