@@ -1,2 +1,3 @@
-# "Garmin 60cx/USB" i kartans GPS-import: hämtar punkter och spår ur mottagaren. Ändra raden för en annan mottagare.
-exec gpsbabel -w -t -i garmin -f usb: -o gpx -F gpsbabel.gpx
+#!/bin/sh
+# Hämtar waypoints, tracks och rutter ur en Garmin 60 på USB till gpsbabel.gpx. Annan mottagare: ändra -i och -f.
+exec gpsbabel -w -t -r -i garmin -f usb: -o gpx -F gpsbabel.gpx
