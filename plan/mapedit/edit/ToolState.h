@@ -2,6 +2,7 @@
 #pragma once
 
 #include "maplib/Codes.h"
+#include "maplib/store/MapObjects.h"
 
 #include <QString>
 #include <array>
@@ -23,8 +24,14 @@ struct ToolState {
         int alignment = 7;   // as stored: 1..9, 7 the base line's beginning
         double height = 2.5; // mm; like the rest where the code leaves the style free
         bool italic = false, bold = false, underline = false;
+        std::array<char, TAttriRec::dataSize> record{}; // of a map of place names; see PlaceName.h
+
+        LetterStyle style() const;
     };
     std::array<Lettering, 2> letterings; // texts, symbol strings
+    // What the window does with the texts when a tool has ended: the fields are emptied for a new one, or the dialog
+    // opens with the one that was fetched.
+    enum class Afterwards { Nothing, NewText, EditText } afterwards = Afterwards::Nothing;
     Lettering& lettering(bool symbols) { return letterings[symbols]; }
 
     int& code(ObjectType type) { return codes[size_t(type)]; }

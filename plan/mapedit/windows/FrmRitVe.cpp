@@ -110,6 +110,7 @@ void TFormRitaVerktyg::buildTop() {
     rows->addLayout(buttons);
 
     text_ = new TextPanel(this);
+    text_->finish = [this] { finish(); };
     rows->addWidget(text_);
 
     functions_ = new QComboBox(this);
@@ -118,8 +119,10 @@ void TFormRitaVerktyg::buildTop() {
     connect(functions_, &QComboBox::activated, this, [this] {
         finish();
         function_[size_t(kind())] = functions_->currentData().toInt();
+        layTextsOut();
         runPass();
         pointerModeSet();
+        adjustSize();
     });
     rows->addWidget(functions_);
     rows->addWidget(buttonPanel());
@@ -147,18 +150,27 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     setWindowTitle(u(kinds[size_t(kind)].hint));
     const bool texts = kind == ObjectType::Text || kind == ObjectType::Symbol;
     text_->setVisible(texts);
-    if (texts)
-        text_->showKind(kind == ObjectType::Symbol);
     search_->setVisible(kind == ObjectType::Text);
     if (searchWindow_ && kind != ObjectType::Text)
         searchWindow_->close();
     text_->setSelected(false);
     fillCodes();
     fillFunctions();
+    layTextsOut();
     runPass();
     pointerModeSet();
     update();
     adjustSize();
+}
+
+// Texts have a name in the register in all functions but "Normalt".
+void TFormRitaVerktyg::layTextsOut() {
+    if (kind() != ObjectType::Text && kind() != ObjectType::Symbol)
+        return;
+    const bool named = function_[size_t(kind())] > 0;
+    if (!named)
+        toolState().lettering(kind() == ObjectType::Symbol).group.clear();
+    text_->showKind(kind() == ObjectType::Symbol, named);
 }
 
 void TFormRitaVerktyg::fillCodes() {
@@ -245,6 +257,7 @@ void TFormRitaVerktyg::finish() {
         return editSession().stop();
     if (mapView())
         mapView()->pointTo({});
+    text_->setSelected(false);
     if (std::exchange(movesLabel_, false))
         pointerModeSet();
     if (attributeWindow_)
@@ -271,6 +284,7 @@ void TFormRitaVerktyg::inputWithoutClick() {
         return;
     if (mapView())
         mapView()->pointTo({});
+    text_->setSelected(false);
     Lagra::SelectCode(Lagra::Lines, toolState().code(ObjectType::Line));
     Lagra::SelectCode(Lagra::Areas, toolState().code(ObjectType::Area));
     lock(true);
@@ -285,6 +299,12 @@ void TFormRitaVerktyg::inputWithoutClick() {
     fillFunctions();
     runPass();
     pointerModeSet();
+    text_->showSelected();
+    const auto next = std::exchange(toolState().afterwards, ToolState::Afterwards::Nothing);
+    if (next == ToolState::Afterwards::NewText)
+        text_->beginNew();
+    else if (next == ToolState::Afterwards::EditText)
+        text_->openForm();
 }
 
 // With nobody to ask: the buttons say what they would do.
