@@ -1,6 +1,7 @@
 #include "plan/exchange/backup/FrmBackup.h"
 #include "plan/stands/property/FastigOppna.h"
 
+void addAccessExport(); // access/Commands.cpp
 void addTextExport(); // text/Commands.cpp
 void addXmlExport();  // xml/Commands.cpp
 void addGtdExport();  // gtd/Commands.cpp
@@ -12,4 +13,5 @@ void add_exchange_commands() {
     addTextExport();
     addXmlExport();
     addGtdExport();
+    addAccessExport();
 }

@@ -108,6 +108,15 @@ void PlotHooks::Circle(bool filled, double x, double y, double radius) {
         if (Plotface::state().clipping && !Plotface::InClipWindow(side))
             return;
     Plotface::State& s = Plotface::state();
+    if (filled && s.para.format == AnvParaType::HpGl && !s.para.hpgl2) { // the pen goes to and fro in it
+        constexpr int corners = 24;
+        for (int i = 0; i < corners; ++i) {
+            const double angle = 2 * M_PI * i / corners;
+            PlotYt::FillHook(i ? PolygonOp::Node : PolygonOp::OuterStart, x + radius * std::cos(angle),
+                             y + radius * std::sin(angle));
+        }
+        return PlotYt::FillHook(PolygonOp::Fill, 0, 0);
+    }
     if (filled && s.driver) {
         s.driver->StrokePath();
         Plotface::SetLineWidth(fillPen);

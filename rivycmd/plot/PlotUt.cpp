@@ -7,6 +7,7 @@
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/Plotface.h"
 
+#include <QPrinterInfo>
 #include <QProcess>
 
 namespace {
@@ -30,6 +31,10 @@ PlotUt::~PlotUt() {
         printer_->kill();
         printer_->waitForFinished();
     }
+}
+
+QStringList PlotUt::printers() {
+    return QPrinterInfo::availablePrinterNames();
 }
 
 void PlotUt::OpenOutput(const QString& name) {

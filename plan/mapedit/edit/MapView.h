@@ -7,6 +7,7 @@
 #include <memory>
 #include <optional>
 
+class QImage;
 class TFormGrundKnappMeny;
 class ToolIo;
 
@@ -30,6 +31,8 @@ public:
     virtual void showFrame(const Box& /*frame*/) {} // over the map, with handles; an empty one takes it away
     // Round the text that the user may change now; an empty box takes it away.
     virtual void showText(const Box& /*around*/) {}
+    // A picture that lies over a part of the map until the whole map is drawn anew.
+    virtual void paintOver(const QImage& /*picture*/, const Box& /*part*/) {}
     // Between edits: a line from the pointer to a place of which the user has been told; nothing takes it away.
     virtual void pointTo(std::optional<Node> /*at*/) {}
     // The user at the map, for one edit; the window shows what the buttons mean. Its first input is the one that began

@@ -10,13 +10,10 @@
 
 namespace YtLib {
 
+using NodeEdit::lengthTo;
 using NodeEdit::Section;
 
 namespace {
-
-double lengthTo(const Nodes& nodes, int node, Node at) {
-    return RivMath::Length(Nodes(nodes.begin(), nodes.begin() + node + 1)) + RivMath::Distance(nodes[size_t(node)], at);
-}
 
 // The part that the user most likely means: the shorter one on a closed line or at an end, else that between the marks.
 bool outsideFirst(const Nodes& nodes, const Section& section) {

@@ -13,6 +13,7 @@
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
+#include "plan/mapedit/tools/PunYtLib.h"
 #include "plan/mapedit/windows/FrmAttri.h"
 #include "plan/mapedit/windows/FrmSkriv.h"
 #include "plan/mapedit/windows/FrmSokText.h"
@@ -50,6 +51,7 @@ QString u(const char16_t* text) {
 TFormRitaVerktyg::TFormRitaVerktyg(QWidget* parent) : TFormGrundKnappMeny(parent) {
     setObjectName(QStringLiteral("FormRitaVerktyg"));
     askTransform() = FrmSkriv::EditTransform;
+    askCode = chooseReplacement;
     buildTop();
     showKind(toolState().kind);
 }
@@ -191,7 +193,7 @@ void TFormRitaVerktyg::fillFunctions() {
     functions_->clear();
     std::vector<const Pass*> rows;
     for (const Pass& pass : Passes::all())
-        if (pass.kind == kind())
+        if (pass.kind == kind() && (pass.function != Passes::codeAreas || LagraKod::HasAttributeDefs()))
             rows.push_back(&pass);
     std::sort(rows.begin(), rows.end(), [](const Pass* a, const Pass* b) { return a->function < b->function; });
     for (const Pass* pass : rows)
@@ -309,6 +311,8 @@ void TFormRitaVerktyg::inputWithoutClick() {
 
 // With nobody to ask: the buttons say what they would do.
 void TFormRitaVerktyg::runPass() {
+    if (kind() == ObjectType::Area && function_[size_t(kind())] == Passes::codeAreas)
+        attributes_->setChecked(true); // areas get what is shown there
     if (const Pass* chosen = pass())
         idle([&](ToolIo& io) { chosen->run(io, toolState().code(kind())); });
 }

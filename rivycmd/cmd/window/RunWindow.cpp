@@ -1,6 +1,8 @@
 #include "rivycmd/cmd/window/RunWindow.h"
 
+#include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/dialogs/settings/CmdSpara.h"
+#include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
@@ -71,6 +73,8 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     start_ = named<QPushButton>("ButtonStarta", QStringLiteral("Starta"));
     again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny körning"));
     auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
+    auto* help = named<QPushButton>("ButtonHjalp", QStringLiteral("Hjälp"));
+    help->setVisible(page_ && !page_->helpTopic().isEmpty());
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(log_);
     buttons->addWidget(logName_, 1);
@@ -79,6 +83,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     buttons->addWidget(start_);
     buttons->addWidget(again_);
     buttons->addWidget(close);
+    buttons->addWidget(help);
 
     auto* column = new QVBoxLayout(this);
     column->addLayout(head);
@@ -98,6 +103,8 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     connect(again_, &QPushButton::clicked, this, &RunWindow::ButtonNyKorningClick);
     connect(log_, &QPushButton::clicked, this, &RunWindow::ButtonLagraLogfilClick);
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    connect(help, &QPushButton::clicked, this,
+            [this] { UbeUtils::ShowHelp(QStringLiteral("Rivy"), page_->helpTopic()); });
     update();
 }
 
@@ -120,7 +127,8 @@ void RunWindow::update() {
 }
 
 void RunWindow::ButtonStartaClick() {
-    if (!messages().confirm(QStringLiteral("Starta körningen"), windowTitle()))
+    if (page_ ? !page_->confirmStart(windowTitle())
+              : !messages().confirm(QStringLiteral("Starta körningen"), windowTitle()))
         return;
     if (page_)
         page_->take();
@@ -150,10 +158,11 @@ void RunWindow::MenuSparaSomInstallningsfilClick() {
             messages().info(QStringLiteral("Ändringar i filen gäller från nästa start."), windowTitle());
         return;
     }
-    if (!CmdSpara::AskSettingsName(run_.caption(), kind, spec))
+    const QStringList lines = page_->settings();
+    if (!CmdSpara::AskSettingsName(run_.caption(), kind, spec, CmdPUtil::DeepestLinkLevel(lines)))
         return;
     const QString path = ProjUtil::SettingsFilePath(kind, spec);
-    if (Text::writeLines(path, page_->settings(), Text::CodePage::Ansi1252, &error))
+    if (Text::writeLines(path, lines, Text::CodePage::Ansi1252, &error))
         windows_->edit(spec);
     else
         messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);

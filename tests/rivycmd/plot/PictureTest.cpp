@@ -59,6 +59,25 @@ TEST_F(Picture, PostScriptShowsWhatTheBitmapShows) {
     }
 }
 
+// An area with more points than a path may have is filled by strokes, inside its boundary and without a gap.
+TEST_F(Picture, StrokesFillAnAreaAsAPathDoes) {
+    const QString colours = "UTFORMAT: PostScript_Farg Staende: J MaxKoord: ";
+    for (const char* rest : {"", "Skala: 3000 KapRekt: K 1450.9 1451.5 6345.8 6346.3"}) {
+        ASSERT_EQ(plot(colours + "100000", rest).code, 0);
+        const QImage paths = rendered(file("Ekbacken.EPS"), 0.1);
+        ASSERT_EQ(plot(colours + "10", rest).code, 0);
+        EXPECT_LT(difference(rendered(file("Ekbacken.EPS"), 0.1), paths), 0.0005) << rest;
+    }
+}
+
+TEST_F(Picture, ThePlotLogThatShipsDrawsAsTheSymbologyDoes) {
+    const QString format = "UTFORMAT: PostScript_Farg Staende: J MaxKoord: 100000";
+    ASSERT_EQ(plot(format).code, 0);
+    const QImage symbology = rendered(file("Ekbacken.EPS"), 0.1);
+    ASSERT_EQ(plot(format, "ViaPlotlog: J -").code, 0); // the map's own
+    EXPECT_LT(difference(rendered(file("Ekbacken.EPS"), 0.1), symbology), 0.0005);
+}
+
 TEST_F(Picture, BandsLeaveNoSeam) {
     const QString format = "UTFORMAT: RASTER_BMP BitPerPixel: 24 RasterFil_KantUtjamn: 1 RasterFil_Upplos: 0.13";
     ASSERT_EQ(plot(format).code, 0);

@@ -1,0 +1,38 @@
+// Controls of a settings editor for values that are more than a text: a map, its sheets, an extent. Each holds its
+// value and tells of a change.
+#pragma once
+
+#include "maplib/definitions/Extent.h"
+#include "maplib/definitions/SheetSelection.h"
+
+#include <QWidget>
+#include <functional>
+
+class QComboBox;
+class QLineEdit;
+
+class MapField : public QWidget { // BASKAT: the map that is open, a fixed one, or the first parameter
+public:
+    explicit MapField(const QString& map);
+    QString map() const; // "%ACTBASKAT%", "Norra", "%1%"
+    QLineEdit* EditKartNamn;
+    std::function<void()> changed;
+
+private:
+    void show();
+    QComboBox* kind_;
+};
+
+class SheetsField : public QWidget { // FILVAL
+public:
+    explicit SheetsField(const TDelbladUrval& sheets);
+    TDelbladUrval sheets;
+    std::function<void()> changed;
+};
+
+class ExtentField : public QWidget { // KAPREKT
+public:
+    explicit ExtentField(const TUtbredning& extent);
+    TUtbredning extent;
+    std::function<void()> changed;
+};
