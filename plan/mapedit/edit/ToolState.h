@@ -16,7 +16,8 @@ struct ToolState {
         int centre = -1;  // line code that the middle line gets; -1: there is none
     };
     std::array<Parallel, 4> parallels;
-    double strokeLength = 1; // mm on the map, of perpendicular strokes
+    double strokeLength = 1;   // mm on the map, of perpendicular strokes
+    int rightAngledWidth = 40; // map units; of the last right-angled figure
 
     // What new texts and symbol strings say.
     struct Lettering {

@@ -75,7 +75,7 @@ ToolInput pointOn(ToolIo& io, const Nodes& path, const ShowPath& show) {
 ToolInput drawOn(ToolIo& io, Nodes& path, ToolInput to, const ButtonLabels& labels, const ShowPath& show) {
     while (to.is(ToolInput::White) || (to.is(ToolInput::Red) && to.kind != ToolInput::Ended)) {
         if (to.is(ToolInput::Red)) {
-            to = Cirkel::ArcThroughPoints(io, path, to.at, show);
+            to = Cirkel::ArcThroughPoints(io, path, {to.at}, labels, show);
         } else {
             if (path.back() != to.at)
                 path.push_back(to.at);

@@ -15,6 +15,7 @@
 #include "plan/mapedit/tools/CirkelVerktyg.h"
 #include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/YtPunktVerktyg.h"
 
 namespace YtLib {
 
@@ -99,17 +100,18 @@ ToolInput Drawing::point() {
 
 void Drawing::draw() {
     std::optional<ToolInput> given; // by the arc that has ended
+    const ButtonLabels labels{QStringLiteral("Rak linje"), QStringLiteral("Båge"),
+                              followMode() ? QStringLiteral("Avsluta på en linje") : QStringLiteral("Följ linje/yta"),
+                              QStringLiteral("Avsluta")};
     for (;;) {
-        io_.labels({QStringLiteral("Rak linje"), QStringLiteral("Båge"),
-                    followMode() ? QStringLiteral("Avsluta på en linje") : QStringLiteral("Följ linje/yta"),
-                    QStringLiteral("Avsluta")});
+        io_.labels(labels);
         const ToolInput to = given ? *std::exchange(given, {}) : point();
         if (to.kind == ToolInput::Ended || to.is(ToolInput::Blue))
             break;
         if (to.is(ToolInput::White))
             add(to.at);
         else if (to.is(ToolInput::Red))
-            given = Cirkel::ArcThroughPoints(io_, nodes_, to.at, [this](const Nodes& nodes) { show(nodes); });
+            given = Cirkel::ArcThroughPoints(io_, nodes_, {to.at}, labels, [this](const Nodes& nodes) { show(nodes); });
         else if (alongLine(to.at) == Then::Ends)
             break;
     }
@@ -269,7 +271,7 @@ void linesAndAreas(ToolIo& io, int areaCode) {
     } else {
         io.codeChosen(ObjectType::Line, code);
         if (first.is(ToolInput::Blue)) {
-            ChangeObject(io, ObjectType::Line, first.at, false);
+            ChangeObject(io, ObjectType::Line, first.at);
         } else if (!Meny::IsCodeBlocked(ObjectType::Line, code)) {
             if (first.is(ToolInput::Green)) {
                 drawing.beginOnLine(first.at);
@@ -296,12 +298,12 @@ void digitise(ToolIo& io, ObjectType type, int code, double* measured) {
         if (measured)
             drawing.measure(first);
         else
-            ChangeObject(io, type, first.at, first.yellow);
+            ChangeObject(io, type, first.at, {.around = first.yellow});
     } else if (first.is(ToolInput::Green)) {
         drawing.beginOnLine(first.at);
     } else if (first.is(ToolInput::Red) && drawing.areas()) {
         if (!measured)
-            AreaFromPoint(io, code, first.at);
+            YtPunkt::MakeArea(io, code, first.at);
     } else {
         drawing.begin(first.at);
         drawing.draw();

@@ -14,9 +14,11 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
 #include "plan/mapedit/tools/PunYtLib.h"
+#include "plan/mapedit/tools/YtPunktVerktyg.h"
 #include "plan/mapedit/windows/FrmAttri.h"
 #include "plan/mapedit/windows/FrmSkriv.h"
 #include "plan/mapedit/windows/FrmSokText.h"
+#include "plan/mapedit/windows/FrmYtpun.h"
 #include "plan/mapedit/windows/GetObjekt.h"
 #include "plan/mapedit/windows/KindIcon.h"
 #include "plan/mapedit/windows/TextPanel.h"
@@ -51,6 +53,7 @@ QString u(const char16_t* text) {
 TFormRitaVerktyg::TFormRitaVerktyg(QWidget* parent) : TFormGrundKnappMeny(parent) {
     setObjectName(QStringLiteral("FormRitaVerktyg"));
     askTransform() = FrmSkriv::EditTransform;
+    YtPunkt::askParameters() = FrmYtpun::EditParameters;
     askCode = chooseReplacement;
     buildTop();
     showKind(toolState().kind);
