@@ -2,9 +2,10 @@
 #include "plan/stands/property/FastigOppna.h"
 
 void addAccessExport(); // access/Commands.cpp
-void addTextExport(); // text/Commands.cpp
-void addXmlExport();  // xml/Commands.cpp
-void addGtdExport();  // gtd/Commands.cpp
+void addTextExport();   // text/Commands.cpp
+void addXmlExport();    // xml/Commands.cpp
+void addGtdExport();    // gtd/Commands.cpp
+void addHandheld();     // handheld/Commands.cpp
 
 void add_exchange_commands() {
     backupProperty = [](const TActProjPara& property) {
@@ -13,5 +14,6 @@ void add_exchange_commands() {
     addTextExport();
     addXmlExport();
     addGtdExport();
+    addHandheld();
     addAccessExport();
 }

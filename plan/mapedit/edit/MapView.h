@@ -25,7 +25,7 @@ public:
     virtual void setPointerMode(PointerMode mode) = 0;
     // Who gets the clicks of a mode; not owned.
     virtual void setTool(PointerMode /*mode*/, TFormGrundKnappMeny* /*window*/) {}
-    virtual bool run(const QString& word) = 0;                        // "#RITALLT"; false: no such command
+    virtual bool run(const QString& word, int code = -1) = 0; // "#RITALLT" and the number with it; false: no such one
     virtual void setStatus(int /*panel*/, const QString& /*text*/) {} // 0: what the pointer does, 1: what is going on
     virtual void showRectangle(const Box& /*rectangle*/) {}           // it becomes the drawing area
     virtual void showFrame(const Box& /*frame*/) {} // over the map, with handles; an empty one takes it away

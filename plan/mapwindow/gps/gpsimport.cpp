@@ -328,7 +328,7 @@ void TfrmGPSImport::runConverter() {
     QFile::remove(result);
     QProcess script;
     script.setWorkingDirectory(Paths::programFolder());
-    script.start(inProgramFolder("gpsbabel.bat"), {});
+    script.start(QStringLiteral("/bin/sh"), {inProgramFolder("gpsbabel.bat")});
     {
         LongRun run(QStringLiteral("Läser från GPS"));
         while (script.state() != QProcess::NotRunning && !run.cancelled())

@@ -36,8 +36,8 @@ void addDrawingWords() {
     QStringList words = Passes::words();
     words << QStringLiteral("#SKRIVNR") << QStringLiteral("#HAMTABUFFERT") << QStringLiteral("#HAMTABUFFERT_FORM");
     for (const QString& word : words)
-        MapCommands::add({.name = word.sliced(1), .word = word, .changesMap = true, .run = [word] {
-                              open<TFormRitaVerktyg>(PointerMode::Draw).ExecuteCommand(word);
+        MapCommands::add({.name = word.sliced(1), .word = word, .changesMap = true, .runWithCode = [word](int code) {
+                              open<TFormRitaVerktyg>(PointerMode::Draw).ExecuteCommand(word, code);
                           }});
 }
 
@@ -48,7 +48,6 @@ void addToolRows() {
     MapCommands::add({.name = "RitVerktyg",
                       .menu = menu,
                       .text = "&Rit verktyg",
-                      .shortcut = QKeySequence(Qt::CTRL | Qt::Key_R),
                       .changesMap = true,
                       .run = [] { open<TFormRitaVerktyg>(PointerMode::Draw); },
                       .icon = "pen",

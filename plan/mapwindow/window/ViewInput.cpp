@@ -5,6 +5,7 @@
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/edit/OptionKeys.h"
 #include "plan/mapedit/edit/Rutnat.h"
 #include "plan/mapedit/windows/FrmValjM.h"
 #include "plan/mapwindow/window/MapUser.h"
@@ -362,6 +363,12 @@ void TVIEWFORM::wheel(QWheelEvent& event) {
 void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
     if (!present_)
         return QMainWindow::keyPressEvent(event);
+    if (event->modifiers() & Qt::ControlModifier && ToggleOptionKey(RivData::DrawOptions(), event->key())) {
+        if (event->key() == Qt::Key_G || event->key() == Qt::Key_B)
+            redraw();
+        MapCommands::run(QStringLiteral("#INSTALLNINGAR")); // which shows what the key has done
+        return;
+    }
     const int step = event->modifiers() & Qt::ShiftModifier ? 200 : 40;
     switch (event->key()) {
     case Qt::Key_Left:
@@ -412,7 +419,7 @@ void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
     ExecuteCommand(word);
 }
 
-void TVIEWFORM::ExecuteCommand(QString word) {
+void TVIEWFORM::ExecuteCommand(QString word, int code) {
     if (editSession().defer([this] { setPointerMode(PointerMode::Pan); }))
         return;
     if (word.startsWith(u"#MENY") && !FrmValjM::RunMenuCommand(word))
@@ -420,7 +427,7 @@ void TVIEWFORM::ExecuteCommand(QString word) {
     if (word.isEmpty() || (word.startsWith(u"#HAMTABUFFERT") && mode_ != PointerMode::Draw))
         return;
     if (MapCommands::find(word))
-        MapCommands::run(word);
+        MapCommands::run(word, code);
     else
         ShowError(QStringLiteral("Kommandot ") + word + QStringLiteral(" utförs ej."));
 }

@@ -36,9 +36,16 @@ public:
     bool save();        // "&Spara"; false after a message
     bool askToSave();   // what has changed; false: the user would rather stay
     void emptyMap();    // gives the sheet back, asking nobody
+    bool reload();      // the same map anew from its files, where it is looked at now
     void showChanged(); // the store has changed, or whether it may be saved
 
     // ---- the view ----
+    struct Place {
+        Box rectangle, seen;
+        double unitsPerPixel = 1;
+    };
+    Place place() const { return {graf_.rectangle(), visible(), unitsPerPixel()}; }
+    void showAgain(const Place& place);
     Graf& graf() { return graf_; }
     MapCanvas& canvas() { return *canvas_; }
     void viewMoved();      // shows it, and has a new picture drawn when the old one does not reach
@@ -52,6 +59,7 @@ public:
     QImage picture();                                                    // of what is seen, when it is whole
     QImage pictureOf(const Box& rectangle);                              // at the window's scale
     void drawPicture(MapPicture& picture, const MapPicture::View& view); // of the same map, as the window draws it
+    void drawOver(bool areas); // once more over what is seen; when that is stretched the map is drawn anew
     bool filledAreas() const { return areas_; }
     void setFilledAreas(bool on) { areas_ = on; }
 
@@ -64,7 +72,7 @@ public:
     void redraw() override;
     void refresh(const Box& changed) override;
     void setPointerMode(PointerMode mode) override;
-    bool run(const QString& word) override;
+    bool run(const QString& word, int code = -1) override;
 
     // ---- quick zoom: close up for a moment, with the old picture kept ----
     void quickZoom(int unitsPerPixel); // 1 or 2, about the last press; 0: back to the view before
@@ -77,8 +85,8 @@ public:
     void setTool(PointerMode mode, TFormGrundKnappMeny* window) override;
     virtual void EndOperation();
     virtual void CloseToolWindows();
-    // A command word from a key, a menu field or an action file.
-    void ExecuteCommand(QString word);
+    // A command word from a key, a menu field or an action file, and the number that goes with it.
+    void ExecuteCommand(QString word, int code = -1);
     // Where a rectangle of that size (map units) is to have its upper left corner: it follows the pointer until a
     // click.
     void askPlace(Node size, std::function<void(Node)> done);
@@ -102,6 +110,7 @@ protected:
     virtual void contextMenu(QPoint place);                     // after a right click there, on the screen
     void closeEvent(QCloseEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -112,8 +121,9 @@ private:
     void setPresent(bool present);
     bool mayClose();
     void refuse(const QString& text);
+    void followFile();
     void draw(bool again);
-    std::vector<MapLayer> layers() const;
+    std::vector<MapLayer> layers(bool areas) const;
     MapPicture::Paint under() const;
     void buildMenus();
     void buildStatusBar();
@@ -147,8 +157,10 @@ private:
     bool held_ = false, panned_ = false, quickPan_ = false;
     std::function<void(Node)> placeDone_;
     Node placeSize_;
+    bool wholeInWindow_ = false; // until the user looks elsewhere; the window may get another size meanwhile
     std::optional<Graf> quick_; // the view before quick zoom
     qint64 savedAt_ = 0;        // ms
+    bool keepsOwn_ = false;     // the user has said so: another program has changed the sheet's file
     MapUser* user_ = nullptr;
     std::optional<ToolInput> begins_; // the edit that is about to run
     QString leaving_;                 // the layer of a tool's last sketch

@@ -170,6 +170,10 @@ void KeysPage::walk(Fields&) {
     }
 }
 
+void KeysPage::showValues() {
+    form_->show({});
+}
+
 // ---- reading ----
 
 void KeysPage::setLines(const QStringList& lines) {

@@ -108,7 +108,7 @@ struct View : MapView {
     void redraw() override {}
     void refresh(const Box& box) override { refreshed = box; }
     void setPointerMode(PointerMode) override {}
-    bool run(const QString&) override { return false; }
+    bool run(const QString&, int) override { return false; }
     void setStatus(int panel, const QString& text) override {
         if (panel == 0)
             status = text;
