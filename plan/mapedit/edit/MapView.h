@@ -30,6 +30,8 @@ public:
     virtual void setStatus(int /*panel*/, const QString& /*text*/) {} // 0: what the pointer does, 1: what is going on
     virtual void showRectangle(const Box& /*rectangle*/) {}           // it becomes the drawing area
     virtual void showFrame(const Box& /*frame*/) {} // over the map, with handles; an empty one takes it away
+    // Round the text that the user may change now; an empty box takes it away.
+    virtual void showText(const Box& /*around*/) {}
     // A picture that lies over a part of the map until the whole map is drawn anew.
     virtual void paintOver(const QImage& /*picture*/, const Box& /*part*/) {}
     virtual void showMarks(const Sketch& /*marks*/) {} // over the map until others come; an empty one takes them away

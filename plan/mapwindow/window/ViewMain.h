@@ -70,6 +70,7 @@ public:
     void showFrame(const Box& frame) override;
     void paintOver(const QImage& picture, const Box& part) override;
     void showMarks(const Sketch& marks) override;
+    void showText(const Box& around) override;
     void centre(Node at, int magnification = 0) override;
     void redraw() override;
     void refresh(const Box& changed) override;

@@ -8,6 +8,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/SectionMerge.h"
 
 #include <QComboBox>
 #include <QFontDatabase>
@@ -278,6 +279,8 @@ void TfmCmdGrund::show(TSectionPage& page, int section) {
         page.page->setEnabled(!linked);
         page.note->setEnabled(!linked);
         linked ? showLink(page) : page.page->setLines(shown.lines);
+        page.page->several = needsList();
+        page.written = page.page->lines();
     }
     filling_ = false;
 }
@@ -325,8 +328,11 @@ void TfmCmdGrund::store(TSectionPage& page) {
     }
     section.note = page.note->text().trimmed();
     page.page->several = needsList();
-    if (section.link.isEmpty())
-        section.lines = page.page->lines();
+    if (!section.link.isEmpty())
+        return;
+    const QStringList now = page.page->lines();
+    section.lines = keepsText && !section.lines.isEmpty() ? SectionMerge::merge(section.lines, page.written, now) : now;
+    page.written = now;
 }
 
 void TfmCmdGrund::storeAll() {

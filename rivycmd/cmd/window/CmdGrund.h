@@ -26,7 +26,8 @@ public:
 
     // Edits sections that somebody else keeps: "Ok" and "Avbryt" in place of the file menu, no notes.
     void SetDialogMode(const SettingsText& sections, char front);
-    SettingsText text(); // as it stands in the window
+    SettingsText text();    // as it stands in the window
+    bool keepsText = false; // keys that nobody has changed stay as the file has them, however the page would write them
 
     QTabWidget* PageControl1;
     QPlainTextEdit* MemoNotering;
@@ -57,6 +58,7 @@ private:
         QLabel* link;
         int section = -1; // that it shows; -1: none, it would be a new one
         bool touched = false;
+        QStringList written = {}; // by the page, before it was touched
     };
     TSectionPage* pageOf(char letter);
     TSectionPage& front();

@@ -58,6 +58,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     if (windows_ && windows_->page) {
         page_ = windows_->page(run).release();
         page_->changed = [this] { update(); };
+        page_->start = [this] { start(); };
         pages_->addTab(page_, run.caption());
         commands_->setParent(this);
         commands_->hide();
@@ -79,6 +80,8 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     buttons->addWidget(log_);
     buttons->addWidget(logName_, 1);
     buttons->addStretch();
+    missing_ = named<QLabel>("LabelSaknas");
+    buttons->addWidget(missing_);
     buttons->addWidget(save_);
     buttons->addWidget(start_);
     buttons->addWidget(again_);
@@ -121,7 +124,7 @@ void RunWindow::update() {
     start_->setVisible(mayStart_ && !result);
     const QString missing = page_ ? page_->missing() : QString();
     start_->setEnabled(missing.isEmpty());
-    start_->setToolTip(missing.isEmpty() ? QString() : QStringLiteral("Saknas:") + missing);
+    missing_->setText(missing.isEmpty() || result ? QString() : QStringLiteral("Saknas:") + missing);
     save_->setVisible(windows_ && windows_->edit && !result);
     again_->setVisible(mayStart_ && result);
 }
@@ -134,6 +137,10 @@ void RunWindow::ButtonStartaClick() {
         page_->take();
     else if (!commands_->isReadOnly())
         run_.setDescription(commands_->toPlainText().split(u'\n'));
+    start();
+}
+
+void RunWindow::start() {
     runState().para.errorFlag = false;
     result_->clear();
     log_->setEnabled(true);

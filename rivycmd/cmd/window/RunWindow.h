@@ -22,6 +22,7 @@ public:
 
 private:
     void ButtonStartaClick();
+    void start();
     void ButtonNyKorningClick();
     void ButtonLagraLogfilClick();
     void MenuSparaSomInstallningsfilClick(); // the page as a file, in its editor
@@ -29,7 +30,7 @@ private:
 
     Run& run_;
     bool mayStart_;
-    QLabel *labelKarta_, *labelDelblad_;
+    QLabel *labelKarta_, *labelDelblad_, *missing_;
     QTabWidget* pages_;
     const RunWindows* windows_ = nullptr; // of the run's letter
     RunPage* page_ = nullptr;             // in place of the commands, where the run has one
