@@ -38,6 +38,7 @@ QPlainTextEdit* page(const char* name) {
 
 RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     setWindowTitle(run.spec().isEmpty() ? run.caption() : run.caption() + QStringLiteral(" - ") + run.spec());
+    setObjectName(QStringLiteral("TForm") + run.caption());
     resize(720, 520);
 
     labelKarta_ = named<QLabel>("LabelKarta");
