@@ -159,6 +159,20 @@ void TVIEWFORM::showFrame(const Box& frame) {
     });
 }
 
+void TVIEWFORM::showText(const Box& around) {
+    const QString layer = QStringLiteral("Text");
+    if (around.empty())
+        return canvas_->setOverlay(layer, {});
+    canvas_->setOverlay(layer, [this, around](QPainter& painter) {
+        constexpr double margin = 3;
+        QPainterPath path;
+        path.addRect(
+            QRectF(graf_.WindowToScreen(Node{around.x0, around.y0}), graf_.WindowToScreen(Node{around.x1, around.y1}))
+                .adjusted(-margin, -margin, margin, margin));
+        strokeSeen(painter, path, 1, Qt::magenta);
+    });
+}
+
 void TVIEWFORM::askPlace(Node size, std::function<void(Node)> done) {
     placeDone_ = std::move(done);
     placeSize_ = size;

@@ -67,6 +67,7 @@ public:
     double unitsPerPixel() const override { return graf_.unitsPerPixel(); }
     Box drawingArea() const override { return graf_.rectangle(); }
     void showFrame(const Box& frame) override;
+    void showText(const Box& around) override;
     void centre(Node at, int magnification = 0) override;
     void redraw() override;
     void refresh(const Box& changed) override;

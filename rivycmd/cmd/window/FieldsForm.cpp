@@ -86,12 +86,14 @@ void FieldsForm::again() {
 
 void FieldsForm::startColumn() {
     if (++column_ == columns_->count()) {
+        auto* column = new QVBoxLayout;
         auto* grid = new QGridLayout;
         grid->setColumnStretch(1, 1);
-        grid->setRowStretch(500, 1); // below them all
-        columns_->addLayout(grid, 1);
+        column->addLayout(grid);
+        column->addStretch(1);
+        columns_->addLayout(column, 1);
     }
-    grid_ = static_cast<QGridLayout*>(columns_->itemAt(column_)->layout());
+    grid_ = static_cast<QGridLayout*>(columns_->itemAt(column_)->layout()->itemAt(0)->layout());
 }
 
 void FieldsForm::remove(std::size_t from) {
@@ -144,7 +146,9 @@ void FieldsForm::add(const Name& name, QWidget* control, bool captionInside) {
         if (first) {
             line_ = new QWidget;
             auto* line = new QHBoxLayout(line_);
-            line->setContentsMargins(0, 0, 0, 0);
+            constexpr int space = 3;
+            line->setContentsMargins(0, space, 0, space);
+            grid_->setVerticalSpacing(0); // the lines of keys that are not there would have some, too
             line->addStretch();
             if (!caption.isEmpty())
                 grid_->addWidget(row.label, key_, 0);

@@ -28,6 +28,7 @@ public:
     explicit PlotEditor(bool wholeFile)
         : TfmCmdGrund('P', QStringLiteral("PLOT inställningar"), QStringLiteral("Plot_inst_llningsfil")) {
         setObjectName(QStringLiteral("TFormPlotIns"));
+        keepsText = true;
         const AnvParaType start = newFile();
         const auto page = [&](char letter, const QString& name, const QString& heading) {
             auto* made = new PlotPage(PlotKomm::Keys(), letter, start);
