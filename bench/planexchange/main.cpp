@@ -16,18 +16,23 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QProcess>
+#include <random>
 
-// Every field of every stand has a value.
+// Every field of every stand has a value, as different as in a forest.
 static bool fillStands(Table& stands) {
+    static const QStringList words{"Gran", "Tall", "Björk", "Grov gran vid bäcken", "Spara torrakorna", "G26"};
+    std::minstd_rand random;
     Register& reg = stands.cursor();
     RegisterTransaction all(reg);
     for (RegisterStatus at = reg.first(); at == RegisterStatus::Ok; at = reg.next()) {
         QByteArray record = reg.record();
         for (const FieldDefinition& field : Avd::definition().fields)
             if (field.offset >= StandKey::length && field.isNull(record))
-                field.setText(record, field.type == FieldType::Date ? u"2024-05-17" : u"Gran");
+                field.setText(record, field.type == FieldType::Date ? QStringLiteral("2024-05-17")
+                                                                    : words[qsizetype(random() % 6)]);
             else if (field.offset >= StandKey::length && field.isNumber() && field.number(record) == 0)
-                field.setNumber(record, field.type == FieldType::Boolean ? 1 : 7 + field.decimals / 4.0);
+                field.setNumber(
+                    record, field.type == FieldType::Boolean ? 1 : 1 + double(random() % 100) + field.decimals / 4.0);
         if (reg.update(record) != RegisterStatus::Ok)
             return false;
     }
