@@ -239,17 +239,19 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     TextFormat plain = format;
     plain.text = QChar();
     Outcome outcome;
-    RegisterWalk stands(plan.TableAVD);
+    QHash<StandKey, QByteArray> stands;
+    for (RegisterWalk walk(plan.TableAVD); walk.next();)
+        stands.insert(StandKey::ofRecord(walk.record()), walk.record().toByteArray());
     run.setMaximum(from.recordCount());
     for (int i = 0; outcome.complete && i < from.recordCount() && from.goTo(i) && to.append(); ++i) {
         to.setNextField(0);
         for (size_t field = 0; field < from.fields().size(); ++field)
             to.writeNextText(Text::decode(from.raw(int(field))));
         const QString key = from.value(from.fields().front().name).toString();
-        if (stands.find(StandKey(key).values())) {
+        if (const auto stand = stands.constFind(StandKey(key)); stand != stands.constEnd()) {
             for (const StandColumn& column : columns.all())
                 if (column.field) {
-                    const QByteArray value = columns.value(column, stands.record(), plain);
+                    const QByteArray value = columns.value(column, *stand, plain);
                     if (column.isNumber(plain))
                         to.writeNextFloat(value.toDouble());
                     else

@@ -373,7 +373,9 @@ void TfmCmdGrund::updateButtons() {
                                                             BitBtnUppPara, BitBtnNerPara})
         control->setVisible(mayChange);
     // One section of each kind stands where it belongs; those after them are the person's to order.
-    ButtonTaBortPara->setEnabled(at >= count);
+    const bool again =
+        at >= 0 && at < int(text_.sections.size()) && text_.find(text_.sections[std::size_t(at)].letter) < at;
+    ButtonTaBortPara->setEnabled(at >= count || again);
     BitBtnUppPara->setEnabled(at > count);
     BitBtnNerPara->setEnabled(at >= count && at + 1 < size);
 }
