@@ -1,7 +1,7 @@
-// A plan of 10,000 stands on its way out and back, each beside other work on the same data. XML should take no longer
-// than loading it, 60 fields as text at most ten bare walks through the register, the same in a shapefile's table no
-// longer than ogr2ogr takes to copy it. Reading back a handheld's file in which every stand has changed should take at
-// most twice changeStands() over all, a backup a third of the time of "zip -9".
+// A plan of 10,000 stands on its way out, beside what a reader needs to load the file and a bare walk through the
+// register. XML should take no longer than loading it, 60 fields as text at most ten walks, the same in a shapefile's
+// table no longer than ogr2ogr takes to copy that, and a backup a third of the time of zip -9.
+// Reading back a handheld's file in which every stand has changed should take at most twice changeStands() over all.
 #include "bench/LargeProperty.h"
 #include "plan/exchange/backup/Backup.h"
 #include "plan/exchange/gtd/ExportGtd.h"
@@ -9,6 +9,7 @@
 #include "plan/exchange/text/TextExport.h"
 #include "plan/exchange/xml/FplXmlExport.h"
 #include "plan/stands/adjust/ChangeStands.h"
+#include "plan/stands/catalogue/FieldCatalogue.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
@@ -21,56 +22,46 @@
 #include <QProcess>
 #include <random>
 
-// What a busy machine adds is left out.
-static double least(const auto& work) {
-    double best = seconds(work);
-    for (int more = 0; more < 4; ++more)
-        best = std::min(best, seconds(work));
-    return best;
-}
-
-// Every field of every stand has a value, and hardly two have the same.
+// Every field of every stand has a value, as different as in a forest.
 static bool fillStands(Table& stands) {
-    std::minstd_rand chance;
+    static const QStringList words{"Gran", "Tall", "Björk", "Grov gran vid bäcken", "Spara torrakorna", "G26"};
+    std::minstd_rand random;
     Register& reg = stands.cursor();
     RegisterTransaction all(reg);
     for (RegisterStatus at = reg.first(); at == RegisterStatus::Ok; at = reg.next()) {
         QByteArray record = reg.record();
         for (const FieldDefinition& field : Avd::definition().fields)
             if (field.offset >= StandKey::length && field.isNull(record))
-                field.setText(record, field.type == FieldType::Date ? u"2024-05-17" : u"Gran");
+                field.setText(record, field.type == FieldType::Date ? QStringLiteral("2024-05-17")
+                                                                    : words[qsizetype(random() % 6)]);
             else if (field.offset >= StandKey::length && field.isNumber() && field.number(record) == 0)
-                field.setNumber(record, field.type == FieldType::Boolean
-                                            ? 1
-                                            : 7 + double(chance() % 50) * (field.decimals ? 0.1 : 1));
+                field.setNumber(
+                    record, field.type == FieldType::Boolean ? 1 : 1 + double(random() % 100) + field.decimals / 4.0);
         if (reg.update(record) != RegisterStatus::Ok)
             return false;
     }
     return all.commit() == RegisterStatus::Ok;
 }
 
-static void table(const QTemporaryDir& home, const StandColumns& columns, TDataModule1& plan, LongRun& run) {
-    const QString path = home.filePath(QStringLiteral("ytor.dbf"));
-    RDb3File file;
-    if (!RDb3File::create(path, {QStringLiteral("KEY,C,64,0")}) || !file.open(path))
-        std::abort();
+static StandColumns sixtyFields(TDataModule1& plan) {
+    std::vector<CatalogueField> fields;
+    for (const auto& field : plan.TableAVD.fields())
+        if (field->isVisible() && fields.size() < 60)
+            fields.push_back({field->name(), field->name(), true, true, true, false, true});
+    writeFieldCatalogue(AktivaFaltFil(plan.project()), fields);
+    return StandColumns::chosen(plan, true);
+}
+
+// A map's table, before the stands' figures come to it.
+static bool writeKeys(const QString& path, const TDataModule1& plan) {
+    RDb3File keys;
+    if (!RDb3File::create(path, {QStringLiteral("KEY,C,64,0")}, {.language = 0x57}) || !keys.open(path))
+        return false;
     for (RegisterWalk walk(plan.TableAVD); walk.next();) {
-        file.append();
-        file.setText(QStringLiteral("KEY"), StandKey::ofRecord(walk.record()).text());
+        keys.append();
+        keys.setText(QStringLiteral("KEY"), StandKey::ofRecord(walk.record()).text());
     }
-    file.close();
-    const QString keys = home.filePath(QStringLiteral("nycklar.dbf"));
-    Files::copy(path, keys);
-    const double ours = least([&] {
-        Files::copy(keys, path);
-        TextExport::addToDbf(path, columns, {}, plan, run);
-    });
-    const double copied = least([&] {
-        QProcess::execute(QStringLiteral("ogr2ogr"), {QStringLiteral("-f"), QStringLiteral("ESRI Shapefile"),
-                                                      home.filePath(QStringLiteral("kopia.dbf")), path});
-    });
-    std::printf("%zu fields in a shapefile's table: %.0f ms, %.1f times ogr2ogr's copy\n", columns.all().size(),
-                ours * 1000, ours / copied);
+    return keys.close();
 }
 
 static void comeBack(const QTemporaryDir& home, TDataModule1& plan, LongRun& run) {
@@ -93,23 +84,6 @@ static void comeBack(const QTemporaryDir& home, TDataModule1& plan, LongRun& run
         std::printf("%d stands back from a handheld%s: %.0f ms, %.1f times changeStands()\n", stands,
                     changesOnly ? "" : " with all fields", merged * 1000, merged / changed);
     }
-}
-
-static void backup(const QTemporaryDir& home, const TActProjPara& project) {
-    const QString ours = home.filePath(QStringLiteral("a.zip")), theirs = home.filePath(QStringLiteral("b.zip"));
-    BackupChoice choice;
-    choice.years << project.year;
-    const QStringList files = Backup::files(home.path(), project.property, choice);
-    const double packed = least([&] { Backup::pack(home.path(), files, ours); });
-    QProcess zip;
-    zip.setWorkingDirectory(home.path());
-    const double zipped = least([&] {
-        QFile::remove(theirs);
-        zip.start(QStringLiteral("zip"), QStringList{QStringLiteral("-9q"), theirs} + files);
-        zip.waitForFinished(-1);
-    });
-    std::printf("a backup: %.0f ms, %.2f times zip -9, %.2f of its size\n", packed * 1000, packed / zipped,
-                double(QFileInfo(ours).size()) / double(QFileInfo(theirs).size()));
 }
 
 int main(int argc, char** argv) {
@@ -138,16 +112,31 @@ int main(int argc, char** argv) {
     const double gtd = seconds(
         [&] { FplData::writeGtd(home.filePath(QStringLiteral("plan.gtd")), FplData::Stands::All, false, plan, run); });
     std::printf("GTD: %.0f ms, %.1f times a bare walk\n", gtd * 1000, gtd / walked);
-    StandColumns columns = StandColumns::chosen(plan, true);
-    QStringList others;
-    for (size_t i = 60; i < columns.all().size(); ++i)
-        others += columns.all()[i].source;
-    columns.drop(others);
+    const StandColumns columns = sixtyFields(plan);
     const double text = seconds(
         [&] { TextExport::writeText(home.filePath(QStringLiteral("plan.txt")), columns, {}, true, plan, run); });
     std::printf("%zu fields as text: %.0f ms, %.1f times a bare walk (%.0f ms)\n", columns.all().size(), text * 1000,
                 text / walked, walked * 1000);
-    table(home, columns, plan, run);
+
+    const QString table = home.filePath(QStringLiteral("Ytor.dbf"));
+    if (!writeKeys(table, plan))
+        return 1;
+    const double joined = seconds([&] { TextExport::addToDbf(table, columns, {}, plan, run); });
+    const double copied = seconds([&] {
+        QProcess::execute(QStringLiteral("ogr2ogr"), {"-q", home.filePath(QStringLiteral("copy.dbf")), table});
+    });
+    std::printf("the same in a shapefile's table: %.0f ms, %.1f times ogr2ogr\n", joined * 1000, joined / copied);
+
+    const QStringList files = Backup::files(home.path(), plan.project().property, {.years = {plan.project().year}});
+    const double backup = seconds([&] { Backup::pack(home.path(), files, home.filePath(QStringLiteral("a.zip"))); });
+    const double zipped = seconds([&] {
+        QProcess zip;
+        zip.setWorkingDirectory(home.path());
+        zip.start(QStringLiteral("zip"), QStringList{"-9", "-q", "b.zip"} + files);
+        zip.waitForFinished(-1);
+    });
+    const auto size = [&](const char* name) { return double(QFileInfo(home.filePath(QLatin1String(name))).size()); };
+    std::printf("backup: %.0f ms, %.2f times zip -9, %.2f of its size\n", backup * 1000, backup / zipped,
+                size("a.zip") / size("b.zip"));
     comeBack(home, plan, run);
-    backup(home, plan.project());
 }

@@ -293,6 +293,7 @@ private:
 void Steps::symbology(const Place& place) {
     Source source(place.lines(QStringLiteral("symbology/skog.txt")));
     source.set.para.presence = TManerDef::Origin::Own;
+    source.set.para.transferLineCode = 399;
     source.set.refreshOrder(); // the separations; the two general orders are complete
     place.save(QStringLiteral("RITVY.UBE/M_SKOG.INS"), ManerFile::write(source.set));
     source.plotLog += {QStringLiteral("LAGER=\"Etiketter\""), QStringLiteral("K 0:0:0:100")};

@@ -64,6 +64,7 @@ const std::vector<Pass>& Passes::all() {
         {ObjectType::Text, 0, u(u"Normalt"), TextHant::PlaceTexts},
         {ObjectType::Text, 1, u(u"Utökad"), [](ToolIo& io, int code) { TextHant::Extended(io, code, false); }},
         {ObjectType::Text, 2, u(u"Byt ut"), [](ToolIo& io, int code) { TextHant::ChangeCode(io, code, false); }},
+        {ObjectType::Text, 3, u(u"Flytta text med kod"), TextHant::MoveByWord},
         {ObjectType::Text, 4, u(u"Kurvbesiffring"), TextHant::NumberContours},
         {ObjectType::Symbol, 1, u(u"Utökad"), [](ToolIo& io, int code) { TextHant::Extended(io, code, true); }},
         {ObjectType::Symbol, 2, u(u"Byt ut"), [](ToolIo& io, int code) { TextHant::ChangeCode(io, code, true); }},

@@ -176,7 +176,8 @@ void addThemes() {
 }
 
 void import(const QString& script) {
-    rivysupport::RunImportScript(script, viewsko::window()->property());
+    if (rivysupport::RunImportScript(script, viewsko::window()->property()))
+        viewsko::window()->setStatus(1, QStringLiteral("Importen är klar."));
 }
 
 void importGsd() {
