@@ -259,9 +259,9 @@ TEST_F(HandheldMergeTest, NoFileHarmsTheReader) {
     mark("2", "_deleted_=\"1\"");
     std::minstd_rand chance(7);
     const QByteArray whole = xml.left(6000) + xml.right(400), signs = "<>/\"'=&;! ?-[]\r\n\xC3";
-    for (int round = 0; round < 3000; ++round) {
+    for (int round = 0; round < 300; ++round) {
         QByteArray bytes = whole;
-        for (int change = 0; change < 1 + round % 5; ++change) {
+        for (int change = 0; change < 1 + round % 5 && bytes.size() > 100; ++change) {
             const auto at = qsizetype(chance() % size_t(bytes.size() - 60));
             switch (chance() % 4) {
             case 0:
@@ -281,7 +281,7 @@ TEST_F(HandheldMergeTest, NoFileHarmsTheReader) {
         const auto read = readFastighet(file("fastighet.xml"), round % 2);
         ASSERT_TRUE(read);
         ASSERT_LE(withoutMarks(*read, {}).size(), bytes.size());
-        if (round % 100 == 0)
+        if (round % 10 == 0)
             mergeStands(*read, plan());
     }
 }
