@@ -84,7 +84,10 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
             canvas_->setOverlay(std::exchange(leaving_, {}), {});
         canvas_->viewport()->update();
     };
-    drawing_.drawn = [this](const QStringList& missing) { setStatus(1, missing.join(QStringLiteral(", "))); };
+    drawing_.drawn = [this](const QStringList& missing) {
+        if (std::exchange(missing_, missing) != missing)
+            setStatus(1, missing.join(QStringLiteral(", ")));
+    };
     buildStatusBar();
     buildMenus();
     Meny::setCaptionReceiver([this](const QString& caption) { setWindowTitle(caption); });
@@ -156,6 +159,7 @@ void TVIEWFORM::buildMenus() {
     bar->setMovable(false);
     bar->setIconSize({20, 20});
     bar->setContextMenuPolicy(Qt::PreventContextMenu);
+    QString last = rows.empty() ? QString() : rows.front()->menu; // whose buttons came last
     for (const MapCommand* row : rows) {
         QWidget* owner = menuBar();
         QMenu* menu = nullptr;
@@ -177,7 +181,7 @@ void TVIEWFORM::buildMenus() {
         action->setObjectName(row->name);
         action->setShortcut(row->shortcut);
         action->setCheckable(bool(row->checked));
-        action->setToolTip(plain(row->text).remove(QStringLiteral("...")));
+        action->setToolTip(row->hint.isEmpty() ? plain(row->text).remove(QStringLiteral("...")) : row->hint);
         connect(action, &QAction::triggered, this, [this, name = row->name] {
             guarded(name, [&] { MapCommands::run(name); });
             refreshCommands();
@@ -186,8 +190,11 @@ void TVIEWFORM::buildMenus() {
             menu->addAction(action);
         else
             addAction(action);
-        if (!row->icon.isEmpty())
+        if (!row->icon.isEmpty()) {
+            if (const QString group = row->menu.section(u'/', 0, 0); std::exchange(last, group) != group)
+                bar->addSeparator();
             bar->addAction(action);
+        }
     }
 }
 

@@ -148,6 +148,7 @@ private:
     Graf graf_;
     MapCanvas* canvas_;
     MapPicture drawing_;
+    QStringList missing_; // what the last drawing had to do without
 
     PointerMode mode_ = PointerMode::Pan;
     std::array<TFormGrundKnappMeny*, 9> tools_{};
