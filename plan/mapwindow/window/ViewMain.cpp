@@ -38,7 +38,7 @@
 static QPointer<TVIEWFORM> only;
 
 static std::function<TVIEWFORM*(QWidget*)>& maker() {
-    static std::function<TVIEWFORM*(QWidget*)> make = [](QWidget* owner) { return new TVIEWFORM(owner); };
+    static std::function<TVIEWFORM*(QWidget*)> make;
     return make;
 }
 
@@ -48,7 +48,7 @@ TVIEWFORM* ViewMain::window() {
 
 TVIEWFORM& ViewMain::make() {
     if (!only)
-        only = maker()(nullptr);
+        only = maker() ? maker()(nullptr) : new TVIEWFORM;
     return *only;
 }
 
