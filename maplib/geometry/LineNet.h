@@ -112,7 +112,7 @@ private:
     GrowingList<Point> points_;
     std::vector<Source> sources_;
     std::unordered_map<Id, Nodes> markers_;
-    SegmentGrid grid_{32};
+    SegmentGrid grid_{64};
     std::vector<Place> places_;
     int strayed_ = 0; // how far parts lie outside the boxes of their segments
     // Where a line ends another begins, and the question is the same.
