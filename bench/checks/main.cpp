@@ -1,5 +1,6 @@
 // Each check function on one sheet of 50 000 lines of 20 nodes, from the program's start to the saved sheet, beside
 // what a general map tool needs for the same lines. Names on the command line choose functions.
+#include "bench/Program.h"
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/state/RivData.h"
@@ -14,10 +15,7 @@
 #include <QTemporaryDir>
 #include <chrono>
 #include <cstdio>
-#include <fcntl.h>
 #include <random>
-#include <spawn.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -26,36 +24,6 @@ namespace {
 const QString installation = QStringLiteral(GRANSYN_HOME_DIR);
 QTemporaryDir home;
 QString sheet, lines; // the map's, and the same for the other tool
-
-struct Cost {
-    double seconds = 0, megabytes = 0;
-    int code = 0;
-};
-
-Cost run(const QStringList& command) {
-    std::vector<QByteArray> words;
-    for (const QString& word : command)
-        words.push_back(word.toLocal8Bit());
-    std::vector<char*> arguments;
-    for (QByteArray& word : words)
-        arguments.push_back(word.data());
-    arguments.push_back(nullptr);
-    posix_spawn_file_actions_t quiet;
-    posix_spawn_file_actions_init(&quiet);
-    posix_spawn_file_actions_addopen(&quiet, 1, "/dev/null", O_WRONLY, 0);
-    posix_spawn_file_actions_addopen(&quiet, 2, "/dev/null", O_WRONLY, 0);
-    const auto start = std::chrono::steady_clock::now();
-    pid_t child = 0;
-    Cost cost{0, 0, -1};
-    if (posix_spawnp(&child, arguments[0], &quiet, nullptr, arguments.data(), environ) != 0)
-        return cost;
-    rusage used{};
-    wait4(child, &cost.code, 0, &used);
-    posix_spawn_file_actions_destroy(&quiet);
-    cost.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    cost.megabytes = double(used.ru_maxrss) / 1024;
-    return cost;
-}
 
 // In a process of its own: what it takes up would else count for every program started later.
 Cost apart(const auto& work) {
@@ -126,7 +94,7 @@ Cost fastest(const auto& work, int times = 3) {
     const QString index = home.filePath(QStringLiteral("Ekbacken/Ekba0000"));
     const QByteArray before = Files::readAll(sheet).value_or(QByteArray());
     const QByteArray indexBefore = Files::readAll(index).value_or(QByteArray());
-    Cost best{1e9, 0, 0};
+    Cost best{1e9};
     for (int i = 0; i < times; ++i) {
         const Cost cost = work();
         if (cost.seconds < best.seconds)

@@ -7,7 +7,7 @@
 #include <QFile>
 
 // Text files of the program folder lie under files/ in UTF-8. In the installation they are in code page 1252 with CR
-// LF.
+// LF, but for scripts.
 void Steps::files(const Place& place) {
     const QDir root(place.from(QStringLiteral("files")));
     QDirIterator it(root.path(), QDir::Files, QDirIterator::Subdirectories);
@@ -16,7 +16,8 @@ void Steps::files(const Place& place) {
         if (!file.open(QIODevice::ReadOnly))
             throw BuildError(file.fileName() + QStringLiteral(": ") + file.errorString());
         QString text = QString::fromUtf8(file.readAll());
-        text.replace(QStringLiteral("\n"), QStringLiteral("\r\n"));
+        if (!text.startsWith(QLatin1String("#!"))) // a script
+            text.replace(QStringLiteral("\n"), QStringLiteral("\r\n"));
         place.save(root.relativeFilePath(file.fileName()), Text::encode(text));
     }
 }

@@ -2,6 +2,7 @@
 
 #include "maplib/symbology/LagraMan.h"
 #include "maplib/symbology/ManerFile.h"
+#include "platform/base/Text.h"
 
 #include <QHash>
 #include <QRegularExpression>
@@ -112,8 +113,14 @@ public:
                 throw BuildError(line + QStringLiteral(": ") + QString::fromStdString(error.what()));
             }
         endLayer();
+        constexpr const char* pens[]{"", "GUL", "LILA", "RÖD", "TURKOS", "GRÖN", "BLÅ", "SVART"}; // by colour number
+        for (std::size_t i = 0; i < std::size(pens); ++i)
+            set.filmNames[i] = QString::fromUtf8(pens[i]);
     }
     TManerListor set;
+    // The same as a plot log: a layer for drawing programs from each of the file's layers.
+    QStringList plotLog{QStringLiteral("; Ritar kartan som manéret M_SKOG gör, med ett lager för varje grupp av koder."),
+                        QStringLiteral("FIL=")};
 
 private:
     struct Member {
@@ -131,6 +138,7 @@ private:
             colours_[parts.value(0)] = colour(parts.sliced(1));
         } else if (word == u"lager") {
             endLayer();
+            layerName_ = rest;
         } else if (word == u"standard") {
             standard_ = rest;
         } else if (const auto type = types.indexOf(word); type >= 0) {
@@ -158,6 +166,8 @@ private:
             pen.Cmyk = colour(parts[0].split(u','));
         pen.Color = quint8(colourNumber(pen.Cmyk));
         pen.Tone = greyOf(pen.Cmyk);
+        if (pen.Color > 0) // the pens of a plotter; none draws white
+            pen.Film[pen.Color] = pen.Tone;
         pen.Width = parts.value(1, QStringLiteral("0.13")).toFloat();
         pen.PixelWidth = quint8(std::max(1.0, std::round(pen.Width / 0.25)));
         pen.Cap = quint8(parts.value(2, QStringLiteral("0")).toInt());
@@ -240,18 +250,41 @@ private:
 
     // Pen by pen through the layer: where roads meet, all edges lie beneath all fillings.
     void endLayer() {
+        if (!layer_.empty())
+            plotLog += QStringLiteral("LAGER=\"%1\"").arg(layerName_);
         for (std::size_t step = 0; step < 4; ++step)
             for (const Member& member : layer_)
                 if (step < member.pens.size() &&
-                    LagraMan::PenInUse(*set.find(member.type, member.code), member.pens[step]))
+                    LagraMan::PenInUse(*set.find(member.type, member.code), member.pens[step])) {
                     for (const auto order : {TManerListor::PlotOrder, TManerListor::DrawOrder})
                         set.order[order].push_back({member.type, member.pens[step], member.code});
+                    plotLog += logEntry(*set.find(member.type, member.code), member.pens[step]);
+                }
         layer_.clear();
         standard_.clear();
     }
 
+    // "L12 -": everything as the symbology has it.
+    static QString logEntry(const TManerDef& definition, int pen) {
+        static const std::array<std::array<QString, 4>, Codes::types> parts{
+            {{QStringLiteral("P"), QStringLiteral("PB"), QStringLiteral("PC"), {}},
+             {QStringLiteral("L"), QStringLiteral("LS"), QStringLiteral("LT"), {}},
+             {QStringLiteral("Y"), QStringLiteral("YB"), QStringLiteral("YK"), {}},
+             {QStringLiteral("T"), QStringLiteral("TM"), {}, {}},
+             {QStringLiteral("S"), QStringLiteral("SM"), {}, {}}}};
+        const QString part = parts[std::size_t(definition.Type)][std::size_t(pen)],
+                      code = QString::number(definition.Code);
+        if (!part.isEmpty())
+            return part + code + QStringLiteral(" -");
+        static const std::array<QString, 4> frames{QStringLiteral("TB"), QStringLiteral("TR"), QStringLiteral("TO"),
+                                                   QStringLiteral("TP")};
+        const QString symbol = definition.FrameShape == 3 ? QString::number(definition.PointCode) + u' ' : QString();
+        return frames[std::min<std::size_t>(definition.FrameShape, 3)] + symbol +
+               (pen == 2 ? QStringLiteral("M") : QString()) + code + QStringLiteral(" - - - - - - - - - -");
+    }
+
     QHash<QString, std::array<qint8, 4>> colours_;
-    QString standard_;
+    QString standard_, layerName_;
     std::vector<Member> layer_;
 };
 
@@ -260,6 +293,9 @@ private:
 void Steps::symbology(const Place& place) {
     Source source(place.lines(QStringLiteral("symbology/skog.txt")));
     source.set.para.presence = TManerDef::Origin::Own;
+    source.set.para.transferLineCode = 399;
     source.set.refreshOrder(); // the separations; the two general orders are complete
     place.save(QStringLiteral("RITVY.UBE/M_SKOG.INS"), ManerFile::write(source.set));
+    source.plotLog += {QStringLiteral("LAGER=\"Etiketter\""), QStringLiteral("K 0:0:0:100")};
+    place.save(QStringLiteral("RITVY.UBE/MfSKOG.INS"), Text::encode(source.plotLog.join(QStringLiteral("\r\n"))));
 }

@@ -9,6 +9,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/state/TabletSettings.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
@@ -95,6 +96,8 @@ bool DefFiler::LoadRivDef(const QString& folder, bool withFonts) {
     map.window.read(def->block[RivDefFile::Second]);
     if (const QByteArray& tablet = def->block[RivDefFile::Tablet]; !tablet.isEmpty())
         map.window.pointingDevice = std::min<quint8>(quint8(tablet[0]), 2);
+    tabletSettings().tablet.read(def->block[RivDefFile::Tablet]);
+    tabletSettings().readKeys(def->block[RivDefFile::Sixth]);
     Meny::InitCommandWords();
     Meny::InitMenus();
     Meny::SetKeyTable(def->block[RivDefFile::Keys]);
@@ -114,6 +117,21 @@ bool DefFiler::ReadRivDefNames() {
     if (def)
         state().settings = def->settings;
     return def.has_value();
+}
+
+bool DefFiler::SaveDrawOptions() {
+    const QString file = Paths::join(DefinitionsFolder(), QStringLiteral("RIVDEF.DAT"));
+    auto def = readRivDef(DefinitionsFolder());
+    if (def) {
+        TDrawOptions options = RivData::DrawOptions(), before;
+        before.read(def->block[RivDefFile::Drawing]);
+        options.redrawModes = before.redrawModes;
+        def->block[RivDefFile::Drawing] = options.write();
+        if (Files::writeAll(file, def->write()))
+            return true;
+    }
+    Meny::ShowError(QStringLiteral("Inställningarna kan inte sparas i %1.").arg(file));
+    return false;
 }
 
 const DefFiler::KartIniValues& DefFiler::ReadKartIni() {

@@ -40,6 +40,8 @@ QString DefinitionsFolder(); // where RIVDEF.DAT is read from when no folder is 
 // False, without a message, when the file cannot be read. With fonts it also loads the stroke font and symbol library.
 bool LoadRivDef(const QString& folder = {}, bool withFonts = true);
 bool ReadRivDefNames();
+// The drawing options of now become those that RIVDEF.DAT begins with, but for the redraw modes. False after a message.
+bool SaveDrawOptions();
 
 const KartIniValues& ReadKartIni(); // of the current map; empty values when it has none
 const KartIniValues& KartIni();     // as last read

@@ -7,6 +7,7 @@
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
 
 #include <algorithm>
@@ -289,6 +290,8 @@ bool RivUrval::LoadSelectedSheets(bool load, TDelbladUrval& selection) {
     selection.count = 0;
     TFindDelbladUrval at;
     for (bool found = FirstSheet(selection, true, at); found; found = NextSheet(selection, at)) {
+        if (LongRun::stopAsked())
+            return false;
         ++selection.count;
         if (load)
             ok &= loadSheet(at);

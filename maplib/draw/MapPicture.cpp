@@ -74,6 +74,7 @@ struct MapPicture::Job {
     std::vector<MapLayer> layers;
     View view;
     Paint under;
+    QRect place; // what is drawn of the view
     QImage image;
     uchar* pixels = nullptr;
     std::vector<std::atomic<bool>> finished; // by strip
@@ -86,7 +87,7 @@ struct MapPicture::Job {
 
     explicit Job(int strips) : finished(size_t(strips)), left(strips) {}
     int strips() const { return int(finished.size()); }
-    int firstRow(int strip) const { return int(qint64(view.pixels.height()) * strip / strips()); }
+    int firstRow(int strip) const { return place.top() + int(qint64(place.height()) * strip / strips()); }
 
     bool drawStrip(int strip); // true: that was the last one, and the picture is whole
     void drawLayer(const MapLayer& layer, Surface& surface, int top, int bottom);
@@ -97,7 +98,7 @@ void MapPicture::Job::drawLayer(const MapLayer& layer, Surface& surface, int top
     const SessionScope own(*layer.map);
     const Grafikli::Scope keep;
     Grafikli::SetCanvas(&surface);
-    Grafikli::SetViewReal(true, 0, top, view.pixels.width() - 1, bottom, view.unitsPerPixel, view.origin.x,
+    Grafikli::SetViewReal(true, place.left(), top, place.right(), bottom, view.unitsPerPixel, view.origin.x,
                           view.origin.y);
     Grafikli::SetSmooth(true);
     UseColourMode();
@@ -180,26 +181,30 @@ void MapPicture::stop() {
     job_.reset();
 }
 
-void MapPicture::draw(std::vector<MapLayer> layers, const View& view, const Paint& under) {
+void MapPicture::draw(std::vector<MapLayer> layers, const View& view, const Paint& under, const Part& part) {
     stop();
     if (view.pixels.isEmpty())
         return;
+    const QRect place = part.picture.isNull() ? QRect({}, view.pixels) : part.place;
     // More strips than cores, since one may hold most of the map.
-    const int strips = std::clamp(view.pixels.height() / 32, 1, 2 * drawers().maxThreadCount());
+    const int strips = std::clamp(place.height() / 32, 1, 2 * drawers().maxThreadCount());
     const auto job = std::make_shared<Job>(strips);
     job->layers = std::move(layers);
     job->view = view;
     job->under = under;
-    job->image = QImage(view.pixels, QImage::Format_RGB32);
+    job->place = place;
+    job->image = part.picture.isNull() ? QImage(view.pixels, QImage::Format_RGB32) : part.picture;
     job->pixels = job->image.bits();
     job->owner = this;
     job_ = job;
     parts_.start();
     drawers().start([job] {
-        job->image.fill(Qt::white);
-        if (job->under && !job->stopped) {
+        {
             QPainter painter(&job->image);
-            job->under(painter, job->view);
+            painter.setClipRect(job->place);
+            painter.fillRect(job->place, Qt::white);
+            if (job->under && !job->stopped)
+                job->under(painter, job->view);
         }
         for (int strip = 0; strip < job->strips(); ++strip)
             drawers().start([job, strip] {

@@ -35,13 +35,18 @@ public:
         friend bool operator==(const View&, const View&) = default;
     };
     using Paint = std::function<void(QPainter&, const View&)>; // on a thread of its own
+    // Of a picture that is there only these pixels are drawn anew.
+    struct Part {
+        QImage picture;
+        QRect place;
+    };
 
     MapPicture();
     ~MapPicture(); // ends the drawing
     MapPicture(const MapPicture&) = delete;
     MapPicture& operator=(const MapPicture&) = delete;
 
-    void draw(std::vector<MapLayer> layers, const View& view, const Paint& under = {});
+    void draw(std::vector<MapLayer> layers, const View& view, const Paint& under = {}, const Part& part = {});
     void stop();
     bool drawing() const;
     QImage wait(); // the picture asked for last, which `ready` has got then; null when it was stopped

@@ -2,6 +2,8 @@
 
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaLinj.h"
+#include "maplib/geom/LineSnap.h"
+#include "maplib/geom/NodeEdit.h"
 #include "maplib/geom/RivMath.h"
 #include "maplib/store/Lagra.h"
 
@@ -250,6 +252,34 @@ void FitDashLine() {
         fitDashes(*line, kind.symbols);
     else if (kind.symbols)
         fitSymbols();
+}
+
+void MoveDashEnd(Node picked, Node to) {
+    const Line* line = Lagra::CurrentLine();
+    if (!line || line->degenerate())
+        return;
+    const RitaLinj::Kind kind = RitaLinj::DashKind();
+    const bool symbols = kind.symbols && !kind.dashed;
+    const Record dash = RecordDashes(picked, symbols).chosen;
+    constexpr SnapReach anywhere{std::numeric_limits<int>::max(), -1};
+    const LineSnap foot = snapToLine(line->nodes, to, anywhere);
+    const int node = NodeEdit::previousReal(line->nodes, std::max(dash.node, 1));
+    const double start = NodeEdit::lengthTo(line->nodes, node, dash.at),
+                 length = NodeEdit::lengthTo(line->nodes, foot.node, foot.at) - start;
+    if (length < 1) {
+        selectNode(0);
+        Lagra::StripMarkers();
+        return FitDashLine();
+    }
+    AdjustLineEnd(dash, symbols, length);
+    const RitaLinj::DashPattern pattern = RitaLinj::GetDashPattern();
+    const double step = symbols ? pattern.spacing : pattern.dash + pattern.gap, whole = RitaLinj::CurrentLineLength(),
+                 rest = whole - start - length;
+    const bool evenly = Lagra::IsLineClosed() && whole <= 7 * step; // a small ring would lose what was moved
+    if (rest > step && !evenly)
+        FitDashLine();
+    else if (symbols && rest <= step)
+        AdjustLineEnd(RecordDashes({}, true).current, true, rest - 1);
 }
 
 } // namespace StreckAn

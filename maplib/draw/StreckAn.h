@@ -29,4 +29,9 @@ Recording RecordDashes(std::optional<Node> target, bool symbolMode);
 void AdjustLineEnd(const Record& record, bool symbolMode, double length);
 void InsertDashMarker(qint32 kind, double position, double value);
 
+// The dash of the current line that ends nearest to `picked`, or its symbol there, comes to end at the foot of `to`,
+// and the rest of the pattern is fitted anew. Before the dash's beginning: the whole pattern is, as FitDashLine does
+// it.
+void MoveDashEnd(Node picked, Node to);
+
 } // namespace StreckAn

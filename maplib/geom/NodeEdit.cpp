@@ -93,6 +93,10 @@ int previousReal(const Nodes& nodes, int i) {
     return -1;
 }
 
+double lengthTo(const Nodes& nodes, int node, Node at) {
+    return RivMath::Length(Nodes(nodes.begin(), nodes.begin() + node + 1)) + RivMath::Distance(nodes[size_t(node)], at);
+}
+
 void removeRepeats(Nodes& nodes) {
     NodeList list(nodes);
     removeRepeats(list);
@@ -360,10 +364,12 @@ Nodes replace(const Nodes& nodes, const Section& s, const Nodes& path, bool outs
     };
     Joiner joiner;
     if (!outside) {
-        joiner.add(before(nodes, s));
+        const auto longer = [](const Nodes& piece) { return nextReal(piece, 0) > 0; };
+        if (const Nodes head = before(nodes, s); longer(head))
+            joiner.add(head);
         joiner.add(path);
-        if (s.node2 >= 0)
-            joiner.add(after(nodes, s), upAt(s.node2, s.p2));
+        if (const Nodes tail = after(nodes, s); longer(tail))
+            joiner.add(tail, upAt(s.node2, s.p2));
         return joiner.take();
     }
     Nodes back = path;

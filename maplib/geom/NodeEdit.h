@@ -31,10 +31,11 @@ private:
 
 namespace NodeEdit {
 
-int gapMarkers(const Nodes& nodes, int before); // how many stand before the index
-bool closed(const Nodes& nodes);                // the first and the last node lie at one place
-int nextReal(const Nodes& nodes, int i);        // -1 at the end
-int previousReal(const Nodes& nodes, int i);    // -1 at the start
+int gapMarkers(const Nodes& nodes, int before);         // how many stand before the index
+bool closed(const Nodes& nodes);                        // the first and the last node lie at one place
+int nextReal(const Nodes& nodes, int i);                // -1 at the end
+int previousReal(const Nodes& nodes, int i);            // -1 at the start
+double lengthTo(const Nodes& nodes, int node, Node at); // from the start to a place on the segment that `node` starts
 void removeRepeats(Nodes& nodes);
 
 void insertMarker(NodeList& list, int current, Node at, qint32 value, qint32 kind);
@@ -66,7 +67,8 @@ struct Section {
 Nodes before(const Nodes& nodes, const Section& section);  // from the start to p1
 Nodes between(const Nodes& nodes, const Section& section); // from p1 to p2
 Nodes after(const Nodes& nodes, const Section& section);   // from p2 to the end
-// The path replaces the section; with `outside` everything else, and the line closes on itself.
+// The path replaces the section; with `outside` everything else, and the line closes on itself. Where the section
+// reaches an end of the line, the path may end elsewhere.
 Nodes replace(const Nodes& nodes, const Section& section, const Nodes& path, bool outside);
 
 // One line of several that meet end to end. Each begins with the pen as `up` says.

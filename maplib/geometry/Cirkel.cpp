@@ -49,32 +49,26 @@ private:
     double offset_ = 0;
 };
 
-// Pieces between the nodes, whose directions there halve the corners.
+// Pieces between the nodes, whose directions there halve the corners. With `from` the first node only tells the
+// direction at the second one, with `to` the last one at that before it.
 class Arcs {
 public:
-    explicit Arcs(const Nodes& nodes) : p_{nodes[0], nodes[1], nodes[2]} {
+    Arcs(const Nodes& nodes, bool from, bool to) : p_{nodes[0], nodes[1], nodes[2]} {
         control_ = RivMath::PointAlong(p_[0], p_[1], 1, tenth);
-        const bool closed = nodes.front() == nodes.back();
-        curve_.start(closed ? p_[1] : p_[0]);
-        corner(!closed);
-        for (size_t i = 3; i < nodes.size(); ++i)
-            next(nodes[i]);
-        if (closed) {
-            next(nodes[1]);
-            next(nodes[2]);
-        } else {
-            piece(p_[1], control_, RivMath::PointAlong(p_[2], p_[1], 1, tenth), p_[2]);
+        curve_.start(from ? p_[1] : p_[0]);
+        corner(!from);
+        for (size_t i = 3; i < nodes.size(); ++i) {
+            p_ = {p_[1], p_[2], nodes[i]};
+            corner(true);
         }
+        if (!to)
+            piece(p_[1], control_, RivMath::PointAlong(p_[2], p_[1], 1, tenth), p_[2]);
     }
     Nodes take() { return curve_.take(); }
 
 private:
     static constexpr double tenth = 0.1, share = 0.3;
 
-    void next(PointD node) {
-        p_ = {p_[1], p_[2], node};
-        corner(true);
-    }
     // The direction at the middle node; the piece that leads to it.
     void corner(bool draw) {
         const double before = RivMath::Distance(p_[0], p_[1]), after = RivMath::Distance(p_[1], p_[2]);
@@ -104,6 +98,13 @@ private:
     PointD control_; // of the piece that begins at the last corner
     Thinner curve_;
 };
+
+Nodes arcs(Nodes nodes) {
+    const bool closed = nodes.front() == nodes.back();
+    if (closed) // once round from the second node
+        nodes.insert(nodes.end(), {Node(nodes[1]), Node(nodes[2])});
+    return Arcs(nodes, closed, closed).take();
+}
 
 // A quadratic B-spline over a window of four nodes that moves along the line.
 Nodes spline(const Nodes& nodes) {
@@ -138,10 +139,18 @@ Nodes spline(const Nodes& nodes) {
 Nodes smooth(const Nodes& nodes, Curve curve) {
     if (nodes.size() < 3)
         return nodes;
-    return curve == Curve::Spline && nodes.size() > 3 ? spline(nodes) : Arcs(nodes).take();
+    return curve == Curve::Spline && nodes.size() > 3 ? spline(nodes) : arcs(nodes);
 }
 
 } // namespace
+
+Nodes Through(Nodes places, std::optional<Node> before, std::optional<Node> after) {
+    if (before)
+        places.insert(places.begin(), *before);
+    if (after)
+        places.push_back(*after);
+    return places.size() < 3 ? places : Arcs(places, before.has_value(), after.has_value()).take();
+}
 
 Nodes Smooth(const Nodes& line, Curve curve) {
     NodeEdit::Joiner joiner;

@@ -15,6 +15,10 @@ const QString prefix = QStringLiteral("WinCe:");
 std::function<std::unique_ptr<DeviceStore>()> deviceMaker;
 std::unique_ptr<DeviceStore> connected;
 
+QString namedFolder() {
+    return Settings::text(Settings::root + QStringLiteral("\\Handdator"), QStringLiteral("Mapp"));
+}
+
 QString devicePath(const QString& path) {
     return FIOce::IsCePath(path) ? path.mid(prefix.size()) : path;
 }
@@ -45,21 +49,20 @@ void setDeviceMaker(std::function<std::unique_ptr<DeviceStore>()> maker) {
     Disconnect();
 }
 
+std::unique_ptr<DeviceStore> OpenDevice() {
+    if (deviceMaker)
+        return deviceMaker();
+    const QString folder = namedFolder();
+    return Paths::folderExists(folder) ? std::make_unique<FolderDevice>(folder) : nullptr;
+}
+
 void Connect() {
-    if (connected)
-        return;
-    const QString none = QStringLiteral("Ingen kontakt med \"WinCe:\".");
-    if (deviceMaker) {
-        connected = deviceMaker();
-    } else {
-        const QString folder = Settings::text(Settings::root + QStringLiteral("\\Handdator"), QStringLiteral("Mapp"));
-        if (folder.isEmpty())
-            throw FileError(none + QStringLiteral(" ActiveSynk ej installerad."));
-        if (Paths::folderExists(folder))
-            connected = std::make_unique<FolderDevice>(folder);
-    }
     if (!connected)
-        throw FileError(none);
+        connected = OpenDevice();
+    if (!connected)
+        throw FileError(
+            QStringLiteral("Ingen kontakt med \"WinCe:\".") +
+            (deviceMaker || !namedFolder().isEmpty() ? QString() : QStringLiteral(" ActiveSynk ej installerad.")));
 }
 
 void Disconnect() {

@@ -15,7 +15,8 @@ bool IsCePath(const QString& path); // exactly "WinCe:", in this case
 // How a device is reached; asked at the first use and again after Disconnect(). The maker gives null when no device
 // answers. Without a maker the device is the folder that the user's settings name, when they name one.
 void setDeviceMaker(std::function<std::unique_ptr<DeviceStore>()> maker);
-void Connect(); // throws FileError
+std::unique_ptr<DeviceStore> OpenDevice(); // a connection of the caller's own; null when no device answers
+void Connect();                            // throws FileError
 void Disconnect();
 
 // Paths with or without "WinCe:". All throw FileError.

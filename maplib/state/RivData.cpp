@@ -89,6 +89,27 @@ void TDrawOptions::read(QByteArrayView block) {
     textToolsExtended = in.flag(38);
 }
 
+QByteArray TDrawOptions::write() const {
+    std::array<char, size> block = bytes;
+    const bool flags[] = {rightAngles, optionK, lengthsInKm, scrollAtEdge, beep, screenFit, alternativeMenuFit};
+    put(block, 0, colourMode);
+    for (std::size_t i = 0; i < std::size(flags); ++i)
+        put(block, i + 1, quint8(flags[i]));
+    put(block, 8, followMode);
+    put(block, 10, searchScope);
+    put(block, 12, snapDistance);
+    put(block, 16, quint8(grid));
+    put(block, 17, quint8(gridLocked));
+    put(block, 18, quint8(gridInKm));
+    put(block, 19, gridWidth);
+    put(block, 27, gridHeight);
+    put(block, 35, quint8(widthsByMm));
+    put(block, 36, quint8(redrawModes));
+    put(block, 37, textPointColour);
+    put(block, 38, quint8(textToolsExtended));
+    return QByteArray(block.data(), size);
+}
+
 DisplaySettings::DisplaySettings() {
     put(bytes, 2, qint16(768));
     put(bytes, 4, quint8(68));

@@ -68,6 +68,7 @@ struct TDrawOptions {
     std::array<char, size> bytes{};
     TDrawOptions();
     void read(QByteArrayView block);
+    QByteArray write() const;
 };
 
 struct DisplaySettings {

@@ -37,12 +37,6 @@ MapFile& mapFile() {
     return session().part<MapFile>();
 }
 
-int transferCode() {
-    const auto set = LagraMan::Set();
-    const int code = set ? set->para.transferLineCode : -1;
-    return Codes::valid(ObjectType::Line, code) ? code : -1;
-}
-
 // `whole`: nothing may follow.
 bool read(ByteReader& file, bool whole, QString& error) {
     MapContents contents;
@@ -52,7 +46,7 @@ bool read(ByteReader& file, bool whole, QString& error) {
         error = QStringLiteral("Kan inte läsa *.KAR filen. Den är skadad.");
         return false;
     }
-    const int transfer = transferCode();
+    const int transfer = TransferCode();
     if (transfer >= 0 && size_t(transfer) < contents.lines.size() && !contents.lines[size_t(transfer)].empty())
         Meny::ShowError(QStringLiteral("Överföringslinjer finns i filen. Dessa går förlorade vid lagring"));
     mapFile().attributesHidden |= contents.attributes && !RivData::map().program.attributes;
@@ -68,7 +62,7 @@ KarFile::WriteOptions writeOptions(bool wide) {
     options.oem = RivData::map().oemTexts;
     options.attributes = RivData::map().program.attributes || mapFile().attributesHidden;
     options.textMode = LagraTxt::Modes().attributeMode;
-    options.omittedLines = transferCode();
+    options.omittedLines = TransferCode();
     return options;
 }
 
@@ -168,6 +162,16 @@ bool AttributesHidden() {
     return mapFile().attributesHidden;
 }
 
+int TransferCode() {
+    const auto set = LagraMan::Set();
+    const int code = set ? set->para.transferLineCode : -1;
+    return Codes::valid(ObjectType::Line, code) ? code : -1;
+}
+
+bool ChangedByOthers() {
+    return mapFile().changedByOthers();
+}
+
 LoadResult LoadMap() {
     MapFile& map = mapFile();
     map.unread.removeAll(map.name);
@@ -237,7 +241,7 @@ bool SaveMap(bool together) {
 }
 
 void SaveTransferLines() {
-    const int code = transferCode();
+    const int code = TransferCode();
     if (code < 0)
         return;
     auto& lines = mapStore().lineSlots();
@@ -248,7 +252,7 @@ void SaveTransferLines() {
 }
 
 void LoadTransferLines() {
-    const int code = transferCode();
+    const int code = TransferCode();
     if (code < 0 || mapFile().transfer.empty())
         return;
     if (!FIOUbe::LockMapFile(false)) {

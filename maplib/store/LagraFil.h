@@ -19,6 +19,7 @@ enum class LoadResult { Loaded, Missing, Failed };
 // Adds the file's objects to the store, which the caller has emptied. A missing file is an empty sheet. After a
 // failure, which is reported with the file's name, the store is as it was and SaveMap refuses to replace the file.
 LoadResult LoadMap();
+bool ChangedByOthers(); // the file, since it was read or saved here
 // Writes the map when it has changed; an empty map leaves no file. False, reported, when it could not be stored: the
 // old file is untouched then and the map still counts as changed. Sheets that were loaded together are written into one
 // file only when `together` says that this is meant.
@@ -37,7 +38,8 @@ QString WriteText();
 // Attributes were read while the map's attributes are switched off. They are kept and written back.
 bool AttributesHidden();
 
-// Lines of the transfer code go with the user from one sheet or map to the next.
+// Lines of the transfer code go with the user from one sheet or map to the next. No map file holds them.
+int TransferCode(); // -1: the symbology names none
 void SaveTransferLines();
 void LoadTransferLines(); // those that lie inside the sheet
 

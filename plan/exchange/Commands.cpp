@@ -1,9 +1,11 @@
 #include "plan/exchange/backup/FrmBackup.h"
 #include "plan/stands/property/FastigOppna.h"
 
-void addTextExport(); // text/Commands.cpp
-void addXmlExport();  // xml/Commands.cpp
-void addGtdExport();  // gtd/Commands.cpp
+void addAccessExport(); // access/Commands.cpp
+void addTextExport();   // text/Commands.cpp
+void addXmlExport();    // xml/Commands.cpp
+void addGtdExport();    // gtd/Commands.cpp
+void addHandheld();     // handheld/Commands.cpp
 
 void add_exchange_commands() {
     backupProperty = [](const TActProjPara& property) {
@@ -12,4 +14,6 @@ void add_exchange_commands() {
     addTextExport();
     addXmlExport();
     addGtdExport();
+    addHandheld();
+    addAccessExport();
 }

@@ -5,6 +5,7 @@
 #include "platform/base/Text.h"
 #include "platform/registers/Table.h"
 #include "platform/widgets/Application.h"
+#include "platform/widgets/FixedColumns.h"
 #include "platform/widgets/FormState.h"
 #include "platform/widgets/TableModel.h"
 
@@ -75,8 +76,7 @@ TableGrid::TableGrid(QWidget* parent) : QTableView(parent), model_(new TableMode
     horizontalHeader()->setSectionsMovable(true);
     horizontalHeader()->setHighlightSections(false);
     horizontalHeader()->setSectionsClickable(true);
-    horizontalHeader()->setContextMenuPolicy(Qt::CustomContextMenu);
-    connect(horizontalHeader(), &QWidget::customContextMenuRequested, this, &TableGrid::titleMenu);
+    giveMenu(horizontalHeader());
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, [this](int column) {
         // Up, down, and back to the register's own order.
         const QHeaderView* header = horizontalHeader();
@@ -188,6 +188,24 @@ int TableGrid::columnOf(const QString& name) const {
     return -1;
 }
 
+void TableGrid::keepInSight(std::function<bool(const Field&)> keeps) {
+    delete fixed_;
+    fixed_ = new FixedColumns(this, [this, keeps = std::move(keeps)](int column) {
+        const Field* field = fieldAt(column);
+        return field && keeps(*field);
+    });
+    giveMenu(fixed_->horizontalHeader());
+}
+
+void TableGrid::scrollTo(const QModelIndex& index, ScrollHint hint) {
+    QTableView::scrollTo(index, hint);
+    const int hidden = fixed_ ? fixed_->covered() - columnViewportPosition(index.column()) : 0;
+    if (hidden > 0 && !fixed_->isColumnHidden(index.column()))
+        return; // it is one of those in sight
+    if (hidden > 0)
+        horizontalScrollBar()->setValue(horizontalScrollBar()->value() - hidden);
+}
+
 void TableGrid::setEditable(bool editable) {
     model_->editable = editable;
     viewport()->update();
@@ -281,16 +299,21 @@ void TableGrid::keyPressEvent(QKeyEvent* event) {
 
 // --- columns chosen by the user --------------------------------------------------------------------------------------
 
-void TableGrid::titleMenu(const QPoint& at) {
+void TableGrid::giveMenu(QHeaderView* titles) {
+    titles->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(titles, &QWidget::customContextMenuRequested, this,
+            [this, titles](const QPoint& at) { titleMenu(titles->logicalIndexAt(at), titles->mapToGlobal(at)); });
+}
+
+void TableGrid::titleMenu(int column, const QPoint& onScreen) {
     if (!table())
         return;
-    const int column = horizontalHeader()->logicalIndexAt(at);
     QMenu menu;
     QAction* hide = menu.addAction(QStringLiteral("&Dölj kolumnen"));
     hide->setEnabled(column >= 0 && model_->fields().size() > 1);
     QAction* choose = menu.addAction(QStringLiteral("&Välj kolumner..."));
     QAction* reset = menu.addAction(QStringLiteral("&Återställ kolumnerna"));
-    const QAction* action = menu.exec(horizontalHeader()->mapToGlobal(at));
+    const QAction* action = menu.exec(onScreen);
     if (action == hide) {
         QStringList names = columns();
         names.removeOne(fieldAt(column)->name());

@@ -12,6 +12,8 @@
 #include <functional>
 
 class Field;
+class FixedColumns;
+class QHeaderView;
 class Table;
 class TableModel;
 
@@ -43,6 +45,10 @@ public:
     Field* fieldAt(int column) const;
     int columnOf(const QString& field) const; // -1: not shown
 
+    // Columns that stay in sight when the user scrolls; they can't be edited meanwhile.
+    void keepInSight(std::function<bool(const Field& field)> keeps);
+    void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
+
     void setEditable(bool editable); // at first not
     // More rules, all optional. `record` is the row's bytes.
     std::function<bool(const Field& field, QByteArrayView record)> canEdit;
@@ -56,7 +62,8 @@ public:
     void saveLayout() const;
 
 private:
-    void titleMenu(const QPoint& at);
+    void giveMenu(QHeaderView* titles);
+    void titleMenu(int column, const QPoint& onScreen);
     void follow();
     void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
     void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
@@ -68,6 +75,7 @@ private:
     QString settingsKey() const;
 
     TableModel* model_;
+    FixedColumns* fixed_ = nullptr;
     QStringList chosen_; // empty: the visible fields
     QHash<QString, ChoiceDelegate*> choices_;
     bool following_ = false, restored_ = false, stale_ = false;

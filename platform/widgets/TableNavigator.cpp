@@ -76,7 +76,7 @@ void TableNavigator::update() {
 }
 
 void TableNavigator::press(Button button) {
-    if (!table_ || !table_->isOpen())
+    if (!table_ || !table_->isOpen() || (button <= Last && mayMove && !mayMove()))
         return;
     switch (button) {
     case First:

@@ -23,6 +23,7 @@ public:
 
     // Take the place of the table's own insert() and remove(), which asks first.
     std::function<void()> onInsert, onDelete;
+    std::function<bool()> mayMove; // asked before another record comes; empty: always
 
 Q_SIGNALS:
     void clicked(int button); // after it is done

@@ -25,7 +25,23 @@ QString colourText(const Cmyk& colour) {
     return percents.join(u':');
 }
 
-void readColour(const QString& text, Cmyk& colour) {
+} // namespace
+
+// ---- what most walks do alike ----
+
+bool Fields::projection(TProjektion& value, const Name& name) {
+    QString text = frProjektion::ProjectionText(value);
+    if (!rest(text, name))
+        return false;
+    const auto read = frProjektion::ParseProjection(text);
+    if (read)
+        value = *read;
+    else
+        refuse();
+    return read.has_value();
+}
+
+void Fields::readColour(const QString& text, Cmyk& colour) {
     if (text.size() <= 3)
         return;
     if (!text.left(4).contains(u':')) {
@@ -42,22 +58,6 @@ void readColour(const QString& text, Cmyk& colour) {
     for (int i = 0; i < 4; ++i)
         if (const auto percent = Numbers::parseInt(parts.value(i)); percent && *percent >= 0 && *percent <= 100)
             colour[i] = qint8(*percent);
-}
-
-} // namespace
-
-// ---- what most walks do alike ----
-
-bool Fields::projection(TProjektion& value, const Name& name) {
-    QString text = frProjektion::ProjectionText(value);
-    if (!rest(text, name))
-        return false;
-    const auto read = frProjektion::ParseProjection(text);
-    if (read)
-        value = *read;
-    else
-        refuse();
-    return read.has_value();
 }
 
 QString Fields::unitText(double value, Unit unit) {
@@ -109,12 +109,17 @@ bool Fields::colour(Cmyk& value, const Name& name) {
     return read;
 }
 
-bool Fields::spec(QString& value, const Name& name) {
+bool Fields::spec(QString& value, const Name& name, const QString&) {
     QString text = value.isEmpty() ? QStringLiteral("-") : CmdUtils::QuoteValue(value);
     const bool read = raw(text, name);
     if (read)
         value = text == QLatin1String("-") ? QString() : KommTolk::SpecInTree(text);
     return read;
+}
+
+bool Fields::map(QString& value, const Name& name) {
+    QString text = value.startsWith(u'%') || value.isEmpty() ? value : u'\'' + value + u'\'';
+    return raw(text, name);
 }
 
 bool Fields::sheets(TDelbladUrval& value, const Name& name) {

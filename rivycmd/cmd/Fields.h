@@ -28,11 +28,14 @@ public:
     struct Name {
         QString caption;
         const char* control; // objectName, "EditMarginal"; null: a form finds one
-        Name(const QString& caption = {}, const char* control = nullptr) : caption(caption), control(control) {}
+        bool inside;         // a form shows the caption in the empty control, not beside it
+        Name(const QString& caption = {}, const char* control = nullptr, bool inside = false)
+            : caption(caption), control(control), inside(inside) {}
     };
     struct Range {
         double min = -1e300, max = 1e300;
         double editMin = min, editMax = max; // what an editor accepts, where that is less
+        int written = -1;                    // decimals in a file; -1: as many as it takes
     };
     enum Unit { None, Metres, MapUnits, Millimetres, Degrees };
     static QString unitText(double value, Unit unit); // " m (=0.400 mm)", by the scale of the map that is loaded
@@ -61,26 +64,44 @@ public:
     // A word in place of all values.
     virtual bool instead(bool& flag, const QString& word, const Name& name);
     virtual bool choice(int& value, const QStringList& words,
-                        const Name& name);                       // a whole word of the list, in any case
-    virtual bool colour(Cmyk& value, const Name& name);          // "0:70:100:0", "07A0"
-    virtual bool spec(QString& value, const Name& name);         // of a settings file: "P Skog"
+                        const Name& name);              // a whole word of the list, in any case
+    virtual bool colour(Cmyk& value, const Name& name); // "0:70:100:0", "07A0"
+    // Of a settings file, "P Skog". `kind` is that of the files to choose from ("M_"); empty: any text.
+    virtual bool spec(QString& value, const Name& name, const QString& kind = {});
     virtual bool sheets(TDelbladUrval& value, const Name& name); // FILVAL
     virtual bool extent(TUtbredning& value, const Name& name);   // KAPREKT, with its values
+    // BASKAT, "%ACTBASKAT%" for the map that is open. True when the run must go to that map now.
+    virtual bool map(QString& value, const Name& name);
     virtual bool raw(QString& value, const Name& name) { return text(value, name); } // written as it stands, unquoted
 
+    virtual bool oneOf(QString& value, const QStringList& /*proposals*/, const Name& name) { return raw(value, name); }
+
+    // The next fields count only when `on`; true when they are there all the same. A form greys them.
+    virtual bool follows(bool on) { return on; }
+    // The key stands in a file only where its values are not the map's own (`differs`); an editor asks a person. False:
+    // no fields follow.
+    virtual bool own(bool /*differs*/, const Name&) { return true; }
+    // A key without values. True when it has just been read.
+    virtual bool bare() { return false; }
+
     // When reading.
-    virtual bool none() { return false; } // there is only "-"
-    virtual void refuse() {}              // what has been read is not valid
-    virtual void mayEnd() {}              // a key's line may end before the next value
+    virtual bool none() { return false; }                 // there is only "-"
+    virtual void refuse(const QString& /*error*/ = {}) {} // what has been read is not valid; a run reports the error
+    virtual void mayEnd() {}                              // a key's line may end before the next value
     // When writing.
     virtual bool writing() const { return false; }
     virtual void again() {}                    // the key once more
     virtual void replaceAll(const QString&) {} // the whole string
     // When a form is made.
     virtual bool forming() const { return false; }
+    virtual void note(const QString&) {} // beside the last field
     // When describing.
     virtual bool describing() const { return false; }
-    virtual void line(const QString&) {} // a line of its own
+    virtual void line(const QString&) {} // a line of its own; on a form the next fields' caption
+
+protected:
+    // "07A0", a digit for every tenth percent of a colour, or "0:70:100:0". What is no number changes nothing.
+    static void readColour(const QString& text, Cmyk& colour);
 };
 
 class FieldReader : public Fields {
@@ -97,7 +118,7 @@ public:
     bool rest(QString&, const Name&) override;
     bool instead(bool&, const QString&, const Name&) override;
     bool none() override;
-    void refuse() override { ok_ = false; }
+    void refuse(const QString&) override { ok_ = false; }
 
 private:
     QString next();

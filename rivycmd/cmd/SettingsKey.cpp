@@ -5,6 +5,12 @@
 
 // ---- reading ----
 
+void KeyReader::refuse(const QString& error) {
+    ok_ = false;
+    if (!error.isEmpty())
+        KommTolk::ReportError(error);
+}
+
 bool KeyReader::yesNo(bool& value, const Name&) {
     if (!mine())
         return false;
@@ -81,6 +87,10 @@ bool KeyReader::instead(bool& flag, const QString& word, const Name&) {
 }
 
 bool KeyReader::extent(TUtbredning& value, const Name&) {
+    if (number_ == 0) {
+        ++at_;
+        return false;
+    }
     const auto read = FrmUtbre::ParseKapRekt(value_, number_, value);
     ok_ = read.ok;
     mayEnd_ = read.mayEnd;
@@ -106,12 +116,18 @@ void KeyWriter::again() {
     values_.clear();
 }
 
+bool KeyWriter::bare() {
+    items_ += key_ + u':';
+    return false;
+}
+
 bool KeyWriter::yesNo(bool& value, const Name&) {
     return add(value ? QStringLiteral("J") : QStringLiteral("N"));
 }
 
-bool KeyWriter::number(double& value, Range, const Name&, int, Unit) {
-    return add(Numbers::formatGeneral(value));
+bool KeyWriter::number(double& value, Range range, const Name&, int, Unit) {
+    const QString fixed = range.written < 0 ? QString() : Numbers::formatFixed(value, range.written);
+    return add(!fixed.isEmpty() && Numbers::parse(fixed) == value ? fixed : Numbers::formatGeneral(value));
 }
 
 bool KeyWriter::integer(int& value, Range, const Name&) {

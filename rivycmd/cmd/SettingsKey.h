@@ -29,12 +29,13 @@ public:
     bool on(bool&, const Name&) override;
     bool instead(bool&, const QString&, const Name&) override;
     bool extent(TUtbredning&, const Name&) override;
+    bool bare() override { return number_ == 0; }
     void mayEnd() override { mayEnd_ |= at_ <= number_; }
-    void refuse() override { ok_ = false; }
+    void refuse(const QString& error) override;
 
-private:
+protected:
     bool mine() { return ++at_ == number_; }
-    const QString value_;
+    QString value_;
     const int number_;
     int at_ = 0; // values that the key has had so far
     bool ok_ = true, mayEnd_ = false;
@@ -59,9 +60,14 @@ public:
     bool instead(bool&, const QString&, const Name&) override;
     void again() override;
     bool writing() const override { return true; }
+    bool follows(bool) override { return true; }
+    bool own(bool differs, const Name&) override { return differs; }
+    bool bare() override;
+
+protected:
+    bool add(const QString& value);
 
 private:
-    bool add(const QString& value);
     const QString key_;
     QStringList items_, values_;
     bool off_ = false, alone_ = false;
@@ -75,6 +81,11 @@ template <class Job> struct SettingsKey {
 };
 
 namespace SettingsKeys {
+
+// `applies` of a key that is only read.
+template <class Job> bool never(const Job&) {
+    return false;
+}
 
 template <class Job> const SettingsKey<Job>* find(const std::vector<SettingsKey<Job>>& keys, const QString& name) {
     for (const SettingsKey<Job>& key : keys)
@@ -93,6 +104,15 @@ SettingsHooks::Value read(const std::vector<SettingsKey<Job>>& keys, Job& job, c
     KeyReader reader(value, number);
     key->fields(reader, job);
     return reader.result();
+}
+
+// The key has no values, and has been obeyed.
+template <class Job> bool complete(const std::vector<SettingsKey<Job>>& keys, Job& job, const QString& name) {
+    const SettingsKey<Job>* key = find(keys, name);
+    KeyReader reader({}, 0);
+    if (key)
+        key->fields(reader, job);
+    return key && !reader.result().wantsMore;
 }
 
 template <class Job> void write(const std::vector<SettingsKey<Job>>& keys, Job job, char section, SectionLines& lines) {

@@ -66,6 +66,7 @@ struct AnvParaType {
     bool letterByLetter = false;
 
     // #KARTA
+    QString map = QStringLiteral("%ACTBASKAT%"); // as an editor has it; a run goes to the map that it reads
     TDelbladUrval sheets;
     double scale = 10000;                        // the plot's denominator
     std::array<double, 3> symbolScales{1, 1, 1}; // points, line widths, areas
@@ -80,6 +81,7 @@ struct AnvParaType {
     QString folder = QStringLiteral("PLOTFILE"), printer;
     QString name; // of the files and the title, empty: the map's
     int copies = 1;
+    bool rotatedTexts = true; // of pictures; the window's own
 
     static TUtbredning wholeMap() {
         TUtbredning extent;

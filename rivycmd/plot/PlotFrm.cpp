@@ -8,6 +8,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
+#include "platform/base/LongRun.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/OpenSheet.h"
@@ -15,6 +16,7 @@
 #include "rivycmd/plot/PlotHant.h"
 #include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/Plotface.h"
+#include "rivycmd/plot/SheetMerge.h"
 
 using P = AnvParaType;
 
@@ -76,134 +78,176 @@ bool PlotRun::prepare() {
 // ---- the settings file ----
 
 SettingsHooks::Key PlotRun::startKey(const QString& key) {
-    if (key != QLatin1String("RENSA_FONTNAMN"))
-        return Key::TakesValues;
-    para_.fonts = {};
-    return Key::Complete;
+    return SettingsKeys::complete(PlotKomm::Keys(), para_, key) ? Key::Complete : Key::TakesValues;
 }
 
 SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, int number) {
     if (key == QLatin1String("BASKAT") && !KommTolk::LoadBaseMap())
         return {.ok = false};
+    if (SheetMerge::IsKey(key)) {
+        if (!merging_ && !closeOpenMap())
+            return {.ok = false};
+        if (!merging_)
+            merging_ = std::make_unique<StoreScope>();
+        return {.ok = SheetMerge::Merge(key, value)};
+    }
     return PlotKomm::HandlePlotKey(para_, key, value, number);
 }
 
-QStringList PlotRun::description() const {
-    return {QStringLiteral("Karta:      ") + ProjUtil::ActiveProject().mapName,
-            QStringLiteral("Delblad:    ") + sheetsText(para_.sheets),
-            QStringLiteral("Utbredning: ") + FrmUtbre::KapRektName(para_.extent).trimmed(),
-            QStringLiteral("Format:     ") + PlotKomm::DescribePlotSettings(para_, 'f')};
+bool PlotRun::read(P& into, const QStringList& lines) {
+    std::swap(para_, into);
+    const auto end = KommTolk::InterpretCommandFile(letter(), {}, {}, *this, &lines);
+    std::swap(para_, into);
+    return end == KommTolk::End::Done;
 }
 
-// ---- the run ----
+QStringList PlotRun::description() const {
+    const P& para = para_;
+    return {QStringLiteral("Karta:      ") + ProjUtil::ActiveProject().mapName,
+            QStringLiteral("Delblad:    ") + sheetsText(para.sheets),
+            QStringLiteral("Utbredning: ") + FrmUtbre::KapRektName(para.extent).trimmed(),
+            QStringLiteral("Format:     ") + PlotKomm::DescribePlotSettings(para, 'f')};
+}
 
-QString PlotRun::missing() const {
+QString PlotRun::missing(const P& para) {
     QString text;
-    if (para_.toFile && para_.folder.isEmpty())
+    if (para.toFile && para.folder.isEmpty())
         text += QStringLiteral(" Utkatalog");
-    if (para_.viaPlotLog && para_.plotLog.isEmpty())
+    if (para.viaPlotLog && PlotKomm::PlotLog(para).isEmpty())
         text += QStringLiteral(" Plotlogfil");
-    if (para_.maner.isEmpty() && DefFiler::ManerPath(false).isEmpty())
+    if (para.maner.isEmpty() && DefFiler::ManerPath(false).isEmpty())
         text += QStringLiteral(" Manerfil");
-    if (text.isEmpty() && !para_.toFile && para_.format != P::HpGl && para_.format != P::PostScript)
+    if (text.isEmpty() && !para.toFile && para.format != P::HpGl && para.format != P::PostScript)
         text = QStringLiteral("Parametrar");
     return text;
 }
 
-bool PlotRun::mapHeldOpen() const {
-    const MapState& map = RivData::map();
-    return (para_.sheets.kind == TDelbladUrval::Current || para_.sheets.kind == TDelbladUrval::None) &&
-           RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
-}
+// ---- the map of a plot ----
 
-void PlotRun::loadSheets() {
-    if (!RivUrval::LoadSelectedSheets(true, para_.sheets))
-        throw PlotError(QStringLiteral("Delblad kunde ej läsas in"));
-    Lagra::SetChanged(false);
-    if (para_.sheets.count == 0)
-        throw PlotError(QStringLiteral("Inga delblad hittades."));
-}
+// Its symbology, its scales and its sheets, until the scope ends.
+class PlotRun::LoadedMap {
+public:
+    LoadedMap(PlotRun& run, P& para) : symbology_(!para.maner.isEmpty()) {
+        const QString maner =
+            para.maner.isEmpty() ? DefFiler::ManerPath() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), para.maner);
+        if (!LagraMan::LoadManer(maner))
+            throw PlotError(QStringLiteral("Kunde ej läsa in manerfil: ") +
+                            (para.maner.isEmpty() ? DefFiler::ManerPath(false) : para.maner));
+        scales_.emplace(para.symbolScales);
+        const MapState& map = RivData::map();
+        const bool heldOpen = (para.sheets.kind == TDelbladUrval::Current || para.sheets.kind == TDelbladUrval::None) &&
+                              RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
+        if (heldOpen)
+            return;
+        if (!run.closeOpenMap())
+            throw PlotError(QStringLiteral("Kartan är öppen"));
+        sheets_.emplace();
+        if (!RivUrval::LoadSelectedSheets(true, para.sheets))
+            throw PlotError(LongRun::stopAsked() ? QStringLiteral("Plottningen avbröts")
+                                                 : QStringLiteral("Delblad kunde ej läsas in"));
+        Lagra::SetChanged(false);
+        if (para.sheets.count == 0)
+            throw PlotError(QStringLiteral("Inga delblad hittades."));
+    }
 
-MapRect PlotRun::plotWindow() const {
-    if (para_.extent.kind == 'M' || para_.extent.kind == 'U') {
-        const Box box = BlockLib::MapExtent(para_.extent.kind == 'M');
+private:
+    const OwnSymbologyScope symbology_;
+    std::optional<SymbolScaleScope> scales_;
+    std::optional<StoreScope> sheets_;
+};
+
+MapRect PlotRun::windowOfLoaded(const P& para) const {
+    if (para.extent.kind == 'M' || para.extent.kind == 'U') {
+        const Box box = BlockLib::MapExtent(para.extent.kind == 'M');
         return box.empty() ? MapRect{} : MapRect{double(box.x0), double(box.y0), double(box.x1), double(box.y1)};
     }
-    const auto [rect, error] = FrmUtbre::ComputeKapRect(para_.extent);
+    const auto [rect, error] = FrmUtbre::ComputeKapRect(para.extent);
     if (!error.isEmpty())
         throw PlotError(error);
     return rect;
 }
 
-void PlotRun::writeParameters() {
-    RunReport& page = report();
-    const MapRect& window = Plotface::state().window;
-    const double unit = RivData::UnitMm() * RivData::MapScale() / para_.scale;
+MapRect PlotRun::plotWindow(P& para) {
+    if (para.extent.kind != 'M' && para.extent.kind != 'U')
+        return windowOfLoaded(para);
+    QStringList dependsOn{ProjUtil::MapFolder(), RivUrval::SelectionValueText(para.sheets), QChar(para.extent.kind)};
+    if (para.extent.kind == 'M') {
+        dependsOn += para.maner;
+        for (const double scale : para.symbolScales)
+            dependsOn += Numbers::formatGeneral(scale);
+    }
+    const QString key = dependsOn.join(u'\n');
+    if (!measured_.contains(key)) {
+        LongRun run(QStringLiteral("Kartan mäts"));
+        const LoadedMap map(*this, para);
+        measured_[key] = windowOfLoaded(para);
+    }
+    return measured_[key];
+}
+
+// ---- the run ----
+
+PlotRun::Sizes PlotRun::sizes(const P& para, const MapRect& window) {
+    Plotface::state().para = para;
+    PlotHant::ComputeTransform(window, window);
+    const double unit = RivData::UnitMm() * RivData::MapScale() / para.scale;
     const PlotHant::Size size = PlotHant::OutputSize();
-    const bool raster = para_.format == P::Raster;
+    const bool raster = para.format == P::Raster;
     const auto out = [&](double length, double most) {
         if (!raster)
             return mm(length);
-        return mm((most > 0 && most < length ? most : length) / para_.pixelMm);
+        return mm((most > 0 && most < length ? most : length) / para.pixelMm);
     };
+    return {QStringLiteral("%1 * %2 mm").arg(mm((window.x1 - window.x0) * unit), mm((window.y1 - window.y0) * unit)),
+            QStringLiteral("%1 * %2%3%4")
+                .arg(out(size.width, para.maxWidth), out(size.height, para.maxHeight),
+                     raster ? QStringLiteral(" pixlar") : QStringLiteral(" mm"),
+                     Plotface::state().upright ? QString() : QStringLiteral(" Liggande"))};
+}
+
+void PlotRun::writeParameters(const MapRect& window) {
+    RunReport& page = report();
+    const P& para = para_;
     QStringList scales;
-    for (const double scale : para_.symbolScales)
+    for (const double scale : para.symbolScales)
         scales += Numbers::formatFixed(scale, 2);
     const QStringList head = description();
     for (const QString& line : head.first(3))
         page.add(line);
-    page.add(QStringLiteral("    Kartan: %1 * %2 mm")
-                 .arg(mm((window.x1 - window.x0) * unit), mm((window.y1 - window.y0) * unit)));
-    page.add(QStringLiteral("        Ut: %1 * %2%3%4")
-                 .arg(out(size.width, para_.maxWidth), out(size.height, para_.maxHeight),
-                      raster ? QStringLiteral(" pixlar") : QStringLiteral(" mm"),
-                      Plotface::state().upright ? QString() : QStringLiteral(" Liggande")));
-    page.add(QStringLiteral("     Skala: 1:%1 (%2)").arg(mm(para_.scale), scales.join(u' ')));
+    const Sizes sizes = PlotRun::sizes(para, window);
+    page.add(QStringLiteral("    Kartan: ") + sizes.map);
+    page.add(QStringLiteral("        Ut: ") + sizes.output);
+    page.add(QStringLiteral("     Skala: 1:%1 (%2)").arg(mm(para.scale), scales.join(u' ')));
     page.add(head[3]);
-    page.add(para_.toFile ? QStringLiteral("Utkatalog:  ") + para_.folder
-                          : QStringLiteral("Skrivare:  ") + para_.printer);
+    page.add(para.toFile ? QStringLiteral("Utkatalog:  ") + para.folder : QStringLiteral("Skrivare:  ") + para.printer);
     page.add(QStringLiteral("Skapade filer via ") +
-             (para_.viaPlotLog
-                  ? QStringLiteral("plotlog: ") + para_.plotLog
-                  : QStringLiteral("manér: ") + (para_.maner.isEmpty() ? DefFiler::ManerPath(false) : para_.maner)));
+             (para.viaPlotLog
+                  ? QStringLiteral("plotlog: ") + PlotKomm::PlotLog(para)
+                  : QStringLiteral("manér: ") + (para.maner.isEmpty() ? DefFiler::ManerPath(false) : para.maner)));
 }
 
 void PlotRun::work() {
-    if (const QString text = missing(); !text.isEmpty())
+    P& para = para_;
+    if (const QString text = missing(para); !text.isEmpty())
         throw PlotError(text);
-    // What this program cannot plot yet is said before anything is made.
-    if (para_.format == P::Metafile)
-        throw PlotError(PlotKomm::DescribePlotSettings(para_, 'f') +
-                        QStringLiteral(" finns inte i det här programmet ännu"));
+    // What this program cannot plot is said before anything is made.
+    if (para.format == P::Metafile)
+        throw PlotError(PlotKomm::DescribePlotSettings(para, 'f') + QStringLiteral(" finns inte i det här programmet"));
 
-    const QString maner =
-        para_.maner.isEmpty() ? DefFiler::ManerPath() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), para_.maner);
-    const OwnSymbologyScope symbology(!para_.maner.isEmpty());
-    if (!LagraMan::LoadManer(maner))
-        throw PlotError(QStringLiteral("Kunde ej läsa in manerfil: ") +
-                        (para_.maner.isEmpty() ? DefFiler::ManerPath(false) : para_.maner));
-    const SymbolScaleScope scales(para_.symbolScales);
-    std::optional<StoreScope> sheets;
-    if (!mapHeldOpen()) {
-        if (!closeOpenMap())
-            throw PlotError(QStringLiteral("Kartan är öppen"));
-        sheets.emplace();
-        loadSheets();
-    }
-    const MapRect window = plotWindow();
+    const LoadedMap loaded(*this, para);
+    const MapRect window = windowOfLoaded(para);
     if (!(window.x0 + 2 < window.x1 && window.y0 < window.y1))
         throw PlotError(QStringLiteral(" utbredning"));
     const Box map = BlockLib::MapExtent(true);
     if (window.x0 > map.x1 || window.x1 < map.x0 || window.y0 > map.y1 || window.y1 < map.y0)
         report().add(QStringLiteral("OBS!! Kartan har inget att rita i utbredningen."));
 
-    Plotface::state().para = para_;
+    writeParameters(window);
     const auto pages = PlotHant::PreparePages(window);
-    writeParameters();
     PlotHant::PreparePlot();
-    LagraKod::SetupAttributeCodes('P', RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(para_.sheets)));
+    LagraKod::SetupAttributeCodes('P', RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(para.sheets)));
     for (const PlotHant::Page& page : pages) {
         PlotHant::ComputeTransform(page.window, window);
-        para_.viaPlotLog ? PlotHant::PlotViaLog(page) : PlotHant::PlotFilms(page, true);
+        para.viaPlotLog ? PlotHant::PlotViaLog(page) : PlotHant::PlotFilms(page, allFilms);
     }
 }

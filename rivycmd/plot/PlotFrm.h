@@ -3,6 +3,7 @@
 #pragma once
 
 #include "maplib/state/RivData.h"
+#include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/cmd/Run.h"
 #include "rivycmd/plot/AnvParaType.h"
 
@@ -24,15 +25,28 @@ public:
     Key startKey(const QString& key) override;
     Value value(const QString& key, const QString& value, int number) override;
 
+    // What the window changes.
+    AnvParaType& settings() { return para_; }
+    bool read(AnvParaType& into, const QStringList& lines); // of a settings file; false after a report
+    static QString missing(const AnvParaType& para);        // what keeps a plot from starting, "" when nothing
+    // What is plotted, in map units. Reads the sheets where the extent is theirs, once for each choice of them. Throws
+    // a PlotError when there is nothing or the user stops it.
+    MapRect plotWindow(AnvParaType& para);
+    struct Sizes {
+        QString map, output; // "412 * 530 mm"
+    };
+    static Sizes sizes(const AnvParaType& para, const MapRect& window);
+    bool allFilms = true; // else a person is asked for each
+
 protected:
     void work() override;
 
 private:
-    QString missing() const;  // what the settings lack, "" when nothing
-    bool mapHeldOpen() const; // the selection is the sheet that this program has open
-    void loadSheets();
-    MapRect plotWindow() const; // map units
-    void writeParameters();     // on the page
+    class LoadedMap;
+    MapRect windowOfLoaded(const AnvParaType& para) const;
+    void writeParameters(const MapRect& window); // on the page
 
     AnvParaType para_;
+    std::unique_ptr<StoreScope> merging_; // SLASAM keys have sheets in the store
+    QHash<QString, MapRect> measured_;    // by what they depend on
 };

@@ -7,6 +7,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/LagraTxt.h"
 #include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
@@ -17,6 +18,7 @@
 #include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/PlotHooks.h"
+#include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/PlotLayout.h"
 #include "rivycmd/plot/Plotface.h"
 #include "rivycmd/plot/drivers/PlotAI.h"
@@ -63,7 +65,7 @@ public:
         Grafikli::SetSmooth(false);
         RitaText::State& text = RitaText::state();
         text = {};
-        text.rotatedFont = true;
+        text.rotatedFont = para().format != P::Raster || para().rotatedTexts;
         Grafikli::SetDriver(nullptr);
         if (para().format == P::Raster)
             return; // the driver sets bitmap and view
@@ -116,6 +118,13 @@ bool hasObjects(const TManerListor& set, const Film& film) {
     return any;
 }
 
+// Devices without fonts draw letters with the pen, whose width nobody else sets then.
+void setLetterPen(ObjectType type, int code, int part) {
+    const TManerDef* text = type == ObjectType::Text && part == 0 ? LagraMan::GetDefinition(type, code) : nullptr;
+    if (text && para().format == P::HpGl)
+        Grafikli::SetLineWidthMm(text->Height / (text->Bold ? 6.7 : 10));
+}
+
 void drawList(const TManerListor& set, const Film& film, LongRun& run) {
     Plotface::SetPenNumber(std::max(film.number, 0));
     walk(set, film, [&](const TManerOrderEntry& entry, const TManerDef& definition, int percent) {
@@ -124,6 +133,7 @@ void drawList(const TManerListor& set, const Film& film, LongRun& run) {
         Plotface::SetGrey(percent);
         if (pen.hasScreen())
             Plotface::SetScreen({pen.screen().frequency, pen.screen().angle, pen.screen().spot});
+        setLetterPen(entry.type, entry.code, entry.pen);
         Uppritni::DrawCode(entry.type, definition, entry.code, entry.pen);
         if (pen.hasScreen())
             Plotface::RestoreScreen();
@@ -191,6 +201,7 @@ public:
     void draw(ObjectType type, int code, int part) override {
         if (Meny::AbortRequested())
             throw PlotError(QStringLiteral("Plottningen avbröts"));
+        setLetterPen(type, code, part);
         PlotLogHooks::draw(type, code, part);
         Plotface::RestoreScreen();
     }
@@ -198,6 +209,22 @@ public:
 private:
     const int wanted_;
 };
+
+// Illustrator sets the texts itself, so their fonts must have names that it knows.
+void CheckPlotFonts() {
+    for (int code = 0; code < Codes::of(ObjectType::Text); ++code) {
+        const TManerDef* text =
+            mapStore().hasObjects(ObjectType::Text, code) ? LagraMan::GetDefinition(ObjectType::Text, code) : nullptr;
+        const int number = text && !text->Font.isEmpty() ? text->Font[0].digitValue() : -1;
+        if (number < 0)
+            continue;
+        const QString& family = LagraTxt::Widths().fontNames[size_t(number)];
+        if (family.isEmpty())
+            throw PlotError(QStringLiteral("Windows font saknas för font nr: %1").arg(number));
+        if (PlotAI::FontName(family, text->Italic, text->Bold).isEmpty())
+            throw PlotError(QStringLiteral("Fonten \"%1\" verkar inte vara installerad i Windows.").arg(family));
+    }
+}
 
 std::vector<Film> filmsOf(const TManerListor& set) {
     if (!para().films())
@@ -227,6 +254,8 @@ void PlotHant::PreparePlot() {
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
     PlotLayout::Check();
+    if (p.format == P::Illustrator)
+        CheckPlotFonts();
     const auto films = filmsOf(*LagraMan::Set());
     if (p.films() && !p.viaPlotLog &&
         std::none_of(films.begin(), films.end(), [](const Film& film) { return hasObjects(*LagraMan::Set(), film); }))
@@ -361,12 +390,11 @@ void PlotHant::PlotFilms(const Page& page, bool allFilms) {
 }
 
 void PlotHant::PlotViaLog(const Page& page) {
-    constexpr const char* kinds[]{"Ms", "Mf", "M4", "Mm"}; // by AnvParaType::Colours
-    const QString log = ProjUtil::SettingsFilePath(QString::fromLatin1(kinds[para().colours]), para().plotLog);
+    const QString log = ProjUtil::SettingsFilePath(PlotKomm::PlotLogKind(para()), PlotKomm::PlotLog(para()));
     const bool cmyk = para().colours == P::Colour;
     LogFile all(-1);
     if (!KartHant::CheckPlotLog(log, cmyk, true) || !KartHant::DrawPlotLog(log, cmyk, &all))
-        throw PlotError(QStringLiteral("Plotlogfilen kan inte användas: ") + para().plotLog);
+        throw PlotError(QStringLiteral("Plotlogfilen kan inte användas: ") + PlotKomm::PlotLog(para()));
     const QString base = para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
     KommTolk::Say(QStringLiteral("Skapar %1 via plotlogfil").arg(base));
     QSet<QString> written;

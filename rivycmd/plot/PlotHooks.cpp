@@ -18,7 +18,7 @@ PointD paper(QPointF p) {
     return paper(p.x(), p.y());
 }
 
-// Letters that the map's own strokes lack, for devices without fonts.
+// Letters that the map's own strokes lack, for devices without fonts. A pen that cannot fill goes round them.
 void fillLetters(const TextRun& run) {
     constexpr double fine = 1000;
     const QPointF along = run.baseRight - run.baseLeft, up = run.topLeft - run.baseLeft;
@@ -33,7 +33,13 @@ void fillLetters(const TextRun& run) {
         const QPolygonF ring = toMap.map(letter);
         rings.emplace_back(ring.begin(), ring.end());
     }
-    Grafikli::FillPolygon(rings);
+    if (Plotface::para().hpgl2)
+        return Grafikli::FillPolygon(rings);
+    for (const auto& ring : rings) {
+        Grafikli::MoveToReal(ring.front().x(), ring.front().y());
+        for (const QPointF& p : ring)
+            Grafikli::LineToReal(p.x(), p.y());
+    }
 }
 
 PlotText placed(const TextRun& run) {
@@ -108,6 +114,15 @@ void PlotHooks::Circle(bool filled, double x, double y, double radius) {
         if (Plotface::state().clipping && !Plotface::InClipWindow(side))
             return;
     Plotface::State& s = Plotface::state();
+    if (filled && s.para.format == AnvParaType::HpGl && !s.para.hpgl2) { // the pen goes to and fro in it
+        constexpr int corners = 24;
+        for (int i = 0; i < corners; ++i) {
+            const double angle = 2 * M_PI * i / corners;
+            PlotYt::FillHook(i ? PolygonOp::Node : PolygonOp::OuterStart, x + radius * std::cos(angle),
+                             y + radius * std::sin(angle));
+        }
+        return PlotYt::FillHook(PolygonOp::Fill, 0, 0);
+    }
     if (filled && s.driver) {
         s.driver->StrokePath();
         Plotface::SetLineWidth(fillPen);

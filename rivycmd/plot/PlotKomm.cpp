@@ -5,6 +5,7 @@
 #include "maplib/state/RivData.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/plot/PlotUt.h"
 
 namespace PlotKomm {
 namespace {
@@ -12,6 +13,7 @@ namespace {
 using P = AnvParaType;
 using F = Fields;
 
+constexpr int styles[]{0, 2, 1, 3}; // as people are shown them: plain, bold, italic, both
 constexpr const char* imageNames[]{"BMP", "JPG", "GIF", "TIF"};
 constexpr const char* colourNames[]{"", "_Farg", "_4Farg", "_FlerFarg"};
 constexpr const char* styleLetters[]{"", "K", "F", "FK"}; // of a font number: plain, italic, bold, both
@@ -23,9 +25,7 @@ template <int... formats> bool only(const P& p) {
 }
 constexpr auto postScript = only<P::PostScript>, hpGl = only<P::HpGl>, raster = only<P::Raster>,
                withOffset = only<P::PostScript, P::HpGl>;
-bool never(const P&) { // is only read
-    return false;
-}
+constexpr auto never = SettingsKeys::never<P>;
 
 // ---- #FORMAT ----
 
@@ -73,12 +73,72 @@ QString formatWord(const P& p) {
     }
 }
 
+void chooseFormat(F& f, P& p) {
+    std::vector<F::Word> formats{
+        {QStringLiteral("PostScript"), QStringLiteral("PostScript - Svartvit")},
+        {QStringLiteral("PostScript_Farg"), QStringLiteral("PostScript - Färg")},
+        {QStringLiteral("PostScript_4Farg"), QStringLiteral("PostScript - 4-färgsfilmer")},
+        {QStringLiteral("PostScript_FlerFarg"), QStringLiteral("PostScript - Fler färgsfilmer")},
+        {QStringLiteral("HPGL"), QStringLiteral("HPGL")},
+        {QStringLiteral("HPGL/2"), QStringLiteral("HPGL / 2")},
+        {QStringLiteral("RASTER_BMP"), QStringLiteral("Raster - Bmp")},
+        {QStringLiteral("RASTER_JPG"), QStringLiteral("Raster - Jpeg")},
+        {QStringLiteral("RASTER_GIF"), QStringLiteral("Raster - Gif")},
+        {QStringLiteral("RASTER_TIF"), QStringLiteral("Raster - Tiff")},
+        {QStringLiteral("AI"), QStringLiteral("AI (Adobe)")}};
+    if (p.format == P::Metafile)
+        formats.push_back({QStringLiteral("METAFILE"), QStringLiteral("METAFILE")});
+    const QString before = formatWord(p);
+    int chosen = 0;
+    while (formats[std::size_t(chosen)].written != before)
+        ++chosen;
+    f.word(chosen, formats, -1, QStringLiteral("Typ:"));
+    if (const QString word = formats[std::size_t(chosen)].written; word != before)
+        setFormat(p, word.toUpper());
+}
+
 void outputFormat(F& f, P& p) {
     QString word = formatWord(p);
-    if (!f.raw(word, QStringLiteral("Typ:")) || setFormat(p, word.toUpper()))
+    if (f.forming())
+        chooseFormat(f, p);
+    else if (f.raw(word, QStringLiteral("Typ:")) && !setFormat(p, word.toUpper()))
+        f.refuse(QStringLiteral("Utformatet"));
+}
+
+// What has a fixed depth is said so; the others may be any that people use.
+void bitsPerPixel(F& f, P& p) {
+    static const QStringList depths{QStringLiteral("4"),  QStringLiteral("8"),  QStringLiteral("15"),
+                                    QStringLiteral("16"), QStringLiteral("24"), QStringLiteral("32")};
+    const QString caption = QStringLiteral("Bitar per pixel:");
+    if (!f.forming()) {
+        f.integer(p.bitsPerPixel, 1, 32, caption);
         return;
-    KommTolk::ReportError(QStringLiteral("Utformatet"));
-    f.refuse();
+    }
+    if (p.image == P::Jpeg || p.image == P::Gif)
+        p.bitsPerPixel = p.image == P::Jpeg ? 24 : 8;
+    QStringList choices =
+        p.image == P::Jpeg || p.image == P::Gif ? QStringList{QString::number(p.bitsPerPixel)} : depths;
+    if (const QString own = QString::number(p.bitsPerPixel); !choices.contains(own))
+        choices += own;
+    int chosen = int(choices.indexOf(QString::number(p.bitsPerPixel)));
+    f.choice(chosen, choices, caption);
+    p.bitsPerPixel = choices[chosen].toInt();
+}
+
+void smoothing(F& f, P& p) {
+    const QString caption = QStringLiteral("Kant utjämning");
+    if (!f.forming() || p.smoothing > 4) {
+        f.integer(p.smoothing, 0, 32, caption);
+        return;
+    }
+    f.choice(p.smoothing,
+             {QStringLiteral("Nej"), QStringLiteral("Ja, 2"), QStringLiteral("Ja, 3"), QStringLiteral("Ja, 4"),
+              QStringLiteral("Ja, 5")},
+             caption);
+}
+
+void setScreen(F& f, P& p) {
+    f.yesNo(p.setScreen, {QStringLiteral("Med \"setscreen\""), "CheckBoxMedSetScreen"});
 }
 
 void colours(F& f, P& p) {
@@ -92,17 +152,22 @@ void colours(F& f, P& p) {
 }
 
 void offset(F& f, P& p) {
-    const bool writesOrigin = f.writing() && p.format == P::HpGl; // and no numbers
-    if ((!f.writing() || writesOrigin) &&
-        f.instead(p.centred, QStringLiteral("M"), QStringLiteral("Har origo mitt på pappret")))
+    const bool hpGl = p.format == P::HpGl, shown = f.writing() || f.forming();
+    if ((hpGl || !shown) && f.instead(p.centred, QStringLiteral("M"), QStringLiteral("Har origo mitt på pappret")))
         return;
-    if (writesOrigin)
+    if (hpGl && shown) // it has no numbers
         return;
     f.number(p.offsetX, {-999, 999, 0, 999}, QStringLiteral("Offset i mm X:"));
     f.number(p.offsetY, {-999, 999, 0, 999}, QStringLiteral("Y:"));
 }
 
+void screenFrequency(F& f, P& p) {
+    f.follows(p.setScreen);
+    f.integer(p.screenFrequency, F::Range{0, 99999, 1, 9999}, QStringLiteral("Rastertäthet:"));
+}
+
 void screenAngles(F& f, P& p) {
+    f.follows(p.setScreen);
     static const QStringList films{QStringLiteral("Cyan"), QStringLiteral("Magenta"), QStringLiteral("Gul"),
                                    QStringLiteral("Svart")};
     for (int i = 0; i < 4; ++i) {
@@ -112,6 +177,7 @@ void screenAngles(F& f, P& p) {
 }
 
 void spot(F& f, P& p) {
+    f.follows(p.setScreen);
     f.word(p.screenSpot,
            {{QStringLiteral("P"), QStringLiteral("Punkt")},
             {QStringLiteral("E"), QStringLiteral("Ellips")},
@@ -129,6 +195,7 @@ void pageSize(F& f, P& p) {
 }
 
 void upright(F& f, P& p) {
+    f.follows(p.format != P::Raster);
     f.word(p.upright,
            {{QStringLiteral("N"), QStringLiteral("Alltid liggande")},
             {QStringLiteral("J"), QStringLiteral("Alltid stående")},
@@ -137,9 +204,22 @@ void upright(F& f, P& p) {
            -1, QStringLiteral("Orientering"));
 }
 
+void pixelSize(F& f, P& p) {
+    f.number(p.pixelMm, {0.00001, 99}, QStringLiteral("Upplosning (mm/pixlar)"));
+    if (!f.forming())
+        return;
+    const auto pixels = [&](double length) { return Numbers::formatFixed(length / p.pixelMm, 0); };
+    f.note(p.maxWidth >= 1 && p.maxHeight >= 1
+               ? QStringLiteral("%1*%2 pixlar").arg(pixels(p.maxWidth), pixels(p.maxHeight))
+               : QStringLiteral("?*? pixlar"));
+}
+
 void pages(F& f, P& p) {
     f.yesNo(p.pages, QStringLiteral("Flera sidor"));
+    f.follows(p.pages);
     f.number(p.overlap, {0, 999}, QStringLiteral("Överlappning:"));
+    if (f.forming() && p.pages && !(p.maxWidth > 0 && p.maxHeight > 0))
+        f.refuse(QStringLiteral("Flera sidor behöver bredd och höjd"));
 }
 
 // ---- #LAYOUT ----
@@ -147,16 +227,17 @@ void pages(F& f, P& p) {
 void frame(F& f, P& p) {
     if (!f.on(p.frame, QStringLiteral("Med ram")))
         return;
-    f.number(p.frameOffset, {-999, 999, 0, 999}, QStringLiteral("Placering"));
-    f.number(p.frameWidth, {0.01, 999, 0.1, 100}, QStringLiteral("Linjebredd"));
+    f.number(p.frameOffset, {-999, 999, 0, 999}, QStringLiteral("Placering"), 3, F::Millimetres);
+    f.number(p.frameWidth, {0.01, 999, 0.1, 100}, QStringLiteral("Linjebredd"), 3, F::Millimetres);
     f.integer(p.framePen, {0.01, 999, 1, 20}, QStringLiteral("Plotgrupp"));
     f.colour(p.frameColour, QStringLiteral("CMYK"));
     f.yesNo(p.frameCornersOnly, QStringLiteral("Som klammrar"));
-    if (p.frameCornersOnly || f.writing())
-        f.number(p.frameCorner, {0.1, 999}, QStringLiteral("Storlek"));
+    if (f.follows(p.frameCornersOnly))
+        f.number(p.frameCorner, {0.1, 999}, QStringLiteral("Storlek"), 3, F::Millimetres);
 }
 
 void ticks(F& f, P& p) {
+    f.follows(p.frame);
     if (!f.on(p.ticks, QStringLiteral("Med koordinater")))
         return;
     f.integer(p.tickPen, {0.01, 999, 1, 20}, QStringLiteral("Plotgrupp"));
@@ -166,8 +247,8 @@ void ticks(F& f, P& p) {
 void crosses(F& f, P& p) {
     if (!f.on(p.crosses, QStringLiteral("Med kryss")))
         return;
-    f.number(p.crossSize, {0.01, 100}, QStringLiteral("Storlek"));
-    f.number(p.crossSpacing, {0.01, 1000000}, QStringLiteral("Avstånd"));
+    f.number(p.crossSize, {0.01, 100}, QStringLiteral("Storlek"), 3, F::Millimetres);
+    f.number(p.crossSpacing, {0.01, 1000000}, QStringLiteral("Avstånd"), 3, F::Metres);
     f.yesNo(p.crossLabels, QStringLiteral("Med koordinater"));
 }
 
@@ -183,6 +264,17 @@ bool chooseFont(P& p, const QString& text) {
 }
 
 void fontNames(F& f, P& p) {
+    static const std::array<QString, 4> captions{QStringLiteral("Normal"), QStringLiteral("Kursiv"),
+                                                 QStringLiteral("Fet"), QStringLiteral("Fet-Kursiv")};
+    if (f.forming()) {
+        for (std::size_t number = 1; number < p.fonts.size(); ++number) {
+            f.line(number > 1 ? QString::number(number) : QStringLiteral("PostScript fonter:   1"));
+            for (const int style : styles)
+                f.text(p.fonts[number][std::size_t(style)], {captions[std::size_t(style)], nullptr, true});
+            f.again();
+        }
+        return;
+    }
     if (!f.writing()) {
         QString which;
         if (f.raw(which, QStringLiteral("Font")) && !chooseFont(p, which))
@@ -203,37 +295,31 @@ void fontNames(F& f, P& p) {
 // ---- #KARTA ----
 
 void map(F& f, P& p) {
-    QString name = QStringLiteral("%ACTBASKAT%");
-    if (!f.raw(name, QStringLiteral("Karta")))
+    if (!f.map(p.map, QStringLiteral("Karta")))
         return;
     if (std::exchange(runState().para.baskatChanged, false))
         p.maner = p.name = QString();
     LoadMapSettings(p);
 }
 
-// As many decimals as people gave it.
-void scaleOf(F& f, double& value, F::Range range, int decimals, const F::Name& name) {
-    QString text = Numbers::formatFixed(value, decimals);
-    f.writing() ? f.raw(text, name) : f.number(value, range, name, decimals);
-}
-
 void scale(F& f, P& p) {
-    if (!f.writing() || p.scale != RivData::MapScale())
-        scaleOf(f, p.scale, {1, 999999999}, 0, QStringLiteral("1:"));
+    if (f.own(p.scale != RivData::MapScale(), QStringLiteral("Skala: annan än kartan")))
+        f.number(p.scale, {.min = 1, .max = 999999999, .written = 0}, QStringLiteral("1:"), 0);
 }
 
 void symbolScales(F& f, P& p) {
     static const QStringList names{QStringLiteral("Punkt:"), QStringLiteral("Linbredd:"), QStringLiteral("Yt:")};
     const auto& factors = RivData::SymbolFactors();
-    if (f.writing() && p.symbolScales == std::array{factors[0], factors[3], factors[2]})
+    if (!f.own(p.symbolScales != std::array{factors[0], factors[3], factors[2]},
+               QStringLiteral("Andra manérskalor än kartan")))
         return;
     for (int i = 0; i < 3; ++i)
-        scaleOf(f, p.symbolScales[std::size_t(i)], {0.01, 999}, 2, names[i]);
+        f.number(p.symbolScales[std::size_t(i)], {.min = 0.01, .max = 999, .written = 2}, names[i], 2);
 }
 
 void maner(F& f, P& p) {
     QString spec = f.writing() && p.maner == DefFiler::ManerPath(false) ? QString() : p.maner;
-    if (f.spec(spec, QStringLiteral("Annan fil än karta/projekt")))
+    if (f.spec(spec, QStringLiteral("Manér, annan fil än karta/projekt"), QStringLiteral("M_")))
         p.maner = spec;
 }
 
@@ -246,8 +332,9 @@ void extent(F& f, P& p) {
 
 void plotLog(F& f, P& p) {
     f.yesNo(p.viaPlotLog, QStringLiteral("Via Plotlogfil"));
+    f.follows(p.viaPlotLog);
     QString spec = f.writing() && !p.viaPlotLog ? QString() : p.plotLog;
-    if (f.spec(spec, QStringLiteral("Annan fil än karta/projekt")))
+    if (f.spec(spec, QStringLiteral("Annan fil än karta/projekt"), PlotKomm::PlotLogKind(p)))
         p.plotLog = spec;
 }
 
@@ -266,9 +353,22 @@ void output(F& f, P& p) {
     f.yesNo(p.toFile, QStringLiteral("Till fil"));
     QString& place = p.toFile ? p.folder : p.printer;
     QString text = f.writing() ? u'\'' + (p.toFile ? portable(place) : place) + u'\'' : place;
-    if (f.raw(text,
-              p.toFile ? QStringLiteral("Mapp (alt skriv LPT1: ):") : QStringLiteral("Annan skrivare än aktuella")))
-        place = text;
+    const QStringList places =
+        !f.forming() ? QStringList()
+        : p.toFile   ? QStringList{QStringLiteral("%ACTPROJKAT%\\PLOTFILE"), QStringLiteral("%ACTPROJKAT%\\%BASKAT%"),
+                                 QStringLiteral("%STARTKAT%\\PLOTFILE")}
+                     : PlotUt::printers();
+    if (!f.oneOf(text, places,
+                 p.toFile ? QStringLiteral("Mapp (alt skriv LPT1: ):") : QStringLiteral("Annan skrivare än aktuella")))
+        return;
+    place = text;
+    if (f.forming() && p.toFile && place.isEmpty())
+        f.refuse();
+}
+
+void fileName(F& f, P& p) {
+    if (!f.writing() || !p.name.isEmpty())
+        f.text(p.name, QStringLiteral("Ev. eget fil- och rubriknamn"));
 }
 
 // A key with one value.
@@ -284,11 +384,11 @@ const std::vector<SettingsKey<AnvParaType>>& Keys() {
     // clang-format off
     static const std::vector<SettingsKey<AnvParaType>> keys{
         {u"UTFORMAT", 'f', outputFormat},
-        {u"Negativt", 'f', YES_NO(negative, "Negativt"), postScript},
-        {u"Overprint", 'f', YES_NO(overprint, "Med överskriv"), postScript},
-        {u"Preview", 'f', YES_NO(preview, "Med preview"), postScript},
-        {u"MedSetScreen", 'f', [](F& f, P& p) { f.yesNo(p.setScreen, {QStringLiteral("Med \"setscreen\""), "CheckBoxMedSetScreen"}); }, postScript},
-        {u"RasterTathet", 'f', INTEGER(screenFrequency, "Rastertäthet:", 0, 99999, 1, 9999), postScript},
+        {u"Negativt", 'f', [](F& f, P& p) { f.follows(p.colours != P::Colour); f.yesNo(p.negative, QStringLiteral("Negativt")); }, postScript},
+        {u"Overprint", 'f', [](F& f, P& p) { f.follows(p.colours == P::Colour); f.yesNo(p.overprint, QStringLiteral("Med överskriv")); }, postScript},
+        {u"Preview", 'f', [](F& f, P& p) { f.follows(p.colours == P::Colour); f.yesNo(p.preview, QStringLiteral("Med preview")); }, postScript},
+        {u"MedSetScreen", 'f', setScreen, postScript},
+        {u"RasterTathet", 'f', screenFrequency, postScript},
         {u"RasterVinkel", 'f', screenAngles, postScript},
         {u"RasterTyp", 'f', spot, postScript},
         {u"SetPageParams", 'f', pageSize, postScript},
@@ -296,19 +396,19 @@ const std::vector<SettingsKey<AnvParaType>>& Keys() {
         {u"TvarLinje", 'f', YES_NO(crossStrokes, "Rita tvärstreck vid bredalinjer"), hpGl},
         {u"FetaBestandNummer", 'f', YES_NO(boldStandNumbers, "Feta bestånds nummer"), hpGl},
         {u"Offset", 'f', offset, withOffset},
-        {u"RasterFil_Upplos", 'f', NUMBER(pixelMm, "Upplosning (mm/pixlar)", 0.00001, 99), raster},
-        {u"BitPerPixel", 'f', INTEGER(bitsPerPixel, "Bitar per pixel:", 1, 32), raster},
-        {u"RasterFil_KantUtjamn", 'f', INTEGER(smoothing, "Kant utjämning", 0, 32), raster},
-        {u"JpegQuality", 'f', INTEGER(jpegQuality, "Kvalite:", 1, 100), raster},
-        {u"JpegProgEncoding", 'f', YES_NO(jpegProgressive, "Progresiv kodning"), raster},
+        {u"RasterFil_Upplos", 'f', pixelSize, raster},
+        {u"BitPerPixel", 'f', bitsPerPixel, raster},
+        {u"RasterFil_KantUtjamn", 'f', smoothing, raster},
+        {u"JpegQuality", 'f', [](F& f, P& p) { f.follows(p.image == P::Jpeg); f.integer(p.jpegQuality, 1, 100, QStringLiteral("Kvalite:")); }, raster},
+        {u"JpegProgEncoding", 'f', [](F& f, P& p) { f.follows(p.image == P::Jpeg); f.yesNo(p.jpegProgressive, QStringLiteral("Progresiv kodning")); }, raster},
         {u"PlotBredd", 'f', NUMBER(maxWidth, "Bredd:", 0, 9999)},
         {u"PlotHojd", 'f', NUMBER(maxHeight, "Höjd:", 0, 9999)},
         {u"Marginal", 'f', NUMBER(margin, "Marginal:", 0, 999)},
         {u"ManyPage", 'f', pages},
         {u"Staende", 'f', upright},
-        {u"MaxKoord", 'f', INTEGER(maxPoints, "Max koordinater:", 10, 999999999, 10, 999999)},
-        {u"StartInitFil", 'f', TEXT(startInitFile, "Startfil:")},
-        {u"SlutInitFil", 'f', TEXT(endInitFile, "Slutfil:")},
+        {u"MaxKoord", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.integer(p.maxPoints, F::Range{10, 999999999, 10, 999999}, QStringLiteral("Max koordinater:")); }},
+        {u"StartInitFil", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.text(p.startInitFile, QStringLiteral("Startfil:")); }},
+        {u"SlutInitFil", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.text(p.endInitFile, QStringLiteral("Slutfil:")); }},
 
         {u"Rubrik", 'l', TEXT(title, "Med rubrik")},
         {u"Passmarke", 'l', YES_NO(registrationMarks, "Med passmärke")},
@@ -316,6 +416,7 @@ const std::vector<SettingsKey<AnvParaType>>& Keys() {
         {u"RamKoord", 'l', ticks},
         {u"Kryss", 'l', crosses},
 
+        {u"RENSA_FONTNAMN", 'o', [](F& f, P& p) { if (f.bare()) p.fonts = {}; }},
         {u"FontNamn", 'o', fontNames},
         {u"Bokstav", 'o', YES_NO(letterByLetter, "Utkörning bokstav för bokstav")},
 
@@ -330,7 +431,7 @@ const std::vector<SettingsKey<AnvParaType>>& Keys() {
         {u"FilbytGrans", 'u', NUMBER(splitMegabytes, "", 0, 99999999), never},
         {u"ViaPlotlog", 'u', plotLog},
         {u"TillFil", 'u', output},
-        {u"FilRubrikNamn", 'u', TEXT(name, "Ev. eget fil- och rubriknamn"), never},
+        {u"FilRubrikNamn", 'u', fileName},
         {u"Copies", 'u', INTEGER(copies, "", 0.99, 99999), never},
     };
     // clang-format on
@@ -352,6 +453,17 @@ QStringList WritePlotSection(const P& para, char section) {
     if (section == 'u')
         lines.add(QStringLiteral("STARTMENY: "));
     return lines.lines();
+}
+
+QString PlotLogKind(const P& p) {
+    constexpr const char* kinds[]{"Ms", "Mf", "M4", "Mm"}; // by AnvParaType::Colours
+    return QString::fromLatin1(kinds[p.colours]);
+}
+
+QString PlotLog(const P& p) {
+    using S = DefFiler::Setting;
+    constexpr S settings[]{S::PlotlogSvartVit, S::PlotlogFarg, S::Plotlog4Film, S::PlotlogFlerFilm};
+    return p.plotLog.isEmpty() ? DefFiler::MapSettingPath(settings[p.colours], false, true) : p.plotLog;
 }
 
 QString DescribePlotSettings(const P& p, char section) {

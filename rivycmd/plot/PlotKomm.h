@@ -22,6 +22,8 @@ SettingsHooks::Value HandlePlotKey(AnvParaType& para, const QString& key, const 
 QStringList WritePlotSection(const AnvParaType& para, char section);
 // "PostScript Färg", "Ram Kryss", "4 nya fonter" for the sections f, l and o; "-" when there is nothing to say.
 QString DescribePlotSettings(const AnvParaType& para, char section);
+QString PlotLogKind(const AnvParaType& para); // of its settings files: "Mf" when the plot is in colours
+QString PlotLog(const AnvParaType& para);     // its spec, the map's own where the settings name none
 // The scales of the map that is loaded, until the file gives others.
 void LoadMapSettings(AnvParaType& para);
 

@@ -4,6 +4,7 @@
 
 #include <QByteArrayView>
 #include <QString>
+#include <QStringList>
 #include <memory>
 #include <vector>
 
@@ -23,6 +24,8 @@ public:
     // For formats that may be split: once the file is larger than the run wants, what follows goes to the next part.
     void SplitHere();
     void CloseOutput(); // ends with the end init file
+
+    static QStringList printers(); // that are installed
 
 private:
     void openPart();

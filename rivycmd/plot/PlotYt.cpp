@@ -1,5 +1,6 @@
 #include "rivycmd/plot/PlotYt.h"
 
+#include "rivycmd/plot/ContourFill.h"
 #include "rivycmd/plot/Plotface.h"
 
 #include <vector>
@@ -41,6 +42,17 @@ void fill(const std::vector<Ring>& rings) {
     if (!s.driver)
         return;
     s.driver->StrokePath();
+    const Segment window{s.clipLeast, s.clipGreatest};
+    const AnvParaType& para = s.para;
+    if (para.format == AnvParaType::HpGl && !para.hpgl2) {
+        constexpr double spacing = 0.3; // mm
+        return ContourFill::Hatch(rings, window, spacing);
+    }
+    size_t points = 0;
+    for (const Ring& ring : rings)
+        points += ring.size();
+    if (points >= size_t(para.maxPoints))
+        return ContourFill::Fill(rings, window);
     s.filling = true;
     bool any = false;
     for (const Ring& whole : rings) {

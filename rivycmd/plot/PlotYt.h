@@ -1,4 +1,4 @@
-// Filled areas on the devices that fill a path by themselves.
+// Filled areas: as one path where the device takes it, else stroke by stroke (ContourFill.h).
 #pragma once
 
 #include "maplib/draw/OutputDriver.h"

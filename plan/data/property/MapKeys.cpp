@@ -16,6 +16,26 @@
 #include <QHash>
 #include <QThread>
 
+Files::Lock MapKeys::lockSheet(const QString& path) {
+    const QString name = FIOUbe::LockFileName(path);
+    Files::Lock lock;
+    Files::Lock::State state = lock.take(name);
+    for (int tries = 0; state == Files::Lock::State::HeldByOther && tries < 10; ++tries) {
+        if (!Files::Lock::removeDead(name))
+            QThread::msleep(50);
+        state = lock.take(name);
+    }
+    if (state == Files::Lock::State::Taken)
+        return lock;
+    const auto holder = Files::Lock::holder(name);
+    throw RegisterError(state == Files::Lock::State::Failed ? RegisterStatus::ReadOnly : RegisterStatus::Busy,
+                        state == Files::Lock::State::Failed
+                            ? QStringLiteral("Kartbladet %1 kan inte ändras.").arg(path)
+                            : QStringLiteral("Kartbladet %1 är öppet hos %2 på %3.")
+                                  .arg(Paths::nameOf(path), holder ? holder->user : QStringLiteral("någon annan"),
+                                       holder ? holder->host : QStringLiteral("en annan dator")));
+}
+
 namespace {
 
 using NewKeys = QHash<StandKey, StandKey>;
@@ -82,27 +102,6 @@ QString markOf(const QByteArray& bytes) {
     return QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex());
 }
 
-// A program that is just storing a sheet is waited for.
-Files::Lock locked(const QString& path) {
-    const QString name = FIOUbe::LockFileName(path);
-    Files::Lock lock;
-    Files::Lock::State state = lock.take(name);
-    for (int tries = 0; state == Files::Lock::State::HeldByOther && tries < 10; ++tries) {
-        if (!Files::Lock::removeDead(name))
-            QThread::msleep(50);
-        state = lock.take(name);
-    }
-    if (state == Files::Lock::State::Taken)
-        return lock;
-    const auto holder = Files::Lock::holder(name);
-    throw RegisterError(state == Files::Lock::State::Failed ? RegisterStatus::ReadOnly : RegisterStatus::Busy,
-                        state == Files::Lock::State::Failed
-                            ? QStringLiteral("Kartbladet %1 kan inte ändras.").arg(path)
-                            : QStringLiteral("Kartbladet %1 är öppet hos %2 på %3.")
-                                  .arg(Paths::nameOf(path), holder ? holder->user : QStringLiteral("någon annan"),
-                                       holder ? holder->host : QStringLiteral("en annan dator")));
-}
-
 // Keys change once: a sheet that is not as it was has got them, unless a key that only was there before is left.
 void rename(const QString& path, const QString& mark, const NewKeys& newKeys) {
     const QByteArray before = bytesOf(path);
@@ -145,7 +144,7 @@ void finishNotes(const TActProjPara& property) {
     }
     for (const QString& sheet : sheets) {
         const QString file = sheetFile(property, sheet.left(4));
-        const Files::Lock lock = locked(file);
+        const Files::Lock lock = MapKeys::lockSheet(file);
         rename(file, sheet.mid(5), newKeys);
     }
     Files::remove(path);
@@ -200,7 +199,7 @@ MapKeys::Change::Change(const TActProjPara& property, const std::vector<KeyChang
         leaving.insert(change.from);
     for (const QString& number : sheetNumbers(property)) {
         Sheet sheet{number, sheetFile(property, number), {}, {}};
-        sheet.lock = locked(sheet.path);
+        sheet.lock = lockSheet(sheet.path);
         const QByteArray bytes = bytesOf(sheet.path);
         MapContents contents = contentsOf(sheet.path, bytes);
         bool concerned = false;

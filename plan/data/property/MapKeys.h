@@ -3,6 +3,7 @@
 
 #include "common/Project.h"
 #include "common/StandKey.h"
+#include "platform/base/Files.h"
 #include "platform/registers/RecordManager.h"
 
 #include <functional>
@@ -10,6 +11,9 @@
 #include <vector>
 
 namespace MapKeys {
+
+// For whoever changes a sheet's file; waits a moment. Throws RegisterError when somebody else holds the sheet.
+Files::Lock lockSheet(const QString& path);
 
 bool hasMap(const TActProjPara& property); // its folder has a sheet index
 

@@ -6,6 +6,6 @@ void addXmlExport() {
                        .menu = "&Arkiv/E&xportera",
                        .text = "Exportera som &XML...",
                        .order = 110,
-                       .run = [] { FplXmlExport::ExportXml(false, false); },
+                       .run = [] { FplXmlExport::ExportXml(); },
                        .enabled = MainCommands::propertyIsOpen});
 }

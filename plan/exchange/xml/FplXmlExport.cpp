@@ -357,23 +357,19 @@ bool FplXmlExport::writeForHandheld(const QString& support, const QString& prope
     return true;
 }
 
-bool FplXmlExport::ExportXml(bool handheld, bool plainTexts, TDataModule1& plan) {
+bool FplXmlExport::ExportXml(TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString setting = QStringLiteral("XMLExport"), name = project.property + QStringLiteral(".xml");
-    QString path = FastighetsFil(handheld ? QStringLiteral("fastighet.xml") : name, project);
-    if (!handheld) {
-        path = messages().saveFile(QStringLiteral("Exportera till..."),
-                                   Paths::join(Paths::folderOf(ReadSetting(setting, path)), name),
-                                   QStringLiteral("XML (*.xml);;Alla filer (*)"));
-        if (path.isEmpty())
-            return false;
-        WriteSetting(setting, path);
-    }
+    const QString path = messages().saveFile(
+        QStringLiteral("Exportera till..."),
+        Paths::join(Paths::folderOf(ReadSetting(setting, FastighetsFil(name, project))), name),
+        QStringLiteral("XML (*.xml);;Alla filer (*)"));
+    if (path.isEmpty())
+        return false;
+    WriteSetting(setting, path);
     const RunScope scope(plan);
     LongRun run(QStringLiteral("Exporterar till %1...").arg(path), AntalBestand(plan));
-    const bool whole =
-        handheld ? writeForHandheld(FastighetsFil(QStringLiteral("support.xml"), project), path, plainTexts, plan, run)
-                 : writePlan(path, plan, run);
+    const bool whole = writePlan(path, plan, run);
     messages().status(whole ? QStringLiteral("%1 är skriven.").arg(path) : QStringLiteral("Export avbruten!"));
     return whole;
 }

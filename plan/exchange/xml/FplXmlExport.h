@@ -8,12 +8,10 @@ class LongRun;
 
 namespace FplXmlExport {
 
-// Asks where to, but for the handheld's: those lie in the property's folder. False when the user has stopped; files are
-// then as they were, as after a FileError or RegisterError. `plainTexts`: notes without RTF, those of past measures in
-// elements of their own.
-bool ExportXml(bool handheld, bool plainTexts, TDataModule1& plan = DataModule1());
+// Asks where to. False when the user has stopped; files are then as they were, as after a FileError or RegisterError.
+bool ExportXml(TDataModule1& plan = DataModule1());
 
-// The same without a window.
+// The same without a window. `plainTexts`: notes without RTF, those of past measures in elements of their own.
 bool writePlan(const QString& path, TDataModule1& plan, LongRun& run);
 bool writeForHandheld(const QString& support, const QString& property, bool plainTexts, TDataModule1& plan,
                       LongRun& run);

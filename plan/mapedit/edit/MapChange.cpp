@@ -33,9 +33,9 @@ void MapChange::absorb(Ref<Area> area) {
     absorbedAreas_.push_back(area);
 }
 
-void MapChange::replace(const LineRef& line, int code, Line with) {
+void MapChange::replace(const LineRef& line, int code, Line with, bool fitted) {
     with.changed();
-    replacedLines_.push_back({line, code, std::move(with)});
+    replacedLines_.push_back({line, code, std::move(with), fitted});
 }
 
 void MapChange::replace(Ref<Area> area, Area with) {
@@ -126,8 +126,11 @@ bool MapChange::commit() {
         mapStore().areaSlots().take(area);
         Lagra::SetChanged(true);
     }
-    for (auto& line : replacedLines_)
-        Lagra::ReplaceLine(line.object, std::move(line.with)), fitDashes(line.code);
+    for (auto& line : replacedLines_) {
+        Lagra::ReplaceLine(line.object, std::move(line.with));
+        if (!line.fitted)
+            fitDashes(line.code);
+    }
     for (auto& area : replacedAreas_)
         Lagra::ReplaceArea(area.object, std::move(area.with));
     for (auto& line : addedLines_) {

@@ -15,8 +15,9 @@ public:
     void remove(Ref<Area> area);
     void absorb(const LineRef& line); // it has become part of another object
     void absorb(Ref<Area> area);
-    // It keeps its place among the others of its code. Lines get their pattern fitted to their ends.
-    void replace(const LineRef& line, int code, Line with);
+    // It keeps its place among the others of its code. Lines get their pattern fitted to their ends, unless `with` has
+    // it already.
+    void replace(const LineRef& line, int code, Line with, bool fitted = false);
     void replace(Ref<Area> area, Area with);
     void add(int code, Line line);
     void add(int code, Area area);
@@ -34,6 +35,7 @@ private:
         Ref object;
         int code; // of lines
         Value with;
+        bool fitted = false;
     };
     template <class Value> struct Added {
         int code;

@@ -35,13 +35,13 @@ bool MapCommands::available(const MapCommand& command) {
     return (!command.needsMap || mapView()) && (!command.enabled || command.enabled());
 }
 
-bool MapCommands::run(const QString& nameOrWord) {
+bool MapCommands::run(const QString& nameOrWord, int code) {
     const MapCommand* command = find(nameOrWord);
     if (!command || !available(*command))
         return false;
-    if (command->endsEdit && editSession().defer([=] { run(nameOrWord); }))
+    if (command->endsEdit && editSession().defer([=] { run(nameOrWord, code); }))
         return true;
     if (!command->changesMap || mapMayChange())
-        command->run();
+        command->runWithCode ? command->runWithCode(code) : command->run();
     return true;
 }

@@ -16,6 +16,7 @@ struct MapCommand {
     bool needsMap = true;    // a map is open
     bool changesMap = false; // and this program gets the right to write it, or says why not
     std::function<void()> run = {};
+    std::function<void(int code)> runWithCode = {}; // in its place where the number that comes with a word matters
     std::function<bool()> checked = {};
     std::function<bool()> enabled = {}; // besides the three above; none: always
     QString icon = {};                  // in platform/widgets/icons; also puts the command among the tool buttons
@@ -30,6 +31,7 @@ const std::vector<MapCommand>& all(); // in the order in which they were added
 const MapCommand* find(const QString& nameOrWord);
 bool available(const MapCommand& command);
 // False when there is no such command, or when it can't be had now. True also when it waits for the end of an edit.
-bool run(const QString& nameOrWord);
+// `code`: what a menu field or an action file gives with the word; -1: nothing.
+bool run(const QString& nameOrWord, int code = -1);
 
 } // namespace MapCommands

@@ -3,6 +3,7 @@
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/Sketch.h"
+#include "maplib/draw/StreckAn.h"
 #include "maplib/geom/RivMath.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
@@ -180,6 +181,59 @@ void changeSide(ToolIo& io, Node at) {
     replaceNodes(found, std::move(line));
 }
 
+// ---- where a dash ends ----
+
+bool hasPattern(int code) {
+    const DrawingScope keep;
+    RitaLinj::SelectLineCode(code);
+    const RitaLinj::Kind kind = RitaLinj::DashKind();
+    return kind.dashed || kind.symbols;
+}
+
+// The line with the dash that ended at `picked` ending at `to`. It is worked on among the store's lines of no code.
+Line withDashMoved(Line line, int code, Node picked, Node to) {
+    const CursorScope keep;
+    const DrawingScope style;
+    Lagra::PutLine(MapStore::workLine, std::move(line));
+    const auto clear = qScopeGuard([] { Lagra::DeleteLineNoUndo(); });
+    RitaLinj::SelectLineCode(code);
+    StreckAn::MoveDashEnd(picked, to);
+    return *Lagra::CurrentLine();
+}
+
+void changeDashes(ToolIo& io, Node at) {
+    const QString cancel = QStringLiteral("Återställ"), settle = QStringLiteral("Fastställ");
+    const Picked found = Pick(io, at, {.among = Search::Lines, .fits = hasPattern},
+                              {QStringLiteral("Sök efter annan linje"), cancel, QStringLiteral("Ändra")});
+    if (!found || found.input.is(ToolInput::Red))
+        return;
+    const QString move =
+        hasSymbols(found.code) ? QStringLiteral("Flytta en symbol") : QStringLiteral("Flytta ett streckslut");
+    Line line = *mapStore().find(found.line);
+    const auto show = [&](const Line& with) { io.show(Sketch([&] { Preview::line(found.code, with); })); };
+    const auto clear = qScopeGuard([&] { io.show({}); });
+    for (Node picked = found.input.at;;) {
+        io.labels({settle, cancel, settle, QStringLiteral("Fastställ, Fastställ")});
+        ToolInput input =
+            waitForButton(io, [&](Node pointer) { show(withDashMoved(line, found.code, picked, pointer)); });
+        if (!input.is(ToolInput::Red))
+            line = withDashMoved(line, found.code, picked, input.at);
+        if (input.is(ToolInput::Blue))
+            break;
+        show(line);
+        io.labels({move, cancel, move, settle});
+        input = waitForButton(io);
+        if (input.is(ToolInput::Red))
+            return;
+        if (input.is(ToolInput::Blue))
+            break;
+        picked = input.at;
+    }
+    MapChange change;
+    change.replace(found.line, found.code, std::move(line), true);
+    change.commit();
+}
+
 } // namespace
 
 void Strokes(ToolIo& io, ObjectType type, int code) {
@@ -191,13 +245,14 @@ void Strokes(ToolIo& io, ObjectType type, int code) {
     if (first.kind != ToolInput::Pressed || first.yellow || Meny::IsCodeBlocked(type, code))
         return;
     if (first.is(ToolInput::Blue))
-        ChangeObject(io, type, first.at, false);
+        ChangeObject(io, type, first.at, {.follows = true});
     else if (!areas && !first.is(ToolInput::Red))
         stroke(io, code, first.at, first.is(ToolInput::Green));
 }
 
 void ChangeLook(ToolIo& io, int code) {
-    io.labels({QStringLiteral("Skifta sida"), ButtonLabels::none, QStringLiteral("Uppehåll"), ButtonLabels::none});
+    io.labels(
+        {QStringLiteral("Skifta sida"), ButtonLabels::none, QStringLiteral("Uppehåll"), QStringLiteral("Ändra längd")});
     const ToolInput first = waitForButton(io);
     if (first.kind != ToolInput::Pressed || first.yellow || Meny::IsCodeBlocked(ObjectType::Line, code))
         return;
@@ -205,6 +260,8 @@ void ChangeLook(ToolIo& io, int code) {
         changeSide(io, first.at);
     else if (first.is(ToolInput::Green))
         gaps(io, first.at);
+    else if (first.is(ToolInput::Blue))
+        changeDashes(io, first.at);
 }
 
 } // namespace YtLib

@@ -3,6 +3,7 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/LineTools.h"
 #include "plan/mapedit/tools/Par.h"
+#include "plan/mapedit/tools/PunYtLib.h"
 #include "plan/mapedit/tools/PunktLib.h"
 #include "plan/mapedit/tools/TextHant.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -38,6 +39,10 @@ const std::vector<Pass>& Passes::all() {
          [](ToolIo& io, int code) { YtLib::ChangeCode(io, ObjectType::Line, code); }},
         {ObjectType::Area, 1, u(u"Byt ut"),
          [](ToolIo& io, int code) { YtLib::ChangeCode(io, ObjectType::Area, code); }},
+        {ObjectType::Point, 1, u(u"Byt ut"), PunYtLib::ChangePointCode},
+        {ObjectType::Point, 2, u(u"Fyll i"), PunYtLib::DrawAgain},
+        {ObjectType::Line, 2, u(u"Fyll i"), PunYtLib::DrawAgain},
+        {ObjectType::Area, 2, u(u"Fyll i"), PunYtLib::DrawAgain},
         {ObjectType::Line, 3, u(u"Slutna"),
          [](ToolIo& io, int code) { YtLib::ClosedFigures(io, ObjectType::Line, code); }},
         {ObjectType::Area, 3, u(u"Slutna"),
@@ -55,9 +60,11 @@ const std::vector<Pass>& Passes::all() {
         {ObjectType::Line, 9, u(u"Maner ändra"), YtLib::ChangeLook},
         {ObjectType::Area, 9, u(u"Ytor och linjer"),
          [](ToolIo& io, int code) { YtLib::Digitise(io, ObjectType::Area, code, true); }},
+        {ObjectType::Area, Passes::codeAreas, u(u"Skapa och kodsätt"), PunYtLib::CodeAreas},
         {ObjectType::Text, 0, u(u"Normalt"), TextHant::PlaceTexts},
         {ObjectType::Text, 1, u(u"Utökad"), [](ToolIo& io, int code) { TextHant::Extended(io, code, false); }},
         {ObjectType::Text, 2, u(u"Byt ut"), [](ToolIo& io, int code) { TextHant::ChangeCode(io, code, false); }},
+        {ObjectType::Text, 3, u(u"Flytta text med kod"), TextHant::MoveByWord},
         {ObjectType::Text, 4, u(u"Kurvbesiffring"), TextHant::NumberContours},
         {ObjectType::Symbol, 1, u(u"Utökad"), [](ToolIo& io, int code) { TextHant::Extended(io, code, true); }},
         {ObjectType::Symbol, 2, u(u"Byt ut"), [](ToolIo& io, int code) { TextHant::ChangeCode(io, code, true); }},
@@ -99,7 +106,7 @@ std::vector<Word> wordsFor(ObjectType current) {
         {u(u"#PARA3"), {shape, 8}},
         {u(u"#MANERANDRA"), {Line, 9}},
         {u(u"#YTORLINJER"), {Area, 9}},
-        {u(u"#KODSATT"), {Area, 10}},
+        {u(u"#KODSATT"), {Area, Passes::codeAreas}},
     };
 }
 

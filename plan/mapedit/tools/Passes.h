@@ -20,6 +20,8 @@ struct Pass {
 
 namespace Passes {
 
+constexpr int codeAreas = 10; // the function of areas that works with the attribute window
+
 const std::vector<Pass>& all();
 const Pass* find(ObjectType kind, int function);
 QString caption(const Pass& pass); // "Parallella 1.00 mm"

@@ -67,3 +67,21 @@ void Preview::mark(Node at) {
         stroke({{at.x, at.y - arm}, {at.x, at.y + arm}});
     });
 }
+
+void Preview::handle(Node at, bool large) {
+    const int side = int((large ? 4 : 2) * pixel());
+    twice([&] {
+        stroke({{at.x - side, at.y - side},
+                {at.x + side, at.y - side},
+                {at.x + side, at.y + side},
+                {at.x - side, at.y + side},
+                {at.x - side, at.y - side}});
+    });
+}
+
+void Preview::erased(Node at) {
+    const double reach = 2.5 * pixel();
+    Grafikli::SetColor(15, {0, 0, 0, 0});
+    Grafikli::DrawQuad(true, {QPointF(at.x - reach, at.y - reach), QPointF(at.x + reach, at.y - reach),
+                              QPointF(at.x + reach, at.y + reach), QPointF(at.x - reach, at.y + reach)});
+}

@@ -16,5 +16,7 @@ void area(int code, const Area& area);
 void mark(const Line& line);
 void mark(const Area& area);
 void mark(Node at);
+void handle(Node at, bool large = true); // a place that can be taken hold of
+void erased(Node at);                    // what lies there doesn't count any more
 
 } // namespace Preview

@@ -198,6 +198,22 @@ std::optional<MapPicture::View> Graf::pictureToDraw(bool again) {
     return view;
 }
 
+std::optional<MapPicture::Part> Graf::partToDraw(const Box& changed) const {
+    if (picture_.image.isNull() || !asked_ || picture_.view != *asked_)
+        return {};
+    const MapPicture::View& view = picture_.view;
+    const auto pixel = [&](qint32 at, qint32 origin) {
+        return int(std::clamp(std::floor((double(at) - origin) / view.unitsPerPixel), -1e6, 1e6));
+    };
+    const QRect place = QRect(QPoint(pixel(changed.x0, view.origin.x), pixel(changed.y0, view.origin.y)),
+                              QPoint(pixel(changed.x1, view.origin.x) + 1, pixel(changed.y1, view.origin.y) + 1)) &
+                        QRect({}, view.pixels);
+    const auto size = [](QSize pixels) { return qint64(pixels.width()) * pixels.height(); };
+    if (!place.isEmpty() && 2 * size(place.size()) > size(view.pixels))
+        return {};
+    return MapPicture::Part{picture_.image, place};
+}
+
 void Graf::setPicture(const QImage& picture, const MapPicture::View& view, bool whole) {
     (whole ? picture_ : parts_) = {picture, view};
     if (whole)
@@ -217,6 +233,12 @@ void Graf::paint(QPainter& painter) const {
     painter.fillRect(QRect({}, window_), Qt::white);
     paint(painter, picture_);
     paint(painter, parts_);
+}
+
+void Graf::paintUnder(QPainter& painter, const MapPicture::View& view) const {
+    const double stretch = picture_.view.unitsPerPixel / view.unitsPerPixel;
+    const QPointF at(double(picture_.view.origin.x) - view.origin.x, double(picture_.view.origin.y) - view.origin.y);
+    painter.drawImage(QRectF(at / view.unitsPerPixel, QSizeF(picture_.image.size()) * stretch), picture_.image);
 }
 
 void Graf::paint(QPainter& painter, const Shown& shown) const {

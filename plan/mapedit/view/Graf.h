@@ -55,11 +55,15 @@ public:
     // ---- the picture ----
     // What to draw next; nothing while the picture that is there or under way will do. `again`: the map has changed.
     std::optional<MapPicture::View> pictureToDraw(bool again = false);
+    // Of the picture that is there, what shows the box. Nothing: the whole is to be drawn.
+    std::optional<MapPicture::Part> partToDraw(const Box& changed) const;
+    const MapPicture::View& pictureView() const { return picture_.view; }
     void setPicture(const QImage& picture, const MapPicture::View& view, bool whole);
     void forgetPicture(); // and what was asked for
     void clearPicture();  // white until the next one
     bool hasPicture() const { return !picture_.image.isNull(); }
-    void paint(QPainter& painter) const; // white where there is no picture yet
+    void paint(QPainter& painter) const;                                    // white where there is no picture yet
+    void paintUnder(QPainter& painter, const MapPicture::View& view) const; // the same beneath another picture
 
 private:
     struct Shown {

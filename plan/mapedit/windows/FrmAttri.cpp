@@ -148,6 +148,12 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
     rows->addLayout(buttons);
     resize(280, 360);
     updateButtons();
+    newAttributes = this;
+}
+
+TfmAttribut::~TfmAttribut() {
+    if (newAttributes == this)
+        newAttributes = nullptr;
 }
 
 bool TfmAttribut::isCurrent() const {
@@ -294,6 +300,20 @@ void TfmAttribut::EndEditing() {
     updateButtons();
 }
 
+bool TfmAttribut::prepare() {
+    EndEditing();
+    if (definition_ < 0 || fields_.empty())
+        return false;
+    if (data_.isEmpty())
+        defaults();
+    return true;
+}
+
+QString TfmAttribut::counter() const {
+    const bool counted = counter_ > 0 && counter_ <= int(fields_.size()) && !data_.isEmpty();
+    return counted ? LagraKod::FormatFieldValue(fields_[size_t(counter_) - 1], data_).trimmed() : QString();
+}
+
 void TfmAttribut::StepCounter(bool up) {
     if (type_ == ObjectType::Area && stepStandKey && !data_.isEmpty()) {
         if (const auto key = stepStandKey(data_, up ? 1 : -1)) {
@@ -305,9 +325,7 @@ void TfmAttribut::StepCounter(bool up) {
     }
     if (counter_ < 1 || counter_ > int(fields_.size()) || data_.isEmpty())
         return;
-    const TRivAttriEditFData& field = fields_[size_t(counter_) - 1];
-    const QString value = LagraKod::FormatFieldValue(field, data_).trimmed();
-    LagraKod::PutFieldValue(field, data_, steppedCounter(value, up));
+    LagraKod::PutFieldValue(fields_[size_t(counter_) - 1], data_, steppedCounter(counter(), up));
     fillGrid();
     changed();
 }

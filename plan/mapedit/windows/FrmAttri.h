@@ -3,6 +3,7 @@
 #pragma once
 
 #include "maplib/definitions/LagraKod.h"
+#include "plan/mapedit/edit/NewAttributes.h"
 
 #include <QWidget>
 
@@ -14,9 +15,10 @@ class QSpinBox;
 class QTableWidget;
 class QToolButton;
 
-class TfmAttribut : public QWidget {
+class TfmAttribut : public QWidget, public NewAttributes {
 public:
     explicit TfmAttribut(QWidget* parent);
+    ~TfmAttribut() override;
     std::function<void()> moveLabel; // "Flytta"
     std::function<void()> finish;    // Escape while a tool waits
 
@@ -25,6 +27,11 @@ public:
     // A tool has made or fetched an object: it gets what is shown, when it is of the shown kind.
     bool ApplyToObject(ObjectType type, int code);
     void StepCounter(bool up);
+
+    bool prepare() override;
+    void step(bool up) override { StepCounter(up); }
+    QByteArray data() const override { return data_; }
+    QString counter() const override;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

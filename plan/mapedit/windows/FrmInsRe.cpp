@@ -1,7 +1,9 @@
 #include "plan/mapedit/windows/FrmInsRe.h"
 
+#include "maplib/definitions/DefFiler.h"
 #include "maplib/dialogs/Faults.h"
 #include "maplib/state/RivData.h"
+#include "plan/mapedit/edit/OptionKeys.h"
 #include "platform/base/Numbers.h"
 #include "platform/widgets/FormState.h"
 
@@ -24,14 +26,14 @@ public:
     TDrawOptions options() const;
 
 private:
-    QCheckBox* box(QFormLayout* rows, const char* text, int key, bool on);
-    QComboBox* list(QFormLayout* rows, const char* text, int key, const QStringList& items, int chosen);
-    QLineEdit* length(QFormLayout* rows, const char* text, double value);
+    QCheckBox* box(QFormLayout* rows, const char* text);
+    QComboBox* list(QFormLayout* rows, const char* text, const QStringList& items);
+    QLineEdit* length(QFormLayout* rows, const char* text);
+    void fill(const TDrawOptions& options);
     void keyPressEvent(QKeyEvent* event) override;
     void SetEnabled1();
 
     const TDrawOptions before_;
-    std::vector<std::pair<int, QWidget*>> keys_;
     QComboBox *colours_, *lengths_, *follow_, *search_, *unit_, *textPoint_;
     QCheckBox *angles_, *scroll_, *beep_, *fit_, *menu_, *widths_, *grid_, *locked_;
     QSpinBox* snap_;
@@ -45,28 +47,21 @@ QString text(const char* utf8) {
     return QString::fromUtf8(utf8);
 }
 
-QCheckBox* TFormInsRedigering::box(QFormLayout* rows, const char* caption, int key, bool on) {
+QCheckBox* TFormInsRedigering::box(QFormLayout* rows, const char* caption) {
     auto* box = new QCheckBox(text(caption));
-    box->setChecked(on);
     rows->addRow(box);
-    if (key)
-        keys_.emplace_back(key, box);
     return box;
 }
 
-QComboBox* TFormInsRedigering::list(QFormLayout* rows, const char* caption, int key, const QStringList& items,
-                                    int chosen) {
+QComboBox* TFormInsRedigering::list(QFormLayout* rows, const char* caption, const QStringList& items) {
     auto* list = new QComboBox;
     list->addItems(items);
-    list->setCurrentIndex(chosen);
     rows->addRow(text(caption), list);
-    if (key)
-        keys_.emplace_back(key, list);
     return list;
 }
 
-QLineEdit* TFormInsRedigering::length(QFormLayout* rows, const char* caption, double value) {
-    auto* edit = new QLineEdit(Numbers::formatFixedSv(value, 3));
+QLineEdit* TFormInsRedigering::length(QFormLayout* rows, const char* caption) {
+    auto* edit = new QLineEdit;
     rows->addRow(text(caption), edit);
     connect(edit, &QLineEdit::textChanged, this, [this] { SetEnabled1(); });
     return edit;
@@ -83,39 +78,35 @@ TFormInsRedigering::TFormInsRedigering(const TDrawOptions& options) : before_(op
     columns->addLayout(right, 0, 1);
     columns->setHorizontalSpacing(24);
 
-    colours_ = list(left, "&Färger och ytor", 0,
-                    {text("Färger enligt CMYK"), text("Genomskinliga ytor"), text("Genomskinliga ytor - plot mönster")},
-                    options.colourMode);
-    widths_ = box(left, "Linjebredder enligt mm Ctrl-B", Qt::Key_B, options.widthsByMm);
-    angles_ = box(left, "Horisontala / Vertikala linjer Ctrl-O", Qt::Key_O, options.rightAngles);
-    lengths_ = list(left, "Visa längd i (Ctrl-L):", Qt::Key_L, units, options.lengthsInKm ? 0 : 1);
-    follow_ = list(left, "Linje följa kod Ctrl-F:", Qt::Key_F, {text("Följa"), text("Punkt"), text("Punkt direkt")},
-                   options.followMode);
-    search_ = list(left, "Sök kod Ctrl-S:", Qt::Key_S, {text("Alla"), text("Samma nivå"), text("Samma nummer")},
-                   options.searchScope);
+    colours_ =
+        list(left, "&Färger och ytor",
+             {text("Färger enligt CMYK"), text("Genomskinliga ytor"), text("Genomskinliga ytor - plot mönster")});
+    widths_ = box(left, "Linjebredder enligt mm Ctrl-B");
+    angles_ = box(left, "Horisontala / Vertikala linjer Ctrl-O");
+    lengths_ = list(left, "Visa längd i (Ctrl-L):", units);
+    follow_ = list(left, "Linje följa kod Ctrl-F:", {text("Följa"), text("Punkt"), text("Punkt direkt")});
+    search_ = list(left, "Sök kod Ctrl-S:", {text("Alla"), text("Samma nivå"), text("Samma nummer")});
     snap_ = new QSpinBox;
     snap_->setRange(1, 99);
-    snap_->setValue(options.snapDistance);
     left->addRow(text("&Snapptolerans:"), snap_);
-    textPoint_ = list(left, "Färg på textlägepunken:", 0,
+    textPoint_ = list(left, "Färg på textlägepunken:",
                       {text("Osynlig"), text("Gul"), text("Magenta"), text("Röd"), text("Cyan"), text("Grön"),
-                       text("Blå"), text("Svart")},
-                      options.textPointColour);
+                       text("Blå"), text("Svart")});
 
     auto* digitising = new QGroupBox(text("Vid digning:"));
     auto* rows = new QFormLayout(digitising);
-    scroll_ = box(rows, "RörligBild  Ctrl-R", Qt::Key_R, options.scrollAtEdge);
-    beep_ = box(rows, "Pip vid tryck Ctrl-J", Qt::Key_J, options.beep);
-    fit_ = box(rows, "Alt inpassning Ctrl-I", Qt::Key_I, options.screenFit);
-    menu_ = box(rows, "Alt digmeny placering Ctrl-D", Qt::Key_D, options.alternativeMenuFit);
+    scroll_ = box(rows, "RörligBild  Ctrl-R");
+    beep_ = box(rows, "Pip vid tryck Ctrl-J");
+    fit_ = box(rows, "Alt inpassning Ctrl-I");
+    menu_ = box(rows, "Alt digmeny placering Ctrl-D");
     right->addRow(digitising);
-    grid_ = box(right, "Rutnät Ctrl-G", 0, options.grid);
+    grid_ = box(right, "Rutnät Ctrl-G");
     cells_ = new QGroupBox;
     auto* cells = new QFormLayout(cells_);
-    unit_ = list(cells, "Uttryckt i:", 0, units, options.gridInKm ? 0 : 1);
-    width_ = length(cells, "Bredd:", options.gridWidth);
-    height_ = length(cells, "Höjd", options.gridHeight);
-    locked_ = box(cells, "Låsning", 0, options.gridLocked);
+    unit_ = list(cells, "Uttryckt i:", units);
+    width_ = length(cells, "Bredd:");
+    height_ = length(cells, "Höjd");
+    locked_ = box(cells, "Låsning");
     right->addRow(cells_);
 
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
@@ -124,8 +115,29 @@ TFormInsRedigering::TFormInsRedigering(const TDrawOptions& options) : before_(op
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(grid_, &QCheckBox::toggled, this, [this] { SetEnabled1(); });
-    SetEnabled1();
+    fill(options);
     RestoreFormPos(this, true, false);
+}
+
+void TFormInsRedigering::fill(const TDrawOptions& options) {
+    colours_->setCurrentIndex(options.colourMode);
+    widths_->setChecked(options.widthsByMm);
+    angles_->setChecked(options.rightAngles);
+    lengths_->setCurrentIndex(options.lengthsInKm ? 0 : 1);
+    follow_->setCurrentIndex(options.followMode);
+    search_->setCurrentIndex(options.searchScope);
+    snap_->setValue(options.snapDistance);
+    textPoint_->setCurrentIndex(options.textPointColour);
+    scroll_->setChecked(options.scrollAtEdge);
+    beep_->setChecked(options.beep);
+    fit_->setChecked(options.screenFit);
+    menu_->setChecked(options.alternativeMenuFit);
+    grid_->setChecked(options.grid);
+    unit_->setCurrentIndex(options.gridInKm ? 0 : 1);
+    width_->setText(Numbers::formatFixedSv(options.gridWidth, 3));
+    height_->setText(Numbers::formatFixedSv(options.gridHeight, 3));
+    locked_->setChecked(options.gridLocked);
+    SetEnabled1();
 }
 
 void TFormInsRedigering::SetEnabled1() {
@@ -137,20 +149,11 @@ void TFormInsRedigering::SetEnabled1() {
 }
 
 void TFormInsRedigering::keyPressEvent(QKeyEvent* event) {
-    if (!(event->modifiers() & Qt::ControlModifier))
-        return QDialog::keyPressEvent(event);
-    if (event->key() == Qt::Key_G) { // off, on, on and locked
-        const bool off = grid_->isChecked() && locked_->isChecked();
-        locked_->setChecked(!off && grid_->isChecked());
-        grid_->setChecked(!off);
-    }
-    for (const auto& [key, widget] : keys_)
-        if (key == event->key()) {
-            if (auto* box = qobject_cast<QCheckBox*>(widget))
-                box->toggle();
-            else if (auto* list = qobject_cast<QComboBox*>(widget))
-                list->setCurrentIndex((list->currentIndex() + 1) % list->count());
-        }
+    TDrawOptions now = options();
+    if (event->modifiers() & Qt::ControlModifier && ToggleOptionKey(now, event->key()))
+        fill(now);
+    else
+        QDialog::keyPressEvent(event);
 }
 
 TDrawOptions TFormInsRedigering::options() const {
@@ -185,6 +188,7 @@ bool FrmInsRe::RunInsRedigering() {
     if (!ok)
         return false;
     const TDrawOptions before = std::exchange(options, form.options());
+    DefFiler::SaveDrawOptions();
     return options.colourMode != before.colourMode || options.widthsByMm != before.widthsByMm ||
            options.textPointColour != before.textPointColour || options.grid != before.grid ||
            (options.grid && (options.gridInKm != before.gridInKm || options.gridWidth != before.gridWidth ||

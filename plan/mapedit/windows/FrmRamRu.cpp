@@ -22,6 +22,7 @@
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
@@ -34,6 +35,9 @@ QString utf8(const char* text) {
     return QString::fromUtf8(text);
 }
 
+enum Extent { Objects, Fitting, Given, Stored };
+Extent lastExtent = Objects; // for the whole run of the program, as the other settings
+
 class TFormRamRutnat : public QDialog {
 public:
     TFormRamRutnat();
@@ -41,124 +45,160 @@ public:
     bool points = false; // "Ange": a rectangle is to be marked first
 
 private:
-    enum Extent { Objects, Fitting, Given, Stored };
+    // What a field is for; it is seen only then.
+    using Used = std::function<bool()>;
 
-    QCheckBox* box(QFormLayout* rows, const char* text, bool& value);
-    void codes(QFormLayout* rows, const char* text, ObjectType type, int& value);
-    QLineEdit* number(QFormLayout* rows, const char* text, double& value, double min, double max);
-    void letter(QFormLayout* rows, const char* text, QChar& value);
+    void add(QFormLayout* rows, const char* text, QWidget* field, const Used& used);
+    void box(QFormLayout* rows, const char* text, bool& value, const Used& used);
+    void codes(QFormLayout* rows, const char* text, ObjectType type, int& value, const Used& used);
+    // `unit` stands behind it.
+    QLineEdit* number(QFormLayout* rows, const char* text, double& value, double min, double max, const Used& used,
+                      QLabel* unit = nullptr);
+    void letter(QFormLayout* rows, const char* text, QChar& value, const Used& used);
+    QGroupBox* group(const char* name, const char* text, bool& value);
     QGroupBox* frameGroup();
     QGroupBox* gridGroup();
     QGroupBox* extentGroup();
     void ButtonBeraknaClick();
     std::optional<Box> extent() const;
     void SetEnabled1();
+    void showSizes(const Box& box);
 
+    struct Row {
+        QFormLayout* rows;
+        QWidget* field;
+        Used used;
+    };
     struct Number {
         QLineEdit* edit;
         double* value;
         double min, max;
+        Used used;
     };
     Settings settings_ = RamRutnat::settings();
     double columnCount_ = settings_.columnCount, rowCount_ = settings_.rowCount;
     const Box objects_ = BlockLib::MapExtent(true);
+    std::vector<Row> rows_;
     std::vector<Number> numbers_;
-    QGroupBox *frame_, *grid_;
     QComboBox* extent_;
     QListWidget* stored_;
-    QLineEdit* angle_;
+    QLineEdit *angle_, *columnWidth_, *rowHeight_, *columns_, *lines_;
+    QLabel *ground_, *turn_;
     QPushButton* ok_ = nullptr;
     Faults faults_;
 };
 
-QCheckBox* TFormRamRutnat::box(QFormLayout* rows, const char* text, bool& value) {
+void TFormRamRutnat::add(QFormLayout* rows, const char* text, QWidget* field, const Used& used) {
+    text ? rows->addRow(utf8(text), field) : rows->addRow(field);
+    rows_.push_back({rows, field, used});
+}
+
+void TFormRamRutnat::box(QFormLayout* rows, const char* text, bool& value, const Used& used) {
     auto* box = new QCheckBox(utf8(text));
     box->setChecked(value);
-    rows->addRow(box);
+    add(rows, nullptr, box, used);
     connect(box, &QCheckBox::toggled, this, [this, &value](bool on) {
         value = on;
         SetEnabled1();
     });
-    return box;
 }
 
-void TFormRamRutnat::codes(QFormLayout* rows, const char* text, ObjectType type, int& value) {
+void TFormRamRutnat::codes(QFormLayout* rows, const char* text, ObjectType type, int& value, const Used& used) {
     auto* list = new QComboBox;
     FrmGetOb::FillCodes(*list, type, FrmGetOb::Defined, value);
-    rows->addRow(utf8(text), list);
+    add(rows, text, list, used);
     connect(list, &QComboBox::activated, this, [list, &value] { value = list->currentData().toInt(); });
 }
 
-QLineEdit* TFormRamRutnat::number(QFormLayout* rows, const char* text, double& value, double min, double max) {
+QLineEdit* TFormRamRutnat::number(QFormLayout* rows, const char* text, double& value, double min, double max,
+                                  const Used& used, QLabel* unit) {
     auto* edit = new QLineEdit(Numbers::formatFixedSv(value, value == std::floor(value) ? 0 : 1));
-    rows->addRow(utf8(text), edit);
-    numbers_.push_back({edit, &value, min, max});
+    QWidget* field = edit;
+    if (unit) {
+        field = new QWidget;
+        auto* line = new QHBoxLayout(field);
+        line->setContentsMargins(0, 0, 0, 0);
+        line->addWidget(edit);
+        line->addWidget(unit);
+    }
+    add(rows, text, field, used);
+    numbers_.push_back({edit, &value, min, max, used});
     connect(edit, &QLineEdit::textChanged, this, [this] { SetEnabled1(); });
     return edit;
 }
 
-void TFormRamRutnat::letter(QFormLayout* rows, const char* text, QChar& value) {
+void TFormRamRutnat::letter(QFormLayout* rows, const char* text, QChar& value, const Used& used) {
     auto* edit = new QLineEdit(value);
     edit->setMaxLength(1);
-    rows->addRow(utf8(text), edit);
-    connect(edit, &QLineEdit::textChanged, this, [&value](const QString& typed) {
-        if (!typed.isEmpty())
-            value = typed[0];
+    add(rows, text, edit, used);
+    connect(edit, &QLineEdit::textChanged, this, [this, &value](const QString& typed) {
+        value = typed.isEmpty() ? QChar() : typed[0];
+        SetEnabled1();
     });
+}
+
+QGroupBox* TFormRamRutnat::group(const char* name, const char* text, bool& value) {
+    auto* group = new QGroupBox(utf8(text));
+    group->setObjectName(QLatin1StringView(name));
+    group->setCheckable(true);
+    group->setChecked(value);
+    connect(group, &QGroupBox::toggled, this, [this, &value](bool on) {
+        value = on;
+        SetEnabled1();
+    });
+    return group;
 }
 
 QGroupBox* TFormRamRutnat::frameGroup() {
-    auto* group = new QGroupBox(utf8("&Ram"));
-    group->setCheckable(true);
-    group->setChecked(settings_.frame);
-    connect(group, &QGroupBox::toggled, this, [this](bool on) {
-        settings_.frame = on;
-        SetEnabled1();
-    });
-    auto* rows = new QFormLayout(group);
-    codes(rows, "Linje:", ObjectType::Line, settings_.frameCode);
-    number(rows, "Hörnradie:", settings_.radius, 0, 100);
-    box(rows, "Med rikets nät koordinater", settings_.kilometres);
-    codes(rows, "Text:", ObjectType::Text, settings_.kilometreText);
-    codes(rows, "Tvär linje:", ObjectType::Line, settings_.tickCode);
-    return group;
+    QGroupBox* frame = group("GroupBoxRam", "&Ram", settings_.frame);
+    auto* rows = new QFormLayout(frame);
+    const Used framed = [this] { return settings_.frame; };
+    const Used numbered = [this] { return settings_.frame && settings_.kilometres; };
+    codes(rows, "Linje:", ObjectType::Line, settings_.frameCode, framed);
+    number(rows, "Hörnradie:", settings_.radius, 0, 100, framed, new QLabel(QStringLiteral("mm")));
+    box(rows, "Med rikets nät koordinater", settings_.kilometres, framed);
+    codes(rows, "Text:", ObjectType::Text, settings_.kilometreText, numbered);
+    codes(rows, "Tvär linje:", ObjectType::Line, settings_.tickCode, numbered);
+    return frame;
 }
 
 QGroupBox* TFormRamRutnat::gridGroup() {
-    auto* group = new QGroupBox(utf8("&Meridan / Rutnät"));
-    group->setCheckable(true);
-    group->setChecked(settings_.meridians);
-    connect(group, &QGroupBox::toggled, this, [this](bool on) {
-        settings_.meridians = on;
-        SetEnabled1();
-    });
+    QGroupBox* grid = group("GroupBoxMeridian", "&Meridan / Rutnät", settings_.meridians);
     auto* rows = new QFormLayout;
     auto* labels = new QFormLayout;
-    auto* columns = new QHBoxLayout(group);
+    auto* columns = new QHBoxLayout(grid);
+    columns->setSpacing(20);
     columns->addLayout(rows);
     columns->addLayout(labels);
-    codes(rows, "Linje:", ObjectType::Line, settings_.lineCode);
-    number(rows, "Meridian avstånd:", settings_.columnWidth, 0.1, 9999);
-    angle_ = number(rows, "Vinkel:", settings_.angle, -45, 45);
+    const Used meridians = [this] { return settings_.meridians; };
+    const Used across = [this] { return settings_.meridians && settings_.rows; };
+    // Each extract has sizes of its own.
+    const Used oneExtent = [this] { return settings_.meridians && extent_->currentIndex() != Stored; };
+    const Used sized = [=] { return oneExtent() && across(); };
+    const Used labelled = [=, this] { return across() && settings_.labels; };
+    const QString mm = QStringLiteral("mm");
+    codes(rows, "Linje:", ObjectType::Line, settings_.lineCode, meridians);
+    columnWidth_ = number(rows, "Meridian avstånd:", settings_.columnWidth, 0.1, 9999, oneExtent, ground_ = new QLabel);
+    angle_ = number(rows, "Vinkel:", settings_.angle, -45, 45, meridians, turn_ = new QLabel);
     auto* compute = new QPushButton(utf8("&Beräkna"));
     compute->setAutoDefault(false);
-    rows->addRow(compute);
+    add(rows, nullptr, compute, meridians);
     connect(compute, &QPushButton::clicked, this, [this] { ButtonBeraknaClick(); });
-    box(rows, "Rutnät", settings_.rows);
-    number(rows, "Vertikala avstånd:", settings_.rowHeight, 0.1, 9999);
-    box(rows, "Ange rader/kolonner", settings_.byCount);
-    number(rows, "Antal kolonner:", columnCount_, 1, 99999);
-    number(rows, "Antal rader:", rowCount_, 1, 99999);
-    box(labels, "Koordinatbokstäver", settings_.labels);
-    codes(labels, "Text:", ObjectType::Text, settings_.labelCode);
-    number(labels, "Texthöjd", settings_.labelHeight, -1, 25.5);
-    number(labels, "Avst upp", settings_.above, -999, 999);
-    number(labels, "Avst sida", settings_.beside, -999, 999);
-    letter(labels, "Start siffra:", settings_.firstDigit);
-    letter(labels, "Start bokstav:", settings_.firstLetter);
-    box(labels, "Aven nere,höger", settings_.alsoBelow);
-    box(labels, "Siffrorna lodrätt", settings_.digitsDown);
-    return group;
+    box(rows, "Rutnät", settings_.rows, meridians);
+    rowHeight_ = number(rows, "Vertikala avstånd:", settings_.rowHeight, 0.1, 9999, sized, new QLabel(mm));
+    box(rows, "Ange rader/kolonner", settings_.byCount, across);
+    columns_ = number(rows, "Antal kolonner:", columnCount_, 1, 99999, sized);
+    lines_ = number(rows, "Antal rader:", rowCount_, 1, 99999, sized);
+    box(labels, "Koordinatbokstäver", settings_.labels, across);
+    codes(labels, "Text:", ObjectType::Text, settings_.labelCode, labelled);
+    number(labels, "Texthöjd", settings_.labelHeight, -1, 25.5, labelled, new QLabel(mm));
+    number(labels, "Avst upp", settings_.above, -999, 999, labelled, new QLabel(mm));
+    number(labels, "Avst sida", settings_.beside, -999, 999, labelled, new QLabel(mm));
+    letter(labels, "Start siffra:", settings_.firstDigit, labelled);
+    letter(labels, "Start bokstav:", settings_.firstLetter, labelled);
+    box(labels, "Aven nere,höger", settings_.alsoBelow, labelled);
+    box(labels, "Siffrorna lodrätt", settings_.digitsDown, labelled);
+    return grid;
 }
 
 QGroupBox* TFormRamRutnat::extentGroup() {
@@ -176,11 +216,14 @@ QGroupBox* TFormRamRutnat::extentGroup() {
     auto* mark = new QPushButton(utf8("An&ge"));
     mark->setAutoDefault(false);
     column->addWidget(mark);
+    column->addStretch();
     connect(mark, &QPushButton::clicked, this, [this] {
         points = true;
         RamRutnat::settings() = settings_;
         reject();
     });
+    if (lastExtent != Given || RivWUtil::HasClipRectangle())
+        extent_->setCurrentIndex(lastExtent);
     connect(extent_, &QComboBox::activated, this, [this](int chosen) {
         const char* missing = chosen == Fitting && !RivData::SheetCorners(false) ? "Ingen rektangel är definierad."
                               : chosen == Given && !RivWUtil::HasClipRectangle() ? "Utsnitt saknas."
@@ -190,6 +233,7 @@ QGroupBox* TFormRamRutnat::extentGroup() {
             ShowInfo(utf8(missing));
             extent_->setCurrentIndex(Objects);
         }
+        lastExtent = Extent(extent_->currentIndex());
         SetEnabled1();
     });
     return group;
@@ -201,9 +245,9 @@ TFormRamRutnat::TFormRamRutnat() {
     auto* column = new QVBoxLayout(this);
     auto* top = new QHBoxLayout;
     column->addLayout(top);
-    top->addWidget(frame_ = frameGroup());
+    top->addWidget(frameGroup());
     top->addWidget(extentGroup());
-    column->addWidget(grid_ = gridGroup());
+    column->addWidget(gridGroup());
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     column->addWidget(buttons);
     ok_ = buttons->button(QDialogButtonBox::Ok);
@@ -223,18 +267,51 @@ std::optional<Box> TFormRamRutnat::extent() const {
                    : std::nullopt;
 }
 
+// With a grid its cells have a size or a number; the other follows.
+void TFormRamRutnat::showSizes(const Box& box) {
+    const bool byCount = settings_.rows && settings_.byCount;
+    const auto follow = [&](QLineEdit* size, QLineEdit* count, double& mm, double& cells, double units) {
+        if (byCount)
+            mm = units / std::floor(cells) * RivData::UnitMm();
+        else
+            cells = std::floor(units / std::max(1.0, std::round(mm / RivData::UnitMm()))) + 1;
+        QLineEdit* other = byCount ? size : count;
+        const QSignalBlocker quiet(other);
+        other->setText(byCount ? Numbers::formatFixedSv(mm, 1) : QString::number(int(cells)));
+    };
+    follow(columnWidth_, columns_, settings_.columnWidth, columnCount_, double(box.x1) - box.x0);
+    follow(rowHeight_, lines_, settings_.rowHeight, rowCount_, double(box.y1) - box.y0);
+}
+
 void TFormRamRutnat::SetEnabled1() {
     if (!ok_)
         return;
+    for (const Row& row : rows_)
+        row.rows->setRowVisible(row.field, row.used());
+    const bool byCount = settings_.rows && settings_.byCount, stored = extent_->currentIndex() == Stored;
+    for (QLineEdit* size : {columnWidth_, rowHeight_})
+        size->setEnabled(!byCount);
+    for (QLineEdit* count : {columns_, lines_})
+        count->setEnabled(byCount);
+    stored_->setVisible(stored);
     faults_.clear();
     for (const Number& number : numbers_)
-        faults_.number(*number.edit, number.min, number.max, *number.value);
+        if (number.used() && number.edit->isEnabled())
+            faults_.number(*number.edit, number.min, number.max, *number.value);
+    const auto box = extent();
+    const bool proper = stored || (box && box->x0 < box->x1 && box->y0 < box->y1);
+    if (!faults_.first() && proper && !stored)
+        showSizes(*box);
     settings_.columnCount = int(columnCount_);
     settings_.rowCount = int(rowCount_);
-    stored_->setVisible(extent_->currentIndex() == Stored);
-    const auto box = extent();
-    const bool proper = extent_->currentIndex() == Stored || (box && box->x0 < box->x1 && box->y0 < box->y1);
-    ok_->setEnabled((settings_.frame || settings_.meridians) && !faults_.first() && proper);
+    const double metres = settings_.columnWidth / RivData::UnitMm() * RivData::UnitGround();
+    ground_->setText(QStringLiteral("mm (=%1 m)").arg(Numbers::formatFixedSv(metres, 1)));
+    turn_->setText(settings_.angle > 0   ? QStringLiteral("(medurs)")
+                   : settings_.angle < 0 ? QStringLiteral("(moturs)")
+                                         : QString());
+    const bool begun = !settings_.firstDigit.isNull() && !settings_.firstLetter.isNull();
+    ok_->setEnabled((settings_.frame || settings_.meridians) && !faults_.first() && proper && begun);
+    adjustSize();
 }
 
 void TFormRamRutnat::ButtonBeraknaClick() {
@@ -281,6 +358,7 @@ void FrmRamRu::RunRamRutnat() {
     } else if (form.points) {
         FrmRekt::window().ask(QStringLiteral("Ange"), [](const Box& given) {
             RivData::map().clip = {ProjUtil::MapFolder(), given.x0, given.y0, given.x1, given.y1};
+            lastExtent = Given;
             RunRamRutnat();
         });
     }

@@ -154,6 +154,8 @@ void TFormRektangel::setRectangle(const Box& rectangle) {
     rectangle_ = rectangle;
     if (MapView* view = mapView())
         view->showFrame(valid() ? rectangle_ : Box());
+    if (isVisible())
+        pointerModeSet();
     showValues();
 }
 

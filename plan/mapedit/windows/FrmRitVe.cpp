@@ -13,9 +13,12 @@
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
+#include "plan/mapedit/tools/PunYtLib.h"
+#include "plan/mapedit/tools/YtPunktVerktyg.h"
 #include "plan/mapedit/windows/FrmAttri.h"
 #include "plan/mapedit/windows/FrmSkriv.h"
 #include "plan/mapedit/windows/FrmSokText.h"
+#include "plan/mapedit/windows/FrmYtpun.h"
 #include "plan/mapedit/windows/GetObjekt.h"
 #include "plan/mapedit/windows/KindIcon.h"
 #include "plan/mapedit/windows/TextPanel.h"
@@ -50,6 +53,8 @@ QString u(const char16_t* text) {
 TFormRitaVerktyg::TFormRitaVerktyg(QWidget* parent) : TFormGrundKnappMeny(parent) {
     setObjectName(QStringLiteral("FormRitaVerktyg"));
     askTransform() = FrmSkriv::EditTransform;
+    YtPunkt::askParameters() = FrmYtpun::EditParameters;
+    askCode = chooseReplacement;
     buildTop();
     showKind(toolState().kind);
 }
@@ -110,6 +115,7 @@ void TFormRitaVerktyg::buildTop() {
     rows->addLayout(buttons);
 
     text_ = new TextPanel(this);
+    text_->finish = [this] { finish(); };
     rows->addWidget(text_);
 
     functions_ = new QComboBox(this);
@@ -118,8 +124,10 @@ void TFormRitaVerktyg::buildTop() {
     connect(functions_, &QComboBox::activated, this, [this] {
         finish();
         function_[size_t(kind())] = functions_->currentData().toInt();
+        layTextsOut();
         runPass();
         pointerModeSet();
+        adjustSize();
     });
     rows->addWidget(functions_);
     rows->addWidget(buttonPanel());
@@ -147,18 +155,27 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     setWindowTitle(u(kinds[size_t(kind)].hint));
     const bool texts = kind == ObjectType::Text || kind == ObjectType::Symbol;
     text_->setVisible(texts);
-    if (texts)
-        text_->showKind(kind == ObjectType::Symbol);
     search_->setVisible(kind == ObjectType::Text);
     if (searchWindow_ && kind != ObjectType::Text)
         searchWindow_->close();
     text_->setSelected(false);
     fillCodes();
     fillFunctions();
+    layTextsOut();
     runPass();
     pointerModeSet();
     update();
     adjustSize();
+}
+
+// Texts have a name in the register in all functions but "Normalt".
+void TFormRitaVerktyg::layTextsOut() {
+    if (kind() != ObjectType::Text && kind() != ObjectType::Symbol)
+        return;
+    const bool named = function_[size_t(kind())] > 0;
+    if (!named)
+        toolState().lettering(kind() == ObjectType::Symbol).group.clear();
+    text_->showKind(kind() == ObjectType::Symbol, named);
 }
 
 void TFormRitaVerktyg::fillCodes() {
@@ -179,7 +196,7 @@ void TFormRitaVerktyg::fillFunctions() {
     functions_->clear();
     std::vector<const Pass*> rows;
     for (const Pass& pass : Passes::all())
-        if (pass.kind == kind())
+        if (pass.kind == kind() && (pass.function != Passes::codeAreas || LagraKod::HasAttributeDefs()))
             rows.push_back(&pass);
     std::sort(rows.begin(), rows.end(), [](const Pass* a, const Pass* b) { return a->function < b->function; });
     for (const Pass* pass : rows)
@@ -245,6 +262,7 @@ void TFormRitaVerktyg::finish() {
         return editSession().stop();
     if (mapView())
         mapView()->pointTo({});
+    text_->setSelected(false);
     if (std::exchange(movesLabel_, false))
         pointerModeSet();
     if (attributeWindow_)
@@ -271,6 +289,7 @@ void TFormRitaVerktyg::inputWithoutClick() {
         return;
     if (mapView())
         mapView()->pointTo({});
+    text_->setSelected(false);
     Lagra::SelectCode(Lagra::Lines, toolState().code(ObjectType::Line));
     Lagra::SelectCode(Lagra::Areas, toolState().code(ObjectType::Area));
     lock(true);
@@ -285,10 +304,18 @@ void TFormRitaVerktyg::inputWithoutClick() {
     fillFunctions();
     runPass();
     pointerModeSet();
+    text_->showSelected();
+    const auto next = std::exchange(toolState().afterwards, ToolState::Afterwards::Nothing);
+    if (next == ToolState::Afterwards::NewText)
+        text_->beginNew();
+    else if (next == ToolState::Afterwards::EditText)
+        text_->openForm();
 }
 
 // With nobody to ask: the buttons say what they would do.
 void TFormRitaVerktyg::runPass() {
+    if (kind() == ObjectType::Area && function_[size_t(kind())] == Passes::codeAreas)
+        attributes_->setChecked(true); // areas get what is shown there
     if (const Pass* chosen = pass())
         idle([&](ToolIo& io) { chosen->run(io, toolState().code(kind())); });
 }

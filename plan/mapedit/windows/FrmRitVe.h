@@ -42,6 +42,7 @@ private:
     void showKind(ObjectType kind);
     void fillCodes();
     void fillFunctions();
+    void layTextsOut();
     void selectCode(ObjectType type, int code);
     void codeSelected();
     void chooseFunction(ObjectType kind, int function);

@@ -3,6 +3,7 @@
 #include "maplib/dialogs/codes/FrmGetOb.h"
 #include "maplib/symbology/LagraMan.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QGridLayout>
@@ -134,6 +135,11 @@ CodeChoice TFormGetObjekt::choice() const {
         choice.from = codeOf(*from_);
     choice.to = !choice.replace ? choice.from : deletes_->isChecked() ? -1 : codeOf(*to_);
     return choice;
+}
+
+std::optional<int> chooseReplacement(ObjectType type, int from, int to) {
+    CodeChoice choice{.type = type, .from = from, .to = to, .fromIsGiven = true, .replace = true};
+    return chooseCodes(choice, QApplication::activeWindow()) ? std::optional(choice.to) : std::nullopt;
 }
 
 bool chooseCodes(CodeChoice& choice, QWidget* parent) {

@@ -22,6 +22,8 @@ struct CodeChoice {
 
 // Only OK changes the choice, and OK waits until all codes are chosen.
 bool chooseCodes(CodeChoice& choice, QWidget* parent = nullptr);
+// Of one object that has the code `from`: the code it is to get, or -1 for none. Nothing after "Avbryt".
+std::optional<int> chooseReplacement(ObjectType type, int from, int to);
 
 class TFormGetObjekt : public QDialog {
 public:

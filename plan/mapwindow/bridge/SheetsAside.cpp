@@ -1,7 +1,6 @@
 #include "plan/mapwindow/bridge/SheetsAside.h"
 
 #include "maplib/store/Lagra.h"
-#include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"
 
@@ -18,7 +17,7 @@ SheetsAside::SheetsAside(Unsaved unsaved) {
         if (!free_)
             return;
     }
-    shown_ = {window->property(), window->graf().rectangle(), window->visible(), window->unitsPerPixel()};
+    shown_ = {window->property(), window->place()};
     window->emptyMap();
 }
 
@@ -27,10 +26,7 @@ SheetsAside::~SheetsAside() {
     if (!shown_ || !window)
         return;
     guarded(QStringLiteral("SheetsAside"), [&] {
-        if (!window->openMap(shown_->property))
-            return;
-        window->graf().FitRitarea(shown_->rectangle, window->sheetExtent());
-        window->graf().ApplyZoom(shown_->unitsPerPixel, {shown_->seen.x0, shown_->seen.y0});
-        window->viewMoved();
+        if (window->openMap(shown_->first))
+            window->showAgain(shown_->second);
     });
 }

@@ -2,10 +2,7 @@
 // sheet back, and reads it again at the end of the scope, where it was looked at.
 #pragma once
 
-#include "common/Project.h"
-#include "maplib/geom/Node.h"
-
-#include <optional>
+#include "plan/mapwindow/window/ViewMain.h"
 
 class SheetsAside {
 public:
@@ -18,11 +15,6 @@ public:
     explicit operator bool() const { return free_; }
 
 private:
-    struct View {
-        TActProjPara property;
-        Box rectangle, seen;
-        double unitsPerPixel = 1;
-    };
-    std::optional<View> shown_;
+    std::optional<std::pair<TActProjPara, TVIEWFORM::Place>> shown_;
     bool free_ = true;
 };

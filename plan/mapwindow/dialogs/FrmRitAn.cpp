@@ -5,12 +5,14 @@
 #include "maplib/state/RivData.h"
 #include "plan/mapwindow/dialogs/FrmRitSa.h"
 #include "plan/mapwindow/dialogs/SheetList.h"
+#include "plan/mapwindow/window/LineEnds.h"
 #include "plan/mapwindow/window/RedrawModes.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -71,6 +73,9 @@ bool FrmRitAn::ShowDrawOtherMap() {
     sheets->setObjectName(QStringLiteral("CheckListBoxSkikt"));
     column->addWidget(names);
     column->addWidget(sheets);
+    auto* flags = new QCheckBox(QStringLiteral("Skapa linjeslut fla&ggor"));
+    flags->setObjectName(QStringLiteral("CheckBoxLinjeslutFlaggor"));
+    column->addWidget(flags);
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     column->addWidget(buttons);
     QObject::connect(buttons, &QDialogButtonBox::accepted, &form, &QDialog::accept);
@@ -100,6 +105,8 @@ bool FrmRitAn::ShowDrawOtherMap() {
     for (int i = 0; i < sheets->count(); ++i)
         if (sheets->item(i)->checkState() == Qt::Checked)
             other.sheets.push_back({chosen.sheets[size_t(i)].row, chosen.sheets[size_t(i)].column});
+    if (flags->isChecked())
+        LineEnds::mark(RedrawModes::lineEnds(other));
     if (!other.sheets.empty())
         over.push_back(std::move(other));
     ViewMain::window()->redraw();

@@ -5,6 +5,7 @@
 #include "maplib/state/RivData.h"
 #include "plan/mapwindow/dialogs/SheetList.h"
 #include "plan/mapwindow/raster/FrameRasBakgrund.h"
+#include "plan/mapwindow/window/LineEnds.h"
 #include "plan/mapwindow/window/RedrawModes.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
@@ -68,17 +69,6 @@ QPushButton* addButton(QBoxLayout* row, const char* name, const char* text, cons
     row->addWidget(button);
     QObject::connect(button, &QPushButton::clicked, owner, run);
     return button;
-}
-
-void showLineEnds(TVIEWFORM& window, const Nodes& ends) {
-    const auto paint = [&window, ends](QPainter& painter) {
-        painter.setPen(QPen(Qt::red, 1.5));
-        for (const Node end : ends) {
-            const QPointF at = window.graf().WindowToScreen(end);
-            painter.drawPolyline(QPolygonF{at, at + QPointF(6, -18), at + QPointF(14, -13), at + QPointF(4, -11)});
-        }
-    };
-    window.canvas().setOverlay(QStringLiteral("lineEnds"), ends.empty() ? MapCanvas::Paint() : paint);
 }
 
 TFormUppritningSatt::TFormUppritningSatt(TVIEWFORM& window) : window_(window) {
@@ -168,7 +158,8 @@ QGroupBox* TFormUppritningSatt::sheetGroup() {
     ends_ = new QCheckBox(QStringLiteral("Skapa linjeslut fla&ggor"));
     marks->addWidget(ends_);
     addButton(marks, "ButtonRensaLinjeslutFlaggor", "R&ensa", this, [this] {
-        showLineEnds(window_, {});
+        LineEnds::clear();
+        window_.redraw();
         ShowInfo(QStringLiteral("Rensningen utförd"));
     });
     connect(layered_, &QCheckBox::toggled, this, [this] { SetEnabled1(); });
@@ -257,7 +248,7 @@ void TFormUppritningSatt::apply() {
     if (transparent_->isChecked())
         RivData::DrawOptions().colourMode = 1;
     if (mode() == Mode::Sheets && layered_->isChecked() && ends_->isChecked())
-        showLineEnds(window_, RedrawModes::lineEnds());
+        LineEnds::mark(RedrawModes::lineEnds());
     window_.redraw();
     window_.setStatus(1, RedrawModes::status(window_.filledAreas()));
 }

@@ -11,6 +11,8 @@
 #include "plan/mapwindow/forest/Typsnitt.h"
 #include "plan/mapwindow/forest/viewsko.h"
 #include "plan/mapwindow/gps/gpsimport.h"
+#include "plan/mapwindow/gps/mArea.h"
+#include "plan/mapwindow/gps/nmea.h"
 #include "plan/mapwindow/theme/FrmTemaK.h"
 #include "plan/stands/StandMap.h"
 #include "plan/stands/standwindow/FplAvd.h"
@@ -174,41 +176,40 @@ void addThemes() {
 }
 
 void import(const QString& script) {
-    rivysupport::RunImportScript(script, viewsko::window()->property());
+    if (rivysupport::RunImportScript(script, viewsko::window()->property()))
+        viewsko::window()->setStatus(1, QStringLiteral("Importen är klar."));
+}
+
+void importGsd() {
+    if (messages().confirm(QStringLiteral("Varning!\r\nBefintlig karta kommer att raderas!")))
+        import(QStringLiteral("O_GSD_DATA_SHAPE.INS"));
 }
 
 void addImports() {
-    const QString menu = QStringLiteral("&Arkiv/Import");
+    const auto script = [](const char* name) { return [name] { import(QString::fromLatin1(name)); }; };
     const struct {
-        const char *name, *text, *script; // without a script there is no such import
-    } rows[] = {{"ImportPocketGIS", "av PocketGIS", "O_PocketGIS.ins"},
-                {"ImportMapinfo", "av Mapinfo", "O_Mapinfo.ins"},
-                {"ImportPcskogLinjer", "av pcSKOG linjer", nullptr},
-                {"ImportShapeLinjer", "av Shape linjer", "O_SHAPE_LINES.ins"},
-                {"ImportNyckelbiotoper", "av SVS Nyckelbiotoper och Naturvärden", "O_SVS_NYCKELBIOTOP.INS"}};
+        const char *name, *text;
+        bool direct;               // into the open map, not by the map program
+        std::function<void()> run; // none: there is no such import
+    } rows[] = {
+        {"ImportNmea", "av NMEA-filer", true, [] { nmea::ShowNmeaImport(viewsko::window()); }},
+        {"ImportMicroArea", "av microArea", true, mArea::ImportMicroArea},
+        {"ImportPocketGIS", "av PocketGIS", false, script("O_PocketGIS.ins")},
+        {"ImportMapinfo", "av Mapinfo", false, script("O_Mapinfo.ins")},
+        {"ImportGPS", "av GPS", true, [] { gpsimport::ShowGpsImport(viewsko::window()); }},
+        {"ImportPcskogLinjer", "av pcSKOG linjer", false, {}},
+        {"ImportShapeLinjer", "av Shape linjer", false, script("O_SHAPE_LINES.ins")},
+        {"ImportNyckelbiotoper", "av SVS Nyckelbiotoper och Naturvärden", false, script("O_SVS_NYCKELBIOTOP.INS")},
+        {"ImportGSD", "av GSD data (shp)", false, importGsd}};
     int order = 120;
-    for (const auto& [name, text, script] : rows)
+    for (const auto& [name, text, direct, run] : rows)
         MapCommands::add({.name = name,
-                          .menu = menu,
+                          .menu = QStringLiteral("&Arkiv/Import"),
                           .text = QString::fromUtf8(text),
-                          .run = [script = QString::fromLatin1(script)] { import(script); },
-                          .enabled = [there = script != nullptr] { return there; },
+                          .changesMap = direct,
+                          .run = run,
+                          .enabled = [there = bool(run)] { return there; },
                           .order = order++});
-    MapCommands::add({.name = "ImportGPS",
-                      .menu = menu,
-                      .text = "av GPS...",
-                      .changesMap = true,
-                      .run = [] { gpsimport::ShowGpsImport(viewsko::window()); },
-                      .order = order++});
-    MapCommands::add({.name = "ImportGSD",
-                      .menu = menu,
-                      .text = "av GSD data (shp)",
-                      .run =
-                          [] {
-                              if (messages().confirm(QStringLiteral("Varning!\r\nBefintlig karta kommer att raderas!")))
-                                  import(QStringLiteral("O_GSD_DATA_SHAPE.INS"));
-                          },
-                      .order = order});
 }
 
 void addExports() {

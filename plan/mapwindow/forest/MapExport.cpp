@@ -2,6 +2,7 @@
 
 #include "common/records/Avd.h"
 #include "maplib/definitions/Extracts.h"
+#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "plan/exchange/text/TextExp.h"
@@ -43,7 +44,7 @@ bool programIsThere() {
     return Paths::fileExists(program) || Paths::fileExists(program + QStringLiteral(".exe"));
 }
 
-// The extract that the user has stored, or the section that is shown, which has the name for this job only.
+// The extract that the user has stored; else the section that was given, or is shown, has the name for this job only.
 class SectionExtract {
 public:
     SectionExtract() {
@@ -51,10 +52,12 @@ public:
         const TVIEWFORM* map = ViewMain::window();
         if (there_ || !map || !map->mapPresent())
             return;
-        if (const Box shown = viewsko::window()->graf().rectangle(); shown != map->sheetExtent()) {
+        const Box shown = map->drawingArea();
+        const std::optional<Box> given = RivWUtil::ClipRectangle();
+        if (given || shown != map->sheetExtent()) {
             file_ = Paths::join(ProjUtil::MapFolder(), FrmUtsni::listName);
             before_ = Files::readAll(file_);
-            FrmUtsni::SaveUtsnitt(section, shown);
+            FrmUtsni::SaveUtsnitt(section, given.value_or(shown));
             there_ = given_ = true;
         }
     }
@@ -219,8 +222,8 @@ void ExportFromRIVY(Kind kind, TDataModule1& plan) {
         kind = Kind(target->number);
         sectionOnly = target->sectionOnly;
     }
-    const SectionExtract extract;
-    if (sectionOnly && !extract) {
+    std::optional<SectionExtract> extract(std::in_place);
+    if (sectionOnly && !*extract) {
         ShowError(QStringLiteral("Det finns inget utsnitt. Ange ett utsnitt i kartan först."));
         return;
     }
@@ -248,8 +251,12 @@ void ExportFromRIVY(Kind kind, TDataModule1& plan) {
         Files::copy(properties, Paths::join(property.projectFolder, QStringLiteral("KARTOR.LST")));
     if (!Paths::fileExists(sheets))
         Text::writeLines(sheets, {QStringLiteral("0101")});
-    if (rivysupport::RunScript(scriptOf(kind), {}, property))
-        MapInfoPostStep(kind, folder, plan);
+    if (!rivysupport::RunScript(scriptOf(kind), {}, property))
+        return;
+    extract.reset();
+    if (TVIEWFORM* map = ViewMain::window())
+        map->setStatus(1, QStringLiteral("Exporten är klar: %1").arg(folder));
+    MapInfoPostStep(kind, folder, plan);
 }
 
 } // namespace MapExport

@@ -12,13 +12,6 @@ namespace GpsObjects {
 
 namespace {
 
-constexpr int pointCode = 56, lineCode = 90;
-
-std::optional<double> number(const QStringList& row, qsizetype column) {
-    const auto value = Numbers::parse(row.value(column));
-    return value && std::isfinite(*value) ? value : std::nullopt;
-}
-
 // Of latitude, longitude and height, as a GPX file has them.
 QStringList positionOf(const pugi::xml_node& point) {
     return {Xml::attribute(point, "lat").value_or(QString()), Xml::attribute(point, "lon").value_or(QString()),
@@ -26,6 +19,18 @@ QStringList positionOf(const pugi::xml_node& point) {
 }
 
 } // namespace
+
+std::optional<double> number(const QString& text) {
+    const auto value = Numbers::parse(text);
+    return value && std::isfinite(*value) ? value : std::nullopt;
+}
+
+std::optional<Node> nodeIn(const Box& view, PointD at) {
+    const PointD exact = RivData::ToInternal(at);
+    if (!(exact.x >= view.x0 && exact.x <= view.x1 && exact.y >= view.y0 && exact.y <= view.y1))
+        return {};
+    return RivMath::RoundCoord(exact);
+}
 
 QStringList fieldsOf(const QString& line) {
     return line.contains(u';') ? line.split(u';') : Text::splitCommaText(line);
@@ -55,7 +60,7 @@ std::vector<Place> places(const GpsTable& table, GPSSupport::CoordinateType type
     std::vector<Place> found;
     const QStringList* before = nullptr;
     for (const QStringList& row : table.rows) {
-        const auto x = number(row, latitude), y = number(row, longitude), z = number(row, height);
+        const auto x = number(row.value(latitude)), y = number(row.value(longitude)), z = number(row.value(height));
         const auto at = x && y && z ? grid.place({*x, *y, *z}) : std::nullopt;
         if (!at) {
             problem = QStringLiteral("Rad %1 har ingen läsbar latitud, longitud och höjd. Inget har lagts in.\n%2")
@@ -90,17 +95,16 @@ std::optional<Count> add(const std::vector<Place>& places, GPSSupport::DataType 
     for (const Place& place : places) {
         if (place.begins)
             endLine();
-        const PointD exact = RivData::ToInternal(place.at);
-        if (!(exact.x >= view.x0 && exact.x <= view.x1 && exact.y >= view.y0 && exact.y <= view.y1)) {
+        const auto at = nodeIn(view, place.at);
+        if (!at) {
             ++count.outside;
             continue;
         }
         ++count.inside;
-        const Node at = RivMath::RoundCoord(exact);
         if (type == GPSSupport::Waypoints)
-            LagraPun::AddPoint(at);
-        else if (line.empty() || line.back() != at)
-            line.push_back(at);
+            LagraPun::AddPoint(*at);
+        else if (line.empty() || line.back() != *at)
+            line.push_back(*at);
     }
     endLine();
     return lines.commit() ? std::optional(count) : std::nullopt;

@@ -16,6 +16,13 @@ struct GpsTable {
 
 namespace GpsObjects {
 
+// What the symbology keeps for GPS data.
+inline constexpr int pointCode = 56, areaCode = 68, lineCode = 90;
+
+std::optional<double> number(const QString& text); // a finite one
+// A place in metres of the map's grid in internal units; nothing outside `view`.
+std::optional<Node> nodeIn(const Box& view, PointD at);
+
 struct Place {
     PointD at;           // metres of the map's grid
     bool begins = false; // another line

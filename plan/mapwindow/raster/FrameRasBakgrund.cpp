@@ -61,7 +61,7 @@ TFrameRasBakgrund::TFrameRasBakgrund(QWidget* parent) : QWidget(parent) {
     pages_->addTab(single, QStringLiteral("Fri stående"));
 
     auto* fitted = new QWidget;
-    auto* lines = new QFormLayout(fitted);
+    auto* lines = rows_ = new QFormLayout(fitted);
     otherMap_ = new QCheckBox(QStringLiteral("Från en annan &karta"));
     otherMap_->setObjectName(QStringLiteral("CheckBoxAnnanKarta"));
     lines->addRow(otherMap_);
@@ -69,6 +69,11 @@ TFrameRasBakgrund::TFrameRasBakgrund(QWidget* parent) : QWidget(parent) {
     folder_->setToolTip(QStringLiteral("Tomt = från aktuell karta"));
     auto* chooseFolder = new QPushButton(QStringLiteral(".."));
     lines->addRow(QStringLiteral("Sökväg till karta"), folderRow_ = withButton(folder_, chooseFolder));
+    create_ = new QPushButton(QStringLiteral("Skapa kart anpassade &filer..."));
+    create_->setObjectName(QStringLiteral("ButtonSkapaKartanpassade"));
+    create_->setAutoDefault(false);
+    create_->setToolTip(QStringLiteral("Av alla bilder i en mapp som har en .jgw- eller .bpw-fil bredvid sig"));
+    lines->addRow(create_);
     pages_->addTab(fitted, QStringLiteral("Kartanpassade"));
 
     fault_ = new QLabel;
@@ -82,6 +87,7 @@ TFrameRasBakgrund::TFrameRasBakgrund(QWidget* parent) : QWidget(parent) {
     connect(pages_, &QTabWidget::currentChanged, this, [this] { SetEnabled1(); });
     connect(file_, &QComboBox::currentTextChanged, this, [this] { SetEnabled1(); });
     connect(choose, &QPushButton::clicked, this, [this] { ButtonValjFilClick(); });
+    connect(create_, &QPushButton::clicked, this, [this] { ButtonSkapaClick(); });
     connect(chooseFolder, &QPushButton::clicked, this, [this] {
         if (const QString folder = messages().chooseFolder(QStringLiteral("Välj mapp"), folder_->text());
             !folder.isEmpty())
@@ -141,7 +147,8 @@ void TFrameRasBakgrund::SetEnabled1() {
     }
     for (QLineEdit* edit : {west_, north_, resolution_})
         edit->setEnabled(!world);
-    folderRow_->setVisible(otherMap_->isChecked());
+    rows_->setRowVisible(folderRow_, otherMap_->isChecked());
+    create_->setEnabled(!otherMap_->isChecked());
     QString fault = RasterBackground::fault(now);
     const RivData::WorldRect map = RivData::SheetsExtentWorld();
     if (fault.isEmpty() && !now.fitted && !world &&
@@ -160,4 +167,23 @@ void TFrameRasBakgrund::ButtonValjFilClick() {
     if (!path.isEmpty())
         file_->setCurrentText(Paths::samePath(Paths::folderOf(path), ProjUtil::MapFolder() + u'/') ? Paths::nameOf(path)
                                                                                                    : path);
+}
+
+void TFrameRasBakgrund::ButtonSkapaClick() {
+    const QString folder = messages().chooseFolder(QStringLiteral("Mapp med bilder"), ProjUtil::MapFolder());
+    if (folder.isEmpty())
+        return;
+    TFileList pictures;
+    QString why;
+    const int failures = pictures.ScanWorldFiles(folder, why);
+    if (pictures.files.empty())
+        return ShowError(why);
+    pictures.ComputeLevels(RivData::SheetsExtentWorld());
+    if (pictures.cache.of(RasterLevel::Detail).empty())
+        return ShowError(QStringLiteral("Ingen av bilderna ligger inom kartan."));
+    if (failures > 0 && !messages().confirm(QStringLiteral("%1 bilder kan inte användas: %2").arg(failures).arg(why)))
+        return;
+    if (!pictures.BuildCache(ProjUtil::MapFolder(), why, false))
+        ShowError(why);
+    SetEnabled1();
 }

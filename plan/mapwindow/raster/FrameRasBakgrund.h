@@ -7,8 +7,10 @@
 
 class QCheckBox;
 class QComboBox;
+class QFormLayout;
 class QLabel;
 class QLineEdit;
+class QPushButton;
 class QTabWidget;
 
 class TFrameRasBakgrund : public QWidget {
@@ -22,12 +24,15 @@ public:
 private:
     void SetEnabled1();
     void ButtonValjFilClick();
+    void ButtonSkapaClick();
 
     QCheckBox *active_, *otherMap_;
     QTabWidget* pages_;
     QComboBox* file_;
     QLineEdit *west_, *north_, *resolution_, *folder_;
+    QFormLayout* rows_; // with the other map's folder
     QWidget* folderRow_;
+    QPushButton* create_;
     QLabel* fault_;
     bool loading_ = false;
 };

@@ -5,6 +5,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/RivData.h"
+#include "platform/base/Files.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -34,26 +35,34 @@ class Pictures {
 public:
     QImage read(const QString& path, qint64 mostPixels) {
         const std::lock_guard lock(mutex_);
-        const auto known = std::find_if(read_.begin(), read_.end(), [&](const auto& one) { return one.first == path; });
+        const Files::Stamp stamp = Files::Stamp::of(path);
+        std::erase_if(read_, [&](const Picture& one) { return one.path == path && one.stamp != stamp; });
+        const auto known =
+            std::find_if(read_.begin(), read_.end(), [&](const Picture& one) { return one.path == path; });
         if (known != read_.end()) {
             read_.splice(read_.begin(), read_, known);
-            return read_.front().second;
+            return read_.front().image;
         }
         QImageReader reader(path);
         QImageReader::setAllocationLimit(0);
         reader.setDecideFormatFromContent(true);
-        read_.emplace_front(path, reader.read().convertToFormat(QImage::Format_RGB32));
+        read_.push_front({path, stamp, reader.read().convertToFormat(QImage::Format_RGB32)});
         qint64 pixels = 0;
         for (auto one = read_.begin(); one != read_.end();) {
-            pixels += qint64(one->second.width()) * one->second.height();
+            pixels += qint64(one->image.width()) * one->image.height();
             one = pixels > mostPixels && one != read_.begin() ? read_.erase(one) : std::next(one);
         }
-        return read_.front().second;
+        return read_.front().image;
     }
 
 private:
+    struct Picture {
+        QString path;
+        Files::Stamp stamp;
+        QImage image;
+    };
     std::mutex mutex_;
-    std::list<std::pair<QString, QImage>> read_;
+    std::list<Picture> read_;
 };
 
 Pictures& pictures() {

@@ -1,6 +1,7 @@
 #include "plan/mapwindow/window/BlockCommands.h"
 
 #include "maplib/geometry/BlockLib.h"
+#include "maplib/project/UbeUtils.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -20,6 +21,8 @@ void askRectangle(TVIEWFORM& window, const QString& caption, std::function<void(
 }
 
 namespace {
+
+const QString blockMenu = QStringLiteral("&Redigera/&Block redigera");
 
 void process(TVIEWFORM& window, Block block) {
     block.view = window.drawingArea();
@@ -158,7 +161,7 @@ void recodeBlock(TVIEWFORM& window, Block block) {
 
 void addRow(const QString& name, const QString& text, int order, const std::function<void(TVIEWFORM&)>& work) {
     MapCommands::add({.name = name,
-                      .menu = QStringLiteral("&Redigera/&Block redigera"),
+                      .menu = blockMenu,
                       .text = text,
                       .changesMap = true,
                       .run =
@@ -167,6 +170,25 @@ void addRow(const QString& name, const QString& text, int order, const std::func
                                   work(*window);
                           },
                       .order = order});
+}
+
+// The word of a submenu: its lines to choose from, the last one the way out.
+void addChoice(const QString& name, const QString& word, const QString& caption, const QString& menu) {
+    MapCommands::add({.name = name, .word = word, .run = [=] {
+                          std::vector<const MapCommand*> rows;
+                          for (const MapCommand& row : MapCommands::all())
+                              if (row.menu == menu)
+                                  rows.push_back(&row);
+                          std::stable_sort(rows.begin(), rows.end(),
+                                           [](const auto* a, const auto* b) { return a->order < b->order; });
+                          std::vector<TFormValjFromMeny::Item> items;
+                          for (const MapCommand* row : rows)
+                              items.push_back({UbeUtils::CleanCaption(row->text)});
+                          items.push_back({QStringLiteral("Gå ur")});
+                          const auto chosen = size_t(FrmValjM::ShowChoiceMenu(caption, items, 0, true));
+                          if (chosen < rows.size())
+                              MapCommands::run(rows[chosen]->name);
+                      }});
 }
 
 } // namespace
@@ -190,4 +212,7 @@ void addBlockRows() {
     block(QStringLiteral("BlockSpegla"), QStringLiteral("S&pegla"), 36, mirrorBlock);
     block(QStringLiteral("BlockJustera"), QStringLiteral("&Justera..."), 37, alignBlock);
     block(QStringLiteral("BlockBytUt"), QStringLiteral("&Byt ut..."), 38, recodeBlock);
+    addChoice(QStringLiteral("BlockKommandon"), QStringLiteral("#BLOCK"), QStringLiteral("Block kommandon"), blockMenu);
+    addChoice(QStringLiteral("SpecialSymboler"), QStringLiteral("#SPECSYMB"), QStringLiteral("Special symboler"),
+              QStringLiteral("V&erktyg/S&pecial symboler"));
 }

@@ -68,8 +68,8 @@ void MapCanvas::resizeEvent(QResizeEvent* event) {
     QAbstractScrollArea::resizeEvent(event);
     graf_.setWindow(viewport()->size(), viewport()->devicePixelRatioF());
     refresh();
-    if (viewMoved)
-        viewMoved();
+    if (resized)
+        resized();
 }
 
 void MapCanvas::scrollContentsBy(int, int) {

@@ -19,7 +19,8 @@ public:
     void setBars(bool shown);
     bool bars() const { return bars_; }
     void refresh();                  // the view has moved or its picture has come
-    std::function<void()> viewMoved; // by a scroll bar or a new size
+    std::function<void()> viewMoved; // by a scroll bar
+    std::function<void()> resized;
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -62,9 +62,8 @@ ToolInput MapUser::next(bool pulse) {
     if (pulse)
         wakes.start(beat);
     // What "near" means follows the scale, which the user may change meanwhile.
-    const auto near = qScopeGuard([this] {
-        Lagra::SetPickTolerance(std::max(1, int(std::lround(window_.unitsPerPixel()))));
-    });
+    const auto near =
+        qScopeGuard([this] { Lagra::SetPickTolerance(std::max(1, int(std::lround(window_.unitsPerPixel())))); });
     while (editSession().live()) {
         if (!inputs_.empty()) {
             const ToolInput input = inputs_.front();

@@ -178,14 +178,33 @@ std::shared_ptr<MapSession> symbologyOf(const Filbibli::OtherMap& other) {
     return symbology->copy();
 }
 
+std::optional<Filbibli::OtherMap> matched(const OtherMap& wanted) {
+    QString why;
+    auto other = Filbibli::MatchOtherMap(wanted.projectFolder, wanted.map, drawingArea(), why);
+    if (!other)
+        Grafikli::Missing(why);
+    return other;
+}
+
+// In the units of the open map.
+std::vector<MapContents> sheetsOf(const Filbibli::OtherMap& other, const std::vector<ProjUtil::SheetNumber>& numbers) {
+    const BlockLib::Place place = [&](Node n) {
+        return RivMath::RoundCoord(PointD(n) * other.scale + PointD(other.shift));
+    };
+    std::vector<MapContents> sheets;
+    for (const ProjUtil::SheetNumber sheet : numbers)
+        if (const auto read = sheetFile(Paths::join(
+                other.project, other.name,
+                other.name.left(4) + ProjUtil::SheetNumberText(sheet.row, sheet.column) + QStringLiteral(".KAR"))))
+            BlockLib::move(sheets.emplace_back(*read), place);
+    return sheets;
+}
+
 std::optional<MapLayer> otherMap(const OtherMap& wanted, const std::optional<TKodSelektering>& codes, bool areas,
                                  const QString& plotLog) {
-    QString why;
-    const auto other = Filbibli::MatchOtherMap(wanted.projectFolder, wanted.map, drawingArea(), why);
-    if (!other) {
-        Grafikli::Missing(why);
+    const auto other = matched(wanted);
+    if (!other)
         return std::nullopt;
-    }
     const MapState own = RivData::map();
     const auto map = symbologyOf(*other);
     const SessionScope scope(*map);
@@ -193,19 +212,8 @@ std::optional<MapLayer> otherMap(const OtherMap& wanted, const std::optional<TKo
     RivData::map().unitMm /= other->scale;
     if (codes)
         RivData::map().selection = *codes;
-    const BlockLib::Place place = [&](Node n) {
-        return RivMath::RoundCoord(PointD(n) * other->scale + PointD(other->shift));
-    };
-    for (const ProjUtil::SheetNumber sheet : wanted.sheets) {
-        const auto read = sheetFile(Paths::join(
-            other->project, other->name,
-            other->name.left(4) + ProjUtil::SheetNumberText(sheet.row, sheet.column) + QStringLiteral(".KAR")));
-        if (!read)
-            continue;
-        MapContents contents = *read;
-        BlockLib::move(contents, place);
-        LagraFil::Store(std::move(contents));
-    }
+    for (MapContents& sheet : sheetsOf(*other, wanted.sheets))
+        LagraFil::Store(std::move(sheet));
     return finished(areas, plotLog);
 }
 
@@ -263,6 +271,10 @@ std::vector<MapLayer> listLayers(bool areas) {
     return layers;
 }
 
+Box endsWithin() {
+    return mapView() ? mapView()->drawingArea() : RivData::map().currentSheet().extent();
+}
+
 void addEnds(const Nodes& line, const Box& within, Nodes& ends) {
     const int last = NodeEdit::previousReal(line, int(line.size()));
     if (last <= 0 || line.front() == line[size_t(last)])
@@ -271,6 +283,12 @@ void addEnds(const Nodes& line, const Box& within, Nodes& ends) {
         if (end.x > within.x0 && end.x < within.x1 && end.y > within.y0 && end.y < within.y1 &&
             std::find(ends.begin(), ends.end(), end) == ends.end())
             ends.push_back(end);
+}
+
+void addEnds(const MapContents& sheet, const Box& within, Nodes& ends) {
+    for (const auto& lines : sheet.lines)
+        for (const ::Line& line : lines)
+            addEnds(line.nodes, within, ends);
 }
 
 } // namespace
@@ -375,17 +393,21 @@ QString PlotLogLineToSpec(const QString& line) {
 }
 
 Nodes lineEnds() {
-    const Box view = mapView() ? mapView()->drawingArea() : RivData::map().currentSheet().extent();
+    const Box within = endsWithin();
     Nodes ends;
     for (int row = 1; row <= MapState::rows; ++row)
-        for (int column = 1; column <= MapState::columns; ++column) {
-            if (isOpen(row, column) || !RivData::SheetOverlaps(row, column, view))
-                continue;
-            const auto sheet = sheetFile(ProjUtil::SheetFileName(row, column));
-            for (size_t code = 0; sheet && code < sheet->lines.size(); ++code)
-                for (const ::Line& line : sheet->lines[code])
-                    addEnds(line.nodes, view, ends);
-        }
+        for (int column = 1; column <= MapState::columns; ++column)
+            if (!isOpen(row, column) && RivData::SheetOverlaps(row, column, within))
+                if (const auto sheet = sheetFile(ProjUtil::SheetFileName(row, column)))
+                    addEnds(*sheet, within, ends);
+    return ends;
+}
+
+Nodes lineEnds(const OtherMap& map) {
+    Nodes ends;
+    if (const auto other = matched(map))
+        for (const MapContents& sheet : sheetsOf(*other, map.sheets))
+            addEnds(sheet, endsWithin(), ends);
     return ends;
 }
 

@@ -44,6 +44,9 @@ struct Line {
 std::optional<Line> ParseRedrawSpec(const QString& line);
 QString PlotLogLineToSpec(const QString& line); // words between blanks, without ";"
 
-Nodes lineEnds(); // of the other sheets, where lines of this one should go on
+// Where lines end in the drawing area: of the map's other sheets, or of another map. Those of the open one may go on
+// there.
+Nodes lineEnds();
+Nodes lineEnds(const OtherMap& map);
 
 } // namespace RedrawModes

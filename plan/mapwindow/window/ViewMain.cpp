@@ -16,6 +16,9 @@
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/Rutnat.h"
+#include "plan/mapedit/tools/ActionSteps.h"
+#include "plan/mapwindow/dialogs/FrmInsHa.h"
+#include "plan/mapwindow/dialogs/TabletPass.h"
 #include "plan/mapwindow/window/Overlay.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -31,6 +34,7 @@
 #include <QPainter>
 #include <QPointer>
 #include <QStatusBar>
+#include <QTimer>
 #include <QToolBar>
 #include <QToolButton>
 
@@ -76,6 +80,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
     setCentralWidget(canvas_);
     canvas_->viewport()->installEventFilter(this);
     canvas_->viewMoved = [this] { viewMoved(); };
+    canvas_->resized = [this] { present_&& wholeInWindow_ ? showWholeInWindow() : viewMoved(); };
     drawing_.ready = [this](const QImage& picture, const MapPicture::View& view, bool whole) {
         graf_.setPicture(picture, view, whole);
         if (whole && !leaving_.isEmpty())
@@ -189,10 +194,24 @@ void TVIEWFORM::buildMenus() {
     }
 }
 
+// What the map's key table runs by that word: "F6".
+static QString keyOf(const QString& word) {
+    const Meny::Words& words = Meny::MenuTables();
+    const auto place = [&](const auto& keys) { return int(std::find(keys.begin(), keys.end(), word) - keys.begin()); };
+    if (word.isEmpty())
+        return {};
+    if (const int letter = place(words.letters); letter < int(words.letters.size()))
+        return QString(QChar(u'A' + letter));
+    const int function = place(words.functions);
+    return function < int(words.functions.size()) ? u'F' + QString::number(function + 1) : QString();
+}
+
 void TVIEWFORM::refreshCommands() {
     for (const MapCommand& row : MapCommands::all())
         if (auto* action = findChild<QAction*>(row.name))
             guarded(row.name, [&] {
+                if (const QString key = keyOf(row.word); !key.isEmpty() && row.shortcut.isEmpty())
+                    action->setText(row.text + u'\t' + key);
                 action->setEnabled(MapCommands::available(row));
                 if (row.checked)
                     action->setChecked(row.checked());
@@ -265,6 +284,9 @@ bool TVIEWFORM::LoadAll(bool definitions, bool symbology) {
     Meny::SetSheetName(name);
     Meny::ShowKartCaption();
     mapLoaded();
+    constexpr int tablet = 2;
+    if (definitions && RivData::map().window.pointingDevice == tablet)
+        FrmInsHa::SetPointingDevice(tablet);
     return true;
 }
 
@@ -337,6 +359,7 @@ bool TVIEWFORM::LoadKarta() {
     Lagra::SetChanged(false);
     setStatus(1, {});
     savedAt_ = QDateTime::currentMSecsSinceEpoch();
+    keepsOwn_ = false;
     areas_ = RivData::map().window.filledAreas;
     setPresent(true);
     showStartView();
@@ -389,15 +412,48 @@ void TVIEWFORM::emptyMap() {
     mapEmptied();
 }
 
+bool TVIEWFORM::reload() {
+    const Place at = place();
+    emptyMap();
+    if (!LoadAll(true, true))
+        return false;
+    showAgain(at);
+    return true;
+}
+
+// Another program may have written the sheet meanwhile.
+void TVIEWFORM::followFile() {
+    if (!present_ || keepsOwn_ || editSession().running() || !LagraFil::ChangedByOthers())
+        return;
+    const QString what =
+        QStringLiteral("Kartan %1 %2 har ändrats av ett annat program").arg(property_.property, property_.sheet);
+    if (Lagra::IsChanged() &&
+        messages().ask(
+            what + QStringLiteral(". Vill du läsa in den på nytt?\nDet som du har ändrat men inte sparat går då "
+                                  "förlorat."),
+            Answer::No) != Answer::Yes) {
+        keepsOwn_ = true;
+        return;
+    }
+    if (reload())
+        setStatus(1, what + QStringLiteral(" och lästes in på nytt."));
+}
+
 // ---- the view -------------------------------------------------------------------------------------------------------
+
+void TVIEWFORM::showAgain(const Place& place) {
+    graf_.FitRitarea(place.rectangle, sheetExtent());
+    graf_.ApplyZoom(place.unitsPerPixel, {place.seen.x0, place.seen.y0});
+    viewMoved();
+}
 
 Box TVIEWFORM::sheetExtent() const {
     return RivData::map().currentSheet().extent();
 }
 
-std::vector<MapLayer> TVIEWFORM::layers() const {
+std::vector<MapLayer> TVIEWFORM::layers(bool areas) const {
     const auto& make = ViewMain::drawing().layers;
-    std::vector<MapLayer> layers = make ? make(areas_) : std::vector{MapLayer::current(areas_)};
+    std::vector<MapLayer> layers = make ? make(areas) : std::vector{MapLayer::current(areas)};
     if (RivData::DrawOptions().grid && !layers.empty())
         layers.push_back({layers.back().map, false, [](const auto&) { Rutnat::draw(); }});
     return layers;
@@ -414,27 +470,49 @@ void TVIEWFORM::draw(bool again) {
     const auto view = graf_.pictureToDraw(again);
     if (!view)
         return;
-    drawing_.draw(layers(), *view, under());
+    drawing_.draw(layers(areas_), *view, under());
 }
 
 void TVIEWFORM::viewMoved() {
+    wholeInWindow_ = false;
     canvas_->refresh();
     showScale();
+    if (puck_)
+        TabletPass::windowHasMoved();
     draw(false);
 }
 
 void TVIEWFORM::redraw() {
     if (!present_)
         return;
+    paintedOver_.clear();
     graf_.RedrawAtZoom();
     canvas_->refresh();
     draw(true);
 }
 
 void TVIEWFORM::refresh(const Box& changed) {
+    constexpr double widest = 30; // mm on the map: labels and symbols reach beyond their objects
+    const auto beyond = qint32(widest / RivData::UnitMm());
     showChanged();
-    if (changed.meets(graf_.visible()))
+    if (!present_ || changed.empty())
+        return;
+    const auto part =
+        drawing_.drawing()
+            ? std::nullopt
+            : graf_.partToDraw({changed.x0 - beyond, changed.y0 - beyond, changed.x1 + beyond, changed.y1 + beyond});
+    if (!part)
         draw(true);
+    else if (!part->place.isEmpty())
+        drawing_.draw(layers(areas_), graf_.pictureView(), under(), *part);
+}
+
+void TVIEWFORM::drawOver(bool areas) {
+    if (!present_ || graf_.IsZoomed())
+        return redraw();
+    const auto view = graf_.pictureToDraw(true);
+    drawing_.draw(layers(areas), *view,
+                  [shown = graf_](QPainter& painter, const MapPicture::View& to) { shown.paintUnder(painter, to); });
 }
 
 void TVIEWFORM::showRectangle(const Box& rectangle) {
@@ -460,6 +538,7 @@ void TVIEWFORM::showWholeInWindow() {
     graf_.FitRitarea(sheetExtent(), sheetExtent());
     graf_.ApplyZoom(graf_.FitZoom(), {graf_.rectangle().x0, graf_.rectangle().y0});
     viewMoved();
+    wholeInWindow_ = true;
 }
 
 // The old view waits with its picture.
@@ -510,11 +589,11 @@ QImage TVIEWFORM::pictureOf(const Box& rectangle) {
 }
 
 void TVIEWFORM::drawPicture(MapPicture& picture, const MapPicture::View& view) {
-    picture.draw(layers(), view, under());
+    picture.draw(layers(areas_), view, under());
 }
 
-bool TVIEWFORM::run(const QString& word) {
-    return MapCommands::run(word);
+bool TVIEWFORM::run(const QString& word, int code) {
+    return MapCommands::run(word, code);
 }
 
 // ---- the GPS receiver -----------------------------------------------------------------------------------------------
@@ -562,6 +641,12 @@ void TVIEWFORM::showEvent(QShowEvent* event) {
     refreshCommands();
 }
 
+void TVIEWFORM::changeEvent(QEvent* event) {
+    QMainWindow::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        QTimer::singleShot(0, this, [this] { guarded(QStringLiteral("followFile"), [this] { followFile(); }); });
+}
+
 bool TVIEWFORM::mayClose() {
     if (!Lagra::IsChanged())
         return true;
@@ -589,6 +674,9 @@ void TVIEWFORM::closeEvent(QCloseEvent* event) {
     }
     SaveFormPos(this);
     followGps(false);
+    useTablet(false);
+    ActionSteps::forgetMarks();
+    showMarks({});
     setPointerMode(PointerMode::Pan);
     emptyMap();
     event->accept();

@@ -18,6 +18,7 @@ class QLabel;
 class QMenu;
 class QToolButton;
 class MapUser;
+struct TabletInput;
 class TFormGrundKnappMeny;
 
 class TVIEWFORM : public QMainWindow, public MapView {
@@ -36,9 +37,16 @@ public:
     bool save();        // "&Spara"; false after a message
     bool askToSave();   // what has changed; false: the user would rather stay
     void emptyMap();    // gives the sheet back, asking nobody
+    bool reload();      // the same map anew from its files, where it is looked at now
     void showChanged(); // the store has changed, or whether it may be saved
 
     // ---- the view ----
+    struct Place {
+        Box rectangle, seen;
+        double unitsPerPixel = 1;
+    };
+    Place place() const { return {graf_.rectangle(), visible(), unitsPerPixel()}; }
+    void showAgain(const Place& place);
     Graf& graf() { return graf_; }
     MapCanvas& canvas() { return *canvas_; }
     void viewMoved();      // shows it, and has a new picture drawn when the old one does not reach
@@ -52,6 +60,7 @@ public:
     QImage picture();                                                    // of what is seen, when it is whole
     QImage pictureOf(const Box& rectangle);                              // at the window's scale
     void drawPicture(MapPicture& picture, const MapPicture::View& view); // of the same map, as the window draws it
+    void drawOver(bool areas); // once more over what is seen; when that is stretched the map is drawn anew
     bool filledAreas() const { return areas_; }
     void setFilledAreas(bool on) { areas_ = on; }
 
@@ -59,11 +68,14 @@ public:
     double unitsPerPixel() const override { return graf_.unitsPerPixel(); }
     Box drawingArea() const override { return graf_.rectangle(); }
     void showFrame(const Box& frame) override;
+    void paintOver(const QImage& picture, const Box& part) override;
+    void showMarks(const Sketch& marks) override;
+    void showText(const Box& around) override;
     void centre(Node at, int magnification = 0) override;
     void redraw() override;
     void refresh(const Box& changed) override;
     void setPointerMode(PointerMode mode) override;
-    bool run(const QString& word) override;
+    bool run(const QString& word, int code = -1) override;
 
     // ---- quick zoom: close up for a moment, with the old picture kept ----
     void quickZoom(int unitsPerPixel); // 1 or 2, about the last press; 0: back to the view before
@@ -76,8 +88,8 @@ public:
     void setTool(PointerMode mode, TFormGrundKnappMeny* window) override;
     virtual void EndOperation();
     virtual void CloseToolWindows();
-    // A command word from a key, a menu field or an action file.
-    void ExecuteCommand(QString word);
+    // A command word from a key, a menu field or an action file, and the number that goes with it.
+    void ExecuteCommand(QString word, int code = -1);
     // Where a rectangle of that size (map units) is to have its upper left corner: it follows the pointer until a
     // click.
     void askPlace(Node size, std::function<void(Node)> done);
@@ -88,6 +100,9 @@ public:
     // What a tool has shown goes when the map has been drawn anew: the finished object takes its place.
     void sketchDone(const QString& layer);
     void setStatus(int panel, const QString& text) override; // 0 the pointer mode, 1 what is going on
+
+    // ---- the digitizer tablet ----
+    bool useTablet(bool on); // in place of the mouse; false after a message when there is none, and when it is left
 
     // ---- the GPS receiver ----
     void followGps(bool on); // marks where it is; says so when there is none
@@ -101,6 +116,7 @@ protected:
     virtual void contextMenu(QPoint place);                     // after a right click there, on the screen
     void closeEvent(QCloseEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void keyReleaseEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -111,8 +127,9 @@ private:
     void setPresent(bool present);
     bool mayClose();
     void refuse(const QString& text);
+    void followFile();
     void draw(bool again);
-    std::vector<MapLayer> layers() const;
+    std::vector<MapLayer> layers(bool areas) const;
     MapPicture::Paint under() const;
     void buildMenus();
     void buildStatusBar();
@@ -129,6 +146,11 @@ private:
     void movePointer(QPointF to);
     void saveByItself();
     void toolInput(const ToolInput& input);
+    void tabletSays(const TabletInput& said);
+    void tabletLeft();
+    void showInputNames();
+    bool isAtMap() const;
+    void scrollAtEdge(QPointF pointer);
     bool toolKey(int key);
 
     TActProjPara property_;
@@ -146,11 +168,16 @@ private:
     bool held_ = false, panned_ = false, quickPan_ = false;
     std::function<void(Node)> placeDone_;
     Node placeSize_;
-    std::optional<Graf> quick_; // the view before quick zoom
-    qint64 savedAt_ = 0;        // ms
+    bool wholeInWindow_ = false; // until the user looks elsewhere; the window may get another size meanwhile
+    std::optional<Graf> quick_;  // the view before quick zoom
+    qint64 savedAt_ = 0;         // ms
+    bool keepsOwn_ = false;      // the user has said so: another program has changed the sheet's file
     MapUser* user_ = nullptr;
     std::optional<ToolInput> begins_; // the edit that is about to run
     QString leaving_;                 // the layer of a tool's last sketch
+
+    std::optional<Node> puck_; // of a tablet that is in use
+    std::vector<std::pair<QImage, Box>> paintedOver_;
 
     GpsTrace trace_;
 

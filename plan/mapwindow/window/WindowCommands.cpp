@@ -97,7 +97,6 @@ static void addFileRows() {
     MapCommands::add({.name = "Oppna",
                       .menu = menu,
                       .text = "&Öppna...",
-                      .shortcut = QKeySequence::Open,
                       .needsMap = false,
                       .run = inWindow(openOther),
                       .icon = "open",
@@ -123,7 +122,6 @@ static void addFileRows() {
                       .word = "#LAGRA",
                       .menu = menu,
                       .text = "&Spara",
-                      .shortcut = QKeySequence::Save,
                       .run = inWindow([](TVIEWFORM& window) { window.save(); }),
                       .enabled = [] { return Lagra::IsChanged(); },
                       .icon = "save",
@@ -402,11 +400,7 @@ static void addWords() {
                                                                   window.redraw();
                                                               })});
     MapCommands::add({.name = "RitaLinjerPunkter", .word = "#RITALLTLIN/PUN", .run = inWindow([](TVIEWFORM& window) {
-                                                                                  const bool areas =
-                                                                                      window.filledAreas();
-                                                                                  window.setFilledAreas(false);
-                                                                                  window.redraw();
-                                                                                  window.setFilledAreas(areas);
+                                                                                  window.drawOver(false);
                                                                               })});
     MapCommands::add({.name = "FilAktiv",
                       .word = "#FILAKTIV",

@@ -89,6 +89,7 @@ TFormFilter::TFormFilter(QWidget* parent)
     });
     connect(marked, &MarkedStands::changed, this, &TFormFilter::marksChanged);
     connect(marked, &QTableWidget::cellClicked, this, [this] { showMarked(); });
+    ui->DBNavigator->mayMove = mayLeaveCurrentStand;
     connect(ui->DBNavigator, &TableNavigator::clicked, this, [this] { showCurrentStand(); });
 
     connect(ui->CheckBoxKarta, &QCheckBox::toggled, this, &TFormFilter::UppdateraKnappar);

@@ -165,6 +165,11 @@ void TFormMdiFplAvd::FormCreate() {
     binder_->setTable(QStringLiteral("TLG"), &plan().TableTLG);
     ui->DBGridAvd->setEditable(true);
     ui->DBGridAvd->canEdit = [](const Field& field, QByteArrayView) { return canEditInTable(field); };
+    ui->DBGridAvd->keepInSight([](const Field& field) {
+        static const QStringList number{QStringLiteral("SKIFTE"), QStringLiteral("AVDNR"), QStringLiteral("AVDDEL"),
+                                        QStringLiteral("AVDSKIKT")};
+        return number.contains(field.name());
+    });
     connect(&stands(), &Table::fieldChanged, this, [this] {
         if (!ui->DBGridAvd->isHidden())
             calculationDue_ = true;

@@ -18,6 +18,7 @@ public:
     QString missing() const override;
     void take() override;
     QStringList settings() const override;
+    QString helpTopic() const override { return QStringLiteral("Kontroll_meny"); }
 
 private:
     void LoadControls(const CheckSettings& settings);

@@ -1,8 +1,11 @@
 #include "rivycmd/cmd/window/FieldsForm.h"
 
+#include "maplib/draw/Grafikli.h"
+#include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/cmd/frProjektion.h"
+#include "rivycmd/cmd/window/ChoiceFields.h"
 #include "rivycmd/cmd/window/TFrameProjektion.h"
 
 #include <QCheckBox>
@@ -13,15 +16,27 @@
 
 namespace {
 
+const QStringList noFile{QStringLiteral("-")};
+
 bool isMacro(const QString& text) {
     return text.contains(u'%');
 }
 
+QString yesOrNo(bool yes) {
+    return yes ? QStringLiteral("Ja") : QStringLiteral("Nej");
+}
+
+QString shortNumber(double value, int decimals) {
+    const QString fixed = Numbers::formatFixed(value, decimals);
+    return Numbers::parse(fixed) == value ? fixed : Numbers::formatGeneral(value);
+}
+
 } // namespace
 
-FieldsForm::FieldsForm(QWidget& page, Walk walk) : page_(page), grid_(new QGridLayout(&page)), walk_(std::move(walk)) {
-    grid_->setColumnStretch(1, 1);
-    grid_->setRowStretch(99, 1);
+FieldsForm::FieldsForm(QWidget& page, Walk walk)
+    : page_(page), columns_(new QHBoxLayout(&page)), walk_(std::move(walk)) {
+    columns_->setSpacing(24);
+    startColumn();
 }
 
 FieldsForm::~FieldsForm() = default;
@@ -36,18 +51,14 @@ void FieldsForm::show(const QStringList& texts) {
 void FieldsForm::walk() {
     filling_ = true;
     at_ = 0;
+    key_ = -1;
+    column_ = -1;
+    startColumn();
+    line_ = nullptr;
+    enabled_ = true;
     walk_(*this);
     remove(at_);
     filling_ = false;
-}
-
-void FieldsForm::remove(std::size_t from) {
-    for (std::size_t i = from; i < rows_.size(); ++i)
-        for (QWidget* widget : std::initializer_list<QWidget*>{rows_[i].label, rows_[i].control, rows_[i].unit}) {
-            widget->hide();
-            widget->deleteLater(); // it may be the one that is telling of its change
-        }
-    rows_.resize(std::min(from, rows_.size()));
 }
 
 void FieldsForm::edited(bool others) {
@@ -61,69 +72,148 @@ void FieldsForm::edited(bool others) {
         changed();
 }
 
-FieldsForm::Row& FieldsForm::next(Kind kind, const Name& name, const QString& start) {
-    const std::size_t at = at_++;
-    if (at < rows_.size() && rows_[at].kind == kind && rows_[at].caption == name.caption)
-        return rows_[at];
-    remove(at);
-    Row row{kind, name.caption, {}, new QLabel(kind == Check ? QString() : name.caption), nullptr, new QLabel};
-    const QString text = given_.value(qsizetype(at), start);
-    switch (kind) {
-    case Check: {
-        auto* box = new QCheckBox(name.caption);
-        QObject::connect(box, &QCheckBox::toggled, &page_, [this] { edited(true); });
-        row.control = box;
-        break;
-    }
-    case Edit: {
-        auto* edit = new QLineEdit;
-        QObject::connect(edit, &QLineEdit::textEdited, &page_, [this] { edited(false); });
-        row.control = edit;
-        break;
-    }
-    case Choice: {
-        auto* combo = new QComboBox;
-        QObject::connect(combo, &QComboBox::activated, &page_, [this] { edited(true); });
-        row.control = combo;
-        break;
-    }
-    case Projection: {
-        auto* frame = new TFrameProjektion;
-        frame->changed = [this] { edited(false); };
-        row.control = frame;
-        break;
-    }
-    }
-    row.control->setObjectName(name.control ? QString::fromLatin1(name.control)
-                                            : QStringLiteral("Field%1").arg(at + 1));
-    row.label->setBuddy(row.control);
-    grid_->addWidget(row.label, int(at), 0);
-    grid_->addWidget(row.control, int(at), kind == Projection ? 0 : 1, 1, kind == Projection ? 3 : 1);
-    grid_->addWidget(row.unit, int(at), 2);
-    rows_.push_back(row);
-    setText(rows_.back(), text);
-    return rows_.back();
+// ---- controls ----
+
+void FieldsForm::startKey(int line) {
+    key_ = line;
+    line_ = nullptr;
+    enabled_ = true;
 }
 
-void FieldsForm::setText(Row& row, const QString& text) {
-    if (auto* box = qobject_cast<QCheckBox*>(row.control))
-        box->setChecked(text.startsWith(u'J', Qt::CaseInsensitive));
-    else if (auto* edit = qobject_cast<QLineEdit*>(row.control))
-        edit->setText(text);
-    else if (auto* frame = qobject_cast<TFrameProjektion*>(row.control))
-        frame->SetProjection(frProjektion::ParseProjection(text).value_or(TProjektion()));
-    else
-        row.control->setProperty("text", text); // of a choice, until its words are known
+void FieldsForm::again() {
+    startKey(key_ + 1);
+}
+
+void FieldsForm::startColumn() {
+    if (++column_ == columns_->count()) {
+        auto* column = new QVBoxLayout;
+        auto* grid = new QGridLayout;
+        grid->setColumnStretch(1, 1);
+        column->addLayout(grid);
+        column->addStretch(1);
+        columns_->addLayout(column, 1);
+    }
+    grid_ = static_cast<QGridLayout*>(columns_->itemAt(column_)->layout()->itemAt(0)->layout());
+}
+
+void FieldsForm::remove(std::size_t from) {
+    const auto away = [](QWidget* widget) {
+        widget->hide();
+        widget->setObjectName({});
+        widget->deleteLater(); // it may be the one that is telling of its change
+    };
+    for (std::size_t i = from; i < rows_.size(); ++i) {
+        for (QWidget* widget : std::initializer_list<QWidget*>{rows_[i].label, rows_[i].control, rows_[i].unit})
+            away(widget);
+        if (rows_[i].line && (i == 0 || rows_[i - 1].line != rows_[i].line))
+            away(rows_[i].line);
+    }
+    rows_.resize(std::min(from, rows_.size()));
+}
+
+template <class Control> Control* FieldsForm::next(const Name& name) {
+    if (at_ < rows_.size() && rows_[at_].caption == name.caption && rows_[at_].key == key_)
+        if (auto* control = dynamic_cast<Control*>(rows_[at_].control)) {
+            line_ = rows_[at_].line;
+            lineCaption_.clear();
+            control->setEnabled(enabled_);
+            rows_[at_].label->setEnabled(enabled_);
+            ++at_;
+            return control;
+        }
+    remove(at_);
+    return nullptr;
+}
+
+void FieldsForm::add(const Name& name, QWidget* control, bool captionInside) {
+    const QString caption = captionInside ? std::exchange(lineCaption_, {}) : name.caption;
+    Row row{name.caption, {}, key_, nullptr, new QLabel(caption), control, new QLabel};
+    control->setObjectName(name.control ? QString::fromLatin1(name.control)
+                           : key_ < 0   ? QStringLiteral("Field%1").arg(at_ + 1)
+                           : !line_     ? QStringLiteral("Key%1").arg(key_)
+                                        : QStringLiteral("Key%1_%2").arg(key_).arg(at_));
+    row.label->setBuddy(control);
+    if (captionInside)
+        row.label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    control->setEnabled(enabled_);
+    row.label->setEnabled(enabled_);
+    if (key_ < 0) {
+        const bool wide = dynamic_cast<TFrameProjektion*>(control);
+        grid_->addWidget(row.label, int(at_), 0);
+        grid_->addWidget(control, int(at_), wide ? 0 : 1, 1, wide ? 3 : 1);
+        grid_->addWidget(row.unit, int(at_), 2);
+    } else {
+        const bool first = !line_;
+        if (first) {
+            line_ = new QWidget;
+            auto* line = new QHBoxLayout(line_);
+            constexpr int space = 3;
+            line->setContentsMargins(0, space, 0, space);
+            grid_->setVerticalSpacing(0); // the lines of keys that are not there would have some, too
+            line->addStretch();
+            if (!caption.isEmpty())
+                grid_->addWidget(row.label, key_, 0);
+            grid_->addWidget(line_, key_, caption.isEmpty() ? 0 : 1, 1, caption.isEmpty() ? 2 : 1);
+        }
+        auto* line = static_cast<QHBoxLayout*>(line_->layout());
+        const auto place = [&](QWidget* widget, int stretch = 0) {
+            line->insertWidget(line->count() - 1, widget, stretch);
+        };
+        if (!first || caption.isEmpty())
+            place(row.label);
+        const bool wide = !dynamic_cast<QCheckBox*>(control) && control->maximumWidth() > 10000;
+        place(control, wide ? 100 : 0);
+        place(row.unit);
+        row.label->setVisible(!caption.isEmpty());
+        row.unit->hide();
+    }
+    row.line = line_;
+    rows_.push_back(row);
+    ++at_;
+}
+
+QString FieldsForm::start(const QString& otherwise) const {
+    return given_.value(qsizetype(at_), otherwise);
+}
+
+QLineEdit& FieldsForm::edit(const Name& name, const QString& text) {
+    auto* edit = next<QLineEdit>(name);
+    if (!edit) {
+        edit = new QLineEdit(start(text));
+        if (name.inside)
+            edit->setPlaceholderText(name.caption);
+        QObject::connect(edit, &QLineEdit::textEdited, &page_, [this] { edited(false); });
+        add(name, edit, name.inside);
+    }
+    return *edit;
+}
+
+QComboBox& FieldsForm::combo(const Name& name, const QStringList& choices) {
+    auto* combo = next<QComboBox>(name);
+    if (!combo) {
+        combo = new QComboBox;
+        combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+        QObject::connect(combo, &QComboBox::activated, &page_, [this] { edited(true); });
+        add(name, combo);
+    }
+    if (combo->property("choices").toStringList() != choices) {
+        combo->setProperty("choices", choices);
+        combo->clear();
+        combo->addItems(choices);
+        combo->setCurrentIndex(-1);
+    }
+    return *combo;
 }
 
 QString FieldsForm::textOf(const Row& row) const {
     if (const auto* box = qobject_cast<QCheckBox*>(row.control))
-        return !row.word.isEmpty() ? row.word : box->isChecked() ? QStringLiteral("Ja") : QStringLiteral("Nej");
+        return !row.word.isEmpty() ? row.word : yesOrNo(box->isChecked());
     if (const auto* combo = qobject_cast<QComboBox*>(row.control))
-        return combo->currentData().toString();
+        return combo->currentData().isValid() ? combo->currentData().toString() : combo->currentText();
     if (const auto* frame = qobject_cast<TFrameProjektion*>(row.control))
         return frProjektion::ProjectionText(frame->GetProjection());
-    return static_cast<QLineEdit*>(row.control)->text().trimmed();
+    const auto* edit = qobject_cast<QLineEdit*>(row.control);
+    return edit ? edit->text().trimmed() : QString();
 }
 
 QStringList FieldsForm::texts() const {
@@ -139,6 +229,8 @@ bool FieldsForm::hasMacros() const {
     return std::any_of(all.begin(), all.end(), isMacro);
 }
 
+// ---- faults ----
+
 void FieldsForm::check(Faults& faults) {
     faults_ = &faults;
     walk();
@@ -153,61 +245,110 @@ QWidget* FieldsForm::wrong() {
     return first;
 }
 
-void FieldsForm::refuse() {
-    if (faults_ && at_ > 0)
-        faults_->require(*rows_[at_ - 1].control, textOf(rows_[at_ - 1]).contains(u'%'),
-                         QStringLiteral("Saknas eller är fel"));
+void FieldsForm::require(bool good, const QString& reason) {
+    if (faults_ && at_ > 0 && enabled_)
+        faults_->require(*rows_[at_ - 1].control, good, reason);
+}
+
+void FieldsForm::refuse(const QString& error) {
+    if (at_ > 0)
+        require(isMacro(textOf(rows_[at_ - 1])), error.isEmpty() ? QStringLiteral("Saknas eller är fel") : error);
+}
+
+void FieldsForm::note(const QString& text) {
+    rows_[at_ - 1].unit->setText(text);
+    rows_[at_ - 1].unit->show();
 }
 
 // ---- fields ----
 
 bool FieldsForm::yesNo(bool& value, const Name& name) {
-    Row& row = next(Check, name, value ? QStringLiteral("Ja") : QStringLiteral("Nej"));
-    value = static_cast<QCheckBox*>(row.control)->isChecked();
+    auto* box = next<QCheckBox>(name);
+    if (!box) {
+        box = new QCheckBox(name.caption);
+        box->setChecked(start(yesOrNo(value)).startsWith(u'J', Qt::CaseInsensitive));
+        QObject::connect(box, &QCheckBox::toggled, &page_, [this] { edited(true); });
+        add(name, box, true);
+    }
+    value = box->isChecked();
     return true;
 }
 
 bool FieldsForm::instead(bool& flag, const QString& word, const Name& name) {
-    Row& row = next(Check, name, flag ? QStringLiteral("Ja") : QStringLiteral("Nej"));
-    if (row.word.isEmpty() && given_.value(qsizetype(at_) - 1) == word)
-        static_cast<QCheckBox*>(row.control)->setChecked(true);
-    if (row.word.isEmpty() && !static_cast<QCheckBox*>(row.control)->isChecked() && !given_.isEmpty())
+    const QString text = start(yesOrNo(flag));
+    yesNo(flag, name);
+    Row& row = rows_[at_ - 1];
+    auto& box = *static_cast<QCheckBox*>(row.control);
+    if (row.word.isEmpty() && text == word)
+        box.setChecked(true);
+    if (row.word.isEmpty() && !box.isChecked() && !given_.isEmpty())
         given_.insert(qsizetype(at_) - 1, {}); // the text is that of the field behind it
     row.word = word;
-    return flag = static_cast<QCheckBox*>(row.control)->isChecked();
+    return flag = box.isChecked();
+}
+
+bool FieldsForm::on(bool& flag, const Name& name) {
+    const bool there = enabled_;
+    yesNo(flag, name);
+    return key_ < 0 ? flag : follows(there && flag);
+}
+
+bool FieldsForm::follows(bool on) {
+    enabled_ = on;
+    return true;
+}
+
+bool FieldsForm::own(bool, const Name& name) {
+    if (key_ < 0)
+        return true;
+    yesNo(given[key_], name);
+    return follows(given[key_]);
+}
+
+bool FieldsForm::numberField(const void* value, QString start, Range range, const Name& name, double& read) {
+    if (const auto instead = unread.find(value); instead != unread.end())
+        start = instead->second;
+    QLineEdit& edit = this->edit(name, start);
+    if (key_ >= 0)
+        edit.setFixedWidth(70);
+    const QString text = edit.text().trimmed();
+    if (faults_ && enabled_ && !isMacro(text))
+        faults_->number(edit, range.editMin, range.editMax);
+    const auto number = isMacro(text) ? std::nullopt : UbeUtils::StrToFloatRange(text, range.min, range.max);
+    if (number)
+        unread.erase(value);
+    else
+        unread[value] = text;
+    read = number.value_or(read);
+    return number.has_value();
 }
 
 bool FieldsForm::number(double& value, Range range, const Name& name, int decimals, Unit unit) {
-    const QString fixed = Numbers::formatFixed(value, decimals);
-    Row& row = next(Edit, name, Numbers::parse(fixed) == value ? fixed : Numbers::formatGeneral(value));
-    auto& edit = *static_cast<QLineEdit*>(row.control);
-    if (isMacro(edit.text()))
-        return false;
-    if (faults_)
-        faults_->number(edit, range.editMin, range.editMax);
-    const auto read = UbeUtils::StrToFloatRange(edit.text().trimmed(), range.min, range.max);
-    value = read.value_or(value);
-    if (read)
-        row.unit->setText(unitText(value, unit).trimmed());
-    return read.has_value();
+    const QString text = key_ < 0 ? shortNumber(value, decimals) : Numbers::formatGeneral(value);
+    const bool read = numberField(&value, text, range, name, value);
+    if (read && unit != None)
+        note(unitText(value, unit).trimmed());
+    return read;
 }
 
 bool FieldsForm::integer(int& value, Range range, const Name& name) {
     double read = value;
-    const bool ok = number(read, range, name, 0, None);
+    const bool ok = numberField(&value, QString::number(value), range, name, read);
     if (ok)
         value = Numbers::toInt32(read);
     return ok;
 }
 
 bool FieldsForm::word(int& value, const std::vector<Word>& words, int otherwise, const Name& name) {
-    Row& row = next(Choice, name, words[std::size_t(std::clamp(value, 0, int(words.size()) - 1))].written);
-    auto& combo = *static_cast<QComboBox*>(row.control);
-    if (combo.count() == 0) {
-        const QString text = combo.property("text").toString();
-        int chosen = otherwise >= 0 ? otherwise : value;
+    QStringList shown;
+    for (const Word& word : words)
+        shown += word.shown;
+    const QString text = given_.value(qsizetype(at_));
+    QComboBox& combo = this->combo(name, shown);
+    if (combo.currentIndex() < 0) {
+        int chosen = text.isEmpty() || otherwise < 0 ? value : otherwise;
         for (std::size_t i = 0; i < words.size(); ++i) {
-            combo.addItem(words[i].shown, words[i].written);
+            combo.setItemData(int(i), words[i].written);
             if (text.startsWith(words[i].written[0], Qt::CaseInsensitive))
                 chosen = int(i);
         }
@@ -217,38 +358,153 @@ bool FieldsForm::word(int& value, const std::vector<Word>& words, int otherwise,
     return true;
 }
 
+bool FieldsForm::choice(int& value, const QStringList& words, const Name& name) {
+    const QString text = start(words.value(value));
+    QComboBox& combo = this->combo(name, words);
+    if (combo.currentIndex() < 0)
+        combo.setCurrentIndex(std::max(0, combo.findText(text, Qt::MatchFixedString)));
+    value = combo.currentIndex();
+    return true;
+}
+
 bool FieldsForm::letter(QChar& value, const Name& name) {
     QString text(value);
     this->text(text, name);
-    if (faults_)
-        faults_->require(*rows_[at_ - 1].control, text.size() == 1, QStringLiteral("Ska vara ett enda tecken"));
+    require(text.size() == 1, QStringLiteral("Ska vara ett enda tecken"));
     if (!text.isEmpty())
         value = text[0];
     return !text.isEmpty();
 }
 
 bool FieldsForm::text(QString& value, const Name& name) {
-    Row& row = next(Edit, name, value);
-    value = static_cast<QLineEdit*>(row.control)->text().trimmed();
-    if (faults_) // it would end the field, or the whole value
-        faults_->require(*row.control, !value.contains(u';') && !value.contains(u'\''),
-                         QStringLiteral("Får inte innehålla ; eller '"));
+    value = edit(name, value).text().trimmed();
+    if (key_ >= 0) // it stands between quotes
+        require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
+    else // it would end the field, or the whole value
+        require(!value.contains(u';') && !value.contains(u'\''), QStringLiteral("Får inte innehålla ; eller '"));
     return true;
 }
 
 bool FieldsForm::rest(QString& value, const Name& name) {
-    Row& row = next(Edit, name, value);
-    value = static_cast<QLineEdit*>(row.control)->text().trimmed();
-    if (faults_)
-        faults_->require(*row.control, !value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
+    value = edit(name, value).text().trimmed();
+    require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
+    return true;
+}
+
+bool FieldsForm::oneOf(QString& value, const QStringList& proposals, const Name& name) {
+    const QString text = start(value);
+    QComboBox& combo = this->combo(name, proposals);
+    if (combo.currentIndex() < 0 && !combo.isEditable()) {
+        combo.setEditable(true);
+        combo.setMinimumContentsLength(30);
+        combo.setEditText(text);
+        QObject::connect(&combo, &QComboBox::editTextChanged, &page_, [this] { edited(false); });
+    }
+    value = combo.currentText().trimmed();
+    require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
+    return true;
+}
+
+bool FieldsForm::colour(Cmyk& value, const Name& name) {
+    QString written;
+    bool tens = true;
+    for (const qint8 percent : value) {
+        const int tenth = std::max<int>(percent, 0) / 10;
+        tens = tens && tenth * 10 == std::max<int>(percent, 0);
+        written += percent < 0 ? u'B' : tenth == 10 ? u'A' : QChar(u'0' + tenth);
+    }
+    if (!tens)
+        written = QStringLiteral("%1:%2:%3:%4").arg(value[0]).arg(value[1]).arg(value[2]).arg(value[3]);
+    QLineEdit& edit = this->edit(name, written);
+    edit.setFixedWidth(90);
+    const QString text = edit.text().trimmed();
+    static const QRegularExpression colour(QStringLiteral("^([0-9Aa]{4}|(100|[0-9]{1,2})(:(100|[0-9]{1,2})){3})$"));
+    const bool good = colour.match(text).hasMatch();
+    require(good || isMacro(text),
+            QStringLiteral("Fyra tecken 0-9 eller A, ett för var tionde procent av cyan, magenta, gul och svart, eller "
+                           "procent med : emellan"));
+    if (good)
+        FieldsForm::readColour(text, value);
+    QPixmap sample(22, 14);
+    sample.fill(QColor(Grafikli::CmykToRgb(value)));
+    rows_[at_ - 1].unit->setPixmap(sample);
+    rows_[at_ - 1].unit->show();
+    return good;
+}
+
+bool FieldsForm::spec(QString& value, const Name& name, const QString& kind) {
+    if (kind.isEmpty())
+        return text(value, name);
+    if (kind.startsWith(u'S')) { // there is an editor for them
+        auto* field = next<FileField>(name);
+        if (field && field->kind != kind) {
+            remove(--at_);
+            field = nullptr;
+        }
+        if (!field) {
+            field = new FileField(kind, value);
+            field->changed = [this] { edited(true); };
+            add(name, field);
+        }
+        value = field->spec();
+        return true;
+    }
+    QStringList files = noFile + ProjUtil::ListSettingsFiles(kind, 0, true);
+    if (!value.isEmpty() && !files.contains(value, Qt::CaseInsensitive))
+        files += value; // a file that is missing here is not forgotten
+    QComboBox& combo = this->combo(name, files);
+    if (combo.currentIndex() < 0)
+        combo.setCurrentIndex(std::max(0, combo.findText(value, Qt::MatchFixedString)));
+    value = combo.currentIndex() > 0 ? combo.currentText() : QString();
     return true;
 }
 
 bool FieldsForm::projection(TProjektion& value, const Name& name) {
-    Row& row = next(Projection, name, frProjektion::ProjectionText(value));
-    auto& frame = *static_cast<TFrameProjektion*>(row.control);
+    auto* frame = next<TFrameProjektion>(name);
+    if (!frame) {
+        frame = new TFrameProjektion;
+        frame->SetProjection(
+            frProjektion::ParseProjection(start(frProjektion::ProjectionText(value))).value_or(TProjektion()));
+        frame->changed = [this] { edited(false); };
+        add(name, frame);
+    }
+    require(frame->valid(), QStringLiteral("Projektionen är inte rätt angiven"));
+    value = frame->GetProjection();
+    return true;
+}
+
+bool FieldsForm::map(QString& value, const Name& name) {
+    auto* field = next<MapField>(name);
+    if (!field) {
+        field = new MapField(value);
+        field->changed = [this] { edited(false); };
+        add(name, field);
+    }
+    value = field->map();
     if (faults_)
-        faults_->require(frame, frame.valid(), QStringLiteral("Projektionen är inte rätt angiven"));
-    value = frame.GetProjection();
+        faults_->require(*field->EditKartNamn, !value.isEmpty() && !value.contains(u'\''),
+                         value.isEmpty() ? QStringLiteral("Ska fyllas i") : QStringLiteral("Får inte innehålla '"));
+    return false; // nobody goes there now
+}
+
+bool FieldsForm::sheets(TDelbladUrval& value, const Name& name) {
+    auto* field = next<SheetsField>(name);
+    if (!field) {
+        field = new SheetsField(value);
+        field->changed = [this] { edited(false); };
+        add(name, field);
+    }
+    value = field->sheets;
+    return true;
+}
+
+bool FieldsForm::extent(TUtbredning& value, const Name& name) {
+    auto* field = next<ExtentField>(name);
+    if (!field) {
+        field = new ExtentField(value);
+        field->changed = [this] { edited(false); };
+        add(name, field);
+    }
+    value = field->extent;
     return true;
 }

@@ -1,5 +1,5 @@
 // A form made from what a walk over fields tells: a caption and a control for each, and the reason at the field that
-// the run would refuse. It holds texts, not values, so that a macro ("%2%") may stand in any of them.
+// the run would refuse. A macro ("%2%") may stand in any field with a text or a number.
 //
 //     FieldsForm form(page, [&](Fields& f) { function.fields(f, para); });
 //     form.show({QStringLiteral("2.000"), QStringLiteral("1.000"), QStringLiteral("Nej")});
@@ -12,8 +12,11 @@
 #include "rivycmd/cmd/Fields.h"
 
 #include <functional>
+#include <map>
 
+class QComboBox;
 class QGridLayout;
+class QHBoxLayout;
 class QLabel;
 
 class FieldsForm : public Fields {
@@ -29,6 +32,14 @@ public:
     QWidget* wrong();                    // the first of them; null: none
     std::function<void()> changed;
 
+    // What stands in a number's field in place of a number, by the address of the value.
+    std::map<const void*, QString> unread;
+
+    // A walk over keys says where each begins. Its fields stand side by side, on the line of that number.
+    void startKey(int line);
+    void startColumn();        // the lines to come stand beside those before
+    std::map<int, bool> given; // by line: a key that need not stand in the file does
+
     bool yesNo(bool&, const Name&) override;
     bool number(double&, Range, const Name&, int, Unit) override;
     bool integer(int&, Range, const Name&) override;
@@ -37,32 +48,57 @@ public:
     bool text(QString&, const Name&) override;
     bool rest(QString&, const Name&) override;
     bool projection(TProjektion&, const Name&) override;
+    bool on(bool&, const Name&) override;
     bool instead(bool&, const QString&, const Name&) override;
+    bool choice(int&, const QStringList&, const Name&) override;
+    bool colour(Cmyk&, const Name&) override;
+    bool spec(QString&, const Name&, const QString&) override;
+    bool map(QString&, const Name&) override;
+    bool sheets(TDelbladUrval&, const Name&) override;
+    bool extent(TUtbredning&, const Name&) override;
+    bool oneOf(QString&, const QStringList&, const Name&) override;
+    void again() override;
+    bool follows(bool on) override;
+    bool own(bool differs, const Name&) override;
+    void line(const QString& caption) override { lineCaption_ = caption; }
+    void note(const QString& text) override;
     bool forming() const override { return true; }
-    void refuse() override;
+    void refuse(const QString&) override;
 
 private:
-    enum Kind { Check, Edit, Choice, Projection };
     struct Row {
-        Kind kind;
         QString caption, word; // what a check box in place of all values writes
+        int key;
+        QWidget* line; // with the fields of one key; null: the field has its own line
         QLabel* label;
         QWidget* control;
         QLabel* unit;
     };
-    Row& next(Kind kind, const Name& name, const QString& start); // the control of the next field, with its text
+    // The control that the walk's next field has already; null: there is none yet, and what stood there is gone.
+    template <class Control> Control* next(const Name& name);
+    void add(const Name& name, QWidget* control, bool captionInside = false);
+    // Of a field that a person types in.
+    QLineEdit& edit(const Name& name, const QString& start);
+    QComboBox& combo(const Name& name, const QStringList& choices);
+    bool numberField(const void* value, QString start, Range range, const Name& name, double& read);
+    QString start(const QString& otherwise) const; // the text that the next field begins with
     QString textOf(const Row& row) const;
-    void setText(Row& row, const QString& text);
+    void require(bool good, const QString& reason); // of the field just walked over
     void walk();
     void edited(bool others); // the user has; `others`: other fields may follow now
     void remove(std::size_t from);
 
     QWidget& page_;
-    QGridLayout* grid_;
+    QHBoxLayout* columns_;
+    QGridLayout* grid_ = nullptr; // of the column
     Walk walk_;
     std::vector<Row> rows_;
     QStringList given_; // texts for the rows to come
     std::size_t at_ = 0;
+    int key_ = -1, column_ = -1; // of the walk
+    QWidget* line_ = nullptr;
+    QString lineCaption_;
+    bool enabled_ = true;
     Faults* faults_ = nullptr; // while it checks
     bool filling_ = false;
 };

@@ -15,10 +15,13 @@ class Run;
 class RunPage : public QWidget {
 public:
     using QWidget::QWidget;
-    virtual QString missing() const = 0;      // what there is to fill in first: " Utkatalog"; empty: the run can start
-    virtual void take() = 0;                  // what is chosen goes into the run
-    virtual QStringList settings() const = 0; // the same as a settings file
-    std::function<void()> changed;            // told by the page, so that its window can ask missing() again
+    virtual QString missing() const = 0; // what there is to fill in first: " Utkatalog"; empty: the run can start
+    virtual bool confirmStart(const QString& caption); // asks before a start
+    virtual void take() = 0;                           // what is chosen goes into the run
+    virtual QStringList settings() const = 0;          // the same as a settings file
+    virtual QString helpTopic() const { return {}; }   // a page of the help "Rivy"; empty: there is none
+    std::function<void()> changed;                     // told by the page, so that its window can ask missing() again
+    std::function<void()> start;                       // given by the window: starts the run as it is now
 };
 
 struct RunWindows {

@@ -1,6 +1,8 @@
 #include "rivycmd/cmd/window/RunWindow.h"
 
+#include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/dialogs/settings/CmdSpara.h"
+#include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
@@ -36,6 +38,7 @@ QPlainTextEdit* page(const char* name) {
 
 RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     setWindowTitle(run.spec().isEmpty() ? run.caption() : run.caption() + QStringLiteral(" - ") + run.spec());
+    setObjectName(QStringLiteral("TForm") + run.caption());
     resize(720, 520);
 
     labelKarta_ = named<QLabel>("LabelKarta");
@@ -52,10 +55,14 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     result_ = page("MemoResultat");
     result_->setReadOnly(true);
     pages_ = named<QTabWidget>("PageControl1");
-    windows_ = mayStart ? runWindowsOf(run.letter()) : nullptr;
+    windows_ = runWindowsOf(run.letter());
     if (windows_ && windows_->page) {
         page_ = windows_->page(run).release();
-        page_->changed = [this] { update(); };
+        page_->changed = [this] {
+            touched_ = true;
+            update();
+        };
+        page_->start = [this] { start(); };
         pages_->addTab(page_, run.caption());
         commands_->setParent(this);
         commands_->hide();
@@ -63,6 +70,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
         pages_->addTab(commands_, QStringLiteral("Kommandon"));
     }
     pages_->addTab(result_, QStringLiteral("Resultat"));
+    pages_->setTabVisible(1, mayStart || !page_);
 
     log_ = named<QPushButton>("ButtonLagraLogfil", QStringLiteral("Lagra i logfil"));
     logName_ = named<QLineEdit>("EditLogFilnamn", run.logFile());
@@ -71,14 +79,19 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     start_ = named<QPushButton>("ButtonStarta", QStringLiteral("Starta"));
     again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny körning"));
     auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
+    auto* help = named<QPushButton>("ButtonHjalp", QStringLiteral("Hjälp"));
+    help->setVisible(page_ && !page_->helpTopic().isEmpty());
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(log_);
     buttons->addWidget(logName_, 1);
     buttons->addStretch();
+    missing_ = named<QLabel>("LabelSaknas");
+    buttons->addWidget(missing_);
     buttons->addWidget(save_);
     buttons->addWidget(start_);
     buttons->addWidget(again_);
     buttons->addWidget(close);
+    buttons->addWidget(help);
 
     auto* column = new QVBoxLayout(this);
     column->addLayout(head);
@@ -98,10 +111,14 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     connect(again_, &QPushButton::clicked, this, &RunWindow::ButtonNyKorningClick);
     connect(log_, &QPushButton::clicked, this, &RunWindow::ButtonLagraLogfilClick);
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    connect(help, &QPushButton::clicked, this,
+            [this] { UbeUtils::ShowHelp(QStringLiteral("Rivy"), page_->helpTopic()); });
     update();
 }
 
 RunWindow::~RunWindow() {
+    if (!mayStart_ && touched_ && page_->missing().isEmpty()) // the settings file goes on with what was changed
+        page_->take();
     run_.report().added = runState().output;
 }
 
@@ -114,18 +131,23 @@ void RunWindow::update() {
     start_->setVisible(mayStart_ && !result);
     const QString missing = page_ ? page_->missing() : QString();
     start_->setEnabled(missing.isEmpty());
-    start_->setToolTip(missing.isEmpty() ? QString() : QStringLiteral("Saknas:") + missing);
-    save_->setVisible(windows_ && windows_->edit && !result);
+    missing_->setText(missing.isEmpty() || result ? QString() : QStringLiteral("Saknas:") + missing);
+    save_->setVisible(mayStart_ && windows_ && windows_->edit && !result);
     again_->setVisible(mayStart_ && result);
 }
 
 void RunWindow::ButtonStartaClick() {
-    if (!messages().confirm(QStringLiteral("Starta körningen"), windowTitle()))
+    if (page_ ? !page_->confirmStart(windowTitle())
+              : !messages().confirm(QStringLiteral("Starta körningen"), windowTitle()))
         return;
     if (page_)
         page_->take();
     else if (!commands_->isReadOnly())
         run_.setDescription(commands_->toPlainText().split(u'\n'));
+    start();
+}
+
+void RunWindow::start() {
     runState().para.errorFlag = false;
     result_->clear();
     log_->setEnabled(true);
@@ -150,10 +172,11 @@ void RunWindow::MenuSparaSomInstallningsfilClick() {
             messages().info(QStringLiteral("Ändringar i filen gäller från nästa start."), windowTitle());
         return;
     }
-    if (!CmdSpara::AskSettingsName(run_.caption(), kind, spec))
+    const QStringList lines = page_->settings();
+    if (!CmdSpara::AskSettingsName(run_.caption(), kind, spec, CmdPUtil::DeepestLinkLevel(lines)))
         return;
     const QString path = ProjUtil::SettingsFilePath(kind, spec);
-    if (Text::writeLines(path, page_->settings(), Text::CodePage::Ansi1252, &error))
+    if (Text::writeLines(path, lines, Text::CodePage::Ansi1252, &error))
         windows_->edit(spec);
     else
         messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);

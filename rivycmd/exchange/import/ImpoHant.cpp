@@ -111,7 +111,7 @@ void ImpoHant::setRectangle(const RivData::WorldRect& r) {
 
 PointD ImpoHant::onGrid(PointD place) const {
     if (job_.convert)
-        place = (place - job_.fileOrigin) * job_.factor + job_.gridOrigin;
+        place = (place - job_.fileOrigin) * job_.factor + job_.gridOriginKm * 1000;
     return convert_ ? RivMath::TransformBetweenSystems(*convert_, place).value_or(nowhere) : place;
 }
 

@@ -6,6 +6,7 @@
 #include "rivycmd/plot/Plotface.h"
 
 #include <QSet>
+#include <charconv>
 #include <cmath>
 
 using Plotface::para;
@@ -15,19 +16,36 @@ namespace {
 
 constexpr double pointsOfMm = 2.8346456692913385826;
 
-QByteArray shortest(double value) {
-    QByteArray text = QByteArray::number(value, 'f', 4);
-    while (text.endsWith('0'))
-        text.chop(1);
-    if (text.endsWith('.'))
-        text.chop(1);
-    return text == "-0" ? QByteArray("0") : text;
+// In points, with at most four decimals. Most of a file is such numbers.
+void append(QByteArray& text, double mm) {
+    constexpr int decimals = 4, one = 10000;
+    qint64 value = std::llround(mm * pointsOfMm * one);
+    char digits[24], *end = digits;
+    if (value < 0)
+        *end++ = '-';
+    value = std::abs(value);
+    end = std::to_chars(end, std::end(digits), value / one).ptr;
+    if (int rest = int(value % one)) {
+        *end++ = '.';
+        for (int i = 0, place = one / 10; i < decimals && rest > 0; ++i, place /= 10) {
+            *end++ = char('0' + rest / place);
+            rest %= place;
+        }
+    }
+    text.append(digits, end - digits);
 }
 QByteArray number(double mm) {
-    return shortest(mm * pointsOfMm);
+    QByteArray text;
+    append(text, mm);
+    return text;
 }
 QByteArray point(PointD p) {
-    return number(p.x) + ' ' + number(p.y);
+    QByteArray text;
+    text.reserve(24);
+    append(text, p.x);
+    text += ' ';
+    append(text, p.y);
+    return text;
 }
 
 QByteArray fraction(int percent) {
@@ -45,6 +63,13 @@ QByteArray escaped(const QString& text) {
 
 // The receiver has the font that was asked for, whatever stands in for it on this machine.
 QByteArray fontName(const QString& family, bool italic, bool bold) {
+    const QByteArray name = PlotAI::FontName(family, italic, bold);
+    return name.isEmpty() ? QByteArray("ArialMT") : name;
+}
+
+} // namespace
+
+QByteArray PlotAI::FontName(const QString& family, bool italic, bool bold) {
     const int style = italic + 2 * bold;
     constexpr const char* known[][5]{
         {"Arial", "ArialMT", "Arial-ItalicMT", "Arial-BoldMT", "Arial-BoldItalicMT"},
@@ -59,10 +84,8 @@ QByteArray fontName(const QString& family, bool italic, bool bold) {
     const bool plain = !name.isEmpty() && std::all_of(name.begin(), name.end(), [](char c) {
         return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' || c == '_';
     });
-    return plain ? name : QByteArray("ArialMT");
+    return plain ? name : QByteArray();
 }
-
-} // namespace
 
 PlotAI::PlotAI() : output_(QStringLiteral(".ai")) {}
 

@@ -8,6 +8,8 @@
 class PlotAI : public TPlotDriver {
 public:
     PlotAI();
+    // The PostScript name of the font that the receiver is to use; empty when this machine does not know it.
+    static QByteArray FontName(const QString& family, bool italic, bool bold);
 
     void BeginPlot(const QString& name, const PlotSheet& sheet) override;
     void EndPlot() override;

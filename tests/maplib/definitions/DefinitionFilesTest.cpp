@@ -158,6 +158,26 @@ TEST_F(Definitions, TheMapsOwnSettingsComeBeforeTheProjects) {
     }
 }
 
+TEST_F(Definitions, DrawingOptionsAreKeptButTheRedrawModesAreNot) {
+    RivDefFile def;
+    def.projects = {QStringLiteral(".")};
+    def.block[RivDefFile::Drawing] = TDrawOptions().write();
+    rivDef(def);
+    TDrawOptions& options = RivData::DrawOptions();
+    options.grid = options.gridLocked = options.redrawModes = true;
+    options.gridWidth = 0.25;
+    options.searchScope = 2;
+    options.textPointColour = 7;
+    ASSERT_TRUE(DefFiler::SaveDrawOptions());
+    options = {};
+    ASSERT_TRUE(DefFiler::LoadRivDef({}, false));
+    EXPECT_TRUE(options.grid && options.gridLocked && options.widthsByMm);
+    EXPECT_FALSE(options.redrawModes);
+    EXPECT_EQ(options.gridWidth, 0.25);
+    EXPECT_EQ(options.searchScope, 2);
+    EXPECT_EQ(options.textPointColour, 7);
+}
+
 TEST_F(Definitions, LockLinesFollowTheKeysOfKartIni) {
     const QStringList keys{QStringLiteral("Titel="),           QStringLiteral("Maner="),
                            QStringLiteral("PlotlogSvartVit="), QStringLiteral("PlotlogFarg="),

@@ -222,4 +222,29 @@ TEST_F(Lines, fittingEndsALineWithAWholeDash) {
     }
 }
 
+TEST_F(Lines, aDashEndsWhereItIsMoved) {
+    dashes(40, 20);
+    const auto drawn = [&](std::initializer_list<std::pair<Node, Node>> moves) {
+        Lagra::SelectCode(Lagra::Lines, 1);
+        Lagra::NewLine({0, 0});
+        Lagra::AddNode({150, 0});
+        Lagra::AddNode({400, 0});
+        RitaLinj::SetLineStyle(style, 0);
+        StreckAn::FitDashLine();
+        for (const auto& [picked, to] : moves)
+            StreckAn::MoveDashEnd(picked, to);
+        recorder.lines.clear();
+        RitaLinj::DrawCurrentLine();
+        return recorder.strokesAlongX();
+    };
+    const QString before = drawn({});
+    EXPECT_TRUE(before.startsWith("0-40 60-100 ")) << qPrintable(before);
+    const QString first = drawn({{{38, 2}, {25, 7}}}), second = drawn({{{98, 0}, {130, 0}}});
+    EXPECT_TRUE(first.startsWith("0-1 1-25 45-85 ")) << qPrintable(first);
+    EXPECT_TRUE(second.startsWith("0-40 60-130 150-190 ")) << qPrintable(second);
+    for (const QString& moved : {first, second})
+        EXPECT_TRUE(moved.endsWith("-400")) << qPrintable(moved);
+    EXPECT_EQ(drawn({{{38, 0}, {25, 0}}, {{25, 0}, {0, 0}}}), before); // back to the line's start
+}
+
 } // namespace

@@ -173,9 +173,9 @@ TEST_F(StoppedExportTest, LeavesTheOldFileAsItWas) {
     const QString path = home->filePath(QStringLiteral("ut.xml"));
     ASSERT_TRUE(Files::writeAll(path, "old"));
     says.input(path).cancelAfter(5);
-    EXPECT_FALSE(FplXmlExport::ExportXml(false, false, plan()));
+    EXPECT_FALSE(FplXmlExport::ExportXml(plan()));
     EXPECT_EQ(Files::readAll(path), QByteArray("old"));
     says.input(path).cancelAfter(100000);
-    EXPECT_TRUE(FplXmlExport::ExportXml(false, false, plan()));
+    EXPECT_TRUE(FplXmlExport::ExportXml(plan()));
     EXPECT_GT(Files::readAll(path)->size(), 100000);
 }

@@ -2,7 +2,9 @@
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/OptionKeys.h"
 
+#include "maplib/state/RivData.h"
 #include "platform/base/Messages.h"
 
 #include <QLabel>
@@ -20,7 +22,7 @@ struct View : MapView {
     void redraw() override {}
     void refresh(const Box&) override {}
     void setPointerMode(PointerMode) override {}
-    bool run(const QString& word) override { return MapCommands::run(word); }
+    bool run(const QString& word, int code) override { return MapCommands::run(word, code); }
 };
 
 TEST(Edit, aCommandChosenInTheMiddleEndsTheToolAndGoesAfterIt) {
@@ -69,6 +71,27 @@ TEST(Edit, aCommandAsksForWhatItNeeds) {
         EXPECT_EQ(runs, 1);
     });
     EXPECT_EQ(runs, 2);
+    int given = 0; // by a menu field or an action file
+    MapCommands::add({.name = "RITLINJE", .word = "#RITLINJE", .runWithCode = [&](int code) { given = code; }});
+    EXPECT_TRUE(mapView()->run("#RITLINJE", 35));
+    EXPECT_EQ(given, 35);
+    EXPECT_TRUE(mapView()->run("#RITLINJE"));
+    EXPECT_EQ(given, -1);
+}
+
+TEST(DrawingOptions, changeByTheirLetter) {
+    TDrawOptions options;
+    std::vector<std::pair<bool, bool>> grid;
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_TRUE(ToggleOptionKey(options, 'G'));
+        grid.emplace_back(options.grid, options.gridLocked);
+    }
+    EXPECT_EQ(grid, (std::vector<std::pair<bool, bool>>{{true, false}, {true, true}, {false, false}}));
+    for (const int scope : {2, 0, 1}) {
+        ToggleOptionKey(options, 'S');
+        EXPECT_EQ(options.searchScope, scope);
+    }
+    EXPECT_FALSE(ToggleOptionKey(options, 'X'));
 }
 
 TEST(ButtonMenu, saysWhatEachInputMeans) {

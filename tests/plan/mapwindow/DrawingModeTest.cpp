@@ -5,15 +5,19 @@
 #include "maplib/store/KarFile.h"
 #include "maplib/store/KarText.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
 #include "plan/mapwindow/dialogs/DialogRows.h"
 #include "plan/mapwindow/dialogs/FrmBytBl.h"
-#include "plan/mapwindow/raster/RasterBackground.h"
+#include "plan/mapwindow/raster/FrameRasBakgrund.h"
+#include "plan/mapwindow/window/LineEnds.h"
 #include "plan/mapwindow/window/RedrawModes.h"
 #include "platform/base/Files.h"
 #include "platform/base/Text.h"
 #include "tests/support/InWindow.h"
 
+#include <QDir>
 #include <QListWidget>
+#include <QPushButton>
 
 namespace {
 
@@ -119,4 +123,38 @@ TEST_F(DrawingMode, AnotherSheetBecomesTheOpenOne) {
     EXPECT_EQ(window->property().sheet, "0102");
     EXPECT_EQ(std::distance(mapStore().areas(197).begin(), mapStore().areas(197).end()), 1);
     EXPECT_NE(colourAt({5000, 11000}), Qt::white); // the former one is still seen beneath
+}
+
+TEST_F(DrawingMode, FlagsShowWhereLinesOfOtherSheetsEnd) {
+    const int code = LagraFil::TransferCode();
+    ASSERT_GE(code, 0);
+    sheet("0102", "linje 35 27000,11000 27500,11500\nlinje 35 1000,1000 2000,1000 2000,2000 1000,1000\n");
+    const Nodes ends = RedrawModes::lineEnds();
+    EXPECT_EQ(ends, (Nodes{{27000, 11000}, {27500, 11500}})); // a closed line has none
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(LineEnds::mark(ends));
+        const auto flags = mapStore().lines(code);
+        EXPECT_EQ(std::distance(flags.begin(), flags.end()), 2);
+    }
+    EXPECT_FALSE(Lagra::IsChanged());
+    LineEnds::clear();
+    EXPECT_FALSE(mapStore().hasObjects(ObjectType::Line, code));
+}
+
+TEST_F(DrawingMode, TilesAreMadeOfPicturesInAFolder) {
+    QImage red(400, 300, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    ASSERT_TRUE(QDir(home->path()).mkdir("Foton"));
+    red.save(home->filePath("Foton/flyg.jpg"), nullptr, 100);
+    Text::writeLines(home->filePath("Foton/flyg.jgw"), {"5", "0", "0", "-5", "1451000", "6346500"});
+    TFrameRasBakgrund page;
+    page.LoadInfo(RasterBackground::ParseRasterSetting("AC;"));
+    EXPECT_FALSE(page.IsValid());
+    user.input(home->filePath("Foton"));
+    page.findChild<QPushButton*>("ButtonSkapaKartanpassade")->click();
+    ASSERT_TRUE(page.IsValid()) << user.said().join("; ").toStdString();
+    RasterBackground::current() = page.info();
+    EXPECT_GT(colourAt(empty).red(), 240);
+    EXPECT_LT(colourAt(empty).green(), 20);
+    RasterBackground::current() = {};
 }

@@ -1,6 +1,7 @@
 // The program with the sample property and its map open side by side.
 #include "common/records/Avd.h"
 #include "maplib/definitions/LagraKod.h"
+#include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
@@ -12,6 +13,7 @@
 #include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/ArealBerakning.h"
 #include "plan/mapwindow/forest/ForestMap.h"
+#include "plan/mapwindow/forest/MapExport.h"
 #include "plan/mapwindow/forest/SkogInfo.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/mapwindow/forest/StandNumbers.h"
@@ -26,8 +28,10 @@
 #include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/TableNavigator.h"
 #include "tests/kvstod2/PcSkog.h"
+#include "tests/support/InWindow.h"
 #include "tests/support/TestSupport.h"
 
+#include <QCheckBox>
 #include <QDir>
 #include <QPainter>
 #include <QTest>
@@ -273,6 +277,27 @@ TEST_F(Forest, AJobGetsTheMapAsItIsOnTheScreen) {
     EXPECT_NEAR(map->visible().x0, seen.x0, 2);
     EXPECT_NEAR(map->visible().y1, seen.y1, 2);
     EXPECT_EQ(Lagra::AreasWithKey({current().bytes(), StandKey::length}).front().code, 141);
+}
+
+TEST_F(Forest, AnExportGetsTheSectionThatIsGiven) {
+    const QString script = QStringLiteral("E_Mapinfo.ins"), list = home->filePath("Ekbacken/UTSNITT.LST");
+    CIni(home->filePath(QStringLiteral("impexp.map")))
+        .setValue(script, QStringLiteral("1"), QStringLiteral("cp %FASTIGHET%/UTSNITT.LST %PROGRAM%/utsnitt.txt"));
+    const auto exportSection = [&] {
+        inWindow([](QDialog& dialog) {
+            dialog.findChild<QCheckBox*>("UtsnittCheckbox")->setChecked(true);
+            dialog.accept();
+        });
+        MapExport::ExportFromRIVY(MapExport::Mapinfo, plan());
+    };
+    exportSection();
+    EXPECT_EQ(user.last(), "Error: Det finns inget utsnitt. Ange ett utsnitt i kartan först.");
+    RivData::map().clip = {ProjUtil::MapFolder(), 1000, 2000, 11000, 12000};
+    exportSection();
+    EXPECT_EQ(Text::readLines(home->filePath("utsnitt.txt")).lines.value(0),
+              "1;1450100.000;6345700.000;1451100.000;6346700.000");
+    EXPECT_FALSE(QFile::exists(list)); // its name held for the job only
+    EXPECT_TRUE(Text::readLines(home->filePath("RITVY.UBE/E_Mapinfo.INS")).lines.contains("KapRekt: E '1'"));
 }
 
 TEST_F(Forest, ThePropertyGoesIntoPcSkogWithItsMap) {

@@ -3,10 +3,14 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "plan/mapwindow/gps/GPSSupport.h"
+#include "plan/mapwindow/gps/NmeaLog.h"
 #include "plan/mapwindow/gps/gpsimport.h"
+#include "plan/mapwindow/gps/mArea.h"
+#include "plan/mapwindow/gps/nmea.h"
 #include "platform/base/Files.h"
 #include "tests/support/InWindow.h"
 
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -99,6 +103,116 @@ TEST_F(GpsImport, WaypointsOfGpxBecomePointsAndWhatIsWrongChangesNothing) {
     import("cut.cwp", "WAYPOINTID;LATITUDE\r\nA;57\r\n");
     EXPECT_TRUE(user.last().contains("För få datafält"));
     EXPECT_EQ(points(), 1);
+}
+
+TEST(NmeaLog, CutSentencesHaveNoPosition) {
+    using namespace NmeaLog;
+    const QStringList log{"$PASHR,POS,0,09,0837.00,5714.5,N,01459.5,E,211.4,,,*5A",
+                          "$GPGLL,5714.5,N,01459.5,E,083700,A*2C",
+                          "$GPGLL,,,,,083700,V*2C",
+                          "$GPGGA,083700,5714.5,N,01459.5,E,1,09,1.2,211.4,M,32.6,M,,*5A",
+                          "$GPGGA,083700,5714.5,N,01459",
+                          "$GPGGA,083700,nan,N,01459.5,E,1",
+                          "x$GPGGA,083700,5714.5,N,01459.5,E,1"};
+    const struct {
+        Format format;
+        std::vector<bool> there;
+        double height;
+    } cases[] = {{AshtechPos, {true}, 211.4}, {Gll, {true, false}, 0}, {Gga, {true, false, false}, 211.4}};
+    for (const auto& c : cases) {
+        const auto found = positions(log, c.format);
+        std::vector<bool> there;
+        for (const auto& position : found)
+            there.push_back(position.has_value());
+        EXPECT_EQ(there, c.there);
+        EXPECT_EQ(found[0]->x, 5714.5);
+        EXPECT_EQ(found[0]->y, 1459.5);
+        EXPECT_EQ(found[0]->z, c.height);
+    }
+}
+
+TEST_F(GpsImport, EachSentenceOfALogBecomesAPoint) {
+    const auto import = [&](const QString& file, int format) {
+        inWindow([&](QDialog& dialog) {
+            dialog.findChild<QLineEdit*>("Filnamn")->setText(file);
+            dialog.findChild<QComboBox*>("Format")->setCurrentIndex(format);
+            dialog.findChild<QPushButton*>("LasIn")->click();
+        });
+        nmea::ShowNmeaImport(window);
+        return std::ranges::distance(mapStore().points(56));
+    };
+    const QString log = home->filePath("Ekbacken/GPS/Promenad.nmea");
+    EXPECT_EQ(import(log, NmeaLog::AshtechPos), 0);
+    EXPECT_EQ(user.last(), "Error: Kunde inte hitta någon data som passade enligt valt format!");
+    user.answer(Answer::Yes); // the map may be written
+    EXPECT_EQ(import(log, NmeaLog::Gga), 93);
+    EXPECT_EQ(user.last(), "Warning: 2 punkter av 95 ligger utanför kartan."); // before the receiver knew its place
+}
+
+class MicroArea : public GpsImport {
+protected:
+    void import() {
+        user.input(folder);
+        mArea::ImportMicroArea();
+    }
+    void write(const char* name, const QByteArray& text) { ASSERT_TRUE(Files::writeAll(folder + name, text)); }
+    static size_t points() { return size_t(std::ranges::distance(mapStore().points(56))); }
+    QString folder;
+    void SetUp() override {
+        GpsImport::SetUp();
+        folder = home->filePath("Ekbacken/GPS/microArea/");
+    }
+};
+
+TEST_F(MicroArea, PointsBecomeLinesAndAreasByTheirNumbers) {
+    user.answer(Answer::Yes); // the map may be written
+    import();
+    EXPECT_EQ(points(), 3u);
+    ASSERT_EQ(std::ranges::distance(mapStore().lines(90)), 1);
+    EXPECT_EQ(mapStore().lines(90).begin()->nodes.size(), 9u);
+    ASSERT_EQ(std::ranges::distance(mapStore().areas(68)), 1);
+    const Area& area = *mapStore().areas(68).begin();
+    ASSERT_EQ(area.rings.size(), 2u);
+    EXPECT_EQ(area.rings[0].nodes.size(), 12u);
+    EXPECT_EQ(area.rings[1].nodes.size(), 7u);
+    const PointD world = RivData::ToWorld(PointD(area.rings[0].nodes[0]));
+    EXPECT_NEAR(world.x, 1450496.10, 0.1);
+    EXPECT_NEAR(world.y, 6346175.00, 0.1);
+}
+
+TEST_F(MicroArea, WhatIsDamagedChangesNothing) {
+    const struct {
+        const char* file;
+        QByteArray text;
+        const char* message;
+    } cases[] = {{"linedata.txt", "L1;1;2;3;3;;5;6", "linedata.txt är inte hel"},
+                 {"areadata.txt", "A1;4;5;6;A2;7;8;9;7;!;", "areadata.txt är inte hel"},
+                 {"all.txt", "1;;;;;;;;;6346240.0;nan;2\r\n", "Rad 1 i all.txt"}};
+    for (const auto& c : cases) {
+        const auto whole = Files::readAll(folder + c.file);
+        write(c.file, c.text);
+        import();
+        EXPECT_TRUE(user.last().contains(c.message)) << user.last().toStdString();
+        EXPECT_FALSE(Lagra::IsChanged());
+        write(c.file, *whole);
+    }
+    Files::remove(folder + "all.txt");
+    import();
+    EXPECT_TRUE(user.last().startsWith("Error: Saknar ALL.TXT"));
+}
+
+TEST_F(MicroArea, WhatLiesOutsideOrIsUnknownIsLeftOutAndToldOf) {
+    const QByteArray height = ";2\r\n", head = ";;;;;;;;;";
+    write("all.txt", head + "1;1" + height + head + "6346240,5;1450395" + height + head + "6346250;1450400" + height +
+                         head + "6346260;1450500" + height);
+    write("linedata.txt", "L1;1;2;99;3;3;!;L2;1;3;3;!;");
+    Files::remove(folder + "areadata.txt");
+    user.answer(Answer::Yes); // the map may be written
+    import();
+    EXPECT_EQ(user.last(), "Warning: 1 punkter av 4 ligger utanför kartan.\r\n1 punktnummer finns inte i all.txt.");
+    ASSERT_EQ(std::ranges::distance(mapStore().lines(90)), 1); // a single node is no line
+    EXPECT_EQ(mapStore().lines(90).begin()->nodes.size(), 2u);
+    EXPECT_EQ(points(), 1u);
 }
 
 } // namespace

@@ -124,6 +124,59 @@ TEST_F(MapWindow, wordsReachTheirCommand) {
     EXPECT_EQ(user.last(), "Error: Kommandot #DANSA utförs ej.");
 }
 
+TEST_F(MapWindow, whatHasChangedIsDrawnAloneAsInAWholePicture) {
+    window->centre({15000, 10000}, 1);
+    for (int i = 0; i < 2; ++i)
+        QTest::keyClick(window, Qt::Key_Minus);
+    const QImage before = window->picture();
+    const Line line({{15000, 10000}, {15060, 10050}, {15100, 9950}});
+    Lagra::PutLine(7, line);
+    window->refresh(line.box());
+    const QImage part = window->picture();
+    EXPECT_NE(part, before);
+    window->redraw();
+    EXPECT_EQ(part, window->picture());
+
+    // Lines over what is there: the colours of the areas stay.
+    window->ExecuteCommand("#RITALLTLIN/PUN");
+    EXPECT_GT(coloured(window->picture()), coloured(part) * 9 / 10);
+}
+
+TEST_F(MapWindow, followsAFileThatAnotherProgramHasWritten) {
+    const QString file = Paths::resolve(window->MapFileName());
+    const auto lines = [] { return std::distance(mapStore().lines(90).begin(), mapStore().lines(90).end()); };
+    const auto otherProgram = [&] {
+        MapSession own;
+        const SessionScope scope(own);
+        LagraFil::SetMapFileName(file);
+        LagraFil::LoadMap();
+        Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
+        EXPECT_TRUE(LagraFil::SaveMap());
+    };
+    const auto turnTo = [&] {
+        window->activateWindow();
+        QEvent event(QEvent::ActivationChange);
+        QCoreApplication::sendEvent(window, &event);
+        QTest::qWait(1);
+    };
+    ASSERT_TRUE(QTest::qWaitForWindowActive(window));
+    const Box seen = window->visible();
+    otherProgram();
+    turnTo();
+    EXPECT_EQ(lines(), 1);
+    EXPECT_EQ(window->visible(), seen);
+
+    Lagra::PutLine(90, Line({{3000, 1000}, {4000, 2000}}));
+    otherProgram();
+    user.answer(Answer::No);
+    turnTo();
+    EXPECT_TRUE(user.last().startsWith("Ask: Kartan Ekbacken 0101 har ändrats av ett annat program"));
+    EXPECT_EQ(lines(), 2);
+    const qsizetype said = user.said().size();
+    turnTo(); // asked once
+    EXPECT_EQ(user.said().size(), said);
+}
+
 struct Tool : TFormGrundKnappMeny {
     QStringList got;
     void pointerModeSet() override {}

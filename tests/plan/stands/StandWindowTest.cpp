@@ -144,6 +144,7 @@ TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
     EXPECT_TRUE(control("DBGridAvd")->isHidden());
     FormFilter().MenuVerkstallClick();
     EXPECT_FALSE(stands().isFiltered());
+    FormFilter().findChild<TableNavigator*>()->press(TableNavigator::Next);
     EXPECT_TRUE(says.last().contains("andelar")) << says.last().toStdString();
     EXPECT_EQ(place() + text("EditAvdNr"), "1/11");
     EXPECT_FALSE(window->close());

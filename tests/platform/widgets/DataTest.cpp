@@ -307,6 +307,30 @@ TEST_F(Data, TheMarkedRowIsTheRecordAlsoWhenSortedByATitle) {
     EXPECT_EQ(grid.model()->rowCount(), 10000);
 }
 
+TEST_F(Data, ARowsNameStaysInSightWhileItsFieldsAreScrolled) {
+    fill(5);
+    TableGrid grid;
+    grid.setTable(&table);
+    grid.keepInSight([](const Field& field) { return field.name() == QLatin1String("NAMN"); });
+    for (int column = 0; column < grid.model()->columnCount(); ++column)
+        grid.setColumnWidth(column, 100);
+    grid.resize(330, 200);
+    grid.show();
+    const auto* names = grid.findChild<QTableView*>();
+    EXPECT_FALSE(names->isVisible());
+    const int last = grid.model()->columnCount() - 1, name = grid.columnOf(QStringLiteral("NAMN"));
+    grid.setCurrentIndex(grid.model()->index(2, last));
+    ASSERT_TRUE(names->isVisible());
+    EXPECT_EQ(names->width(), 100);
+    EXPECT_EQ(names->columnAt(50), name);
+    EXPECT_EQ(names->currentIndex().row(), 2);
+    // Whoever steps back sees each field beside the name, not under it.
+    for (int column = last; column > name; --column) {
+        grid.setCurrentIndex(grid.model()->index(2, column));
+        EXPECT_GE(grid.columnViewportPosition(column), names->isVisible() ? 100 : 0) << column;
+    }
+}
+
 TEST_F(Data, CellsAreEditedByTheirRules) {
     fill(5);
     table.field(u"ALDER").setRange(0, 400);

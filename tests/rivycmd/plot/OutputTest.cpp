@@ -1,6 +1,10 @@
 // Files, pages and print jobs of plot runs, and what is said when there can be none.
+#include "maplib/MapSession.h"
 #include "maplib/store/KarText.h"
+#include "maplib/symbology/LagraMan.h"
+#include "maplib/symbology/ManerFile.h"
 #include "platform/base/Messages.h"
+#include "rivycmd/plot/PlotYt.h"
 #include "rivycmd/plot/Plotface.h"
 #include "rivycmd/plot/drivers/PlotHpgl.h"
 #include "rivycmd/plot/drivers/PlotPost.h"
@@ -10,13 +14,14 @@ namespace {
 
 class PlotOutputFiles : public PlotJob {
 protected:
-    void setMap(const QString& text) { // in place of the sample map, as kardump writes it
+    // In place of the sample map, as kardump writes it.
+    void setMap(const QString& text, const char* sheet = "Ekba0101.KAR") {
         MapContents map;
         QString error;
         ASSERT_TRUE(KarText::toMap(text, map, error)) << error.toStdString();
         ByteWriter kar;
         KarFile::write(kar, map);
-        ASSERT_TRUE(Files::writeAll(home->filePath("Ekbacken/Ekba0101.KAR"), kar.data()));
+        ASSERT_TRUE(Files::writeAll(home->filePath("Ekbacken/") + sheet, kar.data()));
     }
     // What is drawn on a sheet of 100 x 50 mm, as the file "Text.EPS" or "Text.HPG".
     QByteArray postScript(const std::function<void()>& draw) { return drawn<PlotPost>({}, "Text.EPS", draw); }
@@ -71,7 +76,7 @@ TEST_F(PlotOutputFiles, WhatCannotBePlottedIsSaidAndLeavesNoFile) {
         {"UTFORMAT: PostScript", "FilRubrikNamn: '../ut.eps'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: RASTER_BMP", "FilRubrikNamn: '../ut'", "FEL:  System fel vid lagring av plotdata: ", 1},
         {"UTFORMAT: PostScript\n#LAYOUT ;\nKryss: 10 0.01 N", "", "FEL: Kryssen ligger tätare", 1},
-        {"UTFORMAT: METAFILE", "", "FEL: METAFILE finns inte i det här programmet ännu", 1},
+        {"UTFORMAT: METAFILE", "", "FEL: METAFILE finns inte i det här programmet", 1},
         {"UTFORMAT: PostScript", "ViaPlotlog: J 'R FARG'", "FEL: Plotlogfilen kan inte användas: R FARG", 1},
     };
     for (const auto& [format, rest, says, code] : cases) {
@@ -195,8 +200,57 @@ TEST_F(PlotOutputFiles, APlotLogNamesFilesAndWhatIsInThem) {
     EXPECT_TRUE(bytes("Ekbacken.EPS").contains("\n50 w\r\n"));
 }
 
+// A plotter without fills draws areas to and fro.
+TEST_F(PlotOutputFiles, APenHatchesAreas) {
+    const QByteArray file = hpgl(false, [] {
+        PolygonOp op = PolygonOp::OuterStart;
+        for (const PointD p : {PointD(10, 10), PointD(40, 10), PointD(40, 13), PointD(10, 13)}) {
+            PlotYt::FillHook(op, p.x / Plotface::state().mmPerUnit, p.y / Plotface::state().mmPerUnit);
+            op = PolygonOp::Node;
+        }
+        PlotYt::FillHook(PolygonOp::Fill, 0, 0);
+    });
+    const auto points = QByteArray(file.mid(file.indexOf("PU"))).replace(";PU;PD", ",").split(';');
+    EXPECT_EQ(points.value(0), "PU400,1594"); // half a line inside
+    const QByteArrayList drawn = points.value(1).mid(2).split(',');
+    EXPECT_EQ(drawn.size() / 2, 2 * 10 - 1) << file.toStdString(); // ten lines 0.3 mm apart, joined at their ends
+    for (qsizetype i = 0; i < drawn.size(); i += 2)
+        EXPECT_TRUE(drawn[i] == "400" || drawn[i] == "1600");
+}
+
+TEST_F(PlotOutputFiles, MergedSheetsHoldEachObjectOnce) {
+    const QString folder = home->filePath("Ekbacken/");
+    setMap("karta attribut bred\nlinje 32 0,0 9000,9000\n", "Ekba0101.KAR");
+    setMap("karta attribut bred\nlinje 32 9000,0 0,9000\n", "Ekba0102.KAR");
+    const QByteArray first = Files::readAll(folder + "Ekba0101.KAR").value_or(QByteArray()),
+                     second = Files::readAll(folder + "Ekba0102.KAR").value_or(QByteArray());
+    const auto strokes = [&](const char* merge, const char* sheets) {
+        const Result result =
+            run(QStringLiteral("#FORMAT ;\nUTFORMAT: PostScript_Farg\n#KARTA ;\nBASKAT: Ekbacken %1 FILVAL: '%2'\n"
+                               "#UTKORNING ;\nTillFil: J 'PLOTFILE'\nSTARTDIREKT:")
+                    .arg(QString::fromLatin1(merge), QString::fromLatin1(sheets)));
+        EXPECT_EQ(result.code, 0) << result.page.toStdString();
+        return bytes("Ekbacken.EPS").count(" m\r\n");
+    };
+    const auto one = strokes("", "0101");
+    for (int again = 0; again < 2; ++again) {
+        EXPECT_EQ(strokes("SLASAMMALLT: 1010", "1010"), 2 * one) << again;
+        EXPECT_EQ(strokes("SLASAM: 0101 SLASAM: 0102 SLASAMSLUT: 0909", "0909"), 2 * one) << again;
+    }
+    EXPECT_EQ(Files::readAll(folder + "Ekba0101.KAR"), first);
+    EXPECT_EQ(Files::readAll(folder + "Ekba0102.KAR"), second);
+    // A sheet with objects of its own may be the target: they are kept, and merged once.
+    for (int again = 0; again < 2; ++again)
+        EXPECT_EQ(strokes("SLASAMMALLT: 0102", "0102"), 2 * one) << again;
+    EXPECT_EQ(Files::readAll(folder + "Ekba0102.URS"), second);
+    ASSERT_TRUE(Files::writeAll(folder + "Ekba0102.$AR", "eva\nannan-dator\n4711\n"));
+    const QByteArray held = Files::readAll(folder + "Ekba0102.KAR").value_or(QByteArray());
+    EXPECT_TRUE(plot(eps, "SLASAMMALLT: 0102").page.contains("FEL: Ekba0102.KAR: "));
+    EXPECT_EQ(Files::readAll(folder + "Ekba0102.KAR"), held);
+}
+
 TEST_F(PlotOutputFiles, AnIllustratorFileHasLayersHolesAndTexts) {
-    ASSERT_EQ(plot("UTFORMAT: AI").code, 0);
+    ASSERT_EQ(plot("UTFORMAT: AI MaxKoord: 100000").code, 0);
     EXPECT_EQ(bytes("Ekbacken.ai").count("\n*u\r\n"), 2);
     EXPECT_EQ(bytes("Ekbacken.ai").count("\n*U\r\n"), 2);
     ASSERT_TRUE(Text::writeLines(home->filePath("RITVY.UBE/MfLAGER.INS"),
@@ -208,6 +262,14 @@ TEST_F(PlotOutputFiles, AnIllustratorFileHasLayersHolesAndTexts) {
     EXPECT_EQ(text.count("LB\r\n%AI5_EndLayer--"), 1);
     EXPECT_TRUE(text.contains("/_LiberationSans "));
     EXPECT_TRUE(text.contains("\\050a\\051) Tx 1 0 Tk\r\n"));
+
+    // Another program would take any font for one that it cannot be told.
+    MapSession map;
+    const SessionScope scope(map);
+    ASSERT_TRUE(LagraMan::LoadManer(home->filePath("RITVY.UBE/M_SKOG.INS")));
+    LagraMan::Set()->find(ObjectType::Text, 1)->Font = "9";
+    ASSERT_TRUE(Files::writeAll(home->filePath("RITVY.UBE/M_EGEN.INS"), ManerFile::write(*LagraMan::Set())));
+    EXPECT_TRUE(plot("UTFORMAT: AI", "ManerFil: 'R EGEN'").page.contains("FEL: Windows font saknas för font nr: 9"));
 }
 
 TEST_F(PlotOutputFiles, PensGetCirclesWideLinesAndLongLists) {
@@ -298,12 +360,15 @@ TEST_F(PlotOutputFiles, APrinterGetsTheBytesAndTheirTitle) {
     QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
     qputenv("PATH", home->path().toUtf8() + ':' + path);
     const Result good = plot(eps, "TillFil: N 'Kontor on LPT1:'"), bad = plot(eps, "TillFil: N 'Borta'");
+    const QByteArray paper = Files::readAll(got).value_or(QByteArray());
+    EXPECT_EQ(plot("UTFORMAT: HPGL/2 MedCmykFarg: J", "TillFil: N 'Kontor'").code, 0);
     qputenv("PATH", path);
+    // A plotter gets its bytes as they are; PostScript may be translated for the printer.
+    EXPECT_TRUE(Files::readAll(got).value_or(QByteArray()).startsWith("-d Kontor -t Ekbacken -o raw -- -\n\x1b%-1B"));
     EXPECT_EQ(good.code, 0) << good.page.toStdString();
     EXPECT_EQ(bad.code, 1);
     EXPECT_TRUE(bad.page.contains("FEL: Kunde ej skicka till skrivaren: Borta"));
-    const QByteArray paper = Files::readAll(got).value_or(QByteArray());
-    EXPECT_TRUE(paper.startsWith("-d Borta -t Ekbacken -o raw -- -\n%!PS-Adobe"));
+    EXPECT_TRUE(paper.startsWith("-d Borta -t Ekbacken -- -\n%!PS-Adobe"));
     EXPECT_TRUE(paper.endsWith("%%Trailer\r\n"));
 }
 

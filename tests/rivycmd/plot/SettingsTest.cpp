@@ -19,6 +19,9 @@ bool read(AnvParaType& para, const QString& key, const QStringList& values) {
 
 struct Reader : SettingsHooks {
     AnvParaType para;
+    Key startKey(const QString& key) override {
+        return SettingsKeys::complete(PlotKomm::Keys(), para, key) ? Key::Complete : Key::TakesValues;
+    }
     Value value(const QString& key, const QString& value, int number) override {
         return PlotKomm::HandlePlotKey(para, key, value, number);
     }

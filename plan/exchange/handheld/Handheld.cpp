@@ -1,0 +1,259 @@
+#include "plan/exchange/handheld/Handheld.h"
+
+#include "kvstod2/kvstod2.h"
+#include "maplib/project/FIOce.h"
+#include "plan/stands/settings/StandSettings.h"
+#include "platform/base/Files.h"
+#include "platform/base/Ini.h"
+#include "platform/base/Log.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+bool Handheld::fetch(const QString& folder, const QString& name, const QString& localFile) {
+    const bool done = Paths::isPlainName(name) && doFetch(folder, name, localFile);
+    Log(QStringLiteral("CopyFileFromCE %1 %2 %3 --> %4").arg(folder, name, localFile).arg(done));
+    return done;
+}
+
+bool Handheld::send(const QString& localFile, const QString& folder, const QString& name) {
+    const bool done = Paths::isPlainName(name) && doSend(localFile, folder, name);
+    Log(QStringLiteral("CopyFileToCE %1 %2 %3 --> %4").arg(localFile, folder, name).arg(done));
+    return done;
+}
+
+QStringList Handheld::files(const QString& folder, const QString& masks) {
+    QStringList names;
+    for (const DeviceStore::Entry& entry : list(folder))
+        for (const QString& mask : masks.split(u';'))
+            if (!entry.folder && Paths::isPlainName(entry.name) && !names.contains(entry.name) &&
+                Text::wildcardMatch(mask, entry.name, Qt::CaseInsensitive))
+                names += entry.name;
+    return names;
+}
+
+bool Handheld::hasFile(const QString& folder, const QString& name) {
+    for (const DeviceStore::Entry& entry : list(folder))
+        if (!entry.folder && Text::sameText(entry.name, name))
+            return true;
+    return false;
+}
+
+namespace {
+
+QStringList partsOf(const QString& folder) {
+    return QString(folder).replace(u'/', u'\\').split(u'\\', Qt::SkipEmptyParts);
+}
+
+// ---- through the support library, which calls folders by ids ----
+
+class PortableHandheld : public Handheld {
+public:
+    PortableHandheld(int handle, const QByteArray& root, const QString& name)
+        : Handheld(Portable, name), handle_(handle), root_(root) {}
+    ~PortableHandheld() override { mtpClose(handle_); }
+
+    bool FindDeviceFolders() override { return !root_.isEmpty(); }
+
+    std::vector<DeviceStore::Entry> list(const QString& folder) override {
+        std::vector<DeviceStore::Entry> entries;
+        const QByteArray id = idOf(folder);
+        std::vector<MtpFileEntry> found;
+        for (size_t count = 1; !id.isEmpty() && found.size() < count;) { // there may be more the next time
+            found.resize(count);
+            count = size_t(std::max(0, mtpFiles(handle_, id.constData(), "*", found.data(), unsigned(found.size()))));
+            if (count <= found.size()) {
+                found.resize(count);
+                break;
+            }
+        }
+        for (const MtpFileEntry& entry : found)
+            entries.push_back({.name = QString::fromUtf16(reinterpret_cast<const char16_t*>(entry.name)),
+                               .folder = (entry.attributes & 0x50) != 0,
+                               .size = qint64(quint64(entry.sizeHigh) << 32 | entry.sizeLow)});
+        return entries;
+    }
+
+    bool makeFolder(const QString& folder) override {
+        QByteArray id = root_;
+        for (const QString& name : partsOf(folder)) {
+            if (!mtpCreateFolder(handle_, id.constData(), name.toUtf8().constData()))
+                return false;
+            id = below(id, name);
+        }
+        return !id.isEmpty();
+    }
+    bool removeFolder(const QString& folder) override {
+        const QByteArray id = idOf(folder);
+        return !id.isEmpty() && id != root_ && mtpDeleteFolder(handle_, id.constData()) == 1;
+    }
+    bool removeFile(const QString& folder, const QString& name) override {
+        char id[261] = "";
+        return mtpFile(handle_, idOf(folder).constData(), name.toUtf8().constData(), id) && *id &&
+               mtpDeleteFile(handle_, id) == 1;
+    }
+
+protected:
+    bool doFetch(const QString& folder, const QString& name, const QString& localFile) override {
+        return mtpCopyFileFromDevice(handle_, idOf(folder).constData(), name.toUtf8().constData(),
+                                     Paths::resolve(localFile).toUtf8().constData()) != 0;
+    }
+    bool doSend(const QString& localFile, const QString& folder, const QString& name) override {
+        return mtpCopyFileToDevice(handle_, Paths::resolve(localFile).toUtf8().constData(), idOf(folder).constData(),
+                                   name.toUtf8().constData()) != 0;
+    }
+
+private:
+    QByteArray below(const QByteArray& parent, const QString& name) const {
+        char id[261] = "";
+        return mtpFolder(handle_, parent.constData(), name.toUtf8().constData(), id) ? QByteArray(id) : QByteArray();
+    }
+    QByteArray idOf(const QString& folder) const { // empty when it is missing
+        QByteArray id = root_;
+        for (const QString& name : partsOf(folder))
+            if (!id.isEmpty())
+                id = below(id, name);
+        return id;
+    }
+
+    const int handle_;
+    const QByteArray root_; // the map program's folder
+};
+
+// ---- through a folder ----
+
+class FolderHandheld : public Handheld {
+public:
+    using Handheld::Handheld;
+
+    std::vector<DeviceStore::Entry> list(const QString& folder) override {
+        return store_->find(at(folder, QStringLiteral("*")));
+    }
+    bool makeFolder(const QString& folder) override {
+        QString path;
+        for (const QString& name : partsOf(root_) + partsOf(folder))
+            if (path = Paths::join(path, name); !store_->makeFolder(path))
+                return false;
+        return true;
+    }
+    bool removeFolder(const QString& folder) override {
+        if (partsOf(folder).isEmpty())
+            return false;
+        bool emptied = true;
+        for (const DeviceStore::Entry& entry : list(folder))
+            emptied = !entry.folder && store_->remove(at(folder, entry.name)) && emptied;
+        return emptied && store_->removeFolder(at(folder, {}));
+    }
+    bool removeFile(const QString& folder, const QString& name) override {
+        return Paths::isPlainName(name) && store_->remove(at(folder, name));
+    }
+
+protected:
+    bool doFetch(const QString& folder, const QString& name, const QString& localFile) override {
+        const auto found = store_->find(at(folder, name));
+        const auto bytes = store_->read(at(folder, name));
+        return bytes && found.size() == 1 && bytes->size() == found[0].size && Files::writeAll(localFile, *bytes);
+    }
+    bool doSend(const QString& localFile, const QString& folder, const QString& name) override {
+        const auto bytes = Files::readAll(localFile);
+        const QDateTime written = QFileInfo(Paths::resolve(localFile)).lastModified();
+        return bytes && replaceOnDevice(*store_, at(folder, name), *bytes, written);
+    }
+    QString at(const QString& folder, const QString& name) const { return Paths::join(root_, folder, name); }
+
+    std::unique_ptr<DeviceStore> store_;
+    QString root_; // on the store
+};
+
+class DriveHandheld : public FolderHandheld {
+public:
+    DriveHandheld(const QString& drive, const QString& name) : FolderHandheld(Drive, name), drive_(drive) {
+        store_ = std::make_unique<FolderDevice>(drive);
+    }
+
+    bool FindDeviceFolders() override {
+        const QString setting = QStringLiteral("Android path"), last = ReadSetting(setting);
+        const QString begin = Paths::fileExists(last) && Paths::resolve(last).startsWith(drive_) ? last : drive_;
+        const QString list = messages().openFile(QStringLiteral("Visa var Kartor.lst finns..."), begin,
+                                                 QStringLiteral("Kartor (kartor.lst KARTOR.LST);;Alla filer (*)"));
+        if (list.isEmpty())
+            return false;
+        WriteSetting(setting, list);
+        store_ = std::make_unique<FolderDevice>(Paths::folderOf(list));
+        return true;
+    }
+
+private:
+    const QString drive_;
+};
+
+const QString fieldProgram = QStringLiteral("Pelvind");
+
+class DesktopSyncHandheld : public FolderHandheld {
+public:
+    explicit DesktopSyncHandheld(std::unique_ptr<DeviceStore> store)
+        : FolderHandheld(DesktopSync, QStringLiteral("Handdator")) {
+        store_ = std::move(store);
+    }
+
+    bool FindDeviceFolders() override { return readIni(QStringLiteral("\\pdx")) || readShortcut(); }
+
+private:
+    bool readIni(const QString& folder) {
+        const QString name = fieldProgram + QStringLiteral(".ini");
+        const auto bytes = store_->read(Paths::join(folder, name));
+        const QTemporaryDir local;
+        const QString path = local.filePath(name);
+        if (!bytes || !Files::writeAll(path, *bytes))
+            return false;
+        const CIni ini(path);
+        const QString section = QStringLiteral("paths"),
+                      maps = ini.value(section, QStringLiteral("rivy"), QStringLiteral("\\rivy"));
+        root_ = ini.value(section, QStringLiteral("fastighet"), maps);
+        return true;
+    }
+    // "25#"\Program Files\Pelvind\Pelvind.exe"": the ini file lies beside the program.
+    bool readShortcut() {
+        const QString own = ReadSetting(QStringLiteral("pdx.lnk"), QStringLiteral("\\windows\\pelvind.lnk"));
+        for (const QString& folder :
+             {QStringLiteral("\\Windows\\Start Menu\\Programs"), QStringLiteral("\\Windows\\Start Menu"),
+              QStringLiteral("\\Windows"), Paths::folderOf(own)})
+            if (const auto bytes = store_->read(Paths::join(folder, fieldProgram + QStringLiteral(".lnk")))) {
+                QString line = Text::splitLines(Text::decode(*bytes)).value(0).trimmed();
+                if (const qsizetype sign = line.indexOf(u'#'); sign >= 0)
+                    line[sign] = u',';
+                const QString program = Text::splitCommaText(line).value(1).trimmed().remove(u'"');
+                return readIni(Paths::folderOf(program));
+            }
+        return false;
+    }
+};
+
+} // namespace
+
+std::unique_ptr<Handheld> openPortable(const QString& id, const QString& name) {
+    messages().status(QStringLiteral("Searching for Ritvy on ") + name);
+    Log(QStringLiteral("Letar efter Ritvy %1 - [%2]").arg(name, id));
+    const int handle = mtpOpen(id.toUtf8().constData());
+    char folder[261] = "";
+    const bool found = handle && mtpRitvy(handle, folder);
+    messages().status({});
+    if (found)
+        return std::make_unique<PortableHandheld>(handle, folder, name);
+    if (handle)
+        mtpClose(handle);
+    ShowError((handle ? QStringLiteral("Ritvy not found on ") : QStringLiteral("Could not access ")) + name);
+    return nullptr;
+}
+
+std::unique_ptr<Handheld> openDrive(const QString& root, const QString& name) {
+    return std::make_unique<DriveHandheld>(root, name);
+}
+
+std::unique_ptr<Handheld> openDesktopSync() {
+    auto store = FIOce::OpenDevice();
+    return store ? std::make_unique<DesktopSyncHandheld>(std::move(store)) : nullptr;
+}

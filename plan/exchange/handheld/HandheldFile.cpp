@@ -1,0 +1,227 @@
+#include "plan/exchange/handheld/HandheldFile.h"
+
+#include "common/CodeLists.h"
+#include "common/records/Avd.h"
+#include "common/records/PlanRecords.h"
+#include "plan/exchange/handheld/HandheldFields.h"
+#include "plan/exchange/xml/TXMLReader.h"
+#include "platform/base/Files.h"
+#include "platform/base/Log.h"
+#include "platform/base/Text.h"
+
+#include <QHash>
+#include <algorithm>
+
+namespace {
+
+// The fields of a register by the names that files use: the handheld's and the register's own, in lower case.
+class FieldNames {
+public:
+    explicit FieldNames(const RecordDefinition& definition) {
+        for (size_t i = 0; i < definition.fields.size(); ++i) {
+            const QString& name = definition.fields[i].name;
+            places_.insert(name.toLower().toLatin1(), int(i));
+            places_.insert(handheldField(name).attribute.toLatin1(), int(i));
+        }
+        for (const HandheldField& field : handheldFields()) // those with a name of their own
+            if (const int place = definition.indexOf(field.field); place >= 0)
+                places_.insert(field.attribute.toLatin1(), place);
+    }
+    int find(QByteArrayView name) const { // -1: none
+        const int place = places_.value(QByteArray::fromRawData(name.data(), name.size()), -1);
+        return place >= 0 ? place : places_.value(name.toByteArray().toLower(), -1);
+    }
+
+private:
+    QHash<QByteArray, int> places_;
+};
+
+// Figures that a handheld changes together.
+class FieldGroups {
+public:
+    FieldGroups() {
+        add({"TSLKOD", "TSL", "HTSL", "DIAMTSL", "GYTSL", "STAMTSL"}, 6);
+        add({"CUT", "PRI", "UTGP", "TYP", "UTGV"}, 4);
+    }
+    const std::vector<int>* of(int field) const {
+        for (const std::vector<int>& group : groups_)
+            if (std::find(group.begin(), group.end(), field) != group.end())
+                return &group;
+        return nullptr;
+    }
+
+private:
+    void add(std::initializer_list<const char*> families, int count) {
+        std::vector<int>& group = groups_.emplace_back();
+        for (const char* family : families)
+            for (int n = 1; n <= count; ++n)
+                group.push_back(Avd::definition().indexOf(QString::fromLatin1(family) + QString::number(n)));
+    }
+    std::vector<std::vector<int>> groups_;
+};
+
+// The type that a category of texts has in the register; -1: unknown.
+int textType(const QString& category) {
+    static constexpr int types[] = {0, 4, 10, 11};
+    const QString name = QStringLiteral("CSV_PDX_AVD_TLG");
+    for (const QStringList& names : {CodeLists::list(name), CodeLists::fromIni(QStringLiteral("export xml"), name),
+                                     CodeLists::builtIn(name).split(u';')})
+        for (qsizetype i = 0; i < std::min<qsizetype>(names.size(), std::size(types)); ++i)
+            if (Text::sameText(names[i].trimmed(), category.trimmed()))
+                return types[i];
+    return -1;
+}
+
+class Reader {
+public:
+    Reader(HandheldFile& file, bool changesOnly) : file_(file), xml_(file.bytes) { file_.all = !changesOnly; }
+
+    void read() {
+        while (xml_.Read())
+            if (xml_.kind == TXMLReader::End)
+                ended();
+            else if (xml_.kind != TXMLReader::Instruction)
+                begun();
+        file_.problem = xml_.problem();
+    }
+
+private:
+    QString attribute(QByteArrayView name) const {
+        const TXMLReader::Attribute* found = find(name);
+        return found ? found->text() : QString();
+    }
+    const TXMLReader::Attribute* find(QByteArrayView name) const {
+        for (const TXMLReader::Attribute& attribute : xml_.attributes)
+            if (attribute.name == name)
+                return &attribute;
+        return nullptr;
+    }
+
+    void begun() {
+        if (xml_.name == "gsy") {
+            oldKeys_ = attribute("version") == QLatin1String("1.00");
+            file_.all = file_.all || attribute("ignore_changed_fields") == QLatin1String("1");
+            Log(QStringLiteral("fastighet.xml, version: %1, Ignore_Changed_Fields: \"%2\"")
+                    .arg(attribute("version"))
+                    .arg(file_.all));
+        } else if (xml_.name == "bestand") {
+            beginStand();
+        } else if (inStand_ && xml_.name == "text") {
+            readText();
+        } else if (inStand_ && xml_.name == "atgard" && file_.all) {
+            readMeasure();
+        }
+        if (xml_.kind == TXMLReader::Empty)
+            ended();
+    }
+
+    void ended() {
+        if (xml_.name != "bestand" || !inStand_)
+            return;
+        inStand_ = false;
+        if (stand_.deleted)
+            stand_.marks = {{begin_, xml_.to}};
+        if (file_.all || !stand_.marks.empty())
+            file_.stands.push_back(std::move(stand_));
+    }
+
+    void beginStand() {
+        begin_ = xml_.from;
+        inStand_ = true;
+        stand_ = {.objekt = attribute("objekt")};
+        if (oldKeys_)
+            stand_.objekt = QStringLiteral("0;%1;0;0").arg(stand_.objekt);
+        const QStringList parts = stand_.objekt.split(u';');
+        for (int part = 0; part < std::min<int>(StandKey::PartCount, int(parts.size())); ++part)
+            stand_.key.set(StandKey::Part(part), parts[part].trimmed());
+        stand_.deleted = !attribute("_deleted_").isEmpty();
+        const TXMLReader::Attribute* changed = find("changed_fields");
+        if (changed)
+            stand_.marks.push_back({changed->from, changed->to});
+        if (!stand_.deleted && (file_.all || (changed && !changed->value.isEmpty())))
+            readValues(changed);
+    }
+
+    void readValues(const TXMLReader::Attribute* changed) {
+        for (const TXMLReader::Attribute& attribute : xml_.attributes)
+            if (const int field = names_.find(attribute.name); field >= 0)
+                stand_.values.push_back(
+                    {field, attribute.text(), file_.all ? HandheldValue::Changed : HandheldValue::Unchanged});
+            else if (attribute.name != "objekt" && &attribute != changed)
+                Log(QStringLiteral("Update -- Fält \"%1\" (värde \"%2\") finns inte i TableAVD")
+                        .arg(QString::fromUtf8(attribute.name), attribute.text()));
+        for (const QString& name : changed ? Text::splitCommaText(changed->text()) : QStringList())
+            if (const int field = names_.find(name.trimmed().toUtf8()); field >= 0) {
+                if (const std::vector<int>* group = groups_.of(field))
+                    for (const int other : *group)
+                        mark(other, HandheldValue::WithOthers);
+                mark(field, HandheldValue::Changed);
+            }
+    }
+
+    // A changed field without an attribute has become 0.
+    void mark(int field, HandheldValue::How how) {
+        const auto value = std::find_if(stand_.values.begin(), stand_.values.end(),
+                                        [field](const HandheldValue& one) { return one.field == field; });
+        if (value == stand_.values.end())
+            stand_.values.push_back({field, QString(), how});
+        else
+            value->how = std::max(value->how, how);
+    }
+
+    void readText() {
+        const TXMLReader::Attribute* changed = find("changed");
+        if (changed)
+            stand_.marks.push_back({changed->from, changed->to});
+        if (!file_.all && (!changed || changed->value.isEmpty()))
+            return;
+        if (const int type = textType(attribute("category")); type >= 0)
+            stand_.texts.emplace_back(type, xml_.text());
+    }
+
+    void readMeasure() {
+        static const RecordDefinition& history = Historik::definition();
+        static const FieldNames names(history);
+        std::vector<HandheldValue>& measure = stand_.history.emplace_back();
+        for (const TXMLReader::Attribute& attribute : xml_.attributes)
+            if (const int field = names.find(attribute.name); field >= 0 && attribute.name != "notering")
+                measure.push_back({field, attribute.text(), HandheldValue::Changed});
+        const QString note = xml_.text();
+        measure.push_back(
+            {history.indexOf(u"NOTERING"), note.isEmpty() ? attribute("notering") : note, HandheldValue::Changed});
+    }
+
+    HandheldFile& file_;
+    TXMLReader xml_;
+    const FieldNames names_{Avd::definition()};
+    const FieldGroups groups_;
+    HandheldStand stand_;
+    qsizetype begin_ = 0;
+    bool inStand_ = false, oldKeys_ = false;
+};
+
+} // namespace
+
+std::optional<HandheldFile> readFastighet(const QString& path, bool changesOnly, QString* error) {
+    const auto bytes = Files::readAll(path, error);
+    if (!bytes)
+        return std::nullopt;
+    HandheldFile file{.bytes = *bytes};
+    Reader(file, changesOnly).read();
+    return file;
+}
+
+QByteArray withoutMarks(const HandheldFile& file, const std::vector<size_t>& keeps) {
+    QByteArray rest;
+    rest.reserve(file.bytes.size());
+    qsizetype at = 0;
+    for (size_t i = 0; i < file.stands.size(); ++i) {
+        if (std::binary_search(keeps.begin(), keeps.end(), i))
+            continue;
+        for (const HandheldStand::Bytes& mark : file.stands[i].marks) {
+            rest += QByteArrayView(file.bytes).sliced(at, mark.from - at);
+            at = mark.to;
+        }
+    }
+    return rest + file.bytes.mid(at);
+}

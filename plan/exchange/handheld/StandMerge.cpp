@@ -1,0 +1,303 @@
+#include "plan/exchange/handheld/StandMerge.h"
+
+#include "common/records/Avd.h"
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/StandRows.h"
+#include "plan/data/property/Stands.h"
+#include "plan/exchange/handheld/HandheldFields.h"
+#include "plan/stands/settings/StandSettings.h"
+#include "platform/base/Dates.h"
+#include "platform/base/LongRun.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Text.h"
+#include "platform/rtf/HtmlToRtf.h"
+#include "platform/rtf/Rtf.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// A text of the file, in its unit, into a record. False when it is no value of the field.
+bool store(const FieldDefinition& field, QByteArray& record, const QString& text, double unit = 1) {
+    const QString value = text.trimmed();
+    if (field.type == FieldType::Boolean)
+        return field.setNumber(record, QStringList{"1", "true", "on", "yes", "t"}.contains(value));
+    if (field.isText())
+        return Text::encode(value).size() <= field.size && field.setText(record, value);
+    if (field.type == FieldType::Date)
+        return field.setText(record, value.left(10)); // a time may stand behind it
+    const std::optional<double> number = value.isEmpty() ? 0 : Numbers::parse(value);
+    if (!number || field.type == FieldType::Float || field.type == FieldType::Currency)
+        return number && field.setNumber(record, *number);
+    constexpr double noise = 1e-3; // handhelds count with four bytes: 12.3 comes back as 12.2999992
+    return field.setNumber(record, std::floor(*number / unit + noise));
+}
+
+double unitOf(int field) {
+    static const std::vector<double> units = [] {
+        std::vector<double> all;
+        for (const FieldDefinition& one : Avd::definition().fields)
+            all.push_back(handheldField(one.name).unit);
+        return all;
+    }();
+    return units[size_t(field)];
+}
+
+// Means and totals of the stand that its species follow.
+struct Total {
+    int total, first; // places of the field and of the first species'
+    bool shared;      // each species has its share of it
+};
+const std::vector<Total>& totals() {
+    const auto place = [](const char* name) { return Avd::definition().indexOf(QString::fromLatin1(name)); };
+    static const std::vector<Total> all{{place("DIAM"), place("DIAMTSL1"), false},
+                                        {place("HOJD"), place("HTSL1"), false},
+                                        {place("GYTA"), place("GYTSL1"), true},
+                                        {place("STAM"), place("STAMTSL1"), true}};
+    return all;
+}
+constexpr int species = 6, measureComment = 11;
+
+bool isOf(const Total& total, const HandheldValue& value) {
+    return value.field >= total.first && value.field < total.first + species && value.how == HandheldValue::Changed;
+}
+
+void spread(const Total& total, QByteArray& record) {
+    const std::vector<FieldDefinition>& fields = Avd::definition().fields;
+    const double value = fields[size_t(total.total)].number(record);
+    const bool whole = fields[size_t(total.first)].type == FieldType::Smallint;
+    for (int n = 0; n < species; ++n) {
+        const int share = rowOf<Avd>(record).TSL[n];
+        const double own = share < 1 ? 0 : total.shared ? value * share / 100 : value;
+        fields[size_t(total.first + n)].setNumber(record, whole ? Numbers::roundHalfAway(own) : own);
+    }
+}
+
+class Merge {
+public:
+    Merge(const HandheldFile& file, TDataModule1& plan) : file_(file), plan_(plan), rows_(plan) {}
+
+    std::optional<Merged> run() {
+        LongRun progress(QStringLiteral("Uppdaterar beståndsuppgifter..."), qint64(file_.stands.size()));
+        for (size_t i = 0; i < file_.stands.size(); ++i) {
+            const qsizetype problems = done_.problems.size();
+            merge(file_.stands[i]);
+            if (done_.problems.size() > problems)
+                done_.passedOver.push_back(i);
+            if (!progress.step())
+                return std::nullopt;
+        }
+        rows_.commit();
+        return std::move(done_);
+    }
+
+private:
+    void merge(const HandheldStand& stand);
+    void remove(const StandKey& key);
+    std::optional<StandKey> find(const StandKey& key);
+    std::optional<StandKey> add(const HandheldStand& stand);
+    void setValues(const HandheldStand& stand, QByteArray& record, bool isNew);
+    bool set(QByteArray& record, const HandheldValue& value) const; // false: it is no value of the field
+    bool hasText(const StandKey& key, int type);
+    bool setText(const HandheldStand& stand, const StandKey& key, int type, const QString& text);
+    bool setMeasure(const HandheldStand& stand, const StandKey& key, const std::vector<HandheldValue>& measure,
+                    std::vector<qint64>& taken);
+
+    void tell(const QString& problem) { done_.problems += problem; }
+
+    const HandheldFile& file_;
+    TDataModule1& plan_;
+    StandRows rows_;
+    Merged done_;
+    std::optional<StandKey> gone_; // the stand that was deleted last, while its layers follow
+};
+
+// Older files name every stand with KOD 0.
+std::optional<StandKey> Merge::find(const StandKey& key) {
+    for (const StandKey& one : {key, key.with(StandKey::KOD, u"0")})
+        if (rows_.has(one))
+            return one;
+    return std::nullopt;
+}
+
+void Merge::remove(const StandKey& key) {
+    for (const StandKey& part : withLayers(key, plan_))
+        rows_.remove(part);
+    ++done_.deleted;
+}
+
+void Merge::merge(const HandheldStand& stand) {
+    const std::optional<StandKey> known = find(stand.key);
+    if (stand.key.layer() == 0)
+        gone_ = stand.deleted ? std::optional(stand.key) : std::nullopt;
+    if (stand.deleted) {
+        if (known)
+            remove(*known);
+        return;
+    }
+    if (gone_ && gone_->sameStand(stand.key))
+        return; // went with its stand
+    if (stand.values.empty() && stand.texts.empty())
+        return;
+    if (!known && stand.values.empty())
+        return tell(QStringLiteral("Beståndet %1 finns inte: texten därifrån läses inte in").arg(stand.objekt));
+
+    const StandKey key = known.value_or(stand.key);
+    if (!known && key.propertyHead() != plan_.PropertyKeyHead())
+        return tell(QStringLiteral("Kunde inte skapa nya beståndet ") + stand.objekt);
+    if (known)
+        CheckRegister(rows_.stands, rows_.stands.equal(0, key.values()));
+    const QByteArray before = known ? rows_.stands.record() : rows_.newStand(key);
+    QByteArray record = before;
+    setValues(stand, record, !known);
+    for (const auto& [type, text] : stand.texts) // a comment that has no text of its own is the stand's short one
+        if (type == measureComment && text.isEmpty() && !hasText(key, type))
+            reinterpret_cast<Avd*>(record.data())->NOT.set({});
+    bool changed = record != before;
+    if (changed || !known)
+        rows_.store(record);
+    for (const auto& [type, text] : stand.texts)
+        changed = setText(stand, key, type, text) || changed;
+    std::vector<qint64> taken;
+    for (const std::vector<HandheldValue>& measure : stand.history)
+        changed = setMeasure(stand, key, measure, taken) || changed;
+    done_.added += !known;
+    done_.changed += known && changed;
+}
+
+// ---- figures --------------------------------------------------------------------------------------------------------
+
+void Merge::setValues(const HandheldStand& stand, QByteArray& record, bool isNew) {
+    const QByteArray before = record;
+    for (const HandheldValue& value : stand.values)
+        if ((isNew || value.how != HandheldValue::Unchanged) && !set(record, value))
+            tell(QStringLiteral("Beståndet %1: \"%2\" är inget giltigt värde för %3")
+                     .arg(stand.objekt, value.text, plan_.TableAVD.fields()[size_t(value.field)]->displayLabel()));
+    // Species that the handheld has figures for keep those.
+    const auto hasOwn = [&](const Total& total) {
+        return std::any_of(stand.values.begin(), stand.values.end(),
+                           [&](const HandheldValue& value) { return isOf(total, value); });
+    };
+    const bool any = std::any_of(totals().begin(), totals().end(), hasOwn);
+    for (const Total& total : totals())
+        if (const FieldDefinition& field = Avd::definition().fields[size_t(total.total)];
+            field.number(record) != field.number(before) && !(file_.all ? any : hasOwn(total)))
+            spread(total, record);
+}
+
+bool Merge::set(QByteArray& record, const HandheldValue& value) const {
+    const Field& field = *plan_.TableAVD.fields()[size_t(value.field)];
+    const FieldDefinition& definition = field.definition();
+    const QString text = value.text.trimmed();
+    if (unitOf(value.field) == 1 && definition.text(record).trimmed() == text)
+        return true;
+    if (definition.offset < StandKey::length)
+        return value.how != HandheldValue::Changed; // what is in `objekt` holds
+    if (definition.name == QLatin1String("SENASTDATUM"))
+        return true; // today, when anything has changed
+    QString code = text;
+    if (definition.name == QLatin1String("HKL"))
+        code = typedCuttingClass(text);
+    else if (definition.name == QLatin1String("H100"))
+        code = typedSiteIndex(text);
+    if (code.isEmpty() && !text.isEmpty())
+        return false;
+    QByteArray changed = record;
+    if (!store(definition, changed, code, unitOf(value.field)))
+        return false;
+    if (definition.isNumber() && field.minValue() < field.maxValue())
+        if (const double number = definition.number(changed); number < field.minValue() || number > field.maxValue())
+            return false;
+    record = changed;
+    return true;
+}
+
+// ---- notes and past measures ----------------------------------------------------------------------------------------
+
+bool Merge::hasText(const StandKey& key, int type) {
+    const RegisterStatus found = rows_.texts.equal(0, key.values() << type);
+    if (found != RegisterStatus::KeyNotFound)
+        CheckRegister(rows_.texts, found);
+    return found == RegisterStatus::Ok;
+}
+
+// As a handheld shows it: without RTF, whatever its line ends.
+QString plain(const QString& text) {
+    return Rtf::toPlainText(text).remove(u'\r').trimmed();
+}
+
+// A text as the handheld got it keeps its letters' looks.
+bool Merge::setText(const HandheldStand& stand, const StandKey& key, int type, const QString& text) {
+    static const FieldDefinition& field = *Tillreg::definition().find(u"FRITEXT");
+    const bool there = hasText(key, type);
+    QString wanted = HtmlTillRtf(text);
+    if (wanted.contains(QLatin1String("\\fnil\\fcharset0\\fprq0 Tahoma;}")))
+        wanted.replace(wanted.indexOf(QLatin1String("Tahoma")), 6, standSettings().typsnitt);
+    const QString now = there ? field.text(rows_.texts.record()) : QString();
+    if (now == wanted || (there && plain(now) == plain(wanted) && !Rtf::isRtf(wanted)))
+        return false;
+    if (!there && type == measureComment && plain(wanted) == rows_.stands.row<Avd>().NOT.text().trimmed())
+        return false;
+    if (Text::encode(wanted).size() > field.longest) {
+        tell(QStringLiteral("Beståndet %1: texten är för lång").arg(stand.objekt));
+        return false;
+    }
+    if (wanted.isEmpty()) {
+        CheckRegister(rows_.texts, rows_.texts.remove());
+        return true;
+    }
+    QByteArray record = there ? rows_.texts.record() : Tillreg::definition().emptyRecord();
+    key.store(record.data());
+    reinterpret_cast<Tillreg*>(record.data())->TYP = qint16(type);
+    field.setText(record, wanted);
+    CheckRegister(rows_.texts, there ? rows_.texts.update(record) : rows_.texts.insert(record));
+    return true;
+}
+
+// A measure is known by its date and code; of two equal ones each is its own.
+bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const std::vector<HandheldValue>& measure,
+                       std::vector<qint64>& taken) {
+    QByteArray record = Historik::definition().emptyRecord();
+    key.store(record.data());
+    const auto refuse = [&](const QString& why) {
+        tell(QStringLiteral("Historikuppgift ignorerad -- \r\nÅtgärd %1 för bestånd %2\r\n%3")
+                 .arg(rowOf<Historik>(record).HISKOD)
+                 .arg(stand.objekt, why));
+        return false;
+    };
+    for (const HandheldValue& value : measure)
+        if (const FieldDefinition& field = Historik::definition().fields[size_t(value.field)];
+            field.offset >= StandKey::length && !store(field, record, value.text))
+            return refuse(QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(value.text, field.label));
+    const Historik wanted = rowOf<Historik>(record);
+    if (!wanted.HISDATE.date().isValid())
+        return refuse(QStringLiteral("Den har inget datum."));
+
+    RegisterWalk walk(rows_.history);
+    for (bool more = walk.find(key.values()); more && StandKey::ofRecord(walk.record()) == key; more = walk.next()) {
+        const Historik& row = walk.row<Historik>();
+        if (row.HISDATE.date() != wanted.HISDATE.date() || row.HISKOD != wanted.HISKOD ||
+            std::find(taken.begin(), taken.end(), walk.position()) != taken.end())
+            continue;
+        taken.push_back(walk.position());
+        QByteArray known = walk.record().toByteArray();
+        Historik& known_ = *reinterpret_cast<Historik*>(known.data());
+        known_.AREAL = wanted.AREAL, known_.VOLYM = wanted.VOLYM, known_.ENHET = wanted.ENHET;
+        known_.NOTERING = wanted.NOTERING;
+        if (known == walk.record())
+            return false;
+        CheckRegister(rows_.history, rows_.history.goTo(walk.position()));
+        CheckRegister(rows_.history, rows_.history.update(known));
+        return true;
+    }
+    CheckRegister(rows_.history, rows_.history.insert(record));
+    taken.push_back(rows_.history.position());
+    return true;
+}
+
+} // namespace
+
+std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan) {
+    return Merge(file, plan).run();
+}

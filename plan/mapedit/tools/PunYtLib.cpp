@@ -1,0 +1,241 @@
+#include "plan/mapedit/tools/PunYtLib.h"
+
+#include "maplib/definitions/LagraKod.h"
+#include "maplib/draw/RitaPunk.h"
+#include "maplib/draw/RitaText.h"
+#include "maplib/draw/Sketch.h"
+#include "maplib/state/Meny.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
+#include "maplib/store/LagraYt.h"
+#include "plan/mapedit/edit/MapChange.h"
+#include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/NewAttributes.h"
+#include "plan/mapedit/tools/Pixelri.h"
+#include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/YtLib.h"
+
+namespace {
+
+using YtLib::waitForButton;
+
+const QString cancel = QStringLiteral("Återställ");
+
+void refresh(const Box& box) {
+    if (MapView* view = mapView())
+        view->refresh(box);
+}
+
+// Repeated searches step through the points at one place. White searches again.
+struct PickedPoint {
+    LagraPun::Found found;
+    ToolInput input; // red when there was none
+};
+PickedPoint pickPoint(ToolIo& io, Node at, const ButtonLabels& labels) {
+    LagraPun::SetCycling(true);
+    const auto stop = qScopeGuard([&] {
+        LagraPun::SetCycling(false);
+        io.show({});
+    });
+    for (;;) {
+        const LagraPun::Found found = LagraPun::FindPointAt(at, 0, Codes::of(ObjectType::Point) - 1);
+        if (found.code < 0) {
+            Meny::ShowStatus(QStringLiteral("Punkter saknas"));
+            return {found, {}};
+        }
+        io.labels(labels);
+        io.show(Sketch([&] {
+            RitaPunk::SetDirection(*LagraPun::CurrentPoint());
+            RitaPunk::DrawPointSymbolOfCode(found.code, PointD(found.point.at));
+            Preview::mark(found.point.at);
+        }));
+        const ToolInput input = waitForButton(io);
+        if (!input.is(ToolInput::White))
+            return {found, input};
+        at = input.at;
+    }
+}
+
+// ---- "Skapa och kodsätt" ----
+
+// The label of the current area follows the pointer, or isn't shown any more.
+void placeLabel(ToolIo& io) {
+    constexpr quint8 hidden = 32;
+    const QString text = LagraKod::AttributeText(ObjectType::Area, Lagra::AreaCode());
+    const Area* area = Lagra::CurrentArea();
+    if (text.isEmpty() || !area)
+        return;
+    const Ref<Area> labelled = Lagra::CurrentAreaRef();
+    AttributeStyle style = LagraKod::GetAttributeStyle(ObjectType::Area);
+    AttributeStyle shown = style;
+    shown[0] &= quint8(~hidden);
+    const auto show = [&](Node at) { io.show(Sketch([&] { RitaText::DrawLabel(text, shown, at); })); };
+    io.labels({QStringLiteral("Rita ej"), cancel, QStringLiteral("Flytta")});
+    show(LagraKod::GetAttributePoint(ObjectType::Area));
+    const ToolInput input = waitForButton(io, show);
+    io.show({});
+    if (input.is(ToolInput::Red) || !mapMayChange())
+        return;
+    Lagra::SetCurrentArea(labelled);
+    if (!Lagra::CurrentArea()) // somebody else has deleted it
+        return;
+    Box changed = Lagra::CurrentArea()->box();
+    if (input.is(ToolInput::White)) {
+        style[0] |= hidden;
+    } else {
+        style = shown;
+        changed.add(input.at);
+        LagraKod::SetAttributePoint(ObjectType::Area, input.at);
+    }
+    LagraKod::SetAttributeStyle(ObjectType::Area, style);
+    refresh(changed);
+}
+
+void moveLabel(ToolIo& io, Node at) {
+    if (!LagraKod::FindNearestAnchor(at, true))
+        return Meny::ShowStatus(QStringLiteral("Utritade nycklar saknas"));
+    io.codeChosen(ObjectType::Area, Lagra::AreaCode()); // the attribute window shows it
+    placeLabel(io);
+}
+
+// Areas that come one after the other get colours of their own, by the last digit of what they are counted by.
+int codeOfNext(const QString& counter) {
+    constexpr int first = 10, other = 12;
+    return !counter.isEmpty() && counter.back().isDigit() ? first + counter.back().digitValue() : other;
+}
+
+// The code for a new area at the place; nothing when the user would rather not have it there.
+std::optional<int> codeAt(Node at) {
+    const CursorScope keep;
+    const int code = codeOfNext(newAttributes->counter()), there = LagraYt::FindAreaAtPoint(true, at);
+    if (there < 0 || LagraKod::DefinitionOfCode(ObjectType::Area, there) < 0)
+        return code;
+    if (LagraKod::AttributeDataStartsWith(ObjectType::Area, there, newAttributes->data()))
+        return there;
+    if (!Meny::AskYesNo(QStringLiteral("Ska ny yta ritas ovanpå skapas. (N=Återställ)")))
+        return {};
+    return code == there ? code - 1 : code;
+}
+
+// The new area is the current one. False: there is none, or a hole has come or gone.
+bool create(ToolIo& io, int code, Node at) {
+    BoundaryPicture picture = Pixelri::PrepareBitmaps();
+    const Pixelri::Generated made = Pixelri::GenerateArea(io, picture, code, at);
+    const Area* around = mapStore().areaSlots().find(made.around);
+    MapChange change;
+    if (made.unwanted && around) {
+        if (around->rings.front().id == made.unwanted.ring) {
+            change.remove(made.around);
+        } else {
+            Area with = *around;
+            std::erase_if(with.rings, [&](const Ring& ring) { return ring.id == made.unwanted.ring; });
+            change.replace(made.around, std::move(with));
+        }
+        change.commit();
+        return false;
+    }
+    if (made.ring.empty())
+        return false;
+    if (!around) {
+        Area area;
+        area.rings.emplace_back(made.ring);
+        change.add(code, std::move(area));
+        return change.commit();
+    }
+    const AreaShapes::Rings outer{AreaShapes::ringsOf(*around).front()};
+    if (!std::all_of(made.ring.begin(), made.ring.end(), [&](Node at) { return AreaShapes::inside(outer, at); })) {
+        Meny::ShowError(QStringLiteral("Hålet utanför yttre begränsningslinjen."));
+        return false;
+    }
+    Area with = *around;
+    with.rings.insert(with.rings.begin() + 1, Ring(made.ring));
+    change.replace(made.around, std::move(with));
+    change.commit();
+    return false;
+}
+
+} // namespace
+
+void PunYtLib::ChangePointCode(ToolIo& io, int code) {
+    const QString none = ButtonLabels::none;
+    io.labels({none, none, none, QStringLiteral("Byt ut")});
+    const ToolInput first = waitForButton(io);
+    if (first.kind != ToolInput::Pressed || !first.is(ToolInput::Blue) || Meny::IsCodeBlocked(ObjectType::Point, code))
+        return;
+    const auto [found, input] =
+        pickPoint(io, first.at,
+                  {QStringLiteral("Sök efter en annan"), cancel, askCode ? QStringLiteral("Byt till annan symb") : none,
+                   QStringLiteral("Byt")});
+    if (input.is(ToolInput::Green)) {
+        const auto chosen = askCode ? askCode(ObjectType::Point, found.code, code) : std::nullopt;
+        if (!chosen)
+            return;
+        code = *chosen;
+    }
+    if (input.is(ToolInput::Red) || code == found.code || !mapMayChange())
+        return;
+    LagraPun::SelectCode(found.code);
+    LagraPun::SetCurrentPoint(found.object);
+    if (!LagraPun::CurrentPoint()) // somebody else has deleted it
+        return;
+    LagraPun::DeletePoint();
+    if (code >= 0)
+        LagraPun::RestoreUndoPoint(code);
+    Box changed;
+    changed.add(found.point.at);
+    refresh(changed);
+    if (code >= 0)
+        io.codeChosen(ObjectType::Point, code);
+}
+
+void PunYtLib::DrawAgain(ToolIo& io, int) {
+    const ButtonLabels idle{QStringLiteral("Punkt"), ButtonLabels::none, QStringLiteral("Yta"),
+                            QStringLiteral("Linje")};
+    const ButtonLabels again{QStringLiteral("Rita"), cancel, QStringLiteral("Rita")};
+    io.labels(idle);
+    const ToolInput first = waitForButton(io);
+    if (first.kind != ToolInput::Pressed || first.is(ToolInput::Red))
+        return;
+    if (first.is(ToolInput::White)) {
+        const CursorScope keep;
+        Box place;
+        if (const auto found = LagraPun::FindPointAt(first.at, 0, Codes::of(ObjectType::Point) - 1); found.code >= 0)
+            place.add(found.point.at);
+        refresh(place);
+    } else {
+        const bool areas = first.is(ToolInput::Green);
+        const YtLib::Picked found = YtLib::Pick(
+            io, first.at, {.among = areas ? YtLib::Search::Areas : YtLib::Search::Lines, .aside = true}, again);
+        if (found && !found.input.is(ToolInput::Red))
+            refresh(mapStore().find(found.line)->box());
+    }
+    io.labels(idle);
+}
+
+void PunYtLib::CodeAreas(ToolIo& io, int) {
+    const QString none = ButtonLabels::none;
+    const ButtonLabels idle = newAttributes && newAttributes->prepare()
+                                  ? ButtonLabels{QStringLiteral("Minska kod"), QStringLiteral("Öka kod"),
+                                                 QStringLiteral("Flytta kod"), QStringLiteral("Skapa")}
+                                  : ButtonLabels{none, none, none, none};
+    io.labels(idle);
+    if (idle.white == none)
+        return;
+    const ToolInput first = waitForButton(io);
+    if (first.kind != ToolInput::Pressed || first.yellow)
+        return;
+    if (first.is(ToolInput::White) || first.is(ToolInput::Red)) {
+        newAttributes->step(first.is(ToolInput::Red));
+    } else if (first.is(ToolInput::Green)) {
+        moveLabel(io, first.at);
+    } else if (const auto code = codeAt(first.at); code && !Meny::IsCodeBlocked(ObjectType::Area, *code)) {
+        if (create(io, *code, first.at)) {
+            io.objectMade(ObjectType::Area);
+            if (LagraKod::HasAttributes(ObjectType::Area)) {
+                placeLabel(io);
+                newAttributes->step(true);
+            }
+        }
+    }
+    io.labels(idle);
+}

@@ -1,0 +1,234 @@
+#include "plan/mapwindow/gps/mArea.h"
+
+#include "maplib/state/RivData.h"
+#include "maplib/store/LagraPun.h"
+#include "plan/mapedit/edit/MapChange.h"
+#include "plan/mapedit/edit/MapView.h"
+#include "platform/base/Files.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Settings.h"
+#include "platform/base/Text.h"
+
+namespace mArea {
+
+namespace {
+
+// What lies between semicolons, without blanks and line ends.
+class Tokens {
+public:
+    enum { Empty = 0, End = -1, Decimal = -2, Heading = -3, Unreadable = -4 }; // all else is a point's number
+
+    Tokens(const QByteArray& text, char heading) : heading_(heading) {
+        for (QByteArray& token : text.split(';')) {
+            token.removeIf([](char c) { return quint8(c) < '!'; });
+            tokens_.push_back(std::move(token));
+        }
+        while (!tokens_.empty() && tokens_.back().isEmpty())
+            tokens_.pop_back();
+    }
+    bool atEnd() const { return next_ >= tokens_.size(); }
+    int next() {
+        if (atEnd())
+            return End;
+        const QByteArray& token = tokens_[next_++];
+        if (token.isEmpty())
+            return Empty;
+        if (token[0] == heading_ || token[0] == '!')
+            return token[0] == '!' ? End : Heading;
+        bool readable = false;
+        const int number = token.toInt(&readable);
+        return token.contains('.') ? Decimal : readable ? number : Unreadable;
+    }
+
+private:
+    std::vector<QByteArray> tokens_;
+    size_t next_ = 0;
+    char heading_;
+};
+
+// "A1;4;5;6;4;;7;8;9;7;!;A2;..." are blocks of shapes. A line ends where a number is repeated, a ring at its first one.
+// False when the file ends, or another block begins, within a shape.
+bool readShapes(Tokens tokens, bool rings, std::vector<std::vector<PointNumbers>>& blocks) {
+    tokens.next();
+    while (!tokens.atEnd()) {
+        std::vector<PointNumbers> block;
+        int after = Tokens::Empty;
+        while (after == Tokens::Empty && !tokens.atEnd()) {
+            PointNumbers shape{tokens.next()};
+            if (shape[0] <= 0)
+                continue;
+            for (int number = tokens.next();; number = tokens.next()) {
+                if (number == Tokens::End || number == Tokens::Heading)
+                    return false;
+                const bool last = number == (rings ? shape.front() : shape.back());
+                if (rings || !last)
+                    shape.push_back(number);
+                if (last)
+                    break;
+            }
+            block.push_back(std::move(shape));
+            after = tokens.next();
+        }
+        if (after == Tokens::End)
+            tokens.next();
+        blocks.push_back(std::move(block));
+    }
+    return true;
+}
+
+bool readPoints(const QString& path, std::vector<GPSSupport::Position>& points, QString& problem) {
+    const Text::Lines file = Text::readLines(path);
+    if (!file.ok) {
+        problem = QStringLiteral("Kunde inte läsa in \"%1\"!\r\n%2").arg(path, file.error);
+        return false;
+    }
+    qsizetype count = file.lines.size();
+    while (count > 0 && file.lines[count - 1].trimmed().isEmpty())
+        --count;
+    for (qsizetype i = 0; i < count; ++i) {
+        const QStringList fields = file.lines[i].split(u';');
+        const auto north = GpsObjects::number(fields.value(9)), east = GpsObjects::number(fields.value(10)),
+                   height = GpsObjects::number(fields.value(11));
+        if (!north || !east || !height) {
+            problem = QStringLiteral("Rad %1 i all.txt har inga läsbara koordinater. Inget har lagts in.\r\n%2")
+                          .arg(i + 1)
+                          .arg(file.lines[i]);
+            return false;
+        }
+        points.push_back({*north, *east, *height});
+    }
+    return true;
+}
+
+// A missing file has no shapes.
+bool readFile(const QString& folder, const QString& name, char heading, bool rings,
+              std::vector<std::vector<PointNumbers>>& blocks, QString& problem) {
+    const QString path = Paths::join(folder, name);
+    if (!Paths::fileExists(path))
+        return true;
+    QString error;
+    const auto text = Files::readAll(path, &error);
+    if (!text)
+        problem = QStringLiteral("Kunde inte läsa in \"%1\"!\r\n%2").arg(path, error);
+    else if (!readShapes(Tokens(*text, heading), rings, blocks))
+        problem = QStringLiteral("%1 är inte hel: den slutar mitt i ett objekt. Inget har lagts in.").arg(name);
+    return problem.isEmpty();
+}
+
+// The nodes that shapes get from the numbers of points.
+class Surveyed {
+public:
+    Surveyed(const Survey& survey, const TProjektion& map, const Box& view) : used_(survey.points.size()) {
+        const GPSSupport::MapGrid grid(GPSSupport::Rt90, map);
+        for (const GPSSupport::Position& point : survey.points) {
+            const auto at = grid.place(point);
+            nodes_.push_back(at ? GpsObjects::nodeIn(view, *at) : std::nullopt);
+            count_.outside += !nodes_.back();
+        }
+    }
+    Nodes shape(const PointNumbers& numbers) {
+        Nodes nodes;
+        for (const int number : numbers) {
+            if (number < 1 || size_t(number) > nodes_.size()) {
+                ++count_.unknown;
+                continue;
+            }
+            used_[size_t(number) - 1] = true;
+            const auto& at = nodes_[size_t(number) - 1];
+            if (at && (nodes.empty() || nodes.back() != *at))
+                nodes.push_back(*at);
+        }
+        return nodes;
+    }
+    Nodes ring(const PointNumbers& numbers) {
+        Nodes nodes = shape(numbers);
+        if (!nodes.empty() && nodes.back() != nodes.front())
+            nodes.push_back(nodes.front());
+        return nodes;
+    }
+    void addUnused() const {
+        LagraPun::SelectCode(GpsObjects::pointCode);
+        for (size_t i = 0; i < nodes_.size(); ++i)
+            if (nodes_[i] && !used_[i])
+                LagraPun::AddPoint(*nodes_[i]);
+    }
+    const Count& count() const { return count_; }
+
+private:
+    std::vector<std::optional<Node>> nodes_; // none outside the view
+    std::vector<bool> used_;
+    Count count_;
+};
+
+} // namespace
+
+std::optional<Survey> read(const QString& folder, QString& problem) {
+    const QString all = Paths::join(folder, QStringLiteral("all.txt"));
+    if (!Paths::fileExists(all)) {
+        problem = QStringLiteral("Saknar ALL.TXT (innehåller alla mätpunkter).\r\nAvbryter!");
+        return {};
+    }
+    Survey survey;
+    std::vector<std::vector<PointNumbers>> lines;
+    if (!readPoints(all, survey.points, problem) ||
+        !readFile(folder, QStringLiteral("linedata.txt"), 'L', false, lines, problem) ||
+        !readFile(folder, QStringLiteral("areadata.txt"), 'A', true, survey.areas, problem))
+        return {};
+    for (std::vector<PointNumbers>& block : lines)
+        std::ranges::move(block, std::back_inserter(survey.lines));
+    return survey;
+}
+
+std::optional<Count> add(const Survey& survey, const TProjektion& map, const Box& view) {
+    if (!mapMayChange())
+        return {};
+    Surveyed surveyed(survey, map, view);
+    MapChange shapes;
+    for (const PointNumbers& numbers : survey.lines)
+        if (Nodes nodes = surveyed.shape(numbers); nodes.size() > 1)
+            shapes.add(GpsObjects::lineCode, Line(std::move(nodes)));
+    for (const std::vector<PointNumbers>& rings : survey.areas) {
+        Area area;
+        bool outer = true;
+        for (const PointNumbers& numbers : rings) {
+            Nodes nodes = surveyed.ring(numbers);
+            if (nodes.size() > 3 && (outer || !area.rings.empty()))
+                area.rings.emplace_back(std::move(nodes));
+            outer = false;
+        }
+        if (!area.rings.empty())
+            shapes.add(GpsObjects::areaCode, std::move(area));
+    }
+    if (!shapes.commit())
+        return {};
+    surveyed.addUnused();
+    return surveyed.count();
+}
+
+void ImportMicroArea() {
+    const QString key = Settings::root + QStringLiteral("\\microArea"), name = QStringLiteral("path");
+    const QString folder = messages().chooseFolder(QStringLiteral("Import av microArea"),
+                                                   Settings::text(key, name, Paths::programFolder()));
+    if (folder.isEmpty())
+        return;
+    QString problem;
+    const auto survey = read(folder, problem);
+    if (!survey)
+        return ShowError(problem);
+    const auto count = add(*survey, RivData::map().projection, mapView()->visible());
+    if (!count)
+        return;
+    Settings::setText(key, name, folder);
+    mapView()->redraw();
+    QStringList missing;
+    if (count->outside > 0)
+        missing
+            << QStringLiteral("%1 punkter av %2 ligger utanför kartan.").arg(count->outside).arg(survey->points.size());
+    if (count->unknown > 0)
+        missing << QStringLiteral("%1 punktnummer finns inte i all.txt.").arg(count->unknown);
+    if (!missing.isEmpty())
+        ShowWarning(missing.join(QStringLiteral("\r\n")));
+}
+
+} // namespace mArea

@@ -1,0 +1,247 @@
+// fastighet.xml goes out, is changed as a handheld changes it, and comes back.
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/Stands.h"
+#include "plan/exchange/handheld/StandMerge.h"
+#include "plan/exchange/xml/FplXmlExport.h"
+#include "plan/exchange/xml/TXMLReader.h"
+#include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
+#include "platform/rtf/Rtf.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/plan/runs/Ekbacken.h"
+
+namespace {
+
+class HandheldMergeTest : public Ekbacken {
+protected:
+    // The element of a stand of parcel 1, from "<bestand " on.
+    qsizetype standAt(const char* number) const {
+        const qsizetype found = xml.indexOf(";1;" + QByteArray(number) + ";0;0;");
+        EXPECT_GE(found, 0) << number;
+        return xml.lastIndexOf("<bestand ", found);
+    }
+    void mark(const char* number, const QByteArray& attributes) { xml.insert(standAt(number) + 9, attributes + ' '); }
+    // Gives an attribute of a stand another value, or a first one.
+    void set(const char* number, const QByteArray& name, const QByteArray& value) {
+        const qsizetype stand = standAt(number), end = xml.indexOf('>', stand),
+                        at = xml.indexOf(" " + name + "=\"", stand);
+        if (at < 0 || at > end)
+            return mark(number, name + "=\"" + value + '"');
+        const qsizetype from = at + name.size() + 3;
+        xml.replace(from, xml.indexOf('"', from) - from, value);
+    }
+    void goOut() {
+        LongRun run(QStringLiteral("ut"));
+        ASSERT_TRUE(FplXmlExport::writeForHandheld(file("support.xml"), file("fastighet.xml"), true, plan(), run));
+        xml = Files::readAll(file("fastighet.xml")).value_or(QByteArray());
+    }
+    Merged comeBack(bool changesOnly) {
+        Files::writeAll(file("fastighet.xml"), xml);
+        back = readFastighet(file("fastighet.xml"), changesOnly).value_or(HandheldFile());
+        return mergeStands(back, plan()).value_or(Merged{.changed = -1});
+    }
+    // Every record of a register, by its key.
+    std::map<QByteArray, QByteArray> rows(const Table& table) {
+        std::map<QByteArray, QByteArray> all;
+        for (RegisterWalk walk(table); walk.next();)
+            all[QByteArray::number(walk.position())] = walk.record().toByteArray();
+        return all;
+    }
+    Avd stand(const char* number) {
+        EXPECT_TRUE(LocateAvd({QStringLiteral("1"), QString::fromLatin1(number)}, plan()));
+        return stands().row<Avd>();
+    }
+
+    QByteArray xml;
+    HandheldFile back;
+};
+
+} // namespace
+
+TEST_F(HandheldMergeTest, WhatWasNotChangedStaysAsItIs) {
+    stands().first();
+    ASSERT_TRUE(SparaFritext(0, QStringLiteral("{\\rtf1\\ansi {\\b Fet} & r\\'f6d\\par med mer}"), plan()));
+    const auto before = std::tuple(rows(stands()), rows(plan().TableTLG), rows(plan().TableHIS));
+    goOut();
+    for (const bool changesOnly : {true, false}) {
+        const Merged merged = comeBack(changesOnly);
+        EXPECT_EQ(merged.changed + merged.added + merged.deleted, 0);
+        EXPECT_EQ(merged.problems.join(u'|').toStdString(), "");
+        EXPECT_EQ(back.stands.size(), changesOnly ? 0U : size_t(plan().AvdAntal()));
+    }
+    EXPECT_TRUE(std::tuple(rows(stands()), rows(plan().TableTLG), rows(plan().TableHIS)) == before);
+}
+
+TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
+    goOut();
+    const Avd first = stand("1"), second = stand("2");
+    set("1", "alder", "93");
+    set("1", "hkl", "31"); // an old code
+    mark("1", "changed_fields=\"alder,hkl\"");
+    set("1", "areal", "99"); // not marked
+    set("2", "hojd", "21.7");
+    mark("2", "changed_fields=\"hojd\"");
+    const Merged merged = comeBack(true);
+    EXPECT_EQ(merged.problems.join(u'|').toStdString(), "");
+    EXPECT_EQ(merged.changed, 2);
+    Avd wanted = first;
+    wanted.ALDER = 93;
+    wanted.HKL.set(u"G1");
+    wanted.SENASTDATUM.set(QDate::currentDate());
+    const Avd now = stand("1");
+    EXPECT_EQ(memcmp(&now, &wanted, sizeof now), 0);
+    const Avd other = stand("2");
+    EXPECT_EQ(other.HOJD, 217);
+    for (int n = 0; n < 6; ++n) { // its species follow
+        EXPECT_EQ(other.HTSL[n], second.TSL[n] > 0 ? 217 : 0);
+        EXPECT_EQ(other.DIAMTSL[n], second.DIAMTSL[n]);
+    }
+}
+
+// Under the names that the export writes, and under the register's own.
+TEST_F(HandheldMergeTest, OneSpeciesFigureBringsTheOthers) {
+    for (const char* name : {"tslheight2", "htsl2"}) {
+        stands().first();
+        stands().edit();
+        Avd& row = stands().editRow<Avd>();
+        for (int n = 0; n < 2; ++n)
+            row.HTSL[n] = qint16(200 + n), row.DIAMTSL[n] = qint16(300 + n), row.STAMTSL[n] = 100, row.GYTSL[n] = 5.5f;
+        stands().post();
+        goOut();
+        const Avd before = stand("1");
+        set("1", "tslheight2", "25");
+        set("1", "hojd", "22"); // the handheld's own mean
+        mark("1", "changed_fields=\"" + QByteArray(name) + ",hojd\"");
+        comeBack(true);
+        const Avd now = stand("1");
+        EXPECT_EQ(now.HOJD, 220);
+        EXPECT_EQ(now.HTSL[0], 200);
+        EXPECT_EQ(now.HTSL[1], 250);
+        EXPECT_EQ(now.DIAMTSL[1], 301);
+        EXPECT_EQ(now.STAMTSL[0], 100);
+        EXPECT_EQ(now.GYTSL[1], 5.5f);
+        EXPECT_EQ(now.TSL[1], before.TSL[1]);
+    }
+}
+
+TEST_F(HandheldMergeTest, NewAndDeletedStandsComeWithTheirNotes) {
+    goOut();
+    const StandKey gone = StandKey::of(stand("2"));
+    ASSERT_TRUE(SparaFritext(4, gone, QStringLiteral("Uggla"), plan()));
+    QByteArray added = xml.mid(standAt("1"), xml.indexOf("</bestand>", standAt("1")) + 10 - standAt("1"));
+    added.replace(";1;1;0;0;", ";1;901;0;0;").replace("avdnr=\"1\"", "avdnr=\"901\"");
+    added = added.left(added.indexOf('>') + 1) + "<texter><text category=\"notering\" changed=\"1\"><![CDATA[Ny & " +
+            "bl\xC3\xB6t]]></text></texter></bestand>";
+    added.insert(9, "changed_fields=\"alder\" ");
+    xml.insert(standAt("3"), added);
+    mark("2", "_deleted_=\"1\"");
+    stands().setFilter([](QByteArrayView) { return false; }); // hides every stand from its user, none from the merge
+    stands().setFiltered(true);
+    for (const int count : {1, 0}) {
+        const Merged merged = comeBack(true);
+        EXPECT_EQ(merged.problems.join(u'|').toStdString(), "");
+        EXPECT_EQ(merged.added, count);
+        EXPECT_EQ(merged.deleted, count);
+        EXPECT_EQ(merged.changed, 0);
+    }
+    stands().setFiltered(false);
+    const Avd row = stand("901");
+    EXPECT_EQ(row.AREAL, stand("1").AREAL); // all that the handheld knows, not the marked field alone
+    stand("901");
+    EXPECT_EQ(LasFritext(0, plan()), QStringLiteral("Ny & blöt"));
+    EXPECT_FALSE(LocateAvd({"1", "2"}, plan()));
+    EXPECT_FALSE(RegisterWalk(plan().TableTLG).find(gone.values()));
+
+    const QByteArray sent = withoutMarks(back, {});
+    EXPECT_FALSE(sent.contains("changed"));
+    EXPECT_FALSE(sent.contains("_deleted_"));
+    EXPECT_EQ(sent.count("<bestand "), xml.count("<bestand ") - 1);
+    EXPECT_EQ(withoutMarks(back, {0, 1}), xml);
+}
+
+TEST_F(HandheldMergeTest, PastMeasuresComeWithAllStandsAndOnlyOnce) {
+    goOut();
+    const QByteArray measure = "<atgard hiskod=\"%1\" areal=\"2.5\" hisdate=\"2023-10-01\" enhet=\"2\" >"
+                               "<![CDATA[R\xC3\xB6jt]]></atgard>";
+    const qsizetype end = xml.indexOf("</bestand>", standAt("1"));
+    xml.insert(end, "<historik>" + QByteArray(measure).replace("%1", "5") + QByteArray(measure).replace("%1", "5") +
+                        QByteArray(measure).replace("%1", "x") + "</historik>");
+    EXPECT_EQ(comeBack(true).changed, 0);
+    const qint64 before = plan().TableHIS.recordCount();
+    for (const int count : {1, 0}) {
+        const Merged merged = comeBack(false);
+        EXPECT_EQ(merged.changed, count);
+        EXPECT_TRUE(merged.problems.value(0).startsWith("Historikuppgift ignorerad -- \r\nÅtgärd 0 för bestånd "));
+        EXPECT_EQ(merged.passedOver.size(), 1U);
+        EXPECT_EQ(plan().TableHIS.recordCount(), before + 2); // two equal ones are two
+    }
+    ASSERT_TRUE(plan().TableHIS.locate({"HISDATE", "HISKOD"}, {QDate(2023, 10, 1), 5}));
+    EXPECT_EQ(plan().TableHIS.row<Historik>().NOTERING.text(), QStringLiteral("Röjt"));
+}
+
+TEST_F(HandheldMergeTest, WhatIsNoValueIsNamedAndStaysOnTheDevice) {
+    goOut();
+    const Avd before = stand("1");
+    set("1", "alder", "ung");
+    set("1", "tsl1", "700");
+    set("1", "hkl", "Q9");
+    set("1", "vegtyp", "nan");
+    set("1", "malklass", "2");
+    mark("1", "changed_fields=\"alder,tsl1,hkl,vegtyp,malklass\"");
+    QByteArray other = "<bestand objekt=\"9;9;9;9;1;1;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />";
+    xml.insert(standAt("1"), other);
+    const qint64 count = plan().AvdAntal();
+    const Merged merged = comeBack(true);
+    EXPECT_EQ(merged.problems.size(), 5);
+    EXPECT_EQ(merged.problems.value(0), QStringLiteral("Kunde inte skapa nya beståndet 9;9;9;9;1;1;0;0;0;0"));
+    EXPECT_EQ(merged.passedOver, (std::vector<size_t>{0, 1}));
+    EXPECT_EQ(plan().AvdAntal(), count);
+    const Avd now = stand("1");
+    EXPECT_EQ(now.MALKLASS, 2);
+    EXPECT_EQ(std::tuple(now.ALDER, now.TSL[0], now.HKL.text(), now.VEGTYP),
+              std::tuple(before.ALDER, before.TSL[0], before.HKL.text(), before.VEGTYP));
+}
+
+TEST_F(HandheldMergeTest, ADamagedFileCountsUpToItsFault) {
+    goOut();
+    mark("1", "changed_fields=\"alder\"");
+    set("1", "alder", "93");
+    const QByteArray whole = xml;
+    const qsizetype second = standAt("2");
+    const std::pair<QByteArray, size_t> damaged[] = {{whole.left(second), 1},            // cut between two elements
+                                                     {whole.left(second + 40), 1},       //
+                                                     {whole.left(standAt("1") + 40), 0}, //
+                                                     {whole + whole.right(30), 1},       // the end of a longer file
+                                                     {QByteArray(whole).replace("alder=\"93\"", "alder='93'"), 0},
+                                                     {"\x01\x02 slump", 0},
+                                                     {{}, 0}};
+    for (const auto& [bytes, count] : damaged) {
+        Files::writeAll(file("fastighet.xml"), bytes);
+        const auto read = readFastighet(file("fastighet.xml"), true);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->stands.size(), count);
+        EXPECT_FALSE(read->problem.isEmpty()) << bytes.right(50).toStdString();
+    }
+    Files::writeAll(file("fastighet.xml"), whole);
+    EXPECT_TRUE(readFastighet(file("fastighet.xml"), true)->problem.isEmpty());
+    EXPECT_FALSE(readFastighet(file("saknas.xml"), true));
+}
+
+TEST(HandheldFileTest, ReadsOldKeysAndSaysWhereAFaultIs) {
+    QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("a.xml"));
+    const QByteArray head = "<?xml version=\"1.0\" ?>\r\n<!-- - > -->\r\n";
+    Files::writeAll(path, head + "<gsy version=\"1.00\" ignore_changed_fields=\"1\">\r\n"
+                                 "<bestand objekt=\"a;b;c;1;2;0;0\" alder=\"1\"/></gsy>");
+    const auto file = readFastighet(path, true);
+    ASSERT_EQ(file->stands.size(), 1U);
+    EXPECT_TRUE(file->all);
+    EXPECT_EQ(file->stands[0].key.part(StandKey::IDTYP) + file->stands[0].key.part(StandKey::AVDNR),
+              QStringLiteral("02"));
+    EXPECT_EQ(file->stands[0].objekt, QStringLiteral("0;a;b;c;1;2;0;0;0;0"));
+    Files::writeAll(path, head + "<gsy a='1'>");
+    EXPECT_EQ(readFastighet(path, true)->problem, QStringLiteral("rad 3, kolumn: 8, tecken: 39, 0000002D"));
+}

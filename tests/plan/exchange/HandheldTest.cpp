@@ -1,0 +1,191 @@
+// A folder plays the handheld: the property goes there with its map and comes back.
+#include "plan/exchange/handheld/Handheld.h"
+#include "maplib/project/FIOce.h"
+#include "maplib/store/KarFile.h"
+#include "plan/data/property/Stands.h"
+#include "plan/exchange/handheld/PPC.h"
+#include "platform/base/Files.h"
+#include "platform/base/Settings.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/plan/runs/Ekbacken.h"
+
+namespace {
+
+// The support library has settings of its own and reads their place once.
+const QTemporaryDir settingsFolder;
+const bool named = qputenv("GRANSYN_SETTINGS", settingsFolder.filePath("settings.ini").toUtf8());
+
+// Its n-th change of a file fails, as on a full card.
+class FullDevice : public FolderDevice {
+public:
+    FullDevice(const QString& folder, int& left) : FolderDevice(folder), left_(left) {}
+    bool write(const QString& path, QByteArrayView bytes) override {
+        return left_-- != 0 && FolderDevice::write(path, bytes);
+    }
+
+private:
+    int& left_;
+};
+
+class HandheldTest : public Ekbacken {
+protected:
+    QDir device;
+    int writesLeft = -1; // before one fails; -1: none does
+
+    void SetUp() override {
+        Ekbacken::SetUp();
+        device.setPath(home->filePath("device/Ritvy"));
+        put("kartor.lst", "Norrskog ; Norrskog 2:1\r\nekbacken ; gammal\r\n");
+        Files::makeFolder(home->filePath("device/pdx"));
+        Files::writeAll(home->filePath("device/pdx/Pelvind.ini"), "[paths]\r\nrivy=\\Ritvy\r\n");
+        FIOce::setDeviceMaker([this] { return std::make_unique<FullDevice>(home->filePath("device"), writesLeft); });
+    }
+    void TearDown() override {
+        FIOce::setDeviceMaker({});
+        Ekbacken::TearDown();
+    }
+    void put(const QString& name, const QByteArray& bytes) {
+        Files::makeFolder(QFileInfo(device.filePath(name)).path());
+        ASSERT_TRUE(Files::writeAll(device.filePath(name), bytes));
+    }
+    QByteArray get(const QString& name) { return Files::readAll(device.filePath(name)).value_or("none"); }
+    bool goOut() { return PPC::Export(*openDesktopSync(), plan()); }
+    bool comeBack(bool changesOnly = true) { return PPC::Import(*openDesktopSync(), changesOnly, plan()); }
+    std::map<QString, QByteArray> all(const QDir& folder) {
+        std::map<QString, QByteArray> files;
+        for (const QFileInfo& file : folder.entryInfoList(QDir::Files | QDir::Hidden))
+            files[file.fileName()] = Files::readAll(file.filePath()).value_or("none");
+        return files;
+    }
+    void changeInForest(const QByteArray& age) {
+        QByteArray xml = get("Ekbacken/fastighet.xml");
+        const qsizetype at = xml.indexOf("alder=\"");
+        xml.replace(at, xml.indexOf('"', at + 7) + 1 - at, "alder=\"" + age + "\" changed_fields=\"alder\"");
+        put("Ekbacken/fastighet.xml", xml);
+    }
+    int age() {
+        stands().first();
+        return stands().row<Avd>().ALDER;
+    }
+};
+
+} // namespace
+
+TEST_F(HandheldTest, ThePropertyGoesOutAndComesBack) {
+    ASSERT_TRUE(goOut()) << says.last().toStdString();
+    EXPECT_EQ(says.last(), QStringLiteral("Info: Ekbacken ligger nu klar att använda i handdatorn."));
+    EXPECT_EQ(get("Ekbacken/Ekba0101.KAR"), Files::readAll(file("Ekba0101.KAR")));
+    EXPECT_EQ(get("Ekbacken/Ekba0000"), Files::readAll(file("Ekba0000")));
+    EXPECT_TRUE(get("Ekbacken/iahand.ins").contains("#A"));
+    EXPECT_TRUE(get("Ekbacken/support.xml").startsWith("<?xml"));
+    EXPECT_TRUE(get("kartor.lst").startsWith("Norrskog ; Norrskog 2:1\r\nEkbacken ; "));
+    EXPECT_FALSE(get("kartor.lst").contains("gammal"));
+
+    changeInForest("77");
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(says.last(), QStringLiteral("Info: Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
+    EXPECT_EQ(says.status(), QStringLiteral("1 bestånd ändrade, 0 nya, 0 borttagna"));
+    EXPECT_EQ(age(), 77);
+    EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
+    EXPECT_EQ(get("Ekbacken/fastighet.xml"), Files::readAll(file("fastighet.xml")));
+    EXPECT_FALSE(QDir(file("Handdator~")).exists());
+}
+
+// The same through the support library, which finds the map folder.
+TEST_F(HandheldTest, APortableDeviceIsAFolderThatTheSettingsName) {
+    Settings::setFile(settingsFolder.filePath("settings.ini"));
+    Settings::setText(Settings::root + "\\Portabla enheter", "Surfplatta", home->filePath("device"));
+    const auto open = [] { return openPortable("folder:Surfplatta", "Surfplatta"); };
+    ASSERT_TRUE(open()) << says.last().toStdString();
+    ASSERT_TRUE(PPC::Export(*open(), plan())) << says.last().toStdString();
+    changeInForest("78");
+    ASSERT_TRUE(PPC::Import(*open(), false, plan())) << says.last().toStdString();
+    EXPECT_EQ(age(), 78);
+    EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
+    EXPECT_TRUE(open()->makeFolder("Raster\\Anpassad\\Höst"));
+    EXPECT_TRUE(open()->send(file("KART.INI"), "Raster\\Anpassad\\Höst", "a.jpg"));
+    EXPECT_EQ(open()->files("Raster\\Anpassad\\Höst", "*.jpg"), QStringList{"a.jpg"});
+    EXPECT_FALSE(open()->send(file("KART.INI"), "Raster", "..\\b.jpg"));
+    EXPECT_TRUE(open()->removeFolder("Raster\\Anpassad\\Höst"));
+    EXPECT_FALSE(device.exists("Raster/Anpassad/Höst"));
+    EXPECT_TRUE(device.exists("Raster/Anpassad"));
+}
+
+TEST_F(HandheldTest, WhatCannotBeSentLeavesTheDeviceAsItWas) {
+    ASSERT_TRUE(goOut());
+    stands().first();
+    stands().edit();
+    stands().editRow<Avd>().ALDER = 12;
+    stands().post();
+    device.remove("Ekbacken/Ekba0101.KAR");
+    put("kartor.lst", "");
+    const auto list = all(device), files = all(device.filePath("Ekbacken")), here = all(QDir(file("")));
+    int failures = 0;
+    for (writesLeft = 0; !goOut(); writesLeft = ++failures) {
+        EXPECT_TRUE(all(device) == list && all(device.filePath("Ekbacken")) == files) << failures;
+        EXPECT_TRUE(all(QDir(file(""))) == here);
+        ASSERT_LT(failures, 20);
+    }
+    EXPECT_GE(failures, 3); // the sheet, the stands, the list of maps
+}
+
+TEST_F(HandheldTest, WorkInTheForestIsNotReplacedUnseen) {
+    ASSERT_TRUE(goOut());
+    changeInForest("77");
+    const QByteArray changed = get("Ekbacken/fastighet.xml");
+    EXPECT_FALSE(goOut());
+    EXPECT_EQ(get("Ekbacken/fastighet.xml"), changed);
+    says.answer(Answer::Yes);
+    EXPECT_TRUE(goOut());
+    EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
+}
+
+TEST_F(HandheldTest, ADamagedFileKeepsItsMarksOnTheDevice) {
+    ASSERT_TRUE(goOut());
+    changeInForest("77");
+    put("Ekbacken/fastighet.xml", get("Ekbacken/fastighet.xml").chopped(20));
+    const QByteArray cut = get("Ekbacken/fastighet.xml");
+    EXPECT_FALSE(comeBack());
+    EXPECT_TRUE(says.last().startsWith("Warning: Felaktig XML i fastighet.xml\r\nrad ")) << says.last().toStdString();
+    EXPECT_EQ(age(), 77);
+    EXPECT_EQ(get("Ekbacken/fastighet.xml"), cut);
+
+    device.remove("Ekbacken/fastighet.xml");
+    EXPECT_FALSE(comeBack());
+    EXPECT_EQ(says.last(), QStringLiteral("Error: Ekbacken finns inte i handdatorn."));
+}
+
+TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
+    ASSERT_TRUE(goOut());
+    const QByteArray mine = Files::readAll(file("Ekba0101.KAR")).value();
+    const QByteArray other = [&] { // the handheld has taken an area away
+        MapContents map;
+        QString error;
+        ByteReader old(mine);
+        EXPECT_TRUE(KarFile::read(old, map, error));
+        std::find_if(map.areas.begin(), map.areas.end(), [](const auto& some) { return !some.empty(); })->pop_back();
+        ByteWriter changed;
+        KarFile::write(changed, map);
+        return changed.data();
+    }();
+    ASSERT_NE(mine, other);
+    put("Ekbacken/Ekba0101.KAR", other);
+    Files::setTime(file("Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(5));
+    says.answer(Answer::No);
+    EXPECT_TRUE(comeBack());
+    EXPECT_TRUE(says.said().filter("Ekba0101.KAR").join(u' ').startsWith("Ask: Kartan har ändrats här"));
+    EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), mine);
+
+    Files::setTime(file("Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(-500)); // not touched since
+    says.clear();
+    EXPECT_TRUE(comeBack());
+    EXPECT_TRUE(says.said().filter("Ask").isEmpty());
+    EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), other);
+
+    put("Ekbacken/Ekba0101.KAR", mine.first(mine.size() / 2));
+    EXPECT_TRUE(comeBack());
+    EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), other);
+    EXPECT_FALSE(says.said().filter("skadade").isEmpty());
+}
