@@ -232,6 +232,7 @@ void TfrmGPSImport::import() {
 void TfrmGPSImport::importFromReceiver() {
     static constexpr const char *readNames[] = {"Waypoint", "Track", "Route"}, *saveNames[] = {"Wpt", "Trk", "Rte"};
     const auto kind = ReceiverLibrary::List(datatype_->currentIndex());
+    Log(QStringLiteral("Skall läsa in data från GPS för ") + datatype_->currentText());
     int count = 0;
     int status = ReceiverLibrary::read(kind, this, &count);
     Log(QStringLiteral("Inläsningen gav följande resultat; felkod: %1, antal värden: %2").arg(status).arg(count));
@@ -242,7 +243,9 @@ void TfrmGPSImport::importFromReceiver() {
     if (count < 1)
         return ShowInfo(QStringLiteral("Tyvärr, det fanns ingen data i GPS:n."));
     const QString path = inProgramFolder("gpsimport.dat");
+    Log(QStringLiteral("Skall spara in data från GPS för %1 till filen %2").arg(datatype_->currentText(), path));
     status = ReceiverLibrary::save(kind, path);
+    Log(QStringLiteral("Sparandet gav felkoden %1").arg(status));
     if (status != SatlinkOk)
         return ShowError(QStringLiteral("Save%1ToFile(%2) misslyckades med felkod %3")
                              .arg(QString::fromLatin1(saveNames[kind]), path)

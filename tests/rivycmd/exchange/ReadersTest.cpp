@@ -93,10 +93,10 @@ TEST_F(Readers, DxfLinesThatMeetAreOne) {
 }
 
 // Whatever a file holds, its reader ends, and what it says is a sentence. The files begin as what the writers make of a
-// small map; GRANSYN_MUTATIONS asks for more of them than a test has time for.
+// small map; GRANSYN_MUTATIONS asks for more of them than a test has time for, GRANSYN_SEED for others.
 TEST_F(Readers, DamagedFilesEndInWords) {
     const int mutations = std::max(60, qEnvironmentVariableIntValue("GRANSYN_MUTATIONS"));
-    std::mt19937 random(20261225);
+    std::mt19937 random(20261225u + unsigned(qEnvironmentVariableIntValue("GRANSYN_SEED")));
     const auto below = [&random](qsizetype n) { return qsizetype(random() % std::max<size_t>(size_t(n), 1)); };
     ExportJob out;
     out.extent = {0, 0, 1000, 1000};
