@@ -1,6 +1,7 @@
 #include "maplib/dialogs/codes/FrmGetOb.h"
 
 #include "maplib/draw/DrawingScope.h"
+#include "maplib/draw/GrafBuff.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
@@ -35,6 +36,36 @@ private:
     const std::array<double, 4> factors_;
 };
 
+// The first symbols of the library, or of the code's font.
+QString firstSymbols(int code) {
+    LagraTxt::Buffer().code = code;
+    QStringList numbers;
+    for (int number = 1; number <= RitaSymb::LastSymbolNumber() && numbers.size() < 3; ++number)
+        if (!RitaSymb::SymbolName(number).isEmpty())
+            numbers += QString::number(number);
+    return numbers.join(u' ');
+}
+
+// A word as the code writes it, smaller where it would not fit.
+void drawLetters(ObjectType type, int code, const QSize& size) {
+    const TManerDef& look = *LagraMan::GetDefinition(type, code);
+    const bool symbols = type == ObjectType::Symbol;
+    const SymbolModeScope mode(symbols);
+    TextBuffer& text = LagraTxt::Buffer();
+    text.code = code;
+    text.placement.style.reset();
+    text.placement.text = symbols          ? firstSymbols(code)
+                          : look.PlaceName ? QStringLiteral("Ort")
+                                           : QStringLiteral("Text");
+    constexpr double cell = 1.6; // of a letter's height, with frame and descent
+    MapState& map = RivData::map();
+    map.unitMm = std::max(map.unitMm, double(look.Height) * cell / size.height());
+    const int height = int(look.Height / map.unitMm);
+    const Node start{4, (size.height() - height) / 2}; // the upper left corner
+    RitaText::SetTextPlacement(start, {size.width(), start.y}, false, false, false, 1);
+    RitaText::DrawText(start);
+}
+
 } // namespace
 
 std::vector<int> FrmGetOb::ListCodes(ObjectType type, Filter filter) {
@@ -68,9 +99,12 @@ QImage FrmGetOb::Sample(ObjectType type, int code, const QSize& size) {
     case ObjectType::Area:
         RitaYta::DrawAreaSample(*LagraMan::GetDefinition(type, code), 2, 2, width - 3, size.height() - 3);
         break;
-    default: // texts and symbols are told by their names
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        drawLetters(type, code, size);
         break;
     }
+    GrafBuff::FlushJoin();
     return surface.image().copy();
 }
 
@@ -101,6 +135,7 @@ QImage FrmGetOb::SymbolSample(int code, int symbol, const QSize& size) {
     text.placement.style = LetterStyle{2, tenthsOfMm};
     RitaText::SetTextPlacement({size.width() / 2, size.height() / 2}, {}, false, false, false, centred);
     RitaSymb::DrawSymbolString(text.placement.start);
+    GrafBuff::FlushJoin();
     return surface.image().copy();
 }
 
@@ -119,10 +154,8 @@ void FrmGetOb::DrawCodeItem(QPainter& painter, ObjectType type, int code, const 
         painter.restore();
         return;
     }
-    if (type <= ObjectType::Area) {
-        painter.drawImage(name.topLeft(), Sample(type, code, {sampleWidth, place.height()}));
-        name.setLeft(name.left() + sampleWidth + 6);
-    }
+    painter.drawImage(name.topLeft(), Sample(type, code, {sampleWidth, place.height()}));
+    name.setLeft(name.left() + sampleWidth + 6);
     painter.drawText(name, Qt::AlignVCenter, LagraMan::GetDefinitionName(type, code));
     painter.restore();
 }

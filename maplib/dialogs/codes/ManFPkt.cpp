@@ -260,7 +260,6 @@ TManerDef TFormManerPkt::definition() const {
 }
 
 void ManFPkt::EditPointSymbol(int code) {
-    const auto set = LagraMan::Set();
     const TManerDef* old = LagraMan::GetDefinition(ObjectType::Point, code);
     if (!old)
         return;
@@ -271,16 +270,20 @@ void ManFPkt::EditPointSymbol(int code) {
     if (messages().ask(QStringLiteral("Symbolen lagras i %1. Även andra kartor kan rita efter den filen. Lagra")
                            .arg(Paths::nameOf(file))) != Answer::Yes)
         return;
+    // Somebody may be drawing with the set in use: it stays as it is, and the file makes a new one.
+    TManerListor set;
+    if (!LagraMan::ReadManerChain(file, set))
+        return;
     TManerDef changed = form.definition();
     changed.Code = code;
-    if (changed.Own == TManerDef::Origin::Inherited)
-        changed.Own = TManerDef::Origin::OwnReplacing;
-    TManerDef* definition = set->find(ObjectType::Point, code);
-    const TManerDef before = definition ? *definition : changed;
-    if (definition)
+    if (TManerDef* definition = set.find(ObjectType::Point, code)) {
+        changed.Own = definition->Own == TManerDef::Origin::Own ? definition->Own : TManerDef::Origin::OwnReplacing;
         *definition = changed;
-    else
-        set->add(changed);
-    if (!LagraMan::WriteManer(file, *set) && definition)
-        *definition = before;
+    } else {
+        changed.Own = TManerDef::Origin::Own;
+        set.add(changed);
+        set.refreshOrder();
+    }
+    if (LagraMan::WriteManer(file, set))
+        LagraMan::LoadManer(file);
 }

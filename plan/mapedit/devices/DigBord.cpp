@@ -94,8 +94,8 @@ void DigBord::take(QByteArrayView bytes) {
     packets_.take(bytes, [this](const TabletReading& reading) {
         ++decoded_;
         last_ = reading;
-        if (raw)
-            return raw(reading);
+        if (reading.button >= 0)
+            pressed_ = reading;
         if (const auto said = meaning(reading); said && input)
             input(*said);
     });
@@ -109,7 +109,7 @@ std::optional<TabletInput> DigBord::meaning(const TabletReading& reading) const 
     const bool pressed = reading.button >= 0, elsewhere = RivData::DrawOptions().alternativeMenuFit;
     const QString button = pressed ? Meny::MenuTables().tablet[size_t(reading.button)] : QString();
     TabletInput said;
-    if (elsewhere || (reading.x > tablet.maxX && reading.y >= tablet.menuY)) {
+    if (!fitting && (elsewhere || (reading.x > tablet.maxX && reading.y >= tablet.menuY))) {
         const PointD menu = elsewhere ? TabletFit::of(TabletFit::Menu)(place)
                                       : PointD(reading.x - tablet.maxX, reading.y - tablet.menuY) * tablet.resolution;
         if (const auto field = TabletFit::menu().at(menu.x, menu.y)) {
@@ -131,7 +131,9 @@ std::optional<TabletInput> DigBord::meaning(const TabletReading& reading) const 
         said.kind = TabletInput::Button;
         said.button = first - u'0';
     } else {
-        said.kind = first == escape ? TabletInput::Escape : TabletInput::Key;
+        said.kind = first == escape                          ? TabletInput::Escape
+                    : button.size() > 1 && button[1] == u'1' ? TabletInput::Option
+                                                             : TabletInput::Key;
         said.key = first;
     }
     return said;

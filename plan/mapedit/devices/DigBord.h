@@ -13,6 +13,7 @@ struct TabletInput {
         Moved,
         Button, // of the button menu
         Key,    // as if it were typed
+        Option, // the letter of a drawing option
         Word,   // a command
         Escape
     } kind = Moved;
@@ -34,11 +35,11 @@ public:
     enum class Contact { None, OutOfStep, Good };
     Contact test(); // waits a moment for what it sends
 
-    // What the user does with it. `raw` takes the readings in its place while it is set: a fit is being made.
-    std::function<void(const TabletInput& input)> input;
-    std::function<void(const TabletReading& reading)> raw;
-    std::function<void()> lost; // the cable was pulled; the tablet is closed then
+    std::function<void(const TabletInput& input)> input; // what the user does with it
+    std::function<void()> lost;                          // the cable was pulled; the tablet is closed then
+    bool fitting = false;                                // the printed menu gives places, too
     const TabletReading& last() const { return last_; }
+    const TabletReading& pressed() const { return pressed_; } // the last one with a button
 
     // What a reading means now; nothing on the menu's free places.
     std::optional<TabletInput> meaning(const TabletReading& reading) const;
@@ -55,7 +56,7 @@ private:
 
     std::unique_ptr<SerialLine> line_;
     TabletPackets packets_;
-    TabletReading last_;
+    TabletReading last_, pressed_;
     int heard_ = 0, decoded_ = 0; // bytes and packets since the last look
 };
 

@@ -8,6 +8,7 @@
 #include <optional>
 
 class QImage;
+class Sketch;
 class TFormGrundKnappMeny;
 class ToolIo;
 
@@ -33,6 +34,7 @@ public:
     virtual void showText(const Box& /*around*/) {}
     // A picture that lies over a part of the map until the whole map is drawn anew.
     virtual void paintOver(const QImage& /*picture*/, const Box& /*part*/) {}
+    virtual void showMarks(const Sketch& /*marks*/) {} // over the map until others come; an empty one takes them away
     // Between edits: a line from the pointer to a place of which the user has been told; nothing takes it away.
     virtual void pointTo(std::optional<Node> /*at*/) {}
     // The user at the map, for one edit; the window shows what the buttons mean. Its first input is the one that began

@@ -99,6 +99,7 @@ void FieldsForm::startColumn() {
 void FieldsForm::remove(std::size_t from) {
     const auto away = [](QWidget* widget) {
         widget->hide();
+        widget->setObjectName({});
         widget->deleteLater(); // it may be the one that is telling of its change
     };
     for (std::size_t i = from; i < rows_.size(); ++i) {
@@ -434,6 +435,20 @@ bool FieldsForm::colour(Cmyk& value, const Name& name) {
 bool FieldsForm::spec(QString& value, const Name& name, const QString& kind) {
     if (kind.isEmpty())
         return text(value, name);
+    if (kind.startsWith(u'S')) { // there is an editor for them
+        auto* field = next<FileField>(name);
+        if (field && field->kind != kind) {
+            remove(--at_);
+            field = nullptr;
+        }
+        if (!field) {
+            field = new FileField(kind, value);
+            field->changed = [this] { edited(true); };
+            add(name, field);
+        }
+        value = field->spec();
+        return true;
+    }
     QStringList files = noFile + ProjUtil::ListSettingsFiles(kind, 0, true);
     if (!value.isEmpty() && !files.contains(value, Qt::CaseInsensitive))
         files += value; // a file that is missing here is not forgotten

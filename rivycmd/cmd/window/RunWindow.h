@@ -16,7 +16,7 @@ struct RunWindows;
 class RunWindow : public QDialog {
     Q_OBJECT
 public:
-    // Without `mayStart` the run is only shown; it goes on when the window closes.
+    // Without `mayStart` a person may look and change; the settings file goes on when the window closes.
     RunWindow(Run& run, bool mayStart);
     ~RunWindow() override;
 
@@ -29,7 +29,7 @@ private:
     void update();
 
     Run& run_;
-    bool mayStart_;
+    bool mayStart_, touched_ = false; // by a person
     QLabel *labelKarta_, *labelDelblad_, *missing_;
     QTabWidget* pages_;
     const RunWindows* windows_ = nullptr; // of the run's letter

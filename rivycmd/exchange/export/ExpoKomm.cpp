@@ -84,26 +84,20 @@ void chooseSelection(F& f, J& job) {
     if (!f.forming())
         return selection(f, job);
     bool advanced = !job.simpleSelection;
-    QString file = job.codes == J::File ? job.selection : QString();
+    QString file = job.codes == J::All      ? QStringLiteral("-")
+                   : job.codes == J::AsLeft ? QStringLiteral("R")
+                                            : job.selection;
     f.line(QStringLiteral("Selektering:"));
     f.yesNo(advanced, {QStringLiteral("Avancerad"), "CheckBoxAvanceradSelekt"});
-    if (advanced) {
-        f.spec(file, {{}, "ComboBoxAvanceradSelekt"}, QStringLiteral("Sd"));
-        if (file.isEmpty())
-            f.refuse();
-        job.codes = J::File;
-    } else {
-        QStringList choices{QStringLiteral("<Ingen selektering>"), QStringLiteral("<Enligt rita programmet>")};
-        choices += ProjUtil::ListSettingsFiles(QStringLiteral("S_"), 0, true);
-        if (job.simpleSelection && !file.isEmpty() && !choices.contains(file, Qt::CaseInsensitive))
-            choices += file; // one that is missing here is not forgotten
-        int chosen = job.codes == J::File ? std::max<int>(1, int(choices.indexOf(file))) : int(job.codes);
-        f.choice(chosen, choices, {{}, "ComboBoxEnkelSelekt"});
-        job.codes = chosen < 2 ? J::Codes(chosen) : J::File;
-        file = chosen < 2 ? QString() : choices[chosen];
-    }
+    if (advanced == job.simpleSelection) // the other kind of file: begin with what is there
+        file = QStringLiteral("R");
+    f.spec(file, {{}, advanced ? "ComboBoxAvanceradSelekt" : "ComboBoxEnkelSelekt"},
+           advanced ? QStringLiteral("Sd") : QStringLiteral("S_"));
+    if (file.isEmpty())
+        f.refuse();
+    job.codes = advanced || file.size() > 1 ? J::File : file == QLatin1String("R") ? J::AsLeft : J::All;
     job.simpleSelection = !advanced;
-    job.selection = file;
+    job.selection = job.codes == J::File ? file : QString();
 }
 
 void folder(F& f, J& job) {
@@ -163,8 +157,8 @@ const std::vector<SettingsKey<ExportJob>>& ExpoKomm::Keys() {
         {u"LOGFIL", 'k', [](F& f, J& j) { ExchangeSettings::logFile(f, j, QStringLiteral("%BASKAT%\\EXPORT.LOG")); }},
 
         {u"LOAD_ATTR_FILE", 'u', attributeFile, [](const J& j) { return !j.attributeFile.isEmpty(); }},
-        {u"UTKAT", 'u', folder},
         {u"EXPORT", 'u', output},
+        {u"UTKAT", 'u', folder},
     };
     // clang-format on
     return keys;

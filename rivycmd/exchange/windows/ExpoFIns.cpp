@@ -1,6 +1,5 @@
 #include "rivycmd/exchange/windows/ExpoFIns.h"
 
-#include "maplib/dialogs/UbeUtilsViews.h"
 #include "rivycmd/cmd/window/CmdGrund.h"
 #include "rivycmd/exchange/export/ExpoKomm.h"
 #include "rivycmd/exchange/windows/ExpoFUtk.h"
@@ -178,18 +177,9 @@ private:
 } // namespace
 
 bool ExpoFIns::EditExportSettings(QString& spec) {
-    ExportEditor editor(true);
-    editor.edit(spec);
-    UbeUtils::ExecForm(editor);
-    spec = editor.settingsName();
-    return !spec.isEmpty();
+    return ExportEditor(true).EditFile(spec);
 }
 
 bool ExpoFIns::EditExportSections(char front, QStringList& lines) {
-    ExportEditor editor(false);
-    editor.SetDialogMode(SettingsText('E', lines), front);
-    if (!UbeUtils::ExecForm(editor))
-        return false;
-    lines = editor.text().lines();
-    return true;
+    return ExportEditor(false).EditSections(front, lines);
 }

@@ -20,6 +20,7 @@ public:
     bool confirmStart(const QString& caption) override;
     void take() override;
     QStringList settings() const override;
+    QString helpTopic() const override { return QStringLiteral("Export_meny"); }
 
 private:
     enum Outputs { One, OfFile, Given }; // as the fields say, an "Eu" file's, or several that the settings have told

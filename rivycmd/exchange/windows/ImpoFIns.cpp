@@ -1,6 +1,5 @@
 #include "rivycmd/exchange/windows/ImpoFIns.h"
 
-#include "maplib/dialogs/UbeUtilsViews.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/window/CmdGrund.h"
@@ -105,18 +104,9 @@ private:
 } // namespace
 
 bool ImpoFIns::EditImportSettings(QString& spec) {
-    ImportEditor editor(true);
-    editor.edit(spec);
-    UbeUtils::ExecForm(editor);
-    spec = editor.settingsName();
-    return !spec.isEmpty();
+    return ImportEditor(true).EditFile(spec);
 }
 
 bool ImpoFIns::EditImportSections(char front, QStringList& lines) {
-    ImportEditor editor(false);
-    editor.SetDialogMode(SettingsText('O', lines), front);
-    if (!UbeUtils::ExecForm(editor))
-        return false;
-    lines = editor.text().lines();
-    return true;
+    return ImportEditor(false).EditSections(front, lines);
 }

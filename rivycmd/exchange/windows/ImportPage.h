@@ -23,6 +23,7 @@ public:
     bool confirmStart(const QString& caption) override;
     void take() override;
     QStringList settings() const override;
+    QString helpTopic() const override { return QStringLiteral("Import_meny"); }
 
 private:
     enum Inputs { One, OfFile, Given }; // as the fields say, an "Oi" file's, or several that the settings have told

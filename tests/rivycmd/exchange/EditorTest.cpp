@@ -134,6 +134,21 @@ TEST_F(ExchangeEditor, AFormatsParametersFollowTheFormat) {
     EXPECT_FALSE(all.contains(QStringLiteral("'87'")));
 }
 
+TEST_F(ExchangeEditor, CodesComeFromASelectionOrATableOfNames) {
+    edit(QStringLiteral("E_Arcview.INS"), [&](TfmCmdGrund& editor) {
+        in<QCheckBox>(editor, "CheckBoxAvanceradSelekt").click();
+        auto& table = *in<QWidget>(editor, "ComboBoxAvanceradSelekt").findChild<QComboBox*>();
+        choose(table, QStringLiteral("R GARMIN"));
+        EXPECT_TRUE(editor.text().lines().join(u'\n').contains(QStringLiteral("SELEKT: A 'R GARMIN'")));
+        in<QCheckBox>(editor, "CheckBoxAvanceradSelekt").click();
+        auto& selection = *in<QWidget>(editor, "ComboBoxEnkelSelekt").findChild<QComboBox*>();
+        choose(selection, QStringLiteral("<Enligt rita programmet>"));
+        editor.ButtonSpara->click();
+    });
+    EXPECT_TRUE(file(QStringLiteral("E_Arcview.INS")).contains("BASKAT: %ACTBASKAT%  FILVAL: '*'  SELEKT: E R"))
+        << file(QStringLiteral("E_Arcview.INS")).join(u'\n').toStdString();
+}
+
 TEST_F(ExchangeEditor, WhatTheRunWouldRefuseCannotBeSaved) {
     const struct {
         const char *file, *control, *wrong, *right;
@@ -242,4 +257,9 @@ TEST_F(ExchangeEditor, AnImportIsCheckedWithoutTouchingTheMap) {
     EXPECT_TRUE(result.startsWith(QStringLiteral("===============KOLL INLÄSNINGEN"))) << result.toStdString();
     EXPECT_TRUE(result.contains(QStringLiteral("Filen innehöll 1 koordinater"))) << result.toStdString();
     EXPECT_EQ(Files::readAll(Paths::resolve(sheet)), before);
+}
+
+TEST_F(ExchangeEditor, HelpButtonsHaveTheirPages) {
+    for (const char* topic : {"Export_meny", "Import_meny", "Export_inst_llningsfil", "Import_inst_llningsfil"})
+        EXPECT_TRUE(QFile::exists(home_->filePath(QStringLiteral("Rivy/%1.html").arg(QLatin1String(topic))))) << topic;
 }
