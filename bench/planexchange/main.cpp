@@ -1,31 +1,63 @@
 // A plan of 10,000 stands on its way out, beside what a reader needs to load the file and a bare walk through the
-// register. XML should take no longer than loading it, 60 fields as text at most ten walks.
+// register. XML should take no longer than loading it, 60 fields as text at most ten walks, the same in a shapefile's
+// table no longer than ogr2ogr takes to copy that, and a backup a third of the time of zip -9.
 #include "bench/LargeProperty.h"
+#include "plan/exchange/backup/Backup.h"
 #include "plan/exchange/gtd/ExportGtd.h"
 #include "plan/exchange/text/TextExport.h"
 #include "plan/exchange/xml/FplXmlExport.h"
+#include "plan/stands/catalogue/FieldCatalogue.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Xml.h"
+#include "platform/registers/Db3.h"
 #include "platform/registers/RegisterWalk.h"
 
 #include <QApplication>
+#include <QFileInfo>
+#include <QProcess>
+#include <random>
 
-// Every field of every stand has a value.
+// Every field of every stand has a value, as different as in a forest.
 static bool fillStands(Table& stands) {
+    static const QStringList words{"Gran", "Tall", "Björk", "Grov gran vid bäcken", "Spara torrakorna", "G26"};
+    std::minstd_rand random;
     Register& reg = stands.cursor();
     RegisterTransaction all(reg);
     for (RegisterStatus at = reg.first(); at == RegisterStatus::Ok; at = reg.next()) {
         QByteArray record = reg.record();
         for (const FieldDefinition& field : Avd::definition().fields)
             if (field.offset >= StandKey::length && field.isNull(record))
-                field.setText(record, field.type == FieldType::Date ? u"2024-05-17" : u"Gran");
+                field.setText(record, field.type == FieldType::Date ? QStringLiteral("2024-05-17")
+                                                                    : words[qsizetype(random() % 6)]);
             else if (field.offset >= StandKey::length && field.isNumber() && field.number(record) == 0)
-                field.setNumber(record, field.type == FieldType::Boolean ? 1 : 7 + field.decimals / 4.0);
+                field.setNumber(
+                    record, field.type == FieldType::Boolean ? 1 : 1 + double(random() % 100) + field.decimals / 4.0);
         if (reg.update(record) != RegisterStatus::Ok)
             return false;
     }
     return all.commit() == RegisterStatus::Ok;
+}
+
+static StandColumns sixtyFields(TDataModule1& plan) {
+    std::vector<CatalogueField> fields;
+    for (const auto& field : plan.TableAVD.fields())
+        if (field->isVisible() && fields.size() < 60)
+            fields.push_back({field->name(), field->name(), true, true, true, false, true});
+    writeFieldCatalogue(AktivaFaltFil(plan.project()), fields);
+    return StandColumns::chosen(plan, true);
+}
+
+// A map's table, before the stands' figures come to it.
+static bool writeKeys(const QString& path, const TDataModule1& plan) {
+    RDb3File keys;
+    if (!RDb3File::create(path, {QStringLiteral("KEY,C,64,0")}, {.language = 0x57}) || !keys.open(path))
+        return false;
+    for (RegisterWalk walk(plan.TableAVD); walk.next();) {
+        keys.append();
+        keys.setText(QStringLiteral("KEY"), StandKey::ofRecord(walk.record()).text());
+    }
+    return keys.close();
 }
 
 int main(int argc, char** argv) {
@@ -54,13 +86,30 @@ int main(int argc, char** argv) {
     const double gtd = seconds(
         [&] { FplData::writeGtd(home.filePath(QStringLiteral("plan.gtd")), FplData::Stands::All, false, plan, run); });
     std::printf("GTD: %.0f ms, %.1f times a bare walk\n", gtd * 1000, gtd / walked);
-    StandColumns columns = StandColumns::chosen(plan, true);
-    QStringList others;
-    for (size_t i = 60; i < columns.all().size(); ++i)
-        others += columns.all()[i].source;
-    columns.drop(others);
+    const StandColumns columns = sixtyFields(plan);
     const double text = seconds(
         [&] { TextExport::writeText(home.filePath(QStringLiteral("plan.txt")), columns, {}, true, plan, run); });
     std::printf("%zu fields as text: %.0f ms, %.1f times a bare walk (%.0f ms)\n", columns.all().size(), text * 1000,
                 text / walked, walked * 1000);
+
+    const QString table = home.filePath(QStringLiteral("Ytor.dbf"));
+    if (!writeKeys(table, plan))
+        return 1;
+    const double joined = seconds([&] { TextExport::addToDbf(table, columns, {}, plan, run); });
+    const double copied = seconds([&] {
+        QProcess::execute(QStringLiteral("ogr2ogr"), {"-q", home.filePath(QStringLiteral("copy.dbf")), table});
+    });
+    std::printf("the same in a shapefile's table: %.0f ms, %.1f times ogr2ogr\n", joined * 1000, joined / copied);
+
+    const QStringList files = Backup::files(home.path(), plan.project().property, {.years = {plan.project().year}});
+    const double backup = seconds([&] { Backup::pack(home.path(), files, home.filePath(QStringLiteral("a.zip"))); });
+    const double zipped = seconds([&] {
+        QProcess zip;
+        zip.setWorkingDirectory(home.path());
+        zip.start(QStringLiteral("zip"), QStringList{"-9", "-q", "b.zip"} + files);
+        zip.waitForFinished(-1);
+    });
+    const auto size = [&](const char* name) { return double(QFileInfo(home.filePath(QLatin1String(name))).size()); };
+    std::printf("backup: %.0f ms, %.2f times zip -9, %.2f of its size\n", backup * 1000, backup / zipped,
+                size("a.zip") / size("b.zip"));
 }

@@ -9,6 +9,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/state/TabletSettings.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
@@ -95,6 +96,8 @@ bool DefFiler::LoadRivDef(const QString& folder, bool withFonts) {
     map.window.read(def->block[RivDefFile::Second]);
     if (const QByteArray& tablet = def->block[RivDefFile::Tablet]; !tablet.isEmpty())
         map.window.pointingDevice = std::min<quint8>(quint8(tablet[0]), 2);
+    tabletSettings().tablet.read(def->block[RivDefFile::Tablet]);
+    tabletSettings().readKeys(def->block[RivDefFile::Sixth]);
     Meny::InitCommandWords();
     Meny::InitMenus();
     Meny::SetKeyTable(def->block[RivDefFile::Keys]);

@@ -4,6 +4,7 @@
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/TextLook.h"
+#include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 
@@ -301,6 +302,19 @@ QString SymbolName(int number) {
     }
     const SymbolRecord* symbol = GetSymbol(number);
     return symbol ? symbol->name : QString();
+}
+
+bool CheckSymbolString(int code, const QString& text) {
+    bool any = false;
+    int position = 0;
+    while (const auto ref = ParseSymbolNumber(text, position)) {
+        any = true;
+        if (ref->record || definitionOf(code).TrueType)
+            continue;
+        Meny::ShowError(QStringLiteral("Symbolen %1 finns ej").arg(ref->number));
+        return false;
+    }
+    return any;
 }
 
 bool ReplaceSymbolNumber(int code, QString& text, int before, int after) {

@@ -51,6 +51,8 @@ inline int ExtNumberOf(int number) {
 inline int SymbolOfExtNumber(int value) {
     return SymbolLibrary::withExternalNumber(value);
 }
+// Says which symbol the library of the code lacks. A string without a number is none either.
+bool CheckSymbolString(int code, const QString& text);
 // True when the old number was there; a new number below 0 takes it away.
 bool ReplaceSymbolNumber(int code, QString& text, int before, int after);
 

@@ -145,7 +145,10 @@ Network::Id Network::next(PointD back, Id at, bool first, Face& face) const {
         Nodes towards;
         for (const auto& [angle, edge] : ways)
             towards.push_back(vertices_[edges_[edge].to]);
-        chosen = std::min(choose(vertices_[at], towards), ways.size() - 1);
+        const auto answer = choose(vertices_[at], towards);
+        if (!answer)
+            return none;
+        chosen = std::min(*answer, ways.size() - 1);
     }
     return ways[chosen].second;
 }
@@ -157,22 +160,30 @@ Face Network::trace(Id start) const {
         return face;
     };
     std::unordered_set<Id> walked;
+    std::vector<Id> path;
     Id edge = start;
     do {
         const auto [from, to] = edges_[edge];
         if (!walked.insert(edge).second)
             return fail(QStringLiteral("Yt fel"), vertices_[from]);
-        if (!bridges && walked.contains(edge ^ 1))
+        const bool back = !path.empty() && path.back() == (edge ^ 1); // from a dead end
+        if (!bridges && !back && walked.contains(edge ^ 1))
             return fail(QStringLiteral("Bro till en ö"), vertices_[from]);
-        face.ring.push_back(vertices_[from]);
-        if (outOf_[to + 1] - outOf_[to] < 2)
-            return fail(QStringLiteral("Linjeslut"), vertices_[to]);
+        back ? path.pop_back() : path.push_back(edge);
+        if (outOf_[to + 1] - outOf_[to] < 2) {
+            if (!deadEnds)
+                return fail(QStringLiteral("Linjeslut"), vertices_[to]);
+            edge ^= 1;
+            continue;
+        }
         edge = next(PointD(vertices_[from]) - PointD(vertices_[to]), to, false, face);
         if (edge == none)
             return fail(face.error, face.at);
     } while (edge != start);
-    if (face.ring.size() < 3)
+    if (path.size() < 3)
         return fail(QStringLiteral("Yt fel"), vertices_[edges_[start].from]);
+    for (const Id each : path)
+        face.ring.push_back(vertices_[edges_[each].from]);
     face.ring.push_back(face.ring.front());
     return face;
 }

@@ -27,10 +27,11 @@ public:
     // `tolerance`, with Meeting::Anywhere: how near a loose end must come to a line to count as ending on it.
     Network(const std::vector<Line>& lines, Meeting meeting, int tolerance);
 
-    bool bridges = false; // a boundary may run out to an island and back along the same line
+    bool bridges = false;  // a boundary may run out to an island and back along the same line
+    bool deadEnds = false; // a boundary turns back where a line ends
     // Asked where several lines go on, sharpest turn first; the first one keeps the face. For whoever lets a user
-    // choose.
-    std::function<size_t(Node at, const Nodes& towards)> choose;
+    // choose; nothing: the user gives up, and there is no face and no error.
+    std::function<std::optional<size_t>(Node at, const Nodes& towards)> choose;
 
     // The ring round the face that the place lies in. Islands between the place and the ring are passed by.
     Face face(Node at) const;

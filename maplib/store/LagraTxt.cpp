@@ -336,6 +336,20 @@ void MoveGroupToCode(int code) {
     Lagra::SetChanged(true);
 }
 
+void LeaveGroup() {
+    TextGroup* from = group();
+    const TextPlacement* current = placement();
+    if (!current || from->placements.size() < 2)
+        return;
+    TextGroup own;
+    own.name = Buffer().groupText;
+    own.attributes = from->attributes;
+    own.placements.push_back(*current);
+    from->placements.erase(from->placements.begin() + (current - from->placements.data()));
+    cur().group = slots().put(listOf(Buffer().code), std::move(own));
+    Lagra::SetChanged(true);
+}
+
 void MoveCodeChain(bool toSecond, int code, int target) {
     const bool symbols = Buffer().symbols;
     const ObjectType type = symbols ? ObjectType::Symbol : ObjectType::Text;

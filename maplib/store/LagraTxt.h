@@ -75,6 +75,7 @@ void FreeGroupAttributes();
 void DeletePlacement();                   // and its group with the last one; kept for undo
 bool RestoreUndoText(int code, int type); // type 3 texts, 4 symbols
 void MoveGroupToCode(int code);
+void LeaveGroup(); // the current placement becomes a group of its own, under the buffer's register text
 // For renumbering: out of the map into the second set under a new code, and back.
 void MoveCodeChain(bool toSecond, int code, int target);
 

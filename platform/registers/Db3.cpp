@@ -139,6 +139,7 @@ bool RDb3File::open(const QString& path, bool readOnly) {
     first_ = at_ = level->start + descriptors.size();
     count_ = int(std::min<qint64>(count, (file->size() - first_) / length));
     whole_ = quint32(count_) == count;
+    end_ = first_ + (file->size() - first_) / length * length; // an end mark is written over
     record_ = QByteArray(length, ' ');
     readOnly_ = readOnly, dirty_ = failed_ = changed_ = false, nextField_ = 0;
     file_ = std::move(file);
@@ -174,13 +175,20 @@ bool RDb3File::close() {
     return !failed_;
 }
 
+// A seek would empty the file's buffer, also to the place where it stands.
+bool RDb3File::stand(qint64 at) {
+    return file_->pos() == at || file_->seek(at);
+}
+
 bool RDb3File::flush() {
     if (!file_ || !dirty_)
         return file_ != nullptr;
     dirty_ = false;
     changed_ = true;
-    if (file_->seek(at_) && file_->write(record_) == record_.size())
+    if (stand(at_) && file_->write(record_) == record_.size()) {
+        end_ = std::max(end_, at_ + record_.size());
         return true;
+    }
     failed_ = true;
     return false;
 }
@@ -192,7 +200,7 @@ bool RDb3File::goTo(int record) {
     if (record < 0 || record >= count_)
         return false;
     at_ = first_ + qint64(record) * record_.size();
-    const QByteArray read = file_->seek(at_) ? file_->read(record_.size()) : QByteArray();
+    const QByteArray read = stand(at_) ? file_->read(record_.size()) : QByteArray();
     if (read.size() != record_.size())
         return false;
     record_ = read;
@@ -204,7 +212,7 @@ bool RDb3File::append() {
         return false;
     flush();
     record_.fill(' ');
-    at_ = first_ + (file_->size() - first_) / record_.size() * record_.size(); // an end mark is written over
+    at_ = end_;
     return true;
 }
 

@@ -81,10 +81,11 @@ private:
     bool putInteger(int field, qint64 value);
     bool putFloat(int field, double value);
     bool writeHeader();
+    bool stand(qint64 at);
     std::unique_ptr<QFile> file_;
     QByteArray header_, record_;
     std::vector<FieldInfo> fields_;
-    qint64 first_ = 0, at_ = 0; // file positions of the first and the current record
+    qint64 first_ = 0, at_ = 0, end_ = 0; // file positions of the first, the current and the next new record
     int count_ = 0, nextField_ = 0;
     bool dirty_ = false, readOnly_ = false, failed_ = false, changed_ = false, whole_ = true;
 };

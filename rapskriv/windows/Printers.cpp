@@ -3,7 +3,7 @@
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
-#include "platform/devices/Mail.h"
+#include "platform/devices/Email.h"
 #include "platform/report/PrintJob.h"
 #include "platform/report/ReportOutput.h"
 #include "platform/widgets/Application.h"
@@ -84,7 +84,11 @@ bool mailReport(const PrintJob& job) {
     QString error;
     if (!save(job, path))
         return false;
-    if (Mail::compose({.subject = job.title(), .attachments = {path}}, &error))
+    TEmail letter;
+    letter.Subject = job.title();
+    letter.Attachment = {path};
+    letter.TruncAttFN = false;
+    if (openLetter(letter, &error))
         return true;
     ShowError(QStringLiteral("Brevet kunde inte öppnas: ") + error);
     return false;

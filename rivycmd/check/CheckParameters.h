@@ -4,6 +4,7 @@
 
 #include "maplib/definitions/Extent.h"
 #include "maplib/geom/Projection.h"
+#include "maplib/geometry/AreaFromPoint.h"
 #include "maplib/store/Filtrera.h"
 
 #include <QString>
@@ -33,15 +34,7 @@ struct CheckParameters {
         int smoothing = 0; // 0 none, 1 arcs, 2 splines
     } filter;              // FILTRERA
 
-    struct {
-        bool allAreas = false;
-        int islands = 0; // 0 no, 1 by scanning, 2 by point symbols
-        bool verifyDone = true, verifyCrossings = false;
-        int polygonCode = 1;
-        int lines = 2;          // 0 meet at their ends, 1 where both have a node, 2 anywhere
-        double tolerance = 0.1; // mm
-        bool bridges = false;
-    } areaFromPoint; // PUNKTTILLYTA
+    YtPunkt::Parameters areaFromPoint; // PUNKTTILLYTA
 
     bool duplicatesAmongAll = false; // RENSADUBBLETTER
     double overlapTolerance = 0;     // mm, RENSA_OVERLAPP

@@ -8,6 +8,8 @@
 #include "maplib/project/ProjUtil.h"
 #include "rivycmd/cmd/KommTolk.h"
 
+#include <map>
+
 class Run : public SettingsHooks {
 public:
     Run(char letter, const QString& spec, const QStringList& arguments);
@@ -33,10 +35,13 @@ public:
     virtual bool setDescription(const QStringList& lines);
 
     QString logFile() const; // given by LOGFIL, or the default
+    // The files that sections of the settings take their lines from, by the sections' letters.
+    const std::map<char, QString>& links() const { return links_; }
 
     // FILVAL: a selection of sheets; the current sheet's own number is the current one. False when it is neither.
     static bool readSheets(const QString& value, TDelbladUrval& sheets);
 
+    void section(char letter, const QString& link) override { links_[letter] = link; }
     std::optional<QString> macro(const QString& name) override; // %LOGFIL%, which stays as it is
     void start(bool startNow, bool showWindow) override;
 
@@ -60,6 +65,7 @@ private:
     QString spec_;
     QStringList arguments_;
     RunReport report_;
+    std::map<char, QString> links_;
 };
 
 // Shows the run's window and waits until it is closed; with `mayStart` a person can start the run there. Set only where

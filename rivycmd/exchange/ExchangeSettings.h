@@ -2,8 +2,9 @@
 #pragma once
 
 #include "maplib/definitions/Extent.h"
+#include "platform/base/Numbers.h"
 #include "rivycmd/cmd/SettingsKey.h"
-#include "rivycmd/exchange/ExchangeObject.h"
+#include "rivycmd/exchange/MapFormat.h"
 
 namespace ExchangeSettings {
 
@@ -25,6 +26,76 @@ SectionLines write(const std::vector<SettingsKey<Job>>& keys, Job job, char sect
         }
     }
     return lines;
+}
+
+// UTFORMAT and INFORMAT. `caption` is what people of this job call the formats; without one a format is none of theirs.
+template <class Job> void format(Fields& f, Job& job, QString MapFormat::*caption) {
+    const QString name = QStringLiteral("Filformat:");
+    if (!f.forming()) {
+        QString word = job.format->word;
+        if (f.raw(word, name))
+            if (const MapFormat* found = mapFormat(word); found && !(found->*caption).isEmpty())
+                job.format = found;
+        return;
+    }
+    std::vector<const MapFormat*> formats;
+    QStringList captions;
+    for (const MapFormat& each : mapFormats())
+        if (!(each.*caption).isEmpty()) {
+            formats.push_back(&each);
+            captions += each.*caption;
+        }
+    int chosen = int(std::find(formats.begin(), formats.end(), job.format) - formats.begin());
+    f.choice(chosen, captions, {name, "ComboBoxFormat"});
+    job.format = formats[std::size_t(chosen)];
+}
+
+// F_PARA: a parameter's number, then its value. Those of the format in force.
+template <class Job>
+void formatParameter(Fields& f, Job& job, const std::vector<FormatParameter<Job>> MapFormat::*parameters) {
+    const auto& all = job.format->*parameters;
+    if (f.writing() || f.forming()) {
+        for (const auto& parameter : all) {
+            f.again();
+            if (QString number = QString::number(parameter.number); f.writing())
+                f.raw(number, {});
+            parameter.fields(f, job);
+        }
+        return;
+    }
+    QString number, ignored;
+    if (f.raw(number, {})) {
+        const auto value = Numbers::parseInt(number);
+        if (!value)
+            f.refuse(QStringLiteral("Format parametrar."));
+        job.parameter = int(value.value_or(0));
+    }
+    if (const auto* parameter = FormatFields::find(all, job.parameter))
+        parameter->fields(f, job);
+    else
+        f.raw(ignored, {});
+}
+
+// LOGFIL, which the interpreter obeys itself: only editors come here.
+template <class Job> void logFile(Fields& f, Job& job, const QString& proposal) {
+    const QString none = QStringLiteral("-");
+    if (f.writing() && job.logFile.isEmpty())
+        return;
+    if (!f.forming()) {
+        if (job.logFile == none)
+            f.raw(job.logFile, {});
+        else
+            FormatFields::text(f, job.logFile, {});
+        return;
+    }
+    bool keep = !job.logFile.isEmpty() && job.logFile != none;
+    QString file = keep ? job.logFile : proposal;
+    f.yesNo(keep, {QStringLiteral("Lagra automatiskt"), "CheckBoxLogfilLagraAuto"});
+    f.follows(keep);
+    FormatFields::text(f, file, {QStringLiteral("LogFil"), "EditLogFilnamn"});
+    if (keep && file.isEmpty())
+        f.refuse();
+    job.logFile = keep ? file : job.logFile.isEmpty() ? QString() : none;
 }
 
 inline QString describeClip(const TUtbredning& clip, const QString& otherwise) {

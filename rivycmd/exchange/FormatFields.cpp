@@ -13,14 +13,20 @@ bool FormatFields::yesNo(Fields& f, bool& value, const Fields::Name& name) {
     return f.writing() ? text(f, written, name) : f.yesNo(value, name);
 }
 
-bool FormatFields::zeroOne(Fields& f, bool& value, const Fields::Name& name) {
-    QString written = value ? QStringLiteral("1") : QStringLiteral("0");
+bool FormatFields::oneOf(Fields& f, int& value, const QStringList& words, const Fields::Name& name) {
+    QString written = QString::number(value);
     if (f.writing())
         return text(f, written, name);
-    int word = value;
-    const bool read = f.word(
-        word, {{QStringLiteral("0"), QStringLiteral("Nej")}, {QStringLiteral("1"), QStringLiteral("Ja")}}, 1, name);
-    value = word == 1;
+    std::vector<Fields::Word> choices;
+    for (const QString& word : words)
+        choices.push_back({QString::number(choices.size()), word});
+    return f.word(value, choices, -1, name);
+}
+
+bool FormatFields::oneOf(Fields& f, bool& value, const QStringList& words, const Fields::Name& name) {
+    int place = value;
+    const bool read = oneOf(f, place, words, name);
+    value = place != 0;
     return read;
 }
 

@@ -64,7 +64,9 @@ namespace FormatFields {
 // Values of F_PARA, which are written in quotes: "F_PARA: 1 'J'".
 bool text(Fields& f, QString& value, const Fields::Name& name);
 bool yesNo(Fields& f, bool& value, const Fields::Name& name);
-bool zeroOne(Fields& f, bool& value, const Fields::Name& name); // true is '1'
+// The place of one of the words: "F_PARA: 2 '1'".
+bool oneOf(Fields& f, int& value, const QStringList& words, const Fields::Name& name);
+bool oneOf(Fields& f, bool& value, const QStringList& words, const Fields::Name& name); // true is the second
 bool integer(Fields& f, int& value, int min, int max, const Fields::Name& name);
 template <class Job> const FormatParameter<Job>* find(const std::vector<FormatParameter<Job>>& all, int number) {
     for (const auto& parameter : all)

@@ -69,21 +69,16 @@ void PlotFrm::RunPlot(const QString& spec, const QStringList& arguments) {
 PlotRun::PlotRun(const QString& spec, const QStringList& arguments) : Run('P', spec, arguments) {}
 
 bool PlotRun::prepare() {
-    if (!findMap(settings_.para.sheets))
+    if (!findMap(para_.sheets))
         return false;
-    PlotKomm::LoadMapSettings(settings_.para);
+    PlotKomm::LoadMapSettings(para_);
     return true;
 }
 
 // ---- the settings file ----
 
-void PlotRun::section(char letter, const QString& link) {
-    if (QByteArrayView("flo").contains(letter))
-        settings_.links[letter] = link;
-}
-
 SettingsHooks::Key PlotRun::startKey(const QString& key) {
-    return SettingsKeys::complete(PlotKomm::Keys(), settings_.para, key) ? Key::Complete : Key::TakesValues;
+    return SettingsKeys::complete(PlotKomm::Keys(), para_, key) ? Key::Complete : Key::TakesValues;
 }
 
 SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, int number) {
@@ -96,18 +91,18 @@ SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, in
             merging_ = std::make_unique<StoreScope>();
         return {.ok = SheetMerge::Merge(key, value)};
     }
-    return PlotKomm::HandlePlotKey(settings_.para, key, value, number);
+    return PlotKomm::HandlePlotKey(para_, key, value, number);
 }
 
-bool PlotRun::read(PlotSettings& into, const QStringList& lines) {
-    std::swap(settings_, into);
+bool PlotRun::read(P& into, const QStringList& lines) {
+    std::swap(para_, into);
     const auto end = KommTolk::InterpretCommandFile(letter(), {}, {}, *this, &lines);
-    std::swap(settings_, into);
+    std::swap(para_, into);
     return end == KommTolk::End::Done;
 }
 
 QStringList PlotRun::description() const {
-    const P& para = settings_.para;
+    const P& para = para_;
     return {QStringLiteral("Karta:      ") + ProjUtil::ActiveProject().mapName,
             QStringLiteral("Delblad:    ") + sheetsText(para.sheets),
             QStringLiteral("Utbredning: ") + FrmUtbre::KapRektName(para.extent).trimmed(),
@@ -212,7 +207,7 @@ PlotRun::Sizes PlotRun::sizes(const P& para, const MapRect& window) {
 
 void PlotRun::writeParameters(const MapRect& window) {
     RunReport& page = report();
-    const P& para = settings_.para;
+    const P& para = para_;
     QStringList scales;
     for (const double scale : para.symbolScales)
         scales += Numbers::formatFixed(scale, 2);
@@ -232,7 +227,7 @@ void PlotRun::writeParameters(const MapRect& window) {
 }
 
 void PlotRun::work() {
-    P& para = settings_.para;
+    P& para = para_;
     if (const QString text = missing(para); !text.isEmpty())
         throw PlotError(text);
     // What this program cannot plot is said before anything is made.

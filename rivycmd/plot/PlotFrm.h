@@ -7,16 +7,9 @@
 #include "rivycmd/cmd/Run.h"
 #include "rivycmd/plot/AnvParaType.h"
 
-#include <map>
-
 namespace PlotFrm {
 void RunPlot(const QString& spec, const QStringList& arguments);
 }
-
-struct PlotSettings {
-    AnvParaType para;
-    std::map<char, QString> links; // of the sections f, l and o that another file has: its spec, "P Vägg"
-};
 
 class PlotRun : public Run {
 public:
@@ -29,14 +22,13 @@ public:
     QString defaultLog() const override { return QStringLiteral("PLOT.LOG"); }
     QStringList description() const override;
 
-    void section(char letter, const QString& link) override;
     Key startKey(const QString& key) override;
     Value value(const QString& key, const QString& value, int number) override;
 
     // What the window changes.
-    PlotSettings& settings() { return settings_; }
-    bool read(PlotSettings& into, const QStringList& lines); // of a settings file; false after a report
-    static QString missing(const AnvParaType& para);         // what keeps a plot from starting, "" when nothing
+    AnvParaType& settings() { return para_; }
+    bool read(AnvParaType& into, const QStringList& lines); // of a settings file; false after a report
+    static QString missing(const AnvParaType& para);        // what keeps a plot from starting, "" when nothing
     // What is plotted, in map units. Reads the sheets where the extent is theirs, once for each choice of them. Throws
     // a PlotError when there is nothing or the user stops it.
     MapRect plotWindow(AnvParaType& para);
@@ -54,7 +46,7 @@ private:
     MapRect windowOfLoaded(const AnvParaType& para) const;
     void writeParameters(const MapRect& window); // on the page
 
-    PlotSettings settings_;
+    AnvParaType para_;
     std::unique_ptr<StoreScope> merging_; // SLASAM keys have sheets in the store
     QHash<QString, MapRect> measured_;    // by what they depend on
 };

@@ -18,7 +18,7 @@ PointD paper(QPointF p) {
     return paper(p.x(), p.y());
 }
 
-// Letters that the map's own strokes lack, for devices without fonts.
+// Letters that the map's own strokes lack, for devices without fonts. A pen that cannot fill goes round them.
 void fillLetters(const TextRun& run) {
     constexpr double fine = 1000;
     const QPointF along = run.baseRight - run.baseLeft, up = run.topLeft - run.baseLeft;
@@ -33,7 +33,13 @@ void fillLetters(const TextRun& run) {
         const QPolygonF ring = toMap.map(letter);
         rings.emplace_back(ring.begin(), ring.end());
     }
-    Grafikli::FillPolygon(rings);
+    if (Plotface::para().hpgl2)
+        return Grafikli::FillPolygon(rings);
+    for (const auto& ring : rings) {
+        Grafikli::MoveToReal(ring.front().x(), ring.front().y());
+        for (const QPointF& p : ring)
+            Grafikli::LineToReal(p.x(), p.y());
+    }
 }
 
 PlotText placed(const TextRun& run) {

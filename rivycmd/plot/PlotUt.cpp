@@ -48,9 +48,10 @@ void PlotUt::OpenOutput(const QString& name) {
         if (printer.isEmpty() || printer.startsWith(u'-'))
             throw notPrinted();
         printer_ = std::make_unique<QProcess>();
-        printer_->start(QStringLiteral("lp"),
-                        {QStringLiteral("-d"), printer, QStringLiteral("-t"), name, QStringLiteral("-o"),
-                         QStringLiteral("raw"), QStringLiteral("--"), QStringLiteral("-")});
+        QStringList arguments{QStringLiteral("-d"), printer, QStringLiteral("-t"), name};
+        if (Plotface::para().format == AnvParaType::HpGl) // PostScript is translated for printers that lack it
+            arguments << QStringLiteral("-o") << QStringLiteral("raw");
+        printer_->start(QStringLiteral("lp"), arguments << QStringLiteral("--") << QStringLiteral("-"));
         if (!printer_->waitForStarted())
             throw notPrinted();
     }

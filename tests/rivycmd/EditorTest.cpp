@@ -2,11 +2,13 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/dialogs/codes/FrmSelek.h"
+#include "maplib/dialogs/codes/ManFPkt.h"
 #include "maplib/dialogs/settings/FrameLista.h"
 #include "maplib/dialogs/settings/KontFSel.h"
 #include "maplib/draw/RasterUtil.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
@@ -281,8 +283,10 @@ TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
     inWindow([&](QDialog& window) {
         auto& ok = in<QPushButton>(window, "BitBtnOk");
         auto& grid = in<QTableWidget>(window, "DrawGridNr");
-        in<QTabBar>(window, "TabControlManerTyp").setCurrentIndex(2);
-        picture(window, QStringLiteral("TFormSelektering"));
+        for (const int page : {0, 1, 3, 4, 2}) {
+            in<QTabBar>(window, "TabControlManerTyp").setCurrentIndex(page);
+            picture(window, QStringLiteral("TFormSelektering%1").arg(page));
+        }
         for (int row = 0; row < grid.rowCount(); ++row)
             if (grid.item(row, 1)->text() == "X")
                 Q_EMIT grid.cellClicked(row, 1);
@@ -304,6 +308,28 @@ TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
     TKodSelektering read;
     EXPECT_TRUE(RivUrval::LoadCodeSelection(QStringLiteral("R EGEN"), read));
     EXPECT_EQ(RivUrval::CodeSelectionText(read), "P3Y144");
+}
+
+TEST_F(Editor, APointsSymbolIsKeptInTheMapsSymbology) {
+    const auto before = LagraMan::Set();
+    const auto count = before->definitions[0].size();
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        inWindow([&](QDialog& window) {
+            in<QLineEdit>(window, "EditSkalfaktor").setText(QStringLiteral("2,5"));
+            picture(window, QStringLiteral("TFormManerPkt2"));
+            in<QPushButton>(window, "BitBtnOk").click();
+        });
+        said_.answer(answer);
+        ManFPkt::EditPointSymbol(2);
+        EXPECT_EQ(LagraMan::GetDefinition(ObjectType::Point, 2)->PointSize, answer == Answer::Yes ? 2.5F : 1);
+    }
+    EXPECT_EQ(before->find(ObjectType::Point, 2)->PointSize, 1); // somebody may be drawing with it
+    LagraMan::ForgetLoadedManer();
+    ASSERT_TRUE(DefFiler::LoadManerForMap());
+    EXPECT_EQ(LagraMan::Set()->definitions[0].size(), count);
+    EXPECT_EQ(LagraMan::GetDefinition(ObjectType::Point, 2)->PointSize, 2.5F);
+    EXPECT_EQ(LagraMan::GetDefinition(ObjectType::Point, 2)->PointDrawing,
+              before->find(ObjectType::Point, 2)->PointDrawing);
 }
 
 TEST_F(Editor, ASelectionTableKeepsWhatStandsBehindACode) {

@@ -1,6 +1,7 @@
 #include "maplib/dialogs/codes/FrmGetOb.h"
 
 #include "maplib/draw/DrawingScope.h"
+#include "maplib/draw/GrafBuff.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
@@ -14,11 +15,12 @@ namespace {
 
 constexpr int numberWidth = 40, sampleWidth = 72, height = 20; // pixels
 
-// The scale of samples: a pixel is a map unit of 0.15 mm, and nothing is drawn larger than the symbology has it.
+// The scale of samples: a pixel is a map unit, and nothing is drawn larger than the symbology has it.
 class SampleScale {
 public:
-    SampleScale() : map_(RivData::map()), unit_(map_.unitMm), factors_(map_.symbolFactors) {
-        map_.unitMm = 0.15;
+    explicit SampleScale(double pixelMm = 0.15)
+        : map_(RivData::map()), unit_(map_.unitMm), factors_(map_.symbolFactors) {
+        map_.unitMm = pixelMm;
         map_.symbolFactors.fill(1);
     }
     ~SampleScale() {
@@ -33,6 +35,36 @@ private:
     const double unit_;
     const std::array<double, 4> factors_;
 };
+
+// The first symbols of the library, or of the code's font.
+QString firstSymbols(int code) {
+    LagraTxt::Buffer().code = code;
+    QStringList numbers;
+    for (int number = 1; number <= RitaSymb::LastSymbolNumber() && numbers.size() < 3; ++number)
+        if (!RitaSymb::SymbolName(number).isEmpty())
+            numbers += QString::number(number);
+    return numbers.join(u' ');
+}
+
+// A word as the code writes it, smaller where it would not fit.
+void drawLetters(ObjectType type, int code, const QSize& size) {
+    const TManerDef& look = *LagraMan::GetDefinition(type, code);
+    const bool symbols = type == ObjectType::Symbol;
+    const SymbolModeScope mode(symbols);
+    TextBuffer& text = LagraTxt::Buffer();
+    text.code = code;
+    text.placement.style.reset();
+    text.placement.text = symbols          ? firstSymbols(code)
+                          : look.PlaceName ? QStringLiteral("Ort")
+                                           : QStringLiteral("Text");
+    constexpr double cell = 1.6; // of a letter's height, with frame and descent
+    MapState& map = RivData::map();
+    map.unitMm = std::max(map.unitMm, double(look.Height) * cell / size.height());
+    const int height = int(look.Height / map.unitMm);
+    const Node start{4, (size.height() - height) / 2}; // the upper left corner
+    RitaText::SetTextPlacement(start, {size.width(), start.y}, false, false, false, 1);
+    RitaText::DrawText(start);
+}
 
 } // namespace
 
@@ -67,9 +99,43 @@ QImage FrmGetOb::Sample(ObjectType type, int code, const QSize& size) {
     case ObjectType::Area:
         RitaYta::DrawAreaSample(*LagraMan::GetDefinition(type, code), 2, 2, width - 3, size.height() - 3);
         break;
-    default: // texts and symbols are told by their names
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        drawLetters(type, code, size);
         break;
     }
+    GrafBuff::FlushJoin();
+    return surface.image().copy();
+}
+
+std::vector<int> FrmGetOb::SymbolsOf(int code) {
+    const OwnTextScope own;
+    LagraTxt::Buffer().code = code;
+    std::vector<int> symbols;
+    for (int symbol = 0, last = RitaSymb::LastSymbolNumber(); symbol <= last; ++symbol)
+        if (!RitaSymb::SymbolName(symbol).isEmpty())
+            symbols.push_back(symbol);
+    return symbols;
+}
+
+QImage FrmGetOb::SymbolSample(int code, int symbol, const QSize& size) {
+    constexpr double pixelMm = 0.08;
+    constexpr int centred = 5, tenthsOfMm = 17;
+    const DrawingScope keep;
+    const SampleScale scale(pixelMm);
+    Surface surface(size.width(), size.height());
+    Grafikli::SetCanvas(&surface);
+    Grafikli::SetView(true, 0, 0, size.width() - 1, size.height() - 1, 1, 0, 0);
+    Grafikli::SetSmooth(true);
+    TextBuffer& text = LagraTxt::Buffer(); // the scope's own
+    text.symbols = true;
+    text.code = code;
+    text.placement = {};
+    text.placement.text = QString::number(symbol);
+    text.placement.style = LetterStyle{2, tenthsOfMm};
+    RitaText::SetTextPlacement({size.width() / 2, size.height() / 2}, {}, false, false, false, centred);
+    RitaSymb::DrawSymbolString(text.placement.start);
+    GrafBuff::FlushJoin();
     return surface.image().copy();
 }
 
@@ -88,10 +154,8 @@ void FrmGetOb::DrawCodeItem(QPainter& painter, ObjectType type, int code, const 
         painter.restore();
         return;
     }
-    if (type <= ObjectType::Area) {
-        painter.drawImage(name.topLeft(), Sample(type, code, {sampleWidth, place.height()}));
-        name.setLeft(name.left() + sampleWidth + 6);
-    }
+    painter.drawImage(name.topLeft(), Sample(type, code, {sampleWidth, place.height()}));
+    name.setLeft(name.left() + sampleWidth + 6);
     painter.drawText(name, Qt::AlignVCenter, LagraMan::GetDefinitionName(type, code));
     painter.restore();
 }
@@ -107,6 +171,24 @@ void FrmGetOb::FillCodes(QComboBox& combo, ObjectType type, Filter filter, int c
     combo.view()->setMinimumWidth(260);
 }
 
+static void drawSymbolItem(QPainter& painter, int code, int symbol, QRect place, bool numbered) {
+    constexpr int sample = 48;
+    painter.save();
+    painter.setClipRect(place);
+    painter.fillRect(place, Qt::white);
+    painter.setPen(Qt::black);
+    if (numbered) {
+        painter.drawText(place.adjusted(4, 0, 0, 0), Qt::AlignVCenter, QString::number(symbol));
+        place.setLeft(place.left() + numberWidth);
+    }
+    painter.drawImage(place.topLeft(), FrmGetOb::SymbolSample(code, symbol, {sample, place.height()}));
+    place.setLeft(place.left() + sample);
+    const OwnTextScope own;
+    LagraTxt::Buffer().code = code;
+    painter.drawText(place, Qt::AlignVCenter, RitaSymb::SymbolName(symbol));
+    painter.restore();
+}
+
 void FrmGetOb::CodeDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option,
                                    const QModelIndex& index) const {
     const QVariant type = index.data(Type);
@@ -114,7 +196,11 @@ void FrmGetOb::CodeDelegate::paint(QPainter* painter, const QStyleOptionViewItem
         QStyledItemDelegate::paint(painter, option, index);
         return;
     }
-    DrawCodeItem(*painter, ObjectType(type.toInt()), index.data(Code).toInt(), option.rect);
+    const int code = index.data(Code).toInt();
+    if (const QVariant symbol = index.data(Symbol); symbol.isValid())
+        drawSymbolItem(*painter, code, symbol.toInt(), option.rect, index.column() == 0);
+    else
+        DrawCodeItem(*painter, ObjectType(type.toInt()), code, option.rect);
     if (option.state.testFlag(QStyle::State_Selected)) {
         painter->setPen(QPen(option.palette.highlight().color(), 2));
         painter->drawRect(option.rect.adjusted(1, 1, -1, -1));

@@ -18,13 +18,18 @@ void DrawCodeItem(QPainter& painter, ObjectType type, int code, const QRect& pla
 // The sample alone, as the map draws it.
 QImage Sample(ObjectType type, int code, const QSize& size);
 
+std::vector<int> SymbolsOf(int code); // with a name, in the library that a symbol code draws with
+// One of them, 1.7 mm high.
+QImage SymbolSample(int code, int symbol, const QSize& size);
+
 // A drop-down list of a type's codes; currentData() is the code.
 void FillCodes(QComboBox& combo, ObjectType type, Filter filter, int chosen = -1);
 
-// Paints items whose data are a type and a code.
+// Paints items whose data are a type and a code; or a symbol code and one of its symbols, with the number in front when
+// that has no column of its own.
 class CodeDelegate : public QStyledItemDelegate {
 public:
-    enum Role { Type = Qt::UserRole + 1, Code = Qt::UserRole };
+    enum Role { Type = Qt::UserRole + 1, Code = Qt::UserRole, Symbol = Qt::UserRole + 2 };
     using QStyledItemDelegate::QStyledItemDelegate;
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override;

@@ -4,6 +4,7 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/dialogs/codes/FrmGetOb.h"
+#include "maplib/dialogs/codes/ManFPkt.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
@@ -70,6 +71,17 @@ TFormSelektering::TFormSelektering(const TKodSelektering& selection, bool needsC
             return;
         selection_.codes = DefFiler::DrawList().listed;
         fillGrid();
+    });
+
+    MenuSymbol = tools->addAction(QStringLiteral("S&ymbol..."), this, [this] {
+        ManFPkt::EditPointSymbol(
+            DrawGridNr->item(DrawGridNr->currentRow(), 0)->data(FrmGetOb::CodeDelegate::Code).toInt());
+        fillGrid();
+    });
+    MenuSymbol->setObjectName(QStringLiteral("MenuSymbol"));
+    connect(tools, &QMenu::aboutToShow, this, [this] {
+        MenuSymbol->setEnabled(TabControlManerTyp->currentIndex() == int(ObjectType::Point) &&
+                               DrawGridNr->currentRow() >= 0);
     });
 
     connect(TabControlManerTyp, &QTabBar::currentChanged, this, &TFormSelektering::fillGrid);

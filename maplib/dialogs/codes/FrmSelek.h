@@ -19,6 +19,7 @@ public:
     QTabBar* TabControlManerTyp;
     QTableWidget* DrawGridNr;
     QPushButton *BitBtnOk, *BitBtnAvbryt;
+    QAction* MenuSymbol; // edits the symbol of the point code in front
 
 protected:
     void setLines(const QStringList&) override; // of a new file: every code

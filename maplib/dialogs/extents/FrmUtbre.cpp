@@ -7,24 +7,28 @@
 #include "ui_FrmUtbre.h"
 
 #include <QComboBox>
+#include <cstring>
 
 namespace {
 
 bool extractChooser = true;
-constexpr char kinds[] = "B-EIKA", plotKinds[] = "MUEIKA"; // by their place in the window
+
+// By their place in the window.
+const char* kindsOf(char run) {
+    return run == 'P' || run == 'E' ? "MUEIKA" : run == 'O' ? "BUEIKA" : "B-EIKA";
+}
 
 } // namespace
 
 int FrmUtbre::ItemOfKind(const TUtbredning& extent) {
-    for (const char* list : {kinds, plotKinds})
-        for (int i = 0; i < 6; ++i)
-            if (list[i] == extent.kind)
-                return i;
-    return 0;
+    const char* kinds = kindsOf(extent.runLetter);
+    const char* found = std::strchr(kinds, extent.kind);
+    constexpr int wholeMap = 1; // what an export takes for a sheet
+    return found && *found ? int(found - kinds) : extent.runLetter == 'E' ? wholeMap : 0;
 }
 
 char FrmUtbre::KindOfItem(int item, char runLetter) {
-    return (runLetter == 'P' ? plotKinds : kinds)[std::clamp(item, 0, 5)];
+    return kindsOf(runLetter)[std::clamp(item, 0, 5)];
 }
 
 void FrmUtbre::AllowExtractChooser(bool allow) {
@@ -38,6 +42,10 @@ TFormUtbredning::TFormUtbredning(const TUtbredning& extent) : ui_(std::make_uniq
     if (extent.runLetter == 'P') {
         ui_->RadioKapning0->setText(QStringLiteral("&Hela - inkl linjebredder"));
         ui_->RadioKapning1->setText(QStringLiteral("Hela - e&xkl linjebredder"));
+    } else if (extent.runLetter == 'E' || extent.runLetter == 'O') {
+        ui_->RadioKapning0->setText(extent.runLetter == 'E' ? QStringLiteral("Enligt karta &inkl. linjebredder")
+                                                            : QStringLiteral("Enligt delbladets &utbredning"));
+        ui_->RadioKapning1->setText(QStringLiteral("Enligt karta e&xkl. linjebredder"));
     }
     kinds_[std::size_t(FrmUtbre::ItemOfKind(extent))]->setChecked(true);
     ui_->EditExtraUtsnitt->setText(extent.extract);

@@ -123,7 +123,9 @@ void TFormUtsnitt::fillRow(int row) {
             item->setTextAlignment(Qt::AlignVCenter | (column == Name ? Qt::AlignLeft : Qt::AlignRight));
             ui_->DrawGridUtsnitt->setItem(row, column, item);
         }
-        item->setText(column == Name ? e.name : Numbers::formatFixed(values[column], mm ? 1 : 3).replace(u'.', u','));
+        item->setText(column == Name        ? e.name
+                      : !e.unread.isEmpty() ? QStringLiteral("?")
+                                            : Numbers::formatFixed(values[column], mm ? 1 : 3).replace(u'.', u','));
     }
     ui_->Image1->extracts[std::size_t(row)] = FrmUtsni::RectOf(e);
     ui_->Image1->update();

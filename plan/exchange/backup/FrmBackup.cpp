@@ -5,7 +5,7 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
-#include "platform/devices/Mail.h"
+#include "platform/devices/Email.h"
 #include "platform/widgets/FormState.h"
 #include "ui_FrmBackup.h"
 
@@ -125,9 +125,11 @@ QStringList TfrmBackup::files() const {
 }
 
 void TfrmBackup::run() {
-    const QString target = byMail() ? mailArchive_ : ui_.cbFiles->currentText().trimmed();
+    QString target = byMail() ? mailArchive_ : ui_.cbFiles->currentText().trimmed();
     if (target.isEmpty())
         return ShowError(QStringLiteral("Du måste ange en fil att skriva resultatet till!"));
+    if (Paths::folderOf(target).isEmpty())
+        target = besidePrograms(target);
     const bool packed = ui_.bCompress->isChecked();
     if (!packed && Paths::samePath(target, projectFolder_))
         return ShowError(QStringLiteral("Fastigheten ligger redan i %1. Välj en annan mapp.").arg(target));
@@ -136,8 +138,10 @@ void TfrmBackup::run() {
     else
         remember(*ui_.cbFiles, target);
 
-    copy_->setEnabled(false);
     const QStringList all = files();
+    if (all.isEmpty())
+        return ShowError(QStringLiteral("Det finns inga filer att kopiera. Kryssa för något under \"Inkludera\"."));
+    copy_->setEnabled(false);
     const bool done = packed ? Backup::pack(projectFolder_, all, target) : Backup::copy(projectFolder_, all, target);
     copy_->setEnabled(true);
     if (!done)
@@ -145,12 +149,13 @@ void TfrmBackup::run() {
     messages().status(QStringLiteral("%1 filer ligger nu i %2").arg(all.size()).arg(target));
     if (!byMail())
         return;
+    TEmail letter;
+    letter.Recipient = {ui_.cbAddresses->currentText().trimmed()};
+    letter.Subject = QStringLiteral("Re: ") + Paths::nameOf(target);
+    letter.Attachment = {target};
+    letter.TruncAttFN = false;
     // Some mail programs drop what is attached: say where it lies.
-    QString error;
-    const Mail::Letter letter{.to = ui_.cbAddresses->currentText(),
-                              .subject = QStringLiteral("Re: ") + Paths::nameOf(target),
-                              .attachments = {target}};
-    if (Mail::compose(letter, &error))
+    if (QString error; openLetter(letter, &error))
         ShowInfo(QStringLiteral("Brevet öppnas i ditt e-postprogram. Finns bilagan inte med ligger den i\r\n%1")
                      .arg(target));
     else

@@ -5,7 +5,6 @@
 #include "plan/data/property/Stands.h"
 #include "plan/stands/catalogue/FieldCatalogue.h"
 #include "platform/base/FileError.h"
-#include "platform/base/Log.h"
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
 
@@ -28,7 +27,7 @@ StandColumns StandColumns::chosen(TDataModule1& plan, bool fieldNames) {
     const auto catalogue = readFieldCatalogue(AktivaFaltFil(plan.project()));
     for (const auto& field : plan.TableAVD.fields()) {
         QString title = field->displayLabel();
-        bool exported = !catalogue && field->isVisible();
+        bool exported = false;
         if (catalogue)
             for (const CatalogueField& entry : *catalogue)
                 if (entry.exported && Text::sameText(entry.field, field->name())) {
@@ -62,7 +61,7 @@ StandColumns StandColumns::mapped(TDataModule1& plan, const QString& path) {
         if (column.field || column.source.startsWith(u'*'))
             columns.columns_.push_back(column);
         else
-            Log(QStringLiteral("%1: fältet %2 finns inte").arg(path, column.source));
+            columns.unknown_ += column.source;
     }
     return columns;
 }
@@ -87,12 +86,16 @@ void StandColumns::measure() {
                 column.width = std::clamp(int(column.field->displayText(stands.record()).size()), column.width, 254);
 }
 
+// What would end the text or the row becomes another quote, or blanks.
 QByteArray StandColumns::quoted(const QString& text, const TextFormat& format) {
     QString out = text;
-    if (!format.text.isNull()) {
-        out.replace(format.text, QString(2, format.text)); // a mark within the text doesn't end it
-        out = format.text + out + format.text;
-    }
+    out.replace(QStringLiteral("\r\n"), QStringLiteral("  "));
+    for (const QChar lineEnd : {u'\r', u'\n'})
+        out.replace(lineEnd, QStringLiteral("  "));
+    if (format.text.isNull())
+        out.replace(format.field, u' ');
+    else
+        out = format.text + out.replace(format.text, format.text == u'"' ? u'\'' : u'"') + format.text;
     return Text::encode(out, format.oem ? Text::CodePage::Oem850 : Text::CodePage::Ansi1252);
 }
 
@@ -112,10 +115,8 @@ QString StandColumns::computed(const StandColumn& column, QByteArrayView record)
     if (column.source.startsWith(kind))
         return measure < 1 ? QString() : priority > 0 ? QStringLiteral("P") : QStringLiteral("U");
     const QString target = Text::lower(column.title);
-    if (target.contains(u"månad"))
-        return QStringLiteral("oktober");
     if (!target.contains(u"år"))
-        return QStringLiteral("1");
+        return target.contains(u"månad") ? QStringLiteral("oktober") : QStringLiteral("1");
     if (measure < 1)
         return QStringLiteral("1901");
     const int year = plan_->project().year.toInt();

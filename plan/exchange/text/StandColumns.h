@@ -22,12 +22,13 @@ struct StandColumn {
 
 class StandColumns {
 public:
-    // Those that the field catalogue marks for export, in the register's order; without a catalogue all that are shown.
+    // Those that the field catalogue marks for export, in the register's order.
     static StandColumns chosen(TDataModule1& plan, bool fieldNames);
     // Those that a file of lines "FIELD=Target name" names, in its order. Throws FileError when it can't be read.
     static StandColumns mapped(TDataModule1& plan, const QString& path);
 
     const std::vector<StandColumn>& all() const { return columns_; }
+    const QStringList& unknown() const { return unknown_; } // fields of the file that the register lacks
     void drop(const QStringList& fields);
     void measure(); // as wide as the longest value, and never narrower than the field is shown
     // A value as it stands in the file, texts between their marks.
@@ -39,4 +40,5 @@ private:
     QString computed(const StandColumn& column, QByteArrayView record) const;
     TDataModule1* plan_;
     std::vector<StandColumn> columns_;
+    QStringList unknown_;
 };

@@ -1,11 +1,13 @@
 #include "plan/exchange/text/TextExp.h"
 
+#include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/FileError.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
+#include "platform/widgets/FormState.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -35,6 +37,7 @@ TfrmTextExport::TfrmTextExport(Mode mode, const QString& file, TDataModule1& pla
                   .arg(mode == Mode::ArcView ? QStringLiteral("ArcView") : QStringLiteral("MapInfo"),
                        Paths::nameOf(file)));
     buildChoices();
+    RestoreFormPos(this);
     if (mode == Mode::Text) {
         const QStringList used = Text::readLines(fileList()).lines;
         cbFiles->addItems(used.mid(std::max<qsizetype>(0, used.size() - filesKept)));
@@ -48,6 +51,7 @@ TfrmTextExport::TfrmTextExport(Mode mode, const QString& file, TDataModule1& pla
         fixed->setEnabled(false);
     bOEM->setEnabled(mode == Mode::ArcView);
     bText->setCurrentIndex(mode == Mode::ArcView ? 0 : 1);
+    bHeader->setChecked(mode == Mode::ArcView);
 }
 
 void TfrmTextExport::buildChoices() {
@@ -141,16 +145,22 @@ TextFormat TfrmTextExport::format() const {
 }
 
 TextExport::Outcome TfrmTextExport::run(LongRun& run) {
-    if (mode_ == Mode::FieldMap)
-        return TextExport::addToMid(
-            file_, StandColumns::mapped(plan_, Paths::join(Paths::programFolder(), QStringLiteral("gsy2lif.fields"))),
-            true, plan_, run);
+    if (mode_ == Mode::FieldMap) {
+        const QString names = Paths::join(Paths::programFolder(), QStringLiteral("gsy2lif.fields"));
+        const StandColumns columns = StandColumns::mapped(plan_, names);
+        if (!columns.unknown().isEmpty())
+            ShowWarning(QStringLiteral("Beståndsregistret saknar fält som nämns i %1. De får ingen kolumn.\r\n%2")
+                            .arg(names, columns.unknown().join(QStringLiteral(", "))));
+        return TextExport::addToMid(file_, columns, true, format(), plan_, run);
+    }
     const StandColumns columns = StandColumns::chosen(plan_, bDBHeader->currentIndex() == 1);
+    if (columns.all().empty() && mode_ != Mode::MapInfo) // which gets the stands' numbers and notes all the same
+        throw FileError(QStringLiteral("Inga fält är valda för export. Kryssa för dem under \"Aktiva fält...\"."));
     switch (mode_) {
     case Mode::ArcView:
         return TextExport::addToDbf(file_, columns, format(), plan_, run);
     case Mode::MapInfo:
-        return TextExport::addToMid(file_, columns, false, plan_, run);
+        return TextExport::addToMid(file_, columns, false, format(), plan_, run);
     default:
         return TextExport::writeText(target(), columns, format(), bHeader->isChecked(), plan_, run);
     }
@@ -163,26 +173,29 @@ void TfrmTextExport::btnOkClick() {
     }
     if (mode_ == Mode::Text && cbFiles->findText(cbFiles->currentText()) < 0)
         cbFiles->addItem(cbFiles->currentText());
+    TextExport::Outcome outcome;
     try {
+        const RunScope scope(plan_);
         LongRun progress(QStringLiteral("Exporterar..."), AntalBestand(plan_));
-        const TextExport::Outcome outcome = run(progress);
-        if (!outcome.complete)
-            ShowWarning(QStringLiteral("Export avbruten!"));
-        if (!outcome.missing.isEmpty()) {
-            Text::writeLines(Paths::join(Paths::programFolder(), QStringLiteral("missing.lst")), outcome.missing);
-            ShowError(QStringLiteral("Poster saknades, de är sparade i .\\missing.lst."));
-        }
+        outcome = run(progress);
     } catch (const FileError& error) {
         ShowError(error.text());
         return;
     }
+    if (!outcome.complete)
+        ShowWarning(QStringLiteral("Export avbruten!"));
+    if (!outcome.missing.isEmpty()) {
+        Text::writeLines(Paths::join(Paths::programFolder(), QStringLiteral("missing.lst")), outcome.missing);
+        ShowError(QStringLiteral("Poster saknades, de är sparade i .\\missing.lst."));
+    }
     if (mode_ != Mode::Text)
         accept();
-    else
+    else if (outcome.complete)
         messages().status(QStringLiteral("%1 är skriven.").arg(target()));
 }
 
 void TfrmTextExport::done(int result) {
+    SaveFormPos(this);
     if (mode_ == Mode::Text) {
         QStringList files;
         for (int i = 0; i < cbFiles->count(); ++i)

@@ -3,6 +3,7 @@
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
 #include "platform/base/FileError.h"
+#include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
@@ -28,6 +29,7 @@ constexpr qsizetype noteLength = 254; // of each of two columns
 QString dbfDefinition(const StandColumn& column, const TextFormat& format) {
     static const QRegularExpression unwanted(QStringLiteral("[ ,.]"));
     const QString name = QString(column.source).remove(unwanted).left(10);
+    constexpr int longestWhole = 11, longestNumber = 20;
     const auto of = [&](char type, int length, int decimals) {
         return QStringLiteral("%1,%2,%3,%4").arg(name, QString(QLatin1Char(type))).arg(length).arg(decimals);
     };
@@ -35,12 +37,13 @@ QString dbfDefinition(const StandColumn& column, const TextFormat& format) {
     case FieldType::Smallint:
     case FieldType::Integer:
     case FieldType::Word:
-        return column.code && !format.numbers ? of('C', column.width, 0) : of('N', column.width, 0);
+        return column.code && !format.numbers ? of('C', column.width, 0)
+                                              : of('N', std::min(column.width, longestWhole), 0);
     case FieldType::Boolean:
         return of('N', 1, 0);
     case FieldType::Float:
     case FieldType::Currency:
-        return of('N', column.width, 2);
+        return of('N', std::min(column.width + 3, longestNumber), 2); // it may be shown without decimals
     case FieldType::Date:
         return of('C', 10, 0);
     default:
@@ -48,19 +51,16 @@ QString dbfDefinition(const StandColumn& column, const TextFormat& format) {
     }
 }
 
-void copyField(const RDb3File& from, const RDb3File::FieldInfo& field, RDb3File& to) {
-    if (field.type == 'N' || field.type == 'F')
-        field.decimals > 0 ? to.setFloat(field.name, from.value(field.name).toDouble())
-                           : to.setInteger(field.name, from.value(field.name).toLongLong());
-    else
-        to.setText(field.name, from.value(field.name).toString());
-}
-
 // ---- MapInfo ----
 
-QString mapInfoColumn(const StandColumn& column) {
-    const auto named = [](const QString& name, const QString& type) {
-        return QStringLiteral("  %1 %2").arg(name, type);
+// MapInfo refuses a table with two columns of one name.
+QString mapInfoColumn(const StandColumn& column, QStringList& taken) {
+    const auto named = [&](const QString& name, const QString& type) {
+        QString own = name;
+        for (int number = 2; taken.contains(own, Qt::CaseInsensitive); ++number)
+            own = QStringLiteral("%1_%2").arg(name).arg(number);
+        taken += own;
+        return QStringLiteral("  %1 %2").arg(own, type);
     };
     if (!column.field) {
         const QString target = Text::lower(column.title);
@@ -138,15 +138,19 @@ Head newHead(const QStringList& mif, const StandColumns& columns, bool keepOwn) 
     const int own = std::clamp(mif[i].mid(8).trimmed().toInt(), 0, int(mif.size() - i - 1)),
               added = int(columns.all().size());
     head.lines += QStringLiteral("Columns %1").arg(keepOwn ? added + own + 1 : added + 6);
+    QStringList first, taken{QStringLiteral("Notering"), QStringLiteral("Notering2")};
     for (int n = 1; n <= own && keepOwn; ++n)
         if (!mif[i + n].contains(QStringLiteral("GSY_Key")))
-            head.lines += mif[i + n];
+            first += mif[i + n];
     if (!keepOwn)
         for (const char* key : {"SKIFTE Char(6)", "AVDNR Char(14)", "DEL Char(2)", "SKIKT Char(2)"})
-            head.lines += QStringLiteral("  ") + QLatin1String(key);
+            first += QStringLiteral("  ") + QLatin1String(key);
+    for (const QString& line : first)
+        taken += line.trimmed().section(u' ', 0, 0);
+    head.lines += first;
     for (const StandColumn& column : columns.all())
-        head.lines += mapInfoColumn(column);
-    head.lines += {QStringLiteral("  Notering Char(255)"), QStringLiteral("  Notering2 Char(255)")};
+        head.lines += mapInfoColumn(column, taken);
+    head.lines += {QStringLiteral("  Notering Char(254)"), QStringLiteral("  Notering2 Char(254)")};
     head.lines += mif.mid(i + 1 + own);
     return head;
 }
@@ -163,8 +167,31 @@ QHash<StandKey, QString> notesOf(TDataModule1& plan) {
     return notes;
 }
 
-bool replace(const QString& path, const QByteArray& with, const QString& keepAs) {
-    return Files::copy(path, Paths::withExtension(path, keepAs)) && Files::writeAll(path, with);
+struct Finished {
+    QString path, file, oldEnding;
+};
+// All files or none.
+void replace(const std::vector<Finished>& files) {
+    FileSwap swap(Paths::folderOf(files.front().path));
+    for (const Finished& one : files)
+        swap.replace(one.path, one.file, Paths::withExtension(one.path, one.oldEnding));
+    swap.commit();
+}
+
+QByteArray joined(const QByteArrayList& values, QChar delimiter) {
+    return values.join(QString(delimiter).toLatin1()) + "\r\n";
+}
+
+// Of a row of the map: what the new row begins with.
+QByteArrayList keptFields(QStringList own, bool keepOwn) {
+    if (keepOwn && own.size() > 1)
+        own.removeAt(1);
+    QByteArrayList kept;
+    for (const QString& field : own)
+        kept += Text::encode(field);
+    if (!keepOwn)
+        kept.resize(4);
+    return kept;
 }
 
 } // namespace
@@ -207,22 +234,24 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
             definitions += dbfDefinition(column, format);
     const QString beside = Paths::withExtension(path, QStringLiteral(".tmp"));
     QString error;
-    if (!RDb3File::create(beside, definitions, &error) || !to.open(beside))
+    if (!RDb3File::create(beside, definitions, {.language = from.language()}, &error) || !to.open(beside))
         fail(beside, error);
     TextFormat plain = format;
     plain.text = QChar();
     Outcome outcome;
-    RegisterWalk stands(plan.TableAVD);
+    QHash<StandKey, QByteArray> stands;
+    for (RegisterWalk walk(plan.TableAVD); walk.next();)
+        stands.insert(StandKey::ofRecord(walk.record()), walk.record().toByteArray());
     run.setMaximum(from.recordCount());
     for (int i = 0; outcome.complete && i < from.recordCount() && from.goTo(i) && to.append(); ++i) {
-        for (const auto& field : from.fields())
-            copyField(from, field, to);
+        to.setNextField(0);
+        for (size_t field = 0; field < from.fields().size(); ++field)
+            to.writeNextText(Text::decode(from.raw(int(field))));
         const QString key = from.value(from.fields().front().name).toString();
-        if (stands.find(StandKey(key).values())) {
-            to.setNextField(int(from.fields().size()));
+        if (const auto stand = stands.constFind(StandKey(key)); stand != stands.constEnd()) {
             for (const StandColumn& column : columns.all())
                 if (column.field) {
-                    const QByteArray value = columns.value(column, stands.record(), plain);
+                    const QByteArray value = columns.value(column, *stand, plain);
                     if (column.isNumber(plain))
                         to.writeNextFloat(value.toDouble());
                     else
@@ -235,16 +264,16 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     }
     from.close();
     const bool written = to.close();
-    const bool good =
-        written && (!outcome.complete || (Files::copy(path, Paths::withExtension(path, QStringLiteral(".bak"))) &&
-                                          Files::rename(beside, path)));
+    if (written && outcome.complete)
+        replace({{path, beside, QStringLiteral(".bak")}});
     Files::remove(beside);
-    if (!good)
+    if (!written)
         fail(path, QStringLiteral("disken tar inte emot filen"));
     return outcome;
 }
 
-Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataModule1& plan, LongRun& run) {
+Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TextFormat format, TDataModule1& plan,
+                 LongRun& run) {
     const QString headPath = Paths::withExtension(path, QStringLiteral(".mif"));
     const Text::Lines mif = Text::readLines(headPath), mid = Text::readLines(path);
     if (!mif.ok || !mid.ok)
@@ -255,7 +284,7 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataM
             {QStringLiteral("SKIFTE"), QStringLiteral("AVDNR"), QStringLiteral("AVDDEL"), QStringLiteral("AVDSKIKT")});
     columns.measure();
     const Head head = newHead(mif.lines, columns, keepOwn);
-    const TextFormat format{head.delimiter};
+    format.field = head.delimiter;
     const QHash<StandKey, QString> notes = notesOf(plan);
     const QString propertyHead = plan.PropertyKeyHead();
     Outcome outcome;
@@ -263,7 +292,7 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataM
     RegisterWalk stands(plan.TableAVD);
     run.setMaximum(mid.lines.size());
     for (const QString& line : mid.lines) {
-        QStringList own = fieldsOf(line, head.delimiter);
+        const QStringList own = fieldsOf(line, head.delimiter);
         StandKey key;
         if (keepOwn)
             key = StandKey(bare(own.value(1)).rightJustified(StandKey::length));
@@ -277,33 +306,33 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataM
         if (stands.find(wanted)) {
             key = StandKey::ofRecord(stands.record());
             QByteArrayList values;
-            if (keepOwn) {
-                own.removeAt(1);
-                for (const QString& field : own)
-                    values += Text::encode(field);
-            } else {
+            if (keepOwn)
+                values = keptFields(own, keepOwn);
+            else
                 for (const auto part : {StandKey::SKIFTE, StandKey::AVDNR, StandKey::AVDDEL, StandKey::AVDSKIKT})
                     values += StandColumns::quoted(key.part(part), format);
-            }
             for (const StandColumn& column : columns.all())
                 values += columns.value(column, stands.record(), format);
             QString note = notes.value(key).trimmed();
             note.replace(u'\n', QStringLiteral("  ")).remove(u'\r').replace(u'"', u'\'');
             for (const qsizetype from : {qsizetype(0), noteLength})
                 values += StandColumns::quoted(note.mid(from, noteLength), format);
-            out += values.join(QString(head.delimiter).toLatin1());
+            out += joined(values, head.delimiter);
         } else {
             outcome.missing += line;
-            out += Text::encode(line);
+            QByteArrayList values = keptFields(own, keepOwn);
+            values.resize(values.size() + qsizetype(columns.all().size()) + 2); // empty ones
+            out += joined(values, head.delimiter);
         }
-        out += "\r\n";
         if (!run.step())
             return {false, {}};
     }
-    if (!replace(headPath, Text::encode(head.lines.join(QStringLiteral("\r\n")) + QStringLiteral("\r\n")),
-                 QStringLiteral(".old")) ||
-        !replace(path, out, QStringLiteral(".bak")))
-        fail(path, QStringLiteral("disken tar inte emot filen"));
+    const QString headBeside = Paths::withExtension(path, QStringLiteral(".new")),
+                  beside = Paths::withExtension(path, QStringLiteral(".tmp"));
+    if (QString error; !Text::writeLines(headBeside, head.lines, Text::CodePage::Ansi1252, &error) ||
+                       !Files::writeAll(beside, out, &error))
+        fail(path, error);
+    replace({{headPath, headBeside, QStringLiteral(".old")}, {path, beside, QStringLiteral(".bak")}});
     return outcome;
 }
 

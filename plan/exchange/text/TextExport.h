@@ -20,7 +20,8 @@ Outcome writeText(const QString& path, const StandColumns& columns, const TextFo
 Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& format, TDataModule1& plan, LongRun& run);
 // MapInfo's table gets parcel, number, part and layer, the columns and two of notes. `keepOwn`: its own columns stay
 // but for the key in the second one, by which stands are found. The MIF file's head follows; old files stay as ".bak",
-// ".old".
-Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TDataModule1& plan, LongRun& run);
+// ".old". The delimiter is that of the MIF file.
+Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TextFormat format, TDataModule1& plan,
+                 LongRun& run);
 
 } // namespace TextExport

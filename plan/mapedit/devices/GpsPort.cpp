@@ -2,6 +2,7 @@
 
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
+#include "maplib/state/TabletSettings.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -68,6 +69,7 @@ std::optional<LineSettings> GpsPort::settings() {
         if (rate < 0 || rate > 5 || data < 0 || data > 1 || stop < 0 || stop > 1 || parity < 0 || parity > 2)
             return {};
         LineSettings settings;
+        settings.port = QStringLiteral("COM%1").arg(tabletSettings().tablet.port); // one of the two at a time
         settings.baud = 1200 << rate;
         settings.dataBits = 7 + data;
         settings.stopBits = 1 + stop;

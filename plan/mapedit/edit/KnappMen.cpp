@@ -1,5 +1,7 @@
 #include "plan/mapedit/edit/KnappMen.h"
 
+#include "maplib/state/RivData.h"
+#include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/edit/Caption.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapView.h"
@@ -62,8 +64,7 @@ TFormGrundKnappMeny::TFormGrundKnappMeny(QWidget* parent) : QWidget(parent, Qt::
     away_->setToolTip(QStringLiteral("Flytta undan fönstret"));
     connect(away_, &QToolButton::clicked, this, &TFormGrundKnappMeny::moveAway);
     rows->addWidget(away_, int(colours.size()), 0);
-    setInputNames({QStringLiteral("V"), QStringLiteral("Ctrl+V"), QStringLiteral("Ctrl+H"), QStringLiteral("H"),
-                   QStringLiteral("Shift+V")});
+    showInputNames();
     SetButtonLabels({ButtonLabels::none, ButtonLabels::none, ButtonLabels::none, ButtonLabels::none});
 }
 
@@ -81,9 +82,12 @@ void TFormGrundKnappMeny::SetButtonLabels(const ButtonLabels& labels) {
     }
 }
 
-void TFormGrundKnappMeny::setInputNames(const std::array<QString, 5>& names) {
-    for (size_t i = 0; i < names.size(); ++i)
-        fields_[i]->setText(names[i]);
+void TFormGrundKnappMeny::showInputNames() {
+    static constexpr std::array<const char*, 5> two{"V", "Ctrl+V", "Ctrl+H", "H", "Shift+V"},
+        three{"V", "M", "H", "V+M", "M+H"};
+    const auto& names = RivData::map().window.pointingDevice == 1 ? three : two;
+    for (size_t i = 0; i < names.size(); ++i) // a tablet's puck has the colours itself
+        fields_[i]->setText(digBord().isOpen() ? QString() : QLatin1StringView(names[i]));
 }
 
 bool TFormGrundKnappMeny::edit(const std::function<void(ToolIo&)>& tool) {
@@ -97,6 +101,7 @@ void TFormGrundKnappMeny::idle(const std::function<void(ToolIo&)>& tool) {
 }
 
 void TFormGrundKnappMeny::showEvent(QShowEvent* event) {
+    showInputNames();
     setWindowTitle(shownCaption(windowTitle()));
     // Beside the map window, not over the map.
     if (const QWidget* map = mapWindow(); map && !event->spontaneous() && !place_) {

@@ -17,7 +17,7 @@ class TFormGrundKnappMeny : public QWidget {
 public:
     explicit TFormGrundKnappMeny(QWidget* parent = nullptr);
     void SetButtonLabels(const ButtonLabels& labels);
-    void setInputNames(const std::array<QString, 5>& names); // in the fields: "V" for the left mouse button
+    void showInputNames(); // in the fields: "V" for the left mouse button
 
     virtual void pointerModeSet() = 0;    // the pointer and the status text are this tool's now
     virtual void finish() = 0;            // ends the step at work; takes away marks and rubber bands

@@ -8,6 +8,7 @@
 #include <optional>
 
 class QImage;
+class Sketch;
 class TFormGrundKnappMeny;
 class ToolIo;
 
@@ -29,8 +30,11 @@ public:
     virtual void setStatus(int /*panel*/, const QString& /*text*/) {} // 0: what the pointer does, 1: what is going on
     virtual void showRectangle(const Box& /*rectangle*/) {}           // it becomes the drawing area
     virtual void showFrame(const Box& /*frame*/) {} // over the map, with handles; an empty one takes it away
+    // Round the text that the user may change now; an empty box takes it away.
+    virtual void showText(const Box& /*around*/) {}
     // A picture that lies over a part of the map until the whole map is drawn anew.
     virtual void paintOver(const QImage& /*picture*/, const Box& /*part*/) {}
+    virtual void showMarks(const Sketch& /*marks*/) {} // over the map until others come; an empty one takes them away
     // Between edits: a line from the pointer to a place of which the user has been told; nothing takes it away.
     virtual void pointTo(std::optional<Node> /*at*/) {}
     // The user at the map, for one edit; the window shows what the buttons mean. Its first input is the one that began

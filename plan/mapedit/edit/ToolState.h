@@ -2,6 +2,7 @@
 #pragma once
 
 #include "maplib/Codes.h"
+#include "maplib/store/MapObjects.h"
 
 #include <QString>
 #include <array>
@@ -15,7 +16,8 @@ struct ToolState {
         int centre = -1;  // line code that the middle line gets; -1: there is none
     };
     std::array<Parallel, 4> parallels;
-    double strokeLength = 1; // mm on the map, of perpendicular strokes
+    double strokeLength = 1;   // mm on the map, of perpendicular strokes
+    int rightAngledWidth = 40; // map units; of the last right-angled figure
 
     // What new texts and symbol strings say.
     struct Lettering {
@@ -23,8 +25,14 @@ struct ToolState {
         int alignment = 7;   // as stored: 1..9, 7 the base line's beginning
         double height = 2.5; // mm; like the rest where the code leaves the style free
         bool italic = false, bold = false, underline = false;
+        std::array<char, TAttriRec::dataSize> record{}; // of a map of place names; see PlaceName.h
+
+        LetterStyle style() const;
     };
     std::array<Lettering, 2> letterings; // texts, symbol strings
+    // What the window does with the texts when a tool has ended: the fields are emptied for a new one, or the dialog
+    // opens with the one that was fetched.
+    enum class Afterwards { Nothing, NewText, EditText } afterwards = Afterwards::Nothing;
     Lettering& lettering(bool symbols) { return letterings[symbols]; }
 
     int& code(ObjectType type) { return codes[size_t(type)]; }

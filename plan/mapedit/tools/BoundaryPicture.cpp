@@ -8,19 +8,20 @@ int pixelsIn(qint64 length, int scale) {
     return int(std::max<qint64>(length / scale + 1, 1));
 }
 
-int below(qint64 value, int scale) { // rounded down, on the negative side too
-    return int(value >= 0 ? value / scale : -((-value + scale - 1) / scale));
-}
-
 } // namespace
 
 BoundaryPicture::BoundaryPicture(const Box& part, int unitsPerPixel)
-    : origin_{part.x0, part.y0}, scale_(std::max(unitsPerPixel, 1)),
+    : origin_{part.x0, part.y0}, scale_(std::max(unitsPerPixel, 1)), perUnit_(1.0 / scale_),
       width_(pixelsIn(qint64(part.x1) - part.x0, scale_)), height_(pixelsIn(qint64(part.y1) - part.y0, scale_)),
       rowWords_((size_t(width_) + 63) / 64), lines_(rowWords_ * size_t(height_)), nodes_(lines_.size()) {}
 
 Pixel BoundaryPicture::pixelOf(Node at) const {
-    return {below(qint64(at.x) - origin_.x, scale_), below(qint64(at.y) - origin_.y, scale_)};
+    // Rounded down. The guess of the multiplication is at most one off.
+    const auto pixel = [this](qint64 way) {
+        const qint64 guess = qint64(double(way) * perUnit_), rest = way - guess * scale_;
+        return int(guess + (rest >= scale_) - (rest < 0));
+    };
+    return {pixel(qint64(at.x) - origin_.x), pixel(qint64(at.y) - origin_.y)};
 }
 
 void BoundaryPicture::draw(const Nodes& line) {
@@ -29,7 +30,9 @@ void BoundaryPicture::draw(const Nodes& line) {
         if (node.isMarker())
             continue;
         const Pixel at = pixelOf(node);
-        if (last && *last != at)
+        if (last == at)
+            continue;
+        if (last && (std::abs(at.x - last->x) > 1 || std::abs(at.y - last->y) > 1))
             segment(*last, at);
         else
             set(lines_, at);

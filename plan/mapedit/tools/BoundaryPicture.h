@@ -44,7 +44,9 @@ private:
     void segment(Pixel a, Pixel b);
 
     Node origin_;
-    int scale_, width_, height_;
+    int scale_;
+    double perUnit_;
+    int width_, height_;
     size_t rowWords_;
     Bits lines_, nodes_;
 };

@@ -5,6 +5,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Filtrera.h"
 #include "maplib/store/Lagra.h"
+#include "plan/mapedit/tools/YtLib.h"
 
 namespace {
 
@@ -37,23 +38,22 @@ ToolInput freeHand(ToolIo& io, Nodes& line, const std::function<void(const Nodes
 
 } // namespace
 
-ToolInput Cirkel::ArcThroughPoints(ToolIo& io, Nodes& line, Node first, const std::function<void(const Nodes&)>& show) {
-    Nodes points{line.back()};
-    io.labels({QStringLiteral("Rak linje"), QStringLiteral("Båge"), QStringLiteral("Följ linje/yta"),
-               QStringLiteral("Avsluta"), QStringLiteral("Båge följa")});
-    for (ToolInput to{ToolInput::Pressed, first};;) {
-        if (points.back() != to.at)
-            points.push_back(to.at);
+ToolInput Cirkel::ArcThroughPoints(ToolIo& io, Nodes& line, const Nodes& given, ButtonLabels labels,
+                                   const std::function<void(const Nodes&)>& show) {
+    labels.yellow = QStringLiteral("Båge följa");
+    io.labels(labels);
+    Nodes points = joined({line.back()}, given);
+    for (;;) {
         const Nodes curve = Smooth(points, Curve::Arcs);
         show(joined(line, curve));
         io.rubberBand({RubberBand::Line, points.back()});
-        do
-            to = io.next();
-        while (to.kind == ToolInput::Moved || to.kind == ToolInput::Pulse);
+        const ToolInput to = YtLib::waitForButton(io);
         io.rubberBand({});
-        if (to.kind == ToolInput::Pressed && !to.yellow && to.button == ToolInput::Red)
-            continue;
-        line = joined(line, curve);
-        return to.yellow ? freeHand(io, line, show) : to;
+        if (to.kind != ToolInput::Pressed || to.yellow || to.button != ToolInput::Red) {
+            line = joined(line, curve);
+            return to.yellow ? freeHand(io, line, show) : to;
+        }
+        if (points.back() != to.at)
+            points.push_back(to.at);
     }
 }

@@ -9,10 +9,11 @@
 
 namespace Cirkel {
 
-// "Båge": a smooth curve on from the line's last node through the places that the user points at; `first` has been
-// given. "Båge följa" goes on free-hand. The line has grown by the curve; the input that ended it is returned. `show`
-// gets the line as it would be.
-ToolInput ArcThroughPoints(ToolIo& io, Nodes& line, Node first, const std::function<void(const Nodes&)>& show);
+// "Båge": a smooth curve on from the line's last node through the places that the user points at; some have been given.
+// "Båge följa" goes on free-hand. The line has grown by the curve; the input that ended it is returned. `labels`: what
+// the buttons mean, red the next place; `show` gets the line as it would be.
+ToolInput ArcThroughPoints(ToolIo& io, Nodes& line, const Nodes& given, ButtonLabels labels,
+                           const std::function<void(const Nodes&)>& show);
 
 // "Drag och båg": the user shapes a smooth curve by the places that it passes through. `lineCode`: how it is shown; -1:
 // an area's boundary. Nothing when the user gives it up, or after a status text when there is no room for a curve.

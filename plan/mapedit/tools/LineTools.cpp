@@ -245,7 +245,7 @@ void Strokes(ToolIo& io, ObjectType type, int code) {
     if (first.kind != ToolInput::Pressed || first.yellow || Meny::IsCodeBlocked(type, code))
         return;
     if (first.is(ToolInput::Blue))
-        ChangeObject(io, type, first.at, false);
+        ChangeObject(io, type, first.at, {.follows = true});
     else if (!areas && !first.is(ToolInput::Red))
         stroke(io, code, first.at, first.is(ToolInput::Green));
 }

@@ -75,7 +75,7 @@ ToolInput pointOn(ToolIo& io, const Nodes& path, const ShowPath& show) {
 ToolInput drawOn(ToolIo& io, Nodes& path, ToolInput to, const ButtonLabels& labels, const ShowPath& show) {
     while (to.is(ToolInput::White) || (to.is(ToolInput::Red) && to.kind != ToolInput::Ended)) {
         if (to.is(ToolInput::Red)) {
-            to = Cirkel::ArcThroughPoints(io, path, to.at, show);
+            to = Cirkel::ArcThroughPoints(io, path, {to.at}, labels, show);
         } else {
             if (path.back() != to.at)
                 path.push_back(to.at);
@@ -84,6 +84,28 @@ ToolInput drawOn(ToolIo& io, Nodes& path, ToolInput to, const ButtonLabels& labe
         }
     }
     return to;
+}
+
+ToolInput goAlong(ToolIo& io, Nodes& path, Node at, ObjectType drawn, FollowFor purpose, const ButtonLabels& labels) {
+    const Picked line = Pick(io, at, {.among = Search::LinesAndAreas, .toFollow = true}, labels);
+    if (!line)
+        return {};
+    ToolInput back = line.input;
+    back.button = ToolInput::Red;
+    if (line.input.is(ToolInput::Blue) && !labels.blue.isEmpty()) {
+        if (path.size() > 1)
+            path.pop_back();
+        return back;
+    }
+    if (line.input.is(ToolInput::Red))
+        return back;
+    const Followed followed = FollowLine(io, line.line, line.input.at, drawn, purpose,
+                                         path.empty() ? std::nullopt : std::optional(path.back()));
+    const bool entryOnly = drawn != ObjectType::Area && followed.end.is(ToolInput::Green);
+    for (size_t i = 0; i < followed.path.size() && (i == 0 || !entryOnly); ++i)
+        if (path.empty() || path.back() != followed.path[i])
+            path.push_back(followed.path[i]);
+    return followed.end;
 }
 
 } // namespace YtLib

@@ -4,6 +4,7 @@
 #include "maplib/draw/ToolIo.h"
 #include "maplib/geom/LineSnap.h"
 #include "maplib/geom/NodeEdit.h"
+#include "plan/mapedit/tools/YtLib.h"
 
 #include <functional>
 
@@ -15,6 +16,10 @@ using ShowPath = std::function<void(const Nodes&)>; // the path as it would be
 ToolInput pointOn(ToolIo& io, const Nodes& path, const ShowPath& show);
 // From the input `to` on white adds straight pieces and red arcs; the first other input is returned.
 ToolInput drawOn(ToolIo& io, Nodes& path, ToolInput to, const ButtonLabels& labels, const ShowPath& show);
+
+// The path goes on along a line or boundary that the user picks near a place, or begins there. Gives the input that
+// ended it; red: nothing was followed. The blue label offers to take back the path's last node.
+ToolInput goAlong(ToolIo& io, Nodes& path, Node at, ObjectType drawn, FollowFor purpose, const ButtonLabels& labels);
 
 LineSnap snappedTo(const Nodes& line, Node at); // as far as the pointer reaches at this enlargement
 

@@ -219,7 +219,7 @@ void ParallelLines(ToolIo& io, ObjectType type, int code, int setting) {
     if (first.kind != ToolInput::Pressed || first.yellow || Meny::IsCodeBlocked(type, code))
         return;
     if (first.is(ToolInput::Blue))
-        return YtLib::ChangeObject(io, type, first.at, false);
+        return YtLib::ChangeObject(io, type, first.at);
     Parallels parallels(io, type, code, toolState().parallels[size_t(setting)]);
     if (first.is(ToolInput::White))
         parallels.drawDouble(first.at);

@@ -22,9 +22,12 @@ template <ObjectType type> Pass strokes() {
 }
 
 template <ObjectType type, int setting> Pass parallels() {
-    return {type, 5 + setting, u(u"Parallella"),
+    return {type,
+            5 + setting,
+            u(u"Parallella"),
             [](ToolIo& io, int code) { Par::ParallelLines(io, type, code, setting); },
-            [] { return toolState().parallels[setting].width; }};
+            [] { return toolState().parallels[setting].width; },
+            setting};
 }
 
 } // namespace
@@ -64,6 +67,7 @@ const std::vector<Pass>& Passes::all() {
         {ObjectType::Text, 0, u(u"Normalt"), TextHant::PlaceTexts},
         {ObjectType::Text, 1, u(u"Utökad"), [](ToolIo& io, int code) { TextHant::Extended(io, code, false); }},
         {ObjectType::Text, 2, u(u"Byt ut"), [](ToolIo& io, int code) { TextHant::ChangeCode(io, code, false); }},
+        {ObjectType::Text, 3, u(u"Flytta text med kod"), TextHant::MoveByWord},
         {ObjectType::Text, 4, u(u"Kurvbesiffring"), TextHant::NumberContours},
         {ObjectType::Symbol, 1, u(u"Utökad"), [](ToolIo& io, int code) { TextHant::Extended(io, code, true); }},
         {ObjectType::Symbol, 2, u(u"Byt ut"), [](ToolIo& io, int code) { TextHant::ChangeCode(io, code, true); }},

@@ -35,12 +35,12 @@ std::vector<const Nodes*> boundaryLines() {
     return lines;
 }
 
-// The window with as much again on every side: an area may reach out of it.
+// The window with half as much again on every side: an area may reach out of it.
 Box partOfMap(const std::vector<const Nodes*>& lines) {
     Box part;
     if (const MapView* view = mapView()) {
         const Box seen = view->visible(), area = view->drawingArea();
-        const qint32 wide = seen.x1 - seen.x0, high = seen.y1 - seen.y0;
+        const qint32 wide = (seen.x1 - seen.x0) / 2, high = (seen.y1 - seen.y0) / 2;
         part = {std::max(seen.x0 - wide, area.x0), std::max(seen.y0 - high, area.y0), std::min(seen.x1 + wide, area.x1),
                 std::min(seen.y1 + high, area.y1)};
     } else {
@@ -288,12 +288,12 @@ Pixelri::Generated Pixelri::GenerateArea(ToolIo& io, BoundaryPicture& picture, i
     return {};
 }
 
-void Pixelri::FillAreas(ToolIo& io) {
+bool Pixelri::FillAreas(ToolIo& io) {
     const QString fill = QStringLiteral("Fyll i");
     io.labels({fill, {}, {}, {}});
     ToolInput input = waitForButton(io);
     if (input.kind != ToolInput::Pressed)
-        return;
+        return false;
     LagraPun::SetCycling(true);
     const auto stop = qScopeGuard([&] {
         LagraPun::SetCycling(false);
@@ -303,16 +303,18 @@ void Pixelri::FillAreas(ToolIo& io) {
     for (;;) {
         const LagraPun::Found found = LagraPun::FindPointAt(input.at, 0, Codes::of(ObjectType::Point) - 1);
         const bool seen = found.code >= 0 && (!mapView() || mapView()->visible().contains(found.point.at));
-        if (!seen)
-            return Meny::ShowStatus(found.code < 0 ? QStringLiteral("Punkt saknas.")
-                                                   : QStringLiteral("Punkt utanför skärmen."));
+        if (!seen) {
+            Meny::ShowStatus(found.code < 0 ? QStringLiteral("Punkt saknas.")
+                                            : QStringLiteral("Punkt utanför skärmen."));
+            return true;
+        }
         io.labels({QStringLiteral("Sök efter ny"), cancel, {}, fill});
         io.show(Sketch([&] { Preview::mark(found.point.at); }));
         input = waitForButton(io);
         if (input.is(ToolInput::Blue))
             fillAt(PrepareBitmaps(), found.point.at, found.code);
         if (!input.is(ToolInput::White))
-            return;
+            return input.kind == ToolInput::Pressed;
     }
 }
 

@@ -23,7 +23,7 @@ Generated GenerateArea(ToolIo& io, BoundaryPicture& picture, int code, Node at);
 
 // Points of a code mark the areas of the same area code. Painted areas lie over the map until it is drawn anew; the
 // map itself stays as it is.
-void FillAreas(ToolIo& io); // one pass: the area round a point that the user picks
+bool FillAreas(ToolIo& io); // one pass: the area round a point that the user picks; false: the user leaves
 void FillAllAreas();        // of one code or all; tells how many could not be filled
 
 } // namespace Pixelri

@@ -1,84 +1,24 @@
 #include "plan/mapedit/tools/TextHant.h"
 
 #include "maplib/draw/RitaText.h"
-#include "maplib/draw/Sketch.h"
 #include "maplib/geom/LineSnap.h"
 #include "maplib/geom/NodeEdit.h"
 #include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/edit/Counter.h"
 #include "plan/mapedit/edit/MapChange.h"
-#include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/edit/ToolState.h"
-#include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/TextWork.h"
 #include "plan/mapedit/tools/YtLib.h"
+
+using namespace TextHant;
+using YtLib::waitForButton;
 
 namespace {
 
-using YtLib::waitForButton;
-
-ObjectType typeOf(bool symbols) {
-    return symbols ? ObjectType::Symbol : ObjectType::Text;
-}
-
-void redraw(const Box& changed) {
-    if (MapView* view = mapView())
-        view->refresh(changed);
-}
-
-Box extent() { // of the current text
-    Box box;
-    RitaText::MeasureText(box);
-    return box;
-}
-
-// The user's text becomes the current one.
-void prepare(int code, bool symbols) {
-    const ToolState::Lettering& lettering = toolState().lettering(symbols);
-    TextBuffer& text = LagraTxt::Buffer();
-    text.code = code;
-    text.placement = {};
-    text.placement.text = !lettering.text.isEmpty() ? lettering.text
-                          : symbols                 ? QStringLiteral("33")
-                                                    : QStringLiteral("Hej på dig du!!");
-    const TManerDef* definition = LagraMan::GetDefinition(typeOf(symbols), code);
-    if (!symbols && definition && definition->StylePrefix)
-        text.placement.style = LetterStyle{quint8(2 + lettering.italic + 4 * lettering.bold + 8 * lettering.underline),
-                                           quint8(lettering.height * 10)};
-    text.placement.alignment = lettering.alignment;
-    text.groupText = lettering.group;
-    text.newGroup = true;
-    if (!lettering.group.isEmpty())
-        LagraTxt::FindGroupByText(lettering.group);
-}
-
-struct Place {
-    Node at, towards;
-    bool rotated = false, spread = false;
-};
-
-void setPlace(const Place& place) {
-    RitaText::SetTextPlacement(place.at, place.towards, place.rotated, place.spread, false,
-                               LagraTxt::Buffer().placement.alignment);
-}
-
-void preview(ToolIo& io, const Place& place) {
-    io.show(Sketch([&] {
-        setPlace(place);
-        RitaText::DrawText(LagraTxt::Buffer().placement.start);
-    }));
-}
-
-void put(ToolIo& io, const Place& place) {
-    if (!mapMayChange())
-        return;
-    setPlace(place);
-    LagraTxt::NewText();
-    redraw(extent());
-    io.objectMade(typeOf(LagraTxt::Buffer().symbols));
-}
+using Afterwards = ToolState::Afterwards;
 
 // From the right end the direction is that of reading all the same.
 Node readingWay(Node at, Node to) {
@@ -88,31 +28,39 @@ Node readingWay(Node at, Node to) {
 
 void placeTurned(ToolIo& io, Node at, bool extended) {
     io.labels(extended ? ButtonLabels{QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Återställ"),
-                                      QStringLiteral("Utdragen text"), ButtonLabels::none}
+                                      QStringLiteral("Utdragen text"), QStringLiteral("Rita hjälplinje")}
                        : ButtonLabels{QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Återställ"),
                                       ButtonLabels::none, ButtonLabels::none});
     io.rubberBand({RubberBand::Line, at});
-    const ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, {at, readingWay(at, pointer), true}); });
+    const ToolInput to = waitForButton(io, [&](Node pointer) {
+        preview(io, Place{at, readingWay(at, pointer), true});
+    });
     io.rubberBand({});
     io.show({});
+    if (extended && to.is(ToolInput::Blue))
+        return placeBent(io, at == to.at ? Nodes{at} : Nodes{at, to.at}, {});
     const bool spread = extended && to.is(ToolInput::Green);
     if (to.is(ToolInput::White) || spread)
         put(io, {at, readingWay(at, to.at), true, spread});
 }
 
-void placeStraight(ToolIo& io, Node at, const ButtonLabels& labels, std::initializer_list<ToolInput::Button> places) {
+ToolInput placeStraight(ToolIo& io, Node at, const ButtonLabels& labels,
+                        std::initializer_list<ToolInput::Button> places) {
     io.labels(labels);
-    preview(io, {at, {}});
-    const ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, {pointer, {}}); });
+    preview(io, Place{at, {}});
+    const ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, Place{pointer, {}}); });
     io.show({});
     if (to.kind == ToolInput::Pressed && std::find(places.begin(), places.end(), to.button) != places.end())
         put(io, {to.at, {}});
+    return to;
 }
 
-// The segment of the nearest line: where the text begins on it, and its other end to the right.
+// The segment of the nearest line, and the place on it that was pointed at.
 struct OnLine {
-    Node at, towards;
+    Node at, first, second;
     int code = -1;
+
+    Node right() const { return first.x > second.x ? first : second; }
 };
 std::optional<OnLine> besideLine(Node at) {
     const CursorScope keep;
@@ -128,127 +76,195 @@ std::optional<OnLine> besideLine(Node at) {
         Meny::ShowStatus(QStringLiteral("Går ej. Försök någon annanstans"));
         return {};
     }
-    const Node a = nodes[size_t(snap.node)], b = nodes[size_t(next)], right = a.x > b.x ? a : b,
-               left = a.x > b.x ? b : a;
-    return OnLine{snap.at, snap.at == right ? Node{2 * right.x - left.x, 2 * right.y - left.y} : right, code};
+    return OnLine{snap.at, nodes[size_t(snap.node)], nodes[size_t(next)], code};
+}
+
+// From the place on the segment toward one of its ends.
+Place along(const OnLine& line, Node end) {
+    const PointD way = PointD(end) - PointD(end == line.first ? line.second : line.first);
+    return {line.at, RivMath::RoundCoord(PointD(line.at) + way), true};
 }
 
 void placeBesideLine(ToolIo& io, Node at) {
     const auto line = besideLine(at);
     if (!line)
         return;
-    io.labels({QStringLiteral("Rit"), QStringLiteral("Återställ"), QStringLiteral("Rit"), QStringLiteral("Återställ")});
-    const PointD way = PointD(line->towards) - PointD(line->at);
-    const double length = std::hypot(way.x, way.y);
-    const auto moved = [&](Node pointer) { // along the line's direction
-        const PointD by = PointD(pointer) - PointD(line->at);
-        const double along = length > 0 ? (by.x * way.x + by.y * way.y) / length : 0;
-        const Node start = RivMath::RoundCoord(PointD(line->at) + way * (length > 0 ? along / length : 0));
-        return Place{start, RivMath::RoundCoord(PointD(start) + way), true};
+    const auto toward = [&](Node pointer) { // the end that lies nearer to the pointer
+        return along(*line, RivMath::Distance(pointer, line->first) < RivMath::Distance(pointer, line->second)
+                                ? line->first
+                                : line->second);
     };
-    preview(io, moved(at));
-    const ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, moved(pointer)); });
+    const QString direction = QStringLiteral("Bestäm riktningen"), reset = QStringLiteral("Återställ"),
+                  draw = QStringLiteral("Rit");
+    io.labels({direction, reset, direction, QStringLiteral("Följa linje")});
+    preview(io, along(*line, line->right()));
+    ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, toward(pointer)); });
+    io.show({});
+    if (to.is(ToolInput::Red))
+        return;
+    if (to.is(ToolInput::Blue))
+        return placeBent(io, {}, line->at);
+    const Place place = toward(to.at);
+    const PointD start(place.at), way = PointD(place.towards) - start;
+    const auto moved = [&](Node pointer) {
+        const Node begin = RivMath::RoundCoord(slid(start, way, pointer));
+        return Place{begin, RivMath::RoundCoord(PointD(begin) + way), true};
+    };
+    io.labels({draw, reset, draw, reset});
+    preview(io, place);
+    to = waitForButton(io, [&](Node pointer) { preview(io, moved(pointer)); });
     io.show({});
     if (to.is(ToolInput::White) || to.is(ToolInput::Green))
         put(io, moved(to.at));
 }
 
-class Cycling { // searching again goes on to the next text
-public:
-    Cycling() { LagraTxt::SetCycling(true); }
-    ~Cycling() { LagraTxt::SetCycling(false); }
-    Cycling(const Cycling&) = delete;
-    Cycling& operator=(const Cycling&) = delete;
-};
-
-// The text at a place, marked until the user goes on; white searches for another one.
-std::optional<ToolInput> find(ToolIo& io, Node at, const ButtonLabels& labels) {
-    const bool symbols = LagraTxt::Buffer().symbols;
+// "Hämta text". With `form` yellow opens the dialog with the text.
+void fetch(ToolIo& io, Node at, bool form) {
     const Cycling cycling;
     for (;;) {
-        if (!LagraTxt::FindTextAt(at)) {
-            Meny::ShowStatus(symbols ? QStringLiteral("Symbol saknas") : QStringLiteral("Texter saknas"));
-            return {};
+        const auto input =
+            find(io, at,
+                 {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), QStringLiteral("Flytta"),
+                  QStringLiteral("Ta bort"), form ? QStringLiteral("Till formulär") : QString()});
+        if (!input)
+            return;
+        if (input->yellow) {
+            toolState().afterwards = Afterwards::EditText;
+            return;
         }
-        io.codeChosen(typeOf(symbols), LagraTxt::Buffer().code);
-        const Box box = extent();
-        io.labels(labels);
-        io.show(Sketch([&] {
-            Preview::mark(
-                Line({{box.x0, box.y0}, {box.x1, box.y0}, {box.x1, box.y1}, {box.x0, box.y1}, {box.x0, box.y0}}));
-        }));
-        const ToolInput input = waitForButton(io);
-        io.show({});
-        if (!input.is(ToolInput::White))
-            return input;
-        at = input.at;
+        if (input->is(ToolInput::Green)) {
+            const ToolInput to = move(io, input->at);
+            if (!to.is(ToolInput::White))
+                return;
+            at = to.at;
+            continue;
+        }
+        if (!(input->deleteKey || input->is(ToolInput::Blue)) ||
+            !confirmFarObject(LagraTxt::LastHitPoint(), input->at) || !mapMayChange())
+            return;
+        const Box changed = extent();
+        LagraTxt::DeletePlacement();
+        return redraw(changed);
     }
 }
 
-Node shifted(Node node, PointD by) {
-    return node ? RivMath::RoundCoord(PointD(node) + by) : node;
-}
-
-void shift(TextPlacement& text, PointD by) {
-    text.start = shifted(text.start, by);
-    text.end = shifted(text.end, by);
-    text.anchor = shifted(text.anchor, by);
-    for (Node& node : text.bend)
-        node = shifted(node, by);
-}
-
-void move(ToolIo& io, Node from) {
-    io.labels({QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), QStringLiteral("Utför flyttningen")});
-    const TextPlacement before = LagraTxt::Buffer().placement;
-    const auto at = [&](Node pointer) {
-        TextPlacement text = before;
-        shift(text, PointD(pointer) - PointD(from));
-        return text;
-    };
-    const auto show = [&](Node pointer) {
-        io.show(Sketch([&] {
-            LagraTxt::Buffer().placement = at(pointer);
-            RitaText::LayoutText();
-            RitaText::DrawText(LagraTxt::Buffer().placement.start);
-        }));
-    };
-    const ToolInput to = waitForButton(io, show);
-    io.show({});
-    if (!(to.is(ToolInput::Green) || to.is(ToolInput::Blue)) || !mapMayChange())
+void fetchInsertionPoint(ToolIo& io, Node at) {
+    const Cycling cycling;
+    const auto input =
+        find(io, at, {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), {}, QStringLiteral("Byt punkt")});
+    if (!input || !input->is(ToolInput::Blue))
         return;
-    Box changed = extent();
-    LagraTxt::Buffer().placement = at(to.at);
-    LagraTxt::StorePlacementValues();
-    if (before.bent && LagraTxt::FirstBendNode())
-        for (const Node& node : LagraTxt::Buffer().placement.bend) {
-            LagraTxt::SetBendNode(node);
-            LagraTxt::NextBendNode();
-        }
-    const Box now = extent();
-    changed.add({now.x0, now.y0});
-    changed.add({now.x1, now.y1});
-    redraw(changed);
-}
-
-void fetch(ToolIo& io, Node at) {
-    const auto input = find(io, at,
-                            {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), QStringLiteral("Flytta"),
-                             QStringLiteral("Ta bort")});
-    if (!input)
-        return;
-    if (input->is(ToolInput::Green))
-        return move(io, input->at);
-    if (!input->is(ToolInput::Blue) || !confirmFarObject(LagraTxt::LastHitPoint(), input->at) || !mapMayChange())
-        return;
-    const Box changed = extent();
-    LagraTxt::DeletePlacement();
-    redraw(changed);
+    if (LagraTxt::Buffer().placement.bent)
+        return Meny::ShowStatus(QStringLiteral("Böjd text"));
+    changeInsertionPoint(io, input->at);
 }
 
 std::optional<ToolInput> begin(ToolIo& io, const ButtonLabels& labels) {
     io.labels(labels);
     const ToolInput first = waitForButton(io);
-    return first.kind == ToolInput::Pressed && !first.yellow ? std::optional(first) : std::nullopt;
+    if (first.kind != ToolInput::Pressed || (first.yellow && labels.yellow.isEmpty()))
+        return {};
+    return first;
+}
+
+// False: the user has left.
+bool extended(ToolIo& io, int code, bool symbols) {
+    const auto first = begin(io, {QStringLiteral("Vriden"), QStringLiteral("Rak"),
+                                  symbols ? ButtonLabels::none : QStringLiteral("Text parallell med linje"),
+                                  symbols ? QStringLiteral("Hämta symbol") : QStringLiteral("Hämta text"),
+                                  QStringLiteral("Insättningspunkt")});
+    if (!first)
+        return false;
+    if (first->yellow) {
+        fetchInsertionPoint(io, first->at);
+        return true;
+    }
+    if (first->is(ToolInput::Blue)) {
+        fetch(io, first->at, true);
+        return true;
+    }
+    if ((symbols && first->is(ToolInput::Green)) || Meny::IsCodeBlocked(typeOf(symbols), code))
+        return true;
+    prepare(code, symbols);
+    if (first->is(ToolInput::White)) {
+        placeTurned(io, first->at, !symbols);
+    } else if (first->is(ToolInput::Green)) {
+        placeBesideLine(io, first->at);
+    } else {
+        const QString fresh = symbols ? QStringLiteral(" + Ny symbol") : QStringLiteral(" + Ny text"),
+                      place = QStringLiteral("Placera"), reset = QStringLiteral("Återställ");
+        const ToolInput to = placeStraight(io, first->at, {place + fresh, place, reset + fresh, reset},
+                                           {ToolInput::White, ToolInput::Red});
+        if (to.kind == ToolInput::Pressed && (to.is(ToolInput::White) || to.is(ToolInput::Green)))
+            toolState().afterwards = Afterwards::NewText;
+    }
+    return true;
+}
+
+// ---- texts by the word that their register text begins with ----
+
+// It becomes the current text.
+bool findByWord(const QString& word) {
+    for (int code = 0; code < Codes::of(ObjectType::Text); ++code) {
+        const auto groups = mapStore().texts(code);
+        for (auto group = groups.begin(); group != groups.end(); ++group)
+            if (group->name.section(u' ', 0, 0) == word) {
+                LagraTxt::Buffer().code = code;
+                LagraTxt::SetCurrentGroup(group.ref());
+                return LagraTxt::FirstPlacement();
+            }
+    }
+    return false;
+}
+
+// The same text once more, where it was.
+void copyBack(const TextPlacement& text) {
+    LagraTxt::Buffer().placement = text;
+    LagraTxt::Buffer().newGroup = LagraTxt::Buffer().groupText.isEmpty();
+    LagraTxt::NewText();
+    redraw(extent());
+}
+
+QString wordAfter(const QString& word) {
+    const bool number = std::all_of(word.begin(), word.end(), [](QChar letter) { return letter.isDigit(); });
+    return number ? steppedCounter(word, true) : QString();
+}
+
+// Until a word has no text, or the user resets.
+void moveInOrder(ToolIo& io, QString word) {
+    while (!word.isEmpty() && findByWord(word) && !move(io, LagraTxt::Buffer().placement.start).is(ToolInput::Red))
+        word = wordAfter(word);
+}
+
+// What comes next: another word, "" to ask for one; nothing when the user has left.
+std::optional<QString> moveOne(ToolIo& io, const QString& word, int code) {
+    const QString reset = QStringLiteral("Återställ");
+    io.labels({QStringLiteral("Sätt automatiskt"), reset, QStringLiteral("Flytta"), QStringLiteral("Kopiera")});
+    const TextPlacement before = LagraTxt::Buffer().placement;
+    preview(io, before);
+    ToolInput input = waitForButton(io);
+    io.show({});
+    if (input.is(ToolInput::Red))
+        return input.kind == ToolInput::Ended ? std::nullopt : std::optional(QString());
+    if (input.is(ToolInput::White)) {
+        moveInOrder(io, word);
+        return QString();
+    }
+    const bool copy = input.is(ToolInput::Blue);
+    if (copy && before.bent)
+        Meny::ShowStatus(QStringLiteral("Böjd text kan ej kopieras"));
+    else if (!move(io, before.start).is(ToolInput::Red) && copy)
+        copyBack(before);
+    io.labels({QStringLiteral("Till \"Placera Ut\""), reset, QStringLiteral("Nästa kod")});
+    input = waitForButton(io);
+    if (input.is(ToolInput::White)) {
+        while (extended(io, code, false)) {
+        }
+        return {};
+    }
+    if (input.is(ToolInput::Red))
+        return input.kind == ToolInput::Ended ? std::nullopt : std::optional(QString());
+    return wordAfter(word);
 }
 
 } // namespace
@@ -259,7 +275,7 @@ void TextHant::PlaceTexts(ToolIo& io, int code) {
     if (!first)
         return;
     if (first->is(ToolInput::Green) || first->is(ToolInput::Blue))
-        return fetch(io, first->at);
+        return fetch(io, first->at, false);
     if (Meny::IsCodeBlocked(ObjectType::Text, code))
         return;
     prepare(code, false);
@@ -271,22 +287,29 @@ void TextHant::PlaceTexts(ToolIo& io, int code) {
 
 void TextHant::Extended(ToolIo& io, int code, bool symbols) {
     const SymbolModeScope mode(symbols);
-    const auto first = begin(io, {QStringLiteral("Vriden"), QStringLiteral("Rak"),
-                                  symbols ? ButtonLabels::none : QStringLiteral("Text parallell med linje"),
-                                  symbols ? QStringLiteral("Hämta symbol") : QStringLiteral("Hämta text")});
-    if (!first || (symbols && first->is(ToolInput::Green)))
+    extended(io, code, symbols);
+}
+
+void TextHant::MoveByWord(ToolIo& io, int code) {
+    constexpr int longest = 9;
+    const SymbolModeScope texts(false);
+    if (!begin(io, {QStringLiteral("Börja"), {}}))
         return;
-    if (first->is(ToolInput::Blue))
-        return fetch(io, first->at);
-    if (Meny::IsCodeBlocked(typeOf(symbols), code))
-        return;
-    prepare(code, symbols);
-    if (first->is(ToolInput::White))
-        return placeTurned(io, first->at, !symbols);
-    if (first->is(ToolInput::Green))
-        return placeBesideLine(io, first->at);
-    placeStraight(io, first->at, {QStringLiteral("Placera"), {}, QStringLiteral("Återställ")},
-                  {ToolInput::White, ToolInput::Red});
+    for (std::optional<QString> word{QString()}; word;) {
+        io.labels({ButtonLabels::none, {}});
+        if (word->isEmpty()) {
+            *word = Meny::AskText(QStringLiteral("Skriv kod:"), {}).value_or(QString()).trimmed().left(longest);
+            if (word->isEmpty())
+                break;
+        }
+        if (findByWord(*word)) {
+            word = moveOne(io, *word, code);
+        } else {
+            Meny::ShowError(QStringLiteral("Text saknas med koden: ") + *word);
+            word->clear();
+        }
+    }
+    io.codeChosen(ObjectType::Text, code);
 }
 
 void TextHant::ChangeCode(ToolIo& io, int code, bool symbols) {
@@ -295,6 +318,7 @@ void TextHant::ChangeCode(ToolIo& io, int code, bool symbols) {
         begin(io, {ButtonLabels::none, ButtonLabels::none, ButtonLabels::none, QStringLiteral("Byt ut")});
     if (!first || !first->is(ToolInput::Blue))
         return;
+    const Cycling cycling;
     const auto input = find(
         io, first->at, {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), {}, QStringLiteral("Byt ut")});
     if (input && input->is(ToolInput::Blue) && mapMayChange()) {
@@ -312,7 +336,7 @@ void TextHant::NumberContours(ToolIo& io, int code) {
     if (!first)
         return;
     if (first->is(ToolInput::Blue))
-        return fetch(io, first->at);
+        return fetch(io, first->at, false);
     if (!first->is(ToolInput::White) || Meny::IsCodeBlocked(ObjectType::Text, code))
         return;
     for (Node at = first->at;;) {
@@ -326,7 +350,7 @@ void TextHant::NumberContours(ToolIo& io, int code) {
         LagraTxt::Buffer().placement.text = height;
         LagraTxt::Buffer().groupText = height;
         LagraTxt::FindGroupByText(height);
-        Place place{line->at, line->towards, true};
+        Place place = along(*line, line->right());
         for (;;) {
             io.labels({QStringLiteral("Sök annan linje"), QStringLiteral("Återställ"), QStringLiteral("Ändra riktning"),
                        QStringLiteral("Acceptera läget")});

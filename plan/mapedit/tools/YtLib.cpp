@@ -13,7 +13,9 @@
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
+#include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/YtPunktVerktyg.h"
 
 namespace YtLib {
 
@@ -98,17 +100,18 @@ ToolInput Drawing::point() {
 
 void Drawing::draw() {
     std::optional<ToolInput> given; // by the arc that has ended
+    const ButtonLabels labels{QStringLiteral("Rak linje"), QStringLiteral("Båge"),
+                              followMode() ? QStringLiteral("Avsluta på en linje") : QStringLiteral("Följ linje/yta"),
+                              QStringLiteral("Avsluta")};
     for (;;) {
-        io_.labels({QStringLiteral("Rak linje"), QStringLiteral("Båge"),
-                    followMode() ? QStringLiteral("Avsluta på en linje") : QStringLiteral("Följ linje/yta"),
-                    QStringLiteral("Avsluta")});
+        io_.labels(labels);
         const ToolInput to = given ? *std::exchange(given, {}) : point();
         if (to.kind == ToolInput::Ended || to.is(ToolInput::Blue))
             break;
         if (to.is(ToolInput::White))
             add(to.at);
         else if (to.is(ToolInput::Red))
-            given = Cirkel::ArcThroughPoints(io_, nodes_, to.at, [this](const Nodes& nodes) { show(nodes); });
+            given = Cirkel::ArcThroughPoints(io_, nodes_, {to.at}, labels, [this](const Nodes& nodes) { show(nodes); });
         else if (alongLine(to.at) == Then::Ends)
             break;
     }
@@ -153,32 +156,27 @@ Drawing::Then Drawing::alongLine(Node at) {
         add(snapped(Lagra::CurrentLineRef(), at));
         return after;
     }
-    const bool follows = followMode() == 0;
-    const Picked line =
-        Pick(io_, at, {.among = follows ? Search::LinesAndAreas : Search::Lines, .toFollow = true},
-             {follows ? QStringLiteral("Sök efter annan yta/linje") : QStringLiteral("Sök efter annan linje"),
-              QStringLiteral("Återställ"), QStringLiteral("Sätt punkt"), QStringLiteral("Backa")});
-    if (!line)
-        return back;
-    if (line.input.is(ToolInput::Blue)) {
-        if (nodes_.size() > 1)
-            nodes_.pop_back();
-        return back;
+    const QString reset = QStringLiteral("Återställ"), set = QStringLiteral("Sätt punkt"),
+                  undo = QStringLiteral("Backa");
+    if (followMode() == 0) {
+        Nodes path = nodes_;
+        const ToolInput end = goAlong(io_, path, at, type_, FollowFor::Drawing,
+                                      {QStringLiteral("Sök efter annan yta/linje"), reset, set, undo});
+        if (starting && !path.empty())
+            begin(path.front());
+        nodes_ = std::move(path);
+        if (end.is(ToolInput::Red))
+            return back;
+        return end.is(ToolInput::Blue) ? Then::Ends : Then::GoesOn;
     }
-    if (!line.input.is(ToolInput::Green))
+    const Picked line = Pick(io_, at, {.among = Search::Lines, .toFollow = true},
+                             {QStringLiteral("Sök efter annan linje"), reset, set, undo});
+    if (line && line.input.is(ToolInput::Blue) && nodes_.size() > 1)
+        nodes_.pop_back();
+    if (!line || !line.input.is(ToolInput::Green))
         return back;
-    if (!follows) {
-        add(snapped(line.line, line.input.at));
-        return after;
-    }
-    const Followed followed = FollowLine(io_, line.line, line.input.at, type_, FollowFor::Drawing,
-                                         starting ? std::nullopt : std::optional(nodes_.back()));
-    if (followed.path.empty())
-        return back;
-    const bool entryOnly = followed.end.is(ToolInput::Green);
-    for (size_t i = 0; i < (entryOnly ? 1 : followed.path.size()); ++i)
-        add(followed.path[i]);
-    return followed.end.is(ToolInput::Blue) ? Then::Ends : Then::GoesOn;
+    add(snapped(line.line, line.input.at));
+    return after;
 }
 
 void Drawing::measured(const Line& line) const {
@@ -273,7 +271,7 @@ void linesAndAreas(ToolIo& io, int areaCode) {
     } else {
         io.codeChosen(ObjectType::Line, code);
         if (first.is(ToolInput::Blue)) {
-            ChangeObject(io, ObjectType::Line, first.at, false);
+            ChangeObject(io, ObjectType::Line, first.at);
         } else if (!Meny::IsCodeBlocked(ObjectType::Line, code)) {
             if (first.is(ToolInput::Green)) {
                 drawing.beginOnLine(first.at);
@@ -300,12 +298,12 @@ void digitise(ToolIo& io, ObjectType type, int code, double* measured) {
         if (measured)
             drawing.measure(first);
         else
-            ChangeObject(io, type, first.at, first.yellow);
+            ChangeObject(io, type, first.at, {.around = first.yellow});
     } else if (first.is(ToolInput::Green)) {
         drawing.beginOnLine(first.at);
     } else if (first.is(ToolInput::Red) && drawing.areas()) {
         if (!measured)
-            AreaFromPoint(io, code, first.at);
+            YtPunkt::MakeArea(io, code, first.at);
     } else {
         drawing.begin(first.at);
         drawing.draw();

@@ -45,9 +45,15 @@ struct Picked {
 // its code. When nothing is found the status line says so.
 Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& labels);
 
+bool canBeCurve(const Picked& found); // closed, and all of it is seen
+
 // "Hämta linje", "Hämta yta": what lies there is deleted, joined with another one, drawn anew in part, or cut.
-// `around`: the area that holds the place.
-void ChangeObject(ToolIo& io, ObjectType type, Node at, bool around);
+struct ChangeOptions {
+    bool around = false;  // the area that holds the place, not the nearest boundary
+    bool follows = false; // red goes along lines in place of drawing arcs
+    bool others = false;  // what was drawn for an area may change another one and a line as well
+};
+void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& options = {});
 void JoinLines(ToolIo& io, const Picked& first);                  // with another one of its code
 void MergeAreas(ToolIo& io, const Picked& first);                 // with another one that the user picks
 void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path); // whose ends lie on it
@@ -56,7 +62,8 @@ void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path); // whose ends 
 void AreaFunctions(ToolIo& io, Node at);
 // "Skapa ytbegränsningslinje": a line, or a way along lines, becomes an area's boundary or divides an area.
 void BoundaryLine(ToolIo& io, int areaCode, Node at);
-bool SplitAreaByLine(Ref<Area> area, int code, const Nodes& line); // each part keeps the stand's key
+// Each part keeps the stand's key. Of a `divider` stays what lies in the area.
+bool SplitAreaByLine(const Picked& area, const Nodes& line, const Picked& divider = {});
 // A new area, after the user has chosen what it masks. False: given up, nothing has changed.
 bool FinishNewArea(ToolIo& io, int code, Area area);
 // Neighbours' boundaries and lines that run through these places get a node there, so that they go on sharing them.
@@ -70,8 +77,6 @@ void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area>
 
 // "Slutna": rectangles and circles; whole objects moved, turned, scaled, or changed node by node.
 void ClosedFigures(ToolIo& io, ObjectType type, int code);
-// "Börja med ytpunkt": the lines round a place become an area's boundary.
-void AreaFromPoint(ToolIo& io, int code, Node at);
 void ChangeCode(ToolIo& io, ObjectType type, int code); // "Byt ut", of lines and areas
 // A finished object: an area within another one of its code becomes a hole there.
 void PutObject(ToolIo& io, ObjectType type, int code, const Nodes& nodes);

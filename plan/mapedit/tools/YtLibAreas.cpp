@@ -278,7 +278,8 @@ void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
         change.replace(ref, code, std::move(line));
 }
 
-bool SplitAreaByLine(Ref<Area> ref, int code, const Nodes& line) {
+bool SplitAreaByLine(const Picked& whole, const Nodes& line, const Picked& divider) {
+    const Ref<Area> ref = whole.area;
     const Area& area = *mapStore().areaSlots().find(ref);
     const AreaShapes::Rings rings = AreaShapes::ringsOf(area);
     const std::vector<AreaShapes::Rings> parts = AreaShapes::split(rings, line);
@@ -305,9 +306,20 @@ bool SplitAreaByLine(Ref<Area> ref, int code, const Nodes& line) {
         if (i == 0)
             change.replace(ref, std::move(part));
         else
-            change.add(code, std::move(part));
+            change.add(whole.code, std::move(part));
     }
     ShareNodes(change, added, ref);
+    if (divider.line.line) {
+        Line piece = *mapStore().find(divider.line);
+        bool first = true;
+        for (Nodes& inside : AreaShapes::clipLine(line, rings).inside) {
+            piece.nodes = std::move(inside);
+            if (std::exchange(first, false))
+                change.replace(divider.line, divider.code, piece);
+            else
+                change.add(divider.code, piece);
+        }
+    }
     if (!change.commit())
         return false;
     Meny::ShowStatus(QStringLiteral("Uppdelat i %1 nya ytor.").arg(parts.size()));
@@ -351,22 +363,8 @@ void AreaFunctions(ToolIo& io, Node at) {
                                   QStringLiteral("Dela"), QStringLiteral("Dela + Ändra linjen")});
         if (!line || line.input.is(ToolInput::Red))
             return;
-        const AreaShapes::Rings rings = AreaShapes::ringsOf(*mapStore().areaSlots().find(found.area));
-        const Line divides = *mapStore().find(line.line);
-        if (!SplitAreaByLine(found.area, found.code, divides.nodes) || !line.input.is(ToolInput::Blue) ||
-            !line.line.line)
-            return;
-        MapChange change; // of the line stays what lies in the area
-        auto pieces = AreaShapes::clipLine(divides.nodes, rings).inside;
-        for (size_t i = 0; i < pieces.size(); ++i) {
-            Line piece = divides;
-            piece.nodes = std::move(pieces[i]);
-            if (i == 0)
-                change.replace(line.line, line.code, std::move(piece));
-            else
-                change.add(line.code, std::move(piece));
-        }
-        change.commit();
+        const Nodes along = line.nodes();
+        SplitAreaByLine(found, along, line.input.is(ToolInput::Blue) ? line : Picked());
         return;
     }
     if (found.input.is(ToolInput::Blue)) {
@@ -411,7 +409,7 @@ void BoundaryLine(ToolIo& io, int areaCode, Node at) {
                              {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"),
                               QStringLiteral("Dela"), QStringLiteral("Ändra")});
     if (area && area.input.is(ToolInput::Green))
-        SplitAreaByLine(area.area, area.code, path.path);
+        SplitAreaByLine(area, path.path);
     else if (area && area.input.is(ToolInput::Blue))
         ReplaceBoundary(io, area, path.path);
 }

@@ -9,6 +9,7 @@
 #include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/PointerHelp.h"
+#include "plan/mapedit/tools/CirkelVerktyg.h"
 #include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -37,23 +38,27 @@ void keepLabelInside(Area& area) {
 
 class Change {
 public:
-    Change(ToolIo& io, const Picked& found) : io_(io), found_(found), nodes_(found.nodes()) {}
+    Change(ToolIo& io, const Picked& found, bool follows = false)
+        : io_(io), found_(found), follows_(follows), nodes_(found.nodes()) {}
     void remove() const;
-    void redraw(); // "Börja ändra"
-    void replaceBoundary(Nodes path);
+    Nodes redraw();                   // "Börja ändra"; what was drawn, if it changed the object
+    bool replaceBoundary(Nodes path); // whose ends lie on it
+    size_t ring() const;              // its place among the area's
 
 private:
     bool area() const { return bool(found_.area); }
-    size_t ring() const;
     LineSnap snapped(Node at) const { return snappedTo(nodes_, at); }
-    void apply(Section section, Nodes path);
+    bool apply(Section section, Nodes path);
     void cut(Section section, bool ask);
+    void makeCurve();
     Nodes connected(const LineSnap& end) const;
-    void putRing(Nodes nodes);
-    void putLines(std::vector<Nodes> lines, Nodes taken);
+    ToolInput drawPath(Nodes& path, ToolInput to, const ButtonLabels& labels, const ShowPath& show);
+    bool putRing(Nodes nodes, const Nodes& shared = {});
+    bool putLines(std::vector<Nodes> lines, Nodes taken);
 
     ToolIo& io_;
     const Picked& found_;
+    const bool follows_;
     Nodes nodes_;
 };
 
@@ -83,12 +88,13 @@ void Change::remove() const {
     change.commit();
 }
 
-void Change::putRing(Nodes nodes) {
+// `shared`: places on the old boundary that neighbours get a node at.
+bool Change::putRing(Nodes nodes, const Nodes& shared) {
     NodeEdit::removeRepeats(nodes);
     if (nodes.size() > 1 && nodes.front() != nodes.back())
         nodes.push_back(nodes.front());
     if (nodes.size() < 4 || !withinSheet(nodes))
-        return;
+        return false;
     const size_t changed = ring();
     Area with = *mapStore().areaSlots().find(found_.area);
     with.rings[changed].nodes = std::move(nodes);
@@ -101,20 +107,22 @@ void Change::putRing(Nodes nodes) {
             io_.labels({QStringLiteral("Verifiera hålet som är utanför"), {}});
             io_.show(Sketch([&] { Preview::mark(Line(rings[hole])); }));
             waitForButton(io_);
-            return io_.show({});
+            io_.show({});
+            return false;
         }
     keepLabelInside(with);
     MapChange change;
+    ShareNodes(change, shared, found_.area);
     change.keep(*mapStore().areaSlots().find(found_.area));
     change.replace(found_.area, std::move(with));
-    change.commit();
+    return change.commit();
 }
 
-void Change::putLines(std::vector<Nodes> lines, Nodes taken) {
+bool Change::putLines(std::vector<Nodes> lines, Nodes taken) {
     std::erase_if(lines, [](const Nodes& nodes) { return Line(nodes).degenerate(); });
     for (const Nodes& nodes : lines)
         if (!withinSheet(nodes))
-            return;
+            return false;
     MapChange change;
     Line like = *mapStore().find(found_.line);
     if (lines.empty())
@@ -128,24 +136,31 @@ void Change::putLines(std::vector<Nodes> lines, Nodes taken) {
     }
     if (Line gone(std::move(taken)); !gone.degenerate())
         change.keep(std::move(gone));
-    change.commit();
+    return change.commit();
 }
 
-// The path takes the place of the part that the user chooses.
-void Change::apply(Section section, Nodes path) {
+// The path takes the place of the part that the user chooses; or a smooth curve does, made of that part.
+bool Change::apply(Section section, Nodes path) {
     section = ordered(nodes_, section, path);
-    const ButtonLabels labels = area() ? ButtonLabels{QStringLiteral("Skifta blinkningen"), QStringLiteral("Återställ"),
-                                                      QStringLiteral("Ändra")}
-                                       : ButtonLabels{QStringLiteral("Skifta blinkningen"), QStringLiteral("Återställ"),
-                                                      QStringLiteral("Utför ändringen")};
+    const QString other = QStringLiteral("Skifta blinkningen"), reset = QStringLiteral("Återställ"),
+                  curve = QStringLiteral("Drag och båg");
+    const ButtonLabels labels = area() ? ButtonLabels{other, reset, QStringLiteral("Ta bort"),
+                                                      QStringLiteral("Ta bort och rita om hela ytan"), curve}
+                                       : ButtonLabels{other, reset, curve, QStringLiteral("Utför ändringen")};
     const PartChoice choice = choosePart(io_, nodes_, section, path, labels);
-    if (choice.end.is(ToolInput::Red))
-        return;
+    if (choice.end.yellow || (!area() && choice.end.is(ToolInput::Green))) {
+        const auto shaped = Cirkel::ShapeSection(io_, nodes_, section, choice.outside, area() ? -1 : found_.code);
+        if (!shaped)
+            return false;
+        path = *shaped;
+    } else if (choice.end.is(ToolInput::Red)) {
+        return false;
+    }
     Nodes with = NodeEdit::replace(nodes_, section, path, choice.outside);
     if (area())
-        return putRing(std::move(with));
+        return putRing(std::move(with), {section.p1, section.p2});
     Nodes taken = choice.outside ? NodeEdit::before(nodes_, section) : NodeEdit::between(nodes_, section);
-    putLines({std::move(with)}, std::move(taken));
+    return putLines({std::move(with)}, std::move(taken));
 }
 
 // The chosen part goes; what is left are two lines, or one.
@@ -154,22 +169,35 @@ void Change::cut(Section section, bool ask) {
     section = ordered(nodes_, section, none);
     bool outside = false;
     if (ask && section.p1 != section.p2) {
-        const PartChoice choice = choosePart(
-            io_, nodes_, section, {},
-            {QStringLiteral("Skifta blinkningen"), QStringLiteral("Återställ"), QStringLiteral("Utför ändringen")});
+        const PartChoice choice = choosePart(io_, nodes_, section, {},
+                                             {QStringLiteral("Skifta blinkningen"), QStringLiteral("Återställ"),
+                                              QStringLiteral("Drag och båg"), QStringLiteral("Utför ändringen")});
         if (choice.end.is(ToolInput::Red))
             return;
         outside = choice.outside;
+        if (choice.end.is(ToolInput::Green)) {
+            if (const auto curve = Cirkel::ShapeSection(io_, nodes_, section, outside, found_.code))
+                putLines({NodeEdit::replace(nodes_, section, *curve, outside)}, {});
+            return;
+        }
     }
     const Nodes between = NodeEdit::between(nodes_, section);
     Nodes first = NodeEdit::before(nodes_, section), second = NodeEdit::after(nodes_, section);
-    if (outside)
-        return putLines({between}, std::move(first));
-    if (NodeEdit::closed(nodes_)) { // it opens there
+    if (outside) {
+        putLines({between}, std::move(first));
+    } else if (NodeEdit::closed(nodes_)) { // it opens there
         second.insert(second.end(), first.begin() + (first.empty() ? 0 : 1), first.end());
-        return putLines({std::move(second)}, between);
+        putLines({std::move(second)}, between);
+    } else {
+        putLines({std::move(first), std::move(second)}, between);
     }
-    putLines({std::move(first), std::move(second)}, between);
+}
+
+// "Drag och båg - sluten"
+void Change::makeCurve() {
+    const auto curve = Cirkel::ShapeClosed(io_, nodes_, area() ? -1 : found_.code);
+    if (curve)
+        area() ? putRing(*curve) : putLines({*curve}, nodes_);
 }
 
 // The line with this end moved to where it meets another line; empty when it is no end, or no line is near.
@@ -181,7 +209,22 @@ Nodes Change::connected(const LineSnap& end) const {
     return !area() && Lagra::FindEndCrossing(near) && near ? LagraEdi::LineToEndCrossing() : Nodes();
 }
 
-void Change::redraw() {
+ToolInput Change::drawPath(Nodes& path, ToolInput to, const ButtonLabels& labels, const ShowPath& show) {
+    if (!follows_)
+        return drawOn(io_, path, to, labels, show);
+    while (to.is(ToolInput::White) || (to.is(ToolInput::Red) && to.kind != ToolInput::Ended)) {
+        if (to.is(ToolInput::Red))
+            goAlong(io_, path, to.at, found_.area ? ObjectType::Area : ObjectType::Line, FollowFor::Change,
+                    {QStringLiteral("Sök efter annan yta/linje"), QStringLiteral("Återställ"), QStringLiteral("Följ")});
+        else if (path.back() != to.at)
+            path.push_back(to.at);
+        io_.labels(labels);
+        to = pointOn(io_, path, show);
+    }
+    return to;
+}
+
+Nodes Change::redraw() {
     const LineSnap begin = snapped(found_.input.at);
     Nodes path{begin.at};
     const auto show = [&](const Nodes& nodes) {
@@ -192,33 +235,41 @@ void Change::redraw() {
         }));
     };
     const QString end = area() ? QStringLiteral("Avsluta på ytan") : QStringLiteral("Avsluta på en linje");
-    ButtonLabels labels{QStringLiteral("Rita ny rak linje"), QStringLiteral("Rita ny båge"), end};
-    const Nodes longer = connected(begin);
+    ButtonLabels labels{QStringLiteral("Rita ny rak linje"),
+                        follows_ ? QStringLiteral("Följa en linje") : QStringLiteral("Rita ny båge"), end};
+    const bool curve = canBeCurve(found_);
+    const Nodes longer = curve ? Nodes() : connected(begin);
     if (!area()) {
         labels.blue = QStringLiteral("Skapa glapp i / Kapa linje");
         labels.yellow = longer.empty() ? QStringLiteral("Dela på linje") : QStringLiteral("Anslut automatiskt");
     }
+    if (curve)
+        labels.yellow = QStringLiteral("Drag och båg - sluten");
     io_.labels(labels);
     ToolInput to = pointOn(io_, path, show);
-    const auto leave = [&] { io_.show({}); };
-    if (to.yellow) {
-        leave();
-        return longer.empty() ? cut({begin.node, begin.at, begin.node, begin.at}, false) : putLines({longer}, {});
-    }
+    const auto leave = qScopeGuard([&] { io_.show({}); });
     if (to.kind == ToolInput::Ended)
-        return leave();
+        return {};
+    if (to.yellow) {
+        if (curve)
+            makeCurve();
+        else if (longer.empty())
+            cut({begin.node, begin.at, begin.node, begin.at}, false);
+        else
+            putLines({longer}, {});
+        return {};
+    }
     if (!area() && to.is(ToolInput::Blue)) {
         const LineSnap last = snapped(to.at);
-        leave();
-        return cut({begin.node, begin.at, last.node, last.at}, true);
+        cut({begin.node, begin.at, last.node, last.at}, true);
+        return {};
     }
-    labels = {QStringLiteral("Rita linje"), QStringLiteral("Rita båge"), end};
+    labels = {QStringLiteral("Rita linje"), follows_ ? QStringLiteral("Följa") : QStringLiteral("Rita båge"), end};
     if (!area())
         labels.blue = QStringLiteral("Avsluta");
-    to = drawOn(io_, path, to, labels, show);
-    leave();
+    to = drawPath(path, to, labels, show);
     if (path.size() < 2 && to.kind == ToolInput::Ended)
-        return;
+        return {};
     Section section{begin.node, begin.at, -1, {}};
     if (area() || to.is(ToolInput::Green)) {
         const LineSnap last = snapped(to.at);
@@ -236,17 +287,32 @@ void Change::redraw() {
                 path.push_back(at);
         }
     }
-    if (path.size() > 1)
-        apply(section, std::move(path));
+    return path.size() > 1 && apply(section, path) ? path : Nodes();
 }
 
-void Change::replaceBoundary(Nodes path) {
+bool Change::replaceBoundary(Nodes path) {
     const LineSnap first = snapped(path.front()), last = snapped(path.back());
-    if (!first.near || !last.near || first.at == last.at)
-        return Meny::ShowStatus(QStringLiteral("Linjen kunde ej ändra ytan."));
+    if (!first.near || !last.near || first.at == last.at) {
+        Meny::ShowStatus(area() ? QStringLiteral("Linjen kunde ej ändra ytan.")
+                                : QStringLiteral("Linjen kunde ej ändras."));
+        return false;
+    }
     path.front() = first.at;
     path.back() = last.at;
-    apply({first.node, first.at, last.node, last.at}, std::move(path));
+    return apply({first.node, first.at, last.node, last.at}, std::move(path));
+}
+
+// "Slutna": what was drawn for an area changes what shares its old boundary too.
+void changeOther(ToolIo& io, ObjectType type, const LineRef& own, const Nodes& path) {
+    const bool areas = type == ObjectType::Area;
+    LagraEdi::SetExcludedLine(own);
+    const auto include = qScopeGuard([] { LagraEdi::SetExcludedLine({}); });
+    const Picked found = Pick(io, path.back(), {.among = areas ? Search::Areas : Search::Lines, .aside = true},
+                              {areas ? QStringLiteral("Sök efter annan yta") : QStringLiteral("Sök efter annan linje"),
+                               QStringLiteral("Återställ"),
+                               areas ? QStringLiteral("Ändra en YTA till") : QStringLiteral("Ändra en LINJE också")});
+    if (found && !found.input.is(ToolInput::Red))
+        Change(io, found).replaceBoundary(path);
 }
 
 } // namespace
@@ -300,26 +366,34 @@ void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path) {
     Change(io, area).replaceBoundary(std::move(path));
 }
 
-void ChangeObject(ToolIo& io, ObjectType type, Node at, bool around) {
+void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& options) {
     const bool areas = type == ObjectType::Area;
     ButtonLabels labels{areas ? QStringLiteral("Sök efter annan yta") : QStringLiteral("Sök efter annan linje"),
                         QStringLiteral("Återställ"), QStringLiteral("Börja ändra"), QStringLiteral("Ta bort"),
                         areas ? QStringLiteral("Nästa yta att slå samman")
                               : QStringLiteral("Nästa linje att slå samman")};
     const Picked found = Pick(io, at,
-                              {.among = !areas   ? Search::Lines
-                                        : around ? Search::AreasAround
-                                                 : Search::Areas},
+                              {.among = !areas           ? Search::Lines
+                                        : options.around ? Search::AreasAround
+                                                         : Search::Areas},
                               labels);
     if (!found)
         return;
-    Change change(io, found);
+    Change change(io, found, options.follows);
     if (found.input.yellow)
         areas ? MergeAreas(io, found) : JoinLines(io, found);
     else if (found.input.deleteKey || found.input.is(ToolInput::Blue))
         change.remove();
-    else if (found.input.is(ToolInput::Green))
-        change.redraw();
+    else if (found.input.is(ToolInput::Green)) {
+        const size_t ring = areas ? change.ring() : 0;
+        const Nodes drawn = change.redraw();
+        if (drawn.empty() || !areas || !options.others)
+            return;
+        const LineRef own{{}, found.area, mapStore().areaSlots().find(found.area)->rings[ring].id, false};
+        changeOther(io, ObjectType::Area, own, drawn);
+        changeOther(io, ObjectType::Line, own, drawn);
+        io.codeChosen(ObjectType::Area, found.code);
+    }
 }
 
 } // namespace YtLib

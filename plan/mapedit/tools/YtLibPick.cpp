@@ -68,14 +68,6 @@ bool isHole(const Picked& found) {
     return area && area->rings.front().id != found.line.ring;
 }
 
-bool canBeCurve(const Picked& found) {
-    const Line& line = *mapStore().find(found.line);
-    if (!found.area && !Lagra::IsLineNearlyClosed())
-        return false;
-    const Box seen = mapView() ? mapView()->visible() : line.box(), box = line.box();
-    return seen.contains({box.x0, box.y0}) && seen.contains({box.x1, box.y1});
-}
-
 void choose(const Picked& found) {
     Lagra::SelectCode(found.area ? Lagra::Areas : Lagra::Lines, found.code);
     if (found.area)
@@ -84,6 +76,14 @@ void choose(const Picked& found) {
 }
 
 } // namespace
+
+bool canBeCurve(const Picked& found) {
+    const Line& line = *mapStore().find(found.line);
+    if (!found.area && !Lagra::IsLineNearlyClosed())
+        return false;
+    const Box seen = mapView() ? mapView()->visible() : line.box(), box = line.box();
+    return seen.contains({box.x0, box.y0}) && seen.contains({box.x1, box.y1});
+}
 
 ToolInput waitForButton(ToolIo& io, const std::function<void(Node)>& moved) {
     ToolInput input = io.next();

@@ -2,13 +2,13 @@
 #include "maplib/draw/Sketch.h"
 #include "maplib/geom/NodeEdit.h"
 #include "maplib/geom/RivMath.h"
-#include "maplib/geometry/YtPunkt.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraYt.h"
-#include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/PointerHelp.h"
+#include "plan/mapedit/tools/CirkelVerktyg.h"
+#include "plan/mapedit/tools/Figures.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/TypedTransform.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -107,11 +107,16 @@ ToolInput follow(ToolIo& io, const Moving& moving, const ButtonLabels& labels,
     return waitForButton(io, [&](Node pointer) { moving.show(by(pointer)); });
 }
 
-constexpr double leastScale = 0.25;
-
-void tooSmall(ToolIo& io) {
+// Not smaller than a quarter of what it was, either way.
+bool largeEnough(ToolIo& io, const Transform& by) {
+    constexpr double least = 0.25, far = 1e6;
+    const PointD origin = by({0, 0});
+    if (RivMath::Distance(origin, by({far, 0})) >= least * far &&
+        RivMath::Distance(origin, by({0, far})) >= least * far)
+        return true;
     io.show({});
     Meny::ShowStatus(QStringLiteral("Ej tillåtit att förminska så mycket."));
+    return false;
 }
 
 // "Skriv": about the place where the object was taken hold of, moved as it is now.
@@ -122,11 +127,78 @@ void moveByValues(ToolIo& io, Moving& moving, Node from, Node to) {
                                        moving.show(by);
                                        return moving.hasRoom(by);
                                    });
-    if (ok && typed.scaleX < leastScale)
-        return tooSmall(io);
     io.show({});
-    if (ok)
+    if (ok && largeEnough(io, typed))
         moving.apply(typed);
+}
+
+// From one step to the next: how the object lies now, and with which button the step ended.
+struct Moved {
+    Transform by;
+    ToolInput end;
+};
+
+// About the place it was moved to, from the first direction that the pointer shows.
+Moved turnAbout(ToolIo& io, const Moving& moving, const Transform& before, PointD centre, const QString& typed) {
+    std::optional<double> first;
+    const auto turn = [&](Node pointer) -> Transform {
+        if (RivMath::Distance(centre, pointer) < Lagra::NodeSnapDistance() / 2.0)
+            return before;
+        const double angle = std::atan2(pointer.y - centre.y, pointer.x - centre.x);
+        if (!first)
+            first = angle;
+        const double c = std::cos(angle - *first), s = std::sin(angle - *first);
+        return [=](PointD p) {
+            const PointD q = before(p) - centre;
+            return PointD(centre.x + c * q.x - s * q.y, centre.y + s * q.x + c * q.y);
+        };
+    };
+    const ToolInput to = follow(io, moving,
+                                {QStringLiteral("Skala - Sätt FRÅN punkt"),
+                                 QStringLiteral("Återställ"),
+                                 QStringLiteral("Utför vridningen"),
+                                 {},
+                                 typed},
+                                turn);
+    return {turn(to.at), to};
+}
+
+// One place after the other is pulled to where it belongs; those before it stay where they are: the second one turns
+// and scales the object, the third and the fourth make it lean.
+Moved pullPlaces(ToolIo& io, const Moving& moving, Moved now, Node centre) {
+    constexpr int most = 4;
+    const QString reset = QStringLiteral("Återställ");
+    TPassPunkter pairs;
+    pairs.source[0] = pairs.target[0] = centre;
+    for (int count = 2; count <= most && now.end.is(ToolInput::White); ++count) {
+        Node from = now.end.at;
+        if (count > 2) {
+            const QString next = QStringLiteral("Sätt FRÅN punkt");
+            io.labels({next, reset, next});
+            moving.show(now.by);
+            now.end = waitForButton(io);
+            if (now.end.is(ToolInput::Red))
+                break;
+            from = now.end.at;
+        }
+        const size_t pair = size_t(count) - 1;
+        pairs.kind = count;
+        pairs.source[pair] = from;
+        const Transform before = now.by;
+        Transform last = before;
+        const auto pull = [&](Node pointer) -> Transform {
+            pairs.target[pair] = pointer;
+            if (const auto fitted = RivMath::FitTransformation(pairs)) // else as it was shown last
+                last = [=](PointD p) { return (*fitted)(before(p)); };
+            return last;
+        };
+        const QString done = QStringLiteral("Utför skalningen(%1)").arg(count);
+        now.end =
+            follow(io, moving, {count < most ? QStringLiteral("Skala - Sätt TILL punkt") : done, reset, done}, pull);
+        now.by = pull(now.end.at);
+        pairs.source[pair] = pairs.target[pair];
+    }
+    return now;
 }
 
 void moveAlong(ToolIo& io, Moving& moving, Node from) {
@@ -134,62 +206,24 @@ void moveAlong(ToolIo& io, Moving& moving, Node from) {
     const auto shift = [&](Node to) -> Transform {
         return [by = PointD(to) - PointD(from)](PointD p) { return p + by; };
     };
-    ToolInput to = follow(io, moving,
-                          {QStringLiteral("Vrid / skala också"),
-                           QStringLiteral("Återställ"),
-                           QStringLiteral("Utför flyttningen"),
-                           {},
-                           typed},
-                          shift);
-    if (to.yellow)
-        return moveByValues(io, moving, from, to.at);
-    Transform chosen = shift(to.at);
-    if (to.is(ToolInput::White)) { // about the place it was moved to
-        const Transform shifted = chosen;
-        const PointD centre(to.at);
-        std::optional<double> first; // the direction from which it turns
-        const auto turn = [&](Node pointer) -> Transform {
-            if (RivMath::Distance(centre, pointer) < Lagra::NodeSnapDistance() / 2.0)
-                return shifted;
-            const double angle = std::atan2(pointer.y - centre.y, pointer.x - centre.x);
-            if (!first)
-                first = angle;
-            const double c = std::cos(angle - *first), s = std::sin(angle - *first);
-            return [=](PointD p) {
-                const PointD q = shifted(p) - centre;
-                return PointD(centre.x + c * q.x - s * q.y, centre.y + s * q.x + c * q.y);
-            };
-        };
-        to = follow(io, moving,
-                    {QStringLiteral("Skala - Sätt FRÅN punkt"),
-                     QStringLiteral("Återställ"),
-                     QStringLiteral("Utför vridningen"),
-                     {},
-                     typed},
-                    turn);
-        if (to.yellow)
-            return moveByValues(io, moving, from, RivMath::RoundCoord(centre));
-        chosen = turn(to.at);
-        if (to.is(ToolInput::White)) {
-            const Transform turned = chosen;
-            const double length = std::max(1.0, RivMath::Distance(centre, to.at));
-            double factor = 1;
-            const auto scale = [&](Node pointer) -> Transform {
-                factor = RivMath::Distance(centre, pointer) / length;
-                return [=](PointD p) { return centre + (turned(p) - centre) * factor; };
-            };
-            to = follow(io, moving,
-                        {QStringLiteral("Skala - Sätt TILL punkt"), QStringLiteral("Återställ"),
-                         QStringLiteral("Utför skalningen(2)")},
-                        scale);
-            chosen = scale(to.at);
-            if (factor < leastScale && !to.is(ToolInput::Red))
-                return tooSmall(io);
-        }
+    const ToolInput to = follow(io, moving,
+                                {QStringLiteral("Vrid / skala också"),
+                                 QStringLiteral("Återställ"),
+                                 QStringLiteral("Utför flyttningen"),
+                                 {},
+                                 typed},
+                                shift);
+    Moved moved{shift(to.at), to};
+    if (to.is(ToolInput::White) && !to.yellow) {
+        moved = turnAbout(io, moving, moved.by, to.at, typed);
+        if (!moved.end.yellow)
+            moved = pullPlaces(io, moving, moved, to.at);
     }
+    if (moved.end.yellow)
+        return moveByValues(io, moving, from, to.at);
     io.show({});
-    if (!to.is(ToolInput::Red))
-        moving.apply(chosen);
+    if (!moved.end.is(ToolInput::Red) && largeEnough(io, moved.by))
+        moving.apply(moved.by);
 }
 
 int nearestNode(const Nodes& nodes, Node at) {
@@ -294,61 +328,20 @@ void editNodes(ToolIo& io, const Picked& found, Moving& moving) {
     moving.put(std::move(nodes), steps);
 }
 
-Nodes circle(PointD centre, double radius) {
-    const double shortest = std::max(2.0, radius);
-    const int count = std::clamp(4 * int(std::sqrt(shortest)), 8, 60);
-    Nodes nodes;
-    for (int i = 0; i <= count; ++i) {
-        const double angle = 2 * M_PI * (i % count) / count;
-        nodes.push_back(
-            RivMath::RoundCoord(PointD(centre.x + shortest * std::cos(angle), centre.y + shortest * std::sin(angle))));
-    }
-    return nodes;
-}
-
-void drawCircle(ToolIo& io, ObjectType type, int code, Node from) {
-    io.labels(
-        {QStringLiteral("Cirkel-direkt"), QStringLiteral("Återställ"), QStringLiteral("Cirkel-direkt Mittpunkt")});
-    const auto figure = [&](Node to, bool centred) {
-        return centred ? circle(PointD(to), RivMath::Distance(from, to))
-                       : circle((PointD(from) + PointD(to)) * 0.5, RivMath::Distance(from, to) / 2);
-    };
-    const ToolInput to =
-        waitForButton(io, [&](Node pointer) { io.show(Sketch([&] { Preview::mark(Line(figure(pointer, false))); })); });
-    io.show({});
-    if (!to.is(ToolInput::Red))
-        PutObject(io, type, code, figure(to.at, !to.is(ToolInput::White)));
-}
-
-// A house: one side, then how deep it is.
-void drawRectangle(ToolIo& io, ObjectType type, int code, Node from) {
-    io.labels({QStringLiteral("Rit"), QStringLiteral("Återställ")});
-    const ToolInput side = io.pick(from);
-    if (!side.is(ToolInput::White) || side.at == from)
-        return;
-    const RivMath::Frame frame(from, side.at);
-    const double length = RivMath::Distance(from, side.at);
-    const auto figure = [&](Node pointer) {
-        const double depth = frame.WorldToFrame(pointer).y;
-        return Nodes{from, side.at, RivMath::RoundCoord(frame.FrameToWorld({length, depth})),
-                     RivMath::RoundCoord(frame.FrameToWorld({0, depth})), from};
-    };
-    const ToolInput to =
-        waitForButton(io, [&](Node pointer) { io.show(Sketch([&] { Preview::mark(Line(figure(pointer))); })); });
-    io.show({});
-    if (to.is(ToolInput::White))
-        PutObject(io, type, code, figure(to.at));
-}
-
 void moveRotateScale(ToolIo& io, ObjectType type, Node at) {
     const bool areas = type == ObjectType::Area;
-    const Picked found = Pick(io, at, {.among = areas ? Search::Areas : Search::Lines},
+    const Picked found = Pick(io, at, {.among = areas ? Search::Areas : Search::Lines, .closedCurve = true},
                               {areas ? QStringLiteral("Sök efter annan yta") : QStringLiteral("Sök efter annan linje"),
                                QStringLiteral("Återställ"), QStringLiteral("Ändra koordinaterna"),
                                QStringLiteral("Flytta - Sätt FRÅN punkt")});
-    if (!found || found.input.is(ToolInput::Red))
+    if (!found || (found.input.is(ToolInput::Red) && !found.input.yellow))
         return;
     Moving moving(io, found);
+    if (found.input.yellow) {
+        if (auto curve = Cirkel::ShapeClosed(io, found.nodes(), areas ? -1 : found.code))
+            moving.put(std::move(*curve));
+        return;
+    }
     if (found.input.is(ToolInput::Green))
         editNodes(io, found, moving);
     else
@@ -358,7 +351,8 @@ void moveRotateScale(ToolIo& io, ObjectType type, Node at) {
 } // namespace
 
 void ClosedFigures(ToolIo& io, ObjectType type, int code) {
-    io.labels({QStringLiteral("Vinkelrätt"), QStringLiteral("Cirkel"), QStringLiteral("Flytta, Vrida, Skala"),
+    io.labels({QStringLiteral("Vinkelrätt AUTO"), QStringLiteral("Sluten linje, Cirkel"),
+               QStringLiteral("Flytta, Vrida, Skala"),
                type == ObjectType::Area ? QStringLiteral("Hämta yta") : QStringLiteral("Hämta linje")});
     const ToolInput first = waitForButton(io);
     if (first.kind != ToolInput::Pressed || first.yellow)
@@ -366,37 +360,11 @@ void ClosedFigures(ToolIo& io, ObjectType type, int code) {
     if (first.is(ToolInput::Green))
         return moveRotateScale(io, type, first.at);
     if (first.is(ToolInput::Blue))
-        return ChangeObject(io, type, first.at, false);
+        return ChangeObject(io, type, first.at, {.others = true});
     if (Meny::IsCodeBlocked(type, code))
         return;
-    first.is(ToolInput::White) ? drawRectangle(io, type, code, first.at) : drawCircle(io, type, code, first.at);
-}
-
-void AreaFromPoint(ToolIo& io, int code, Node at) {
-    constexpr int polygonLines = 1;   // the symbology's group of lines that bound areas
-    constexpr double tolerance = 0.1; // mm on the map
-    std::vector<Line> lines;
-    for (int each = 0; each < Codes::of(ObjectType::Line); ++each) {
-        const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Line, each);
-        if (definition && definition->AreaBoundary == polygonLines && RivData::IsCodeSelected(ObjectType::Line, each))
-            for (const Line& line : mapStore().lines(each))
-                lines.push_back(line);
-    }
-    const YtPunkt::Network network(lines, YtPunkt::Meeting::Anywhere, std::max(1, int(tolerance / RivData::UnitMm())));
-    const YtPunkt::Face face = network.face(at);
-    if (face.ring.size() < 4) {
-        if (face.at)
-            io.show(Sketch([&] { Preview::mark(face.at); }));
-        Meny::ShowError(QStringLiteral("Fel: ") + (face.error.isEmpty() ? QStringLiteral("Linje saknas") : face.error));
-        return io.show({});
-    }
-    io.labels(
-        {QStringLiteral("Skapa yta"), QStringLiteral("Återställ"), ButtonLabels::none, QStringLiteral("Skapa yta")});
-    io.show(Sketch([&] { Preview::mark(Line(face.ring)); }));
-    const ToolInput input = waitForButton(io);
-    io.show({});
-    if (input.is(ToolInput::White) || input.is(ToolInput::Blue))
-        PutObject(io, ObjectType::Area, code, face.ring);
+    first.is(ToolInput::White) ? Figures::rightAngled(io, type, code, first.at)
+                               : Figures::circleAndArcs(io, type, code, first.at);
 }
 
 void ChangeCode(ToolIo& io, ObjectType type, int code) {

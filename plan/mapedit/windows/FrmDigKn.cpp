@@ -23,7 +23,7 @@ TFormDigKnappar::TFormDigKnappar(QWidget* parent) : TFormGrundKnappMeny(parent) 
     connect(close, &QPushButton::clicked, this, &QWidget::close);
 }
 
-void TFormDigKnappar::start(const QString& caption, Command command) {
+void TFormDigKnappar::open(const QString& caption, Command command) {
     command_ = std::move(command);
     setWindowTitle(UbeUtils::CleanCaption(caption));
     info_->setText(windowTitle());
@@ -33,7 +33,18 @@ void TFormDigKnappar::start(const QString& caption, Command command) {
         view->setTool(PointerMode::Digitise, this);
         view->setPointerMode(PointerMode::Digitise);
     }
+}
+
+void TFormDigKnappar::start(const QString& caption, Command command) {
+    open(caption, std::move(command));
     idle(command_);
+}
+
+void TFormDigKnappar::run(const QString& caption, Command command, const std::function<void()>& then) {
+    open(caption, std::move(command));
+    inputWithoutClick();
+    if (then)
+        then();
 }
 
 void TFormDigKnappar::pointerModeSet() {

@@ -11,6 +11,8 @@ public:
     using Command = std::function<void(ToolIo&)>; // with nobody to answer it only says what its first step is
     explicit TFormDigKnappar(QWidget* parent = nullptr);
     void start(const QString& caption, Command command);
+    // The same, for commands that begin without a place. `then` comes when the window has closed.
+    void run(const QString& caption, Command command, const std::function<void()>& then = {});
 
     void pointerModeSet() override;
     void finish() override;
@@ -21,6 +23,8 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    void open(const QString& caption, Command command);
+
     Command command_;
     QLabel* info_;
 };

@@ -14,9 +14,11 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
 #include "plan/mapedit/tools/PunYtLib.h"
+#include "plan/mapedit/tools/YtPunktVerktyg.h"
 #include "plan/mapedit/windows/FrmAttri.h"
 #include "plan/mapedit/windows/FrmSkriv.h"
 #include "plan/mapedit/windows/FrmSokText.h"
+#include "plan/mapedit/windows/FrmYtpun.h"
 #include "plan/mapedit/windows/GetObjekt.h"
 #include "plan/mapedit/windows/KindIcon.h"
 #include "plan/mapedit/windows/TextPanel.h"
@@ -25,6 +27,7 @@
 #include <QBoxLayout>
 #include <QButtonGroup>
 #include <QComboBox>
+#include <QLabel>
 #include <QPushButton>
 #include <QShowEvent>
 #include <QToolButton>
@@ -51,8 +54,10 @@ QString u(const char16_t* text) {
 TFormRitaVerktyg::TFormRitaVerktyg(QWidget* parent) : TFormGrundKnappMeny(parent) {
     setObjectName(QStringLiteral("FormRitaVerktyg"));
     askTransform() = FrmSkriv::EditTransform;
+    YtPunkt::askParameters() = FrmYtpun::EditParameters;
     askCode = chooseReplacement;
     buildTop();
+    function_[size_t(ObjectType::Text)] = RivData::DrawOptions().textToolsExtended;
     showKind(toolState().kind);
 }
 
@@ -112,6 +117,7 @@ void TFormRitaVerktyg::buildTop() {
     rows->addLayout(buttons);
 
     text_ = new TextPanel(this);
+    text_->finish = [this] { finish(); };
     rows->addWidget(text_);
 
     functions_ = new QComboBox(this);
@@ -120,10 +126,26 @@ void TFormRitaVerktyg::buildTop() {
     connect(functions_, &QComboBox::activated, this, [this] {
         finish();
         function_[size_t(kind())] = functions_->currentData().toInt();
+        layTextsOut();
+        showCentre();
         runPass();
         pointerModeSet();
+        adjustSize();
     });
     rows->addWidget(functions_);
+    auto* centre = new QHBoxLayout;
+    centreText_ = new QLabel(QStringLiteral("&Mittlinje:"), this);
+    centre_ = new QComboBox(this);
+    centre_->setObjectName(QStringLiteral("ComboBoxMittlinje"));
+    centre_->setToolTip(QStringLiteral("Vad som ritas mitt i en dubbellinje"));
+    centreText_->setBuddy(centre_);
+    centre->addWidget(centreText_);
+    centre->addWidget(centre_, 1);
+    rows->addLayout(centre);
+    connect(centre_, &QComboBox::activated, this, [this] {
+        if (pass() && pass()->parallel >= 0)
+            toolState().parallels[size_t(pass()->parallel)].centre = centre_->currentData().toInt();
+    });
     rows->addWidget(buttonPanel());
     rows->addStretch();
 }
@@ -149,18 +171,45 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     setWindowTitle(u(kinds[size_t(kind)].hint));
     const bool texts = kind == ObjectType::Text || kind == ObjectType::Symbol;
     text_->setVisible(texts);
-    if (texts)
-        text_->showKind(kind == ObjectType::Symbol);
     search_->setVisible(kind == ObjectType::Text);
     if (searchWindow_ && kind != ObjectType::Text)
         searchWindow_->close();
     text_->setSelected(false);
     fillCodes();
     fillFunctions();
+    layTextsOut();
+    showCentre();
     runPass();
     pointerModeSet();
     update();
     adjustSize();
+}
+
+// Double lines may have a line of their own in the middle.
+void TFormRitaVerktyg::showCentre() {
+    const int setting = pass() ? pass()->parallel : -1;
+    centreText_->setVisible(setting >= 0);
+    centre_->setVisible(setting >= 0);
+    if (setting < 0)
+        return;
+    const int code = toolState().parallels[size_t(setting)].centre;
+    FrmGetOb::FillCodes(*centre_, ObjectType::Line, FrmGetOb::DefinedAndSelected, code);
+    centre_->insertItem(0, QStringLiteral("Ingen"), -1);
+    centre_->setCurrentIndex(std::max(0, centre_->findData(code)));
+}
+
+// Texts have a name in the register in all functions but "Normalt".
+void TFormRitaVerktyg::layTextsOut() {
+    if (kind() != ObjectType::Text && kind() != ObjectType::Symbol)
+        return;
+    if (LagraTxt::Modes().attributeMode == 2 && function_[size_t(kind())] == 0) { // all have one there
+        function_[size_t(kind())] = 1;
+        fillFunctions();
+    }
+    const bool named = function_[size_t(kind())] > 0;
+    if (!named)
+        toolState().lettering(kind() == ObjectType::Symbol).group.clear();
+    text_->showKind(kind() == ObjectType::Symbol, named);
 }
 
 void TFormRitaVerktyg::fillCodes() {
@@ -225,6 +274,9 @@ QString TFormRitaVerktyg::statusText() const {
         return text;
     constexpr int name = 26;
     const int code = codes_->currentData().toInt();
+    if (attributeWindow_ && attributeWindow_->isVisible())
+        if (const QString shown = LagraKod::AttributeShortText(listed_, code); !shown.isEmpty())
+            return text + shown;
     return text + QString::number(code) + u' ' + LagraMan::GetDefinitionName(listed_, code).left(name);
 }
 
@@ -247,6 +299,7 @@ void TFormRitaVerktyg::finish() {
         return editSession().stop();
     if (mapView())
         mapView()->pointTo({});
+    text_->setSelected(false);
     if (std::exchange(movesLabel_, false))
         pointerModeSet();
     if (attributeWindow_)
@@ -273,6 +326,7 @@ void TFormRitaVerktyg::inputWithoutClick() {
         return;
     if (mapView())
         mapView()->pointTo({});
+    text_->setSelected(false);
     Lagra::SelectCode(Lagra::Lines, toolState().code(ObjectType::Line));
     Lagra::SelectCode(Lagra::Areas, toolState().code(ObjectType::Area));
     lock(true);
@@ -287,6 +341,12 @@ void TFormRitaVerktyg::inputWithoutClick() {
     fillFunctions();
     runPass();
     pointerModeSet();
+    text_->showSelected();
+    const auto next = std::exchange(toolState().afterwards, ToolState::Afterwards::Nothing);
+    if (next == ToolState::Afterwards::NewText)
+        text_->beginNew();
+    else if (next == ToolState::Afterwards::EditText)
+        text_->openForm();
 }
 
 // With nobody to ask: the buttons say what they would do.

@@ -3,8 +3,10 @@
 #pragma once
 
 #include <QWidget>
+#include <functional>
 
 class QDoubleSpinBox;
+class QLabel;
 class QLineEdit;
 class QPushButton;
 class QSpinBox;
@@ -13,19 +15,32 @@ class QToolButton;
 class TextPanel : public QWidget {
 public:
     explicit TextPanel(QWidget* parent);
-    void showKind(bool symbols); // texts or symbol strings
-    void showStyle();            // whether the chosen code leaves it free
-    void setSelected(bool selected);
-    void load(); // the text that a tool has fetched, to be changed
+    void showKind(bool symbols, bool named); // texts or symbol strings; `named`: with their name in the register
+    void showStyle();                        // whether the chosen code leaves it free
+    void setSelected(bool selected);         // the store's current text may be changed
+    void showSelected();                     // it may have been moved or deleted
+    void load();                             // the text that a tool has fetched, to be changed
+    void beginNew();                         // "Ny"
+    void openForm();                         // "Karttext:", "Symboler:"
+
+    std::function<void()> finish; // ends what the drawing tool is at
 
 private:
+    QLineEdit* textField(const QString& name, int longest);
+    QPushButton* button(const QString& name, const QString& text, const QString& hint, void (TextPanel::*run)());
     void store();
     void change();
+    void editText();
+    void nameAsText();
+    void textAsName();
+    bool placeNames() const; // the code's texts are names of a register of places
+    int code() const;
 
-    QLineEdit *text_, *group_;
+    QPushButton *form_, *change_, *new_, *nameAsText_, *textAsName_;
+    QLineEdit *text_, *group_, *parish_;
+    QLabel *groupLabel_, *sizeLabel_, *count_;
     QDoubleSpinBox* size_;
     QSpinBox* place_;
     QToolButton *italic_, *bold_, *underline_;
-    QPushButton* change_;
-    bool symbols_ = false, showing_ = false;
+    bool symbols_ = false, selected_ = false, showing_ = false;
 };

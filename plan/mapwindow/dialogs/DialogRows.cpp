@@ -1,6 +1,7 @@
 #include "plan/mapwindow/dialogs/DialogRows.h"
 
 #include "maplib/state/RivData.h"
+#include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/windows/FrmDigKn.h"
 #include "plan/mapedit/windows/FrmInsRe.h"
@@ -10,6 +11,7 @@
 #include "plan/mapwindow/dialogs/FrmRitSa.h"
 #include "plan/mapwindow/dialogs/FrmZooma.h"
 #include "plan/mapwindow/dialogs/Inpass.h"
+#include "plan/mapwindow/dialogs/TabletPass.h"
 #include "plan/mapwindow/legend/TFormLegender.h"
 #include "plan/mapwindow/raster/RasterBackground.h"
 #include "plan/mapwindow/window/RedrawModes.h"
@@ -94,6 +96,18 @@ void addDialogRows() {
                       .run = [] { pointOut(QStringLiteral("Zooma - Rektangel"), Inpass::ZoomByPointing); },
                       .enabled = withoutQuickZoom,
                       .order = 13});
+    MapCommands::add({.name = "DigbordInpassning",
+                      .word = "#INPASS",
+                      .menu = QStringLiteral("V&erktyg"),
+                      .text = "&Digbords inpassning...",
+                      .run =
+                          [] {
+                              constexpr int tablet = 2;
+                              FrmInsHa::SetPointingDevice(tablet);
+                              if (digBord().isOpen())
+                                  TabletPass::ShowMenu();
+                          },
+                      .order = 69});
     MapCommands::add({.name = "RasterbildInpassning",
                       .menu = QStringLiteral("V&erktyg"),
                       .text = "R&asterbild inpassning...",

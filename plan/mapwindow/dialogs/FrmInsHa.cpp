@@ -1,8 +1,11 @@
 #include "plan/mapwindow/dialogs/FrmInsHa.h"
 
 #include "maplib/state/RivData.h"
+#include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapwindow/window/ViewMain.h"
+#include "platform/base/Messages.h"
+#include "platform/widgets/Application.h"
 #include "platform/widgets/FormState.h"
 
 #include <QButtonGroup>
@@ -17,6 +20,8 @@
 #include <QVBoxLayout>
 
 namespace {
+
+constexpr int Tablet = 2; // as the definitions number the pointing devices
 
 class TFormInsHardvaru : public QDialog {
 public:
@@ -38,10 +43,25 @@ public:
         RestoreFormPos(this, true, false);
     }
     int pointer() const { return pointers_->checkedId(); }
+    bool checksContact() const { return contact_->isChecked(); }
     bool gps() const { return gps_->isChecked(); }
     int megapixels() const { return area_->value(); }
 
 private:
+    void testTablet() {
+        if (!digBord().isOpen())
+            return messages().info(QStringLiteral("Bordet ej aktiverat."));
+        const WaitCursor hourglass;
+        switch (digBord().test()) {
+        case DigBord::Contact::Good:
+            return messages().info(QStringLiteral("Bordet verkar skicka rätt."));
+        case DigBord::Contact::OutOfStep:
+            return messages().info(QStringLiteral("Bordet verkar skicka. Synkningen fungerar ej"));
+        case DigBord::Contact::None:
+            messages().info(QStringLiteral("Ingen kontakt. Bordet stängs."));
+            ViewMain::window()->useTablet(false);
+        }
+    }
     void done(int result) override {
         SaveFormPos(this);
         QDialog::done(result);
@@ -50,12 +70,31 @@ private:
         auto* group = new QGroupBox(QStringLiteral("Pekdon"));
         auto* rows = new QVBoxLayout(group);
         pointers_ = new QButtonGroup(this);
-        for (const char* text : {"Mus &2 knapp", "Mus &3 knappar"}) {
+        for (const char* text : {"Mus &2 knapp", "Mus &3 knappar", "&Digbord"}) {
             auto* button = new QRadioButton(QString::fromUtf8(text));
             pointers_->addButton(button, int(pointers_->buttons().size()));
             rows->addWidget(button);
         }
-        pointers_->button(RivData::map().window.pointingDevice == 1)->setChecked(true);
+        const bool tablet = digBord().isOpen();
+        pointers_->button(tablet ? Tablet : RivData::map().window.pointingDevice == 1)->setChecked(true);
+        auto* line = new QHBoxLayout;
+        contact_ = new QCheckBox(QStringLiteral("&Kolla kommunikationen"));
+        contact_->setObjectName(QStringLiteral("CheckBoxKollaKom"));
+        contact_->setChecked(digBord().checksContact);
+        auto* test = new QPushButton(QStringLiteral("&Testa"));
+        test->setObjectName(QStringLiteral("ButtonTestaDigbord"));
+        test->setAutoDefault(false);
+        test->setVisible(tablet);
+        connect(test, &QPushButton::clicked, this, &TFormInsHardvaru::testTablet);
+        QSizePolicy stays = contact_->sizePolicy();
+        stays.setRetainSizeWhenHidden(true);
+        contact_->setSizePolicy(stays);
+        contact_->setVisible(tablet);
+        connect(pointers_, &QButtonGroup::idToggled, contact_, [this] { contact_->setVisible(pointer() == Tablet); });
+        line->addWidget(contact_);
+        line->addStretch();
+        line->addWidget(test);
+        rows->addLayout(line);
         return group;
     }
     QWidget* area() {
@@ -91,18 +130,29 @@ private:
     }
 
     QButtonGroup* pointers_;
-    QCheckBox* gps_;
+    QCheckBox *gps_, *contact_;
     QSlider* area_;
 };
 
 } // namespace
+
+void FrmInsHa::SetPointingDevice(int kind) {
+    TVIEWFORM* window = ViewMain::window();
+    quint8& device = RivData::map().window.pointingDevice;
+    if (kind != Tablet)
+        device = quint8(kind);
+    const bool tablet = window && window->useTablet(kind == Tablet);
+    if (kind == Tablet)
+        device = tablet ? Tablet : 0;
+}
 
 bool FrmInsHa::RunInsHardvaru() {
     TVIEWFORM* window = ViewMain::window();
     TFormInsHardvaru form(window);
     if (!window || form.exec() != QDialog::Accepted)
         return false;
-    RivData::map().window.pointingDevice = quint8(form.pointer());
+    digBord().checksContact = form.checksContact();
+    SetPointingDevice(form.pointer());
     if (form.gps() != gpsPort().isOpen())
         window->followGps(form.gps());
     const int before = std::exchange(RivData::map().display.sheetMemory, quint16(form.megapixels()));

@@ -105,8 +105,8 @@ private:
     void importFromReceiver();
     void importFile(const QString& path, CoordinateType type);
     void importList(const QString& path, CoordinateType type);
-    void ImportFromGPX(const QString& path);
-    void importTable(const GpsTable& table, CoordinateType type);
+    bool ImportFromGPX(const QString& path); // false after an error
+    bool importTable(const GpsTable& table, CoordinateType type);
     void runConverter();
     void done(int result) override;
 
@@ -232,6 +232,7 @@ void TfrmGPSImport::import() {
 void TfrmGPSImport::importFromReceiver() {
     static constexpr const char *readNames[] = {"Waypoint", "Track", "Route"}, *saveNames[] = {"Wpt", "Trk", "Rte"};
     const auto kind = ReceiverLibrary::List(datatype_->currentIndex());
+    Log(QStringLiteral("Skall läsa in data från GPS för ") + datatype_->currentText());
     int count = 0;
     int status = ReceiverLibrary::read(kind, this, &count);
     Log(QStringLiteral("Inläsningen gav följande resultat; felkod: %1, antal värden: %2").arg(status).arg(count));
@@ -242,7 +243,9 @@ void TfrmGPSImport::importFromReceiver() {
     if (count < 1)
         return ShowInfo(QStringLiteral("Tyvärr, det fanns ingen data i GPS:n."));
     const QString path = inProgramFolder("gpsimport.dat");
+    Log(QStringLiteral("Skall spara in data från GPS för %1 till filen %2").arg(datatype_->currentText(), path));
     status = ReceiverLibrary::save(kind, path);
+    Log(QStringLiteral("Sparandet gav felkoden %1").arg(status));
     if (status != SatlinkOk)
         return ShowError(QStringLiteral("Save%1ToFile(%2) misslyckades med felkod %3")
                              .arg(QString::fromLatin1(saveNames[kind]), path)
@@ -252,7 +255,10 @@ void TfrmGPSImport::importFromReceiver() {
 
 void TfrmGPSImport::importFile(const QString& path, CoordinateType type) {
     const bool isGpx = Text::endsWithText(path, u".gpx") || Text::endsWithText(path, u".xml");
-    isGpx ? ImportFromGPX(path) : importList(path, type);
+    if (isGpx)
+        ImportFromGPX(path);
+    else
+        importList(path, type);
 }
 
 void TfrmGPSImport::importList(const QString& path, CoordinateType type) {
@@ -282,37 +288,43 @@ void TfrmGPSImport::importList(const QString& path, CoordinateType type) {
     importTable(table, type);
 }
 
-void TfrmGPSImport::ImportFromGPX(const QString& path) {
+bool TfrmGPSImport::ImportFromGPX(const QString& path) {
     Log(QStringLiteral("Loading file \"%1\"").arg(path));
     QString problem;
     const auto gpx = Xml::load(path, &problem);
-    if (!gpx)
-        return ShowError(QStringLiteral("Kunde inte läsa in\r\n\"%1\"\r\n%2").arg(path, problem));
+    if (!gpx) {
+        ShowError(QStringLiteral("Kunde inte läsa in\r\n\"%1\"\r\n%2").arg(path, problem));
+        return false;
+    }
     const GpsTable waypoints = GpsObjects::waypoints(*gpx);
     const bool hasTracks = !GpsObjects::track(*gpx, {}).rows.empty(), hasWaypoints = !waypoints.rows.empty();
-    if (!hasTracks && !hasWaypoints)
-        return ShowInfo(QStringLiteral("Det fanns varken waypoints eller tracks i ") + path);
-    if (hasWaypoints && (!hasTracks || messages().ask(QStringLiteral("Importera waypoints?")) == Answer::Yes))
-        importTable(waypoints, GPSSupport::Degrees);
+    if (!hasTracks && !hasWaypoints) {
+        ShowInfo(QStringLiteral("Det fanns varken waypoints eller tracks i ") + path);
+        return false;
+    }
+    if (hasWaypoints && (!hasTracks || messages().ask(QStringLiteral("Importera waypoints?")) == Answer::Yes) &&
+        !importTable(waypoints, GPSSupport::Degrees))
+        return false;
     if (!hasTracks || (hasWaypoints && messages().ask(QStringLiteral("Importera tracks?")) != Answer::Yes))
-        return;
+        return true;
     QStringList names{QStringLiteral("<Alla>")};
     for (const pugi::xml_node& name : Xml::select(*gpx, "//trk/name"))
         names << Xml::text(name);
     const int chosen =
         messages().chooseFromList(QStringLiteral("Välj track att importera"), QStringLiteral("Track:"), names);
-    if (chosen >= 0)
-        importTable(GpsObjects::track(*gpx, chosen ? names[chosen] : QString()), GPSSupport::Degrees);
+    return chosen < 0 || importTable(GpsObjects::track(*gpx, chosen ? names[chosen] : QString()), GPSSupport::Degrees);
 }
 
-void TfrmGPSImport::importTable(const GpsTable& table, CoordinateType type) {
+bool TfrmGPSImport::importTable(const GpsTable& table, CoordinateType type) {
     QString problem;
     const auto places = GpsObjects::places(table, type, RivData::map().projection, problem);
-    if (!problem.isEmpty())
-        return ShowError(problem);
+    if (!problem.isEmpty()) {
+        ShowError(problem);
+        return false;
+    }
     const auto count = GpsObjects::add(places, table.type, mapView()->visible());
     if (!count)
-        return;
+        return false;
     mapView()->redraw();
     if (count->outside > 0)
         ShowError(QStringLiteral("%1 värden av %2 möjliga ligger utanför aktuell karta.")
@@ -320,6 +332,7 @@ void TfrmGPSImport::importTable(const GpsTable& table, CoordinateType type) {
                       .arg(count->inside + count->outside));
     else if (count->inside > 0)
         ShowInfo(QStringLiteral("%1 värden har blivit inlagda.").arg(count->inside));
+    return true;
 }
 
 // A script beside the program fetches what the receiver holds as gpsbabel.gpx.
@@ -343,8 +356,8 @@ void TfrmGPSImport::runConverter() {
         return ShowError(QStringLiteral("Något gick fel. Var GPS inkopplad?\r\n"
                                         "Det går även att köra GPSBabelGUI från fliken \"via fil\" och spara i "
                                         "GPX/XML"));
-    ImportFromGPX(result);
-    ShowInfo(QStringLiteral("Klar!"));
+    if (ImportFromGPX(result))
+        ShowInfo(QStringLiteral("Klar!"));
 }
 
 void TfrmGPSImport::done(int result) {

@@ -1,7 +1,11 @@
 // The commands of the drawing and editing tools.
+#include "maplib/state/Meny.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/tools/ActionSteps.h"
 #include "plan/mapedit/tools/Passes.h"
+#include "plan/mapedit/tools/Pixelri.h"
 #include "plan/mapedit/windows/FrmAreaL.h"
+#include "plan/mapedit/windows/FrmDigKn.h"
 #include "plan/mapedit/windows/FrmRitVe.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "plan/mapwindow/window/WindowCommands.h"
@@ -41,6 +45,29 @@ void addDrawingWords() {
                           }});
 }
 
+// The places that a check has noted; mending one is another command.
+void stepThroughActions() {
+    std::optional<ActionSteps::Tool> tool;
+    ViewMain::window()->CloseToolWindows();
+    FrmDigKn::window().run(
+        QStringLiteral("Behandla åtgärdsfilen"), [&](ToolIo& io) { tool = ActionSteps::step(io); },
+        [&] {
+            if (tool)
+                ViewMain::window()->ExecuteCommand(tool->word, tool->code);
+        });
+}
+
+// Areas round points are painted over the map.
+void paintAreas() {
+    if (Meny::AskYesNo(QStringLiteral("Vill Du rita upp flera ytor")))
+        return Pixelri::FillAllAreas();
+    ViewMain::window()->CloseToolWindows();
+    FrmDigKn::window().start(QStringLiteral("Punkt ythantering"), [](ToolIo& io) {
+        while (Pixelri::FillAreas(io))
+            ;
+    });
+}
+
 } // namespace
 
 void addToolRows() {
@@ -61,4 +88,12 @@ void addToolRows() {
                       .icon = "ruler",
                       .order = 61});
     addDrawingWords();
+    MapCommands::add({.name = "BehandlaAtgardsfilen",
+                      .word = "#GETATGFIL",
+                      .menu = menu,
+                      .text = "Be&handla åtgärdsfilen",
+                      .changesMap = true,
+                      .run = stepThroughActions,
+                      .order = 90});
+    MapCommands::add({.name = "PunktYthantering", .word = "#PKTYTHANT", .run = paintAreas});
 }

@@ -95,6 +95,8 @@ std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
 }
 
 Node TVIEWFORM::pointerPlace() const {
+    if (puck_)
+        return Rutnat::snapped(*puck_);
     return Rutnat::snapped(graf_.ScreenToMap(canvas_->viewport()->mapFromGlobal(QCursor::pos())));
 }
 
@@ -156,6 +158,39 @@ void TVIEWFORM::showFrame(const Box& frame) {
             for (const double y : {place.top(), place.center().y(), place.bottom()})
                 if (QPointF(x, y) != place.center())
                     painter.drawRect(QRectF(x - side / 2, y - side / 2, side, side));
+    });
+}
+
+void TVIEWFORM::paintOver(const QImage& picture, const Box& part) {
+    paintedOver_.emplace_back(picture, part);
+    canvas_->setOverlay(QStringLiteral("Ifyllda ytor"), [this](QPainter& painter) {
+        painter.setCompositionMode(QPainter::CompositionMode_Multiply); // the map's lines and letters stay
+        for (const auto& [image, place] : paintedOver_)
+            painter.drawImage(
+                QRectF(graf_.WindowToScreen(Node{place.x0, place.y0}), graf_.WindowToScreen(Node{place.x1, place.y1})),
+                image);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    });
+}
+
+void TVIEWFORM::showMarks(const Sketch& marks) {
+    const QString layer = QStringLiteral("Märken");
+    if (marks.empty())
+        return canvas_->setOverlay(layer, {});
+    canvas_->setOverlay(layer, [this, marks](QPainter& painter) { paintSketch(painter, marks, graf_); });
+}
+
+void TVIEWFORM::showText(const Box& around) {
+    const QString layer = QStringLiteral("Text");
+    if (around.empty())
+        return canvas_->setOverlay(layer, {});
+    canvas_->setOverlay(layer, [this, around](QPainter& painter) {
+        constexpr double margin = 3;
+        QPainterPath path;
+        path.addRect(
+            QRectF(graf_.WindowToScreen(Node{around.x0, around.y0}), graf_.WindowToScreen(Node{around.x1, around.y1}))
+                .adjusted(-margin, -margin, margin, margin));
+        strokeSeen(painter, path, 1, Qt::magenta);
     });
 }
 
@@ -232,13 +267,17 @@ void TVIEWFORM::moved(QMouseEvent& event) {
         showMovedRectangle(at);
     if (tool())
         canvas_->viewport()->update(); // what follows the pointer
-    if (user_ && !panned_)
+    if (user_ && !panned_ && !puck_)
         user_->give({ToolInput::Moved, Rutnat::snapped(graf_.ScreenToMap(at))});
     if (RivData::DrawOptions().scrollAtEdge && user_ && !held_)
-        if (const QPointF step = graf_.EdgeScrollStep(at); !step.isNull()) {
-            graf_.ScrollWindow(step.x(), step.y());
-            viewMoved();
-        }
+        scrollAtEdge(at);
+}
+
+void TVIEWFORM::scrollAtEdge(QPointF pointer) {
+    if (const QPointF step = graf_.EdgeScrollStep(pointer); !step.isNull()) {
+        graf_.ScrollWindow(step.x(), step.y());
+        viewMoved();
+    }
 }
 
 // The pointer is moved, or stays where a desktop that refuses this leaves it.
@@ -292,7 +331,9 @@ void TVIEWFORM::released(QMouseEvent& event) {
         return showChanged();
     }
     const bool three = RivData::map().window.pointingDevice == 1;
-    if (tool()) {
+    if (tool() && puck_) {
+        // only the tablet draws
+    } else if (tool()) {
         const auto button = three ? threeButtonMouse(event.button(), pressed_ & ~Qt::MouseButtons(event.button()))
                                   : twoButtonMouse(event.button(), event.modifiers());
         if (button)

@@ -16,6 +16,9 @@
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/Rutnat.h"
+#include "plan/mapedit/tools/ActionSteps.h"
+#include "plan/mapwindow/dialogs/FrmInsHa.h"
+#include "plan/mapwindow/dialogs/TabletPass.h"
 #include "plan/mapwindow/window/Overlay.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -288,6 +291,9 @@ bool TVIEWFORM::LoadAll(bool definitions, bool symbology) {
     Meny::SetSheetName(name);
     Meny::ShowKartCaption();
     mapLoaded();
+    constexpr int tablet = 2;
+    if (definitions && RivData::map().window.pointingDevice == tablet)
+        FrmInsHa::SetPointingDevice(tablet);
     return true;
 }
 
@@ -478,12 +484,15 @@ void TVIEWFORM::viewMoved() {
     wholeInWindow_ = false;
     canvas_->refresh();
     showScale();
+    if (puck_)
+        TabletPass::windowHasMoved();
     draw(false);
 }
 
 void TVIEWFORM::redraw() {
     if (!present_)
         return;
+    paintedOver_.clear();
     graf_.RedrawAtZoom();
     canvas_->refresh();
     draw(true);
@@ -672,6 +681,9 @@ void TVIEWFORM::closeEvent(QCloseEvent* event) {
     }
     SaveFormPos(this);
     followGps(false);
+    useTablet(false);
+    ActionSteps::forgetMarks();
+    showMarks({});
     setPointerMode(PointerMode::Pan);
     emptyMap();
     event->accept();

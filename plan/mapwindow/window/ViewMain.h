@@ -18,6 +18,7 @@ class QLabel;
 class QMenu;
 class QToolButton;
 class MapUser;
+struct TabletInput;
 class TFormGrundKnappMeny;
 
 class TVIEWFORM : public QMainWindow, public MapView {
@@ -67,6 +68,9 @@ public:
     double unitsPerPixel() const override { return graf_.unitsPerPixel(); }
     Box drawingArea() const override { return graf_.rectangle(); }
     void showFrame(const Box& frame) override;
+    void paintOver(const QImage& picture, const Box& part) override;
+    void showMarks(const Sketch& marks) override;
+    void showText(const Box& around) override;
     void centre(Node at, int magnification = 0) override;
     void redraw() override;
     void refresh(const Box& changed) override;
@@ -96,6 +100,9 @@ public:
     // What a tool has shown goes when the map has been drawn anew: the finished object takes its place.
     void sketchDone(const QString& layer);
     void setStatus(int panel, const QString& text) override; // 0 the pointer mode, 1 what is going on
+
+    // ---- the digitizer tablet ----
+    bool useTablet(bool on); // in place of the mouse; false after a message when there is none, and when it is left
 
     // ---- the GPS receiver ----
     void followGps(bool on); // marks where it is; says so when there is none
@@ -139,6 +146,11 @@ private:
     void movePointer(QPointF to);
     void saveByItself();
     void toolInput(const ToolInput& input);
+    void tabletSays(const TabletInput& said);
+    void tabletLeft();
+    void showInputNames();
+    bool isAtMap() const;
+    void scrollAtEdge(QPointF pointer);
     bool toolKey(int key);
 
     TActProjPara property_;
@@ -158,12 +170,15 @@ private:
     std::function<void(Node)> placeDone_;
     Node placeSize_;
     bool wholeInWindow_ = false; // until the user looks elsewhere; the window may get another size meanwhile
-    std::optional<Graf> quick_; // the view before quick zoom
-    qint64 savedAt_ = 0;        // ms
-    bool keepsOwn_ = false;     // the user has said so: another program has changed the sheet's file
+    std::optional<Graf> quick_;  // the view before quick zoom
+    qint64 savedAt_ = 0;         // ms
+    bool keepsOwn_ = false;      // the user has said so: another program has changed the sheet's file
     MapUser* user_ = nullptr;
     std::optional<ToolInput> begins_; // the edit that is about to run
     QString leaving_;                 // the layer of a tool's last sketch
+
+    std::optional<Node> puck_; // of a tablet that is in use
+    std::vector<std::pair<QImage, Box>> paintedOver_;
 
     GpsTrace trace_;
 

@@ -197,8 +197,7 @@ void TFormFastigOppna::popup(const QPoint& at) {
             property.year = QString::number(year);
         backupProperty(property);
     });
-    // The one that is about to be opened is copied from its own window.
-    backup->setEnabled(backupProperty && !property.property.isEmpty() && property.property != activeProject().property);
+    backup->setEnabled(backupProperty && !property.property.isEmpty()); // also one that is open: it is copied whole
     menu.addSeparator();
     menu.addAction(QStringLiteral("Ta bort fastighet"))->setEnabled(false);
     menu.addAction(QStringLiteral("Uppdatera fastighetslistan"))->setEnabled(false);

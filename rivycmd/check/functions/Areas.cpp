@@ -1,10 +1,8 @@
 // The check functions that make and join areas.
 #include "maplib/geom/SegmentIndex.h"
-#include "maplib/geometry/YtPunkt.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraPun.h"
 #include "maplib/store/LagraYt.h"
-#include "maplib/symbology/LagraMan.h"
 #include "rivycmd/check/functions/Walks.h"
 
 namespace {
@@ -93,10 +91,7 @@ namespace {
 class AreaMaker {
 public:
     explicit AreaMaker(CheckSheet& sheet)
-        : sheet_(sheet), para_(sheet.para.areaFromPoint),
-          network_(boundaries(), YtPunkt::Meeting(para_.lines), toleranceOf(para_.tolerance)) {
-        network_.bridges = para_.bridges;
-    }
+        : sheet_(sheet), para_(sheet.para.areaFromPoint), network_(YtPunkt::boundaries(para_)) {}
 
     void run() {
         forCodes(ObjectType::Point, true, [&](int code) {
@@ -119,18 +114,6 @@ public:
 private:
     CodeCount& count(int code) { return sheet_.count(ObjectType::Area, code); }
 
-    std::vector<Line> boundaries() const {
-        std::vector<Line> lines;
-        forCodes(ObjectType::Line, true, [&](int code) {
-            const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Line, code);
-            if (definition && definition->AreaBoundary == para_.polygonCode)
-                for (const Line& line : mapStore().lines(code))
-                    lines.push_back(line);
-        });
-        return lines;
-    }
-    static int toleranceOf(double mm) { return RivData::UnitMm() > 0 ? std::max(1, int(mm / RivData::UnitMm())) : 1; }
-
     void report(int code, const QString& error, Node at, bool point = false) {
         constexpr int longest = 79;
         sheet_.actions.add({code, false, (QStringLiteral("YTATILLPUNKT:") + error).left(longest),
@@ -140,7 +123,7 @@ private:
     // True: the same area is there already.
     bool make(int code, Node at) {
         const auto west = network_.lineWestOf(at);
-        const int there = west ? areaAt(code, at, *west) : -1;
+        const int there = west ? YtPunkt::standingAt(para_, code, at, *west).code : -1;
         if (there == code)
             return true;
         YtPunkt::Face face;
@@ -154,45 +137,23 @@ private:
             return false;
         }
         Area area;
-        if (para_.islands > 0)
-            addIslands(code, area, face.ring);
+        addIslands(code, area, face.ring);
         area.rings.emplace(area.rings.begin(), std::move(face.ring));
         Lagra::PutArea(code, std::move(area));
         return false;
     }
 
-    // The code of an area round the place whose boundary is the line beside it; -1: there is none.
-    int areaAt(int code, Node at, Node boundary) const {
-        constexpr double near = 4;
-        for (int other = para_.allAreas ? 0 : code; other <= (para_.allAreas ? Codes::of(ObjectType::Area) - 1 : code);
-             ++other)
-            for (const Area& area : mapStore().areas(other))
-                if (area.box().contains(at) && AreaShapes::inside(area, at) &&
-                    AreaShapes::distanceToBoundary(AreaShapes::ringsOf(area), boundary) < near)
-                    return other;
-        return -1;
-    }
-
     // An island that cannot be followed round is reported; the area stays without it.
     void addIslands(int code, Area& area, const Nodes& ring) {
-        for (YtPunkt::Face& island : network_.islands(ring))
+        for (YtPunkt::Face& island : YtPunkt::islandsWithin(para_, network_, ring))
             if (island.ring.empty())
                 report(code, island.error, island.at);
-            else if (para_.islands == 1 || holdsPoint(island.ring))
+            else
                 area.rings.emplace_back(std::move(island.ring));
-    }
-    static bool holdsPoint(const Nodes& ring) {
-        bool holds = false;
-        const AreaShapes::Rings rings{ring};
-        forCodes(ObjectType::Point, true, [&](int code) {
-            for (const PointObject& point : mapStore().points(code))
-                holds = holds || AreaShapes::inside(rings, point.at);
-        });
-        return holds;
     }
 
     CheckSheet& sheet_;
-    const decltype(CheckParameters::areaFromPoint)& para_;
+    const YtPunkt::Parameters& para_;
     YtPunkt::Network network_;
 };
 

@@ -1,5 +1,9 @@
+#include "maplib/dialogs/FrmOppna.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
+#include "maplib/dialogs/places/FrmTrans.h"
+#include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
+#include "platform/base/Text.h"
 #include "rivycmd/check/FunctionTable.h"
 #include "rivycmd/check/windows/KontFIns.h"
 #include "rivycmd/cmd/window/FieldsForm.h"
@@ -9,10 +13,30 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+// Another map and one of its sheets, as the parameters name them: nothing for what is the active one.
+static bool chooseMap(CheckParameters& para) {
+    auto& other = para.other;
+    const auto& project = ProjUtil::ActiveProject();
+    FrmOppna::Choice choice{other.folder, other.map.isEmpty() ? project.mapName : other.map, other.sheet};
+    if (!FrmOppna::ChooseMap({}, choice))
+        return false;
+    const bool here = ProjUtil::SameFolder(choice.projectFolder, project.projectFolder);
+    other.folder = here ? QString() : choice.projectFolder;
+    other.map = here && Text::sameText(choice.map, project.mapName) ? QString() : choice.map;
+    other.sheet = choice.sheet;
+    return true;
+}
+
 bool KontFPara::EditParameters(const CheckFunction& function, QString& parameters) {
     CheckParameters para;
     // As the run reads them, or as they stand when a macro is among them.
     const bool valid = KontKomm::ParseParameters(function, parameters, para);
+    if (valid && function.is(u"TRANSFORMERA")) {
+        const QString before = parameters;
+        if (FrmTrans::EditAffinity(para.transformation.affinity))
+            parameters = KontKomm::FunctionParameters(function, para);
+        return parameters != before;
+    }
     QDialog form;
     form.setObjectName(QStringLiteral("TFormKontPara_") + function.title());
     form.setWindowTitle(function.title() + QStringLiteral(" - ") + function.text());
@@ -27,6 +51,16 @@ bool KontFPara::EditParameters(const CheckFunction& function, QString& parameter
     QObject::connect(buttons, &QDialogButtonBox::rejected, &form, &QDialog::reject);
     auto* column = new QVBoxLayout(&form);
     column->addWidget(page, 1);
+    if (function.is(u"LASIN")) {
+        auto* choose = new QPushButton(QStringLiteral("&Hämta från annan karta..."));
+        choose->setObjectName(QStringLiteral("ButtonAnnanKarta"));
+        choose->setAutoDefault(false);
+        column->addWidget(choose, 0, Qt::AlignLeft);
+        QObject::connect(choose, &QPushButton::clicked, &form, [&] {
+            if (chooseMap(para))
+                fields.show({});
+        });
+    }
     column->addWidget(buttons);
     Faults faults;
     const auto check = [&] {

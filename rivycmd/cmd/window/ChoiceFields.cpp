@@ -1,7 +1,10 @@
 #include "rivycmd/cmd/window/ChoiceFields.h"
 
+#include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/extents/FrmBlaUr.h"
 #include "maplib/dialogs/extents/FrmUtbre.h"
+#include "maplib/dialogs/settings/KontFSel.h"
+#include "maplib/project/ProjUtil.h"
 
 #include <QComboBox>
 #include <QHBoxLayout>
@@ -84,4 +87,42 @@ ExtentField::ExtentField(const TUtbredning& chosen) : extent(chosen) {
         if (FrmUtbre::EditUtbredning(true, combo, extent))
             changed();
     });
+}
+
+FileField::FileField(const QString& kind, const QString& spec)
+    : kind(kind), files_(named<QComboBox>(*this, "ComboBoxFil")) {
+    show(spec);
+    connect(files_, &QComboBox::activated, this, [this] { changed(); });
+    connect(dots(*this, "ButtonFil"), &QToolButton::clicked, this, [this] {
+        const QString before = this->spec();
+        if (this->kind == QLatin1String("S_")) {
+            FrmSelek::EditChoice(*files_);
+        } else {
+            KontFSel::FillSettingsCombo(this->kind, files_);
+            show(files_->currentText());
+        }
+        if (this->spec() != before)
+            changed();
+    });
+}
+
+void FileField::show(QString spec) {
+    if (this->kind == QLatin1String("S_")) {
+        FrmSelek::FillChoices(*files_);
+    } else {
+        files_->clear();
+        files_->addItem(QStringLiteral("-"));
+        files_->addItems(ProjUtil::ListSettingsFiles(kind, 0, true));
+    }
+    const bool named = spec.size() > 1;
+    if (named && files_->findText(spec, Qt::MatchFixedString) < 0)
+        files_->addItem(spec); // a file that is missing here is not forgotten
+    files_->setCurrentIndex(named ? files_->findText(spec, Qt::MatchFixedString) : spec == QLatin1String("R"));
+}
+
+QString FileField::spec() const {
+    const int item = files_->currentIndex();
+    if (kind == QLatin1String("S_") && item < 2)
+        return item == 1 ? QStringLiteral("R") : QStringLiteral("-");
+    return item > 0 ? files_->currentText() : QString();
 }

@@ -1,5 +1,5 @@
-// Controls of a settings editor for values that are more than a text: a map, its sheets, an extent. Each holds its
-// value and tells of a change.
+// Controls of a settings editor for values that are more than a text: a map, its sheets, an extent, a settings file
+// that can be edited from here. Each holds its value and tells of a change.
 #pragma once
 
 #include "maplib/definitions/Extent.h"
@@ -35,4 +35,17 @@ public:
     explicit ExtentField(const TUtbredning& extent);
     TUtbredning extent;
     std::function<void()> changed;
+};
+
+class FileField : public QWidget {
+public:
+    // `kind` is "S_", a selection of codes, or that of a table of codes: "Sa", "Sd", "Sm".
+    FileField(const QString& kind, const QString& spec);
+    const QString kind;
+    QString spec() const; // of a selection also "-", none, and "R", the drawing program's; of a table empty without one
+    std::function<void()> changed;
+
+private:
+    void show(QString spec);
+    QComboBox* files_;
 };

@@ -8,6 +8,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/SectionMerge.h"
 
 #include <QComboBox>
 #include <QFontDatabase>
@@ -171,22 +172,29 @@ void TfmCmdGrund::addPage(char letter, const QString& name, const QString& capti
     pages_.push_back(std::move(made));
 }
 
-void TfmCmdGrund::edit(const QString& spec) {
+bool TfmCmdGrund::EditFile(QString& spec) {
     SetSettingsFile(true, QString(QLatin1Char(text_.run)) + u'_', spec);
     PageControl1->setCurrentIndex(std::min(1, PageControl1->count() - 1));
+    UbeUtils::ExecForm(*this);
+    spec = settingsName();
+    return !spec.isEmpty();
 }
 
-void TfmCmdGrund::SetDialogMode(const SettingsText& sections, char front) {
+bool TfmCmdGrund::EditSections(char front, QStringList& lines) {
     dialog_ = true;
     menuBar->hide();
     PanelBottomRight->hide();
     BitBtnOk->show();
     BitBtnOk->setDefault(true);
     BitBtnAvbryt->show();
-    text_ = sections;
+    text_ = SettingsText(text_.run, lines);
     showSections(false);
     if (TSectionPage* page = pageOf(front))
         PageControl1->setCurrentWidget(page->tab);
+    if (!UbeUtils::ExecForm(*this))
+        return false;
+    lines = text().lines();
+    return true;
 }
 
 // ---- sections and pages ----
@@ -278,6 +286,8 @@ void TfmCmdGrund::show(TSectionPage& page, int section) {
         page.page->setEnabled(!linked);
         page.note->setEnabled(!linked);
         linked ? showLink(page) : page.page->setLines(shown.lines);
+        page.page->several = needsList();
+        page.written = page.page->lines();
     }
     filling_ = false;
 }
@@ -325,8 +335,11 @@ void TfmCmdGrund::store(TSectionPage& page) {
     }
     section.note = page.note->text().trimmed();
     page.page->several = needsList();
-    if (section.link.isEmpty())
-        section.lines = page.page->lines();
+    if (!section.link.isEmpty())
+        return;
+    const QStringList now = page.page->lines();
+    section.lines = keepsText && !section.lines.isEmpty() ? SectionMerge::merge(section.lines, page.written, now) : now;
+    page.written = now;
 }
 
 void TfmCmdGrund::storeAll() {
@@ -367,7 +380,9 @@ void TfmCmdGrund::updateButtons() {
                                                             BitBtnUppPara, BitBtnNerPara})
         control->setVisible(mayChange);
     // One section of each kind stands where it belongs; those after them are the person's to order.
-    ButtonTaBortPara->setEnabled(at >= count);
+    const bool again =
+        at >= 0 && at < int(text_.sections.size()) && text_.find(text_.sections[std::size_t(at)].letter) < at;
+    ButtonTaBortPara->setEnabled(at >= count || again);
     BitBtnUppPara->setEnabled(at > count);
     BitBtnNerPara->setEnabled(at >= count && at + 1 < size);
 }

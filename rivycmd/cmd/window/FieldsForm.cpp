@@ -86,17 +86,20 @@ void FieldsForm::again() {
 
 void FieldsForm::startColumn() {
     if (++column_ == columns_->count()) {
+        auto* column = new QVBoxLayout;
         auto* grid = new QGridLayout;
         grid->setColumnStretch(1, 1);
-        grid->setRowStretch(500, 1); // below them all
-        columns_->addLayout(grid, 1);
+        column->addLayout(grid);
+        column->addStretch(1);
+        columns_->addLayout(column, 1);
     }
-    grid_ = static_cast<QGridLayout*>(columns_->itemAt(column_)->layout());
+    grid_ = static_cast<QGridLayout*>(columns_->itemAt(column_)->layout()->itemAt(0)->layout());
 }
 
 void FieldsForm::remove(std::size_t from) {
     const auto away = [](QWidget* widget) {
         widget->hide();
+        widget->setObjectName({});
         widget->deleteLater(); // it may be the one that is telling of its change
     };
     for (std::size_t i = from; i < rows_.size(); ++i) {
@@ -144,7 +147,9 @@ void FieldsForm::add(const Name& name, QWidget* control, bool captionInside) {
         if (first) {
             line_ = new QWidget;
             auto* line = new QHBoxLayout(line_);
-            line->setContentsMargins(0, 0, 0, 0);
+            constexpr int space = 3;
+            line->setContentsMargins(0, space, 0, space);
+            grid_->setVerticalSpacing(0); // the lines of keys that are not there would have some, too
             line->addStretch();
             if (!caption.isEmpty())
                 grid_->addWidget(row.label, key_, 0);
@@ -430,6 +435,20 @@ bool FieldsForm::colour(Cmyk& value, const Name& name) {
 bool FieldsForm::spec(QString& value, const Name& name, const QString& kind) {
     if (kind.isEmpty())
         return text(value, name);
+    if (kind.startsWith(u'S')) { // there is an editor for them
+        auto* field = next<FileField>(name);
+        if (field && field->kind != kind) {
+            remove(--at_);
+            field = nullptr;
+        }
+        if (!field) {
+            field = new FileField(kind, value);
+            field->changed = [this] { edited(true); };
+            add(name, field);
+        }
+        value = field->spec();
+        return true;
+    }
     QStringList files = noFile + ProjUtil::ListSettingsFiles(kind, 0, true);
     if (!value.isEmpty() && !files.contains(value, Qt::CaseInsensitive))
         files += value; // a file that is missing here is not forgotten

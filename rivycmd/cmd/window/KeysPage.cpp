@@ -126,7 +126,6 @@ KeysPage::KeysPage(std::vector<Key> keys, std::function<void()> reset)
     auto* row = new QHBoxLayout(othersLine_);
     row->addWidget(new QLabel(QStringLiteral("Övrigt:")));
     row->addWidget(others_);
-    fields->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->addWidget(fields);
@@ -168,6 +167,10 @@ void KeysPage::walk(Fields&) {
         form_->startKey(i * linesOfKey);
         key.fields(*form_);
     }
+}
+
+void KeysPage::showValues() {
+    form_->show({});
 }
 
 // ---- reading ----

@@ -32,6 +32,7 @@ public:
     QStringList lines() const override;
     void check(Faults& faults) override;
     QStringList prompts() const override;
+    void showValues();            // anew, after a change that no field has made
     std::function<void()> before; // each walk over the keys: what other sections say that these depend on
 
 private:

@@ -21,6 +21,7 @@ public:
     virtual QStringList settings() const = 0;          // the same as a settings file
     virtual QString helpTopic() const { return {}; }   // a page of the help "Rivy"; empty: there is none
     std::function<void()> changed;                     // told by the page, so that its window can ask missing() again
+    std::function<void()> start;                       // given by the window: starts the run as it is now
 };
 
 struct RunWindows {

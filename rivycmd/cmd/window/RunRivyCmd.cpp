@@ -1,5 +1,6 @@
 #include "rivycmd/cmd/window/RunRivyCmd.h"
 
+#include "maplib/dialogs/UbeUtilsViews.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
@@ -52,7 +53,10 @@ int RunRivyCmd(int argc, char** argv, void (*addRuns)()) {
     const Application application(argc, argv, QStringLiteral("Ritvy Cmd"));
     if (attended) {
         installWindowHost();
-        SetRunWindow([](Run& run, bool mayStart) { RunWindow(run, mayStart).exec(); });
+        SetRunWindow([](Run& run, bool mayStart) {
+            RunWindow window(run, mayStart);
+            UbeUtils::ExecForm(window);
+        });
     } else {
         installMessages(std::make_unique<UnattendedMessages>(onPage));
     }

@@ -38,6 +38,7 @@ QPlainTextEdit* page(const char* name) {
 
 RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     setWindowTitle(run.spec().isEmpty() ? run.caption() : run.caption() + QStringLiteral(" - ") + run.spec());
+    setObjectName(QStringLiteral("TForm") + run.caption());
     resize(720, 520);
 
     labelKarta_ = named<QLabel>("LabelKarta");
@@ -54,10 +55,14 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     result_ = page("MemoResultat");
     result_->setReadOnly(true);
     pages_ = named<QTabWidget>("PageControl1");
-    windows_ = mayStart ? runWindowsOf(run.letter()) : nullptr;
+    windows_ = runWindowsOf(run.letter());
     if (windows_ && windows_->page) {
         page_ = windows_->page(run).release();
-        page_->changed = [this] { update(); };
+        page_->changed = [this] {
+            touched_ = true;
+            update();
+        };
+        page_->start = [this] { start(); };
         pages_->addTab(page_, run.caption());
         commands_->setParent(this);
         commands_->hide();
@@ -65,6 +70,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
         pages_->addTab(commands_, QStringLiteral("Kommandon"));
     }
     pages_->addTab(result_, QStringLiteral("Resultat"));
+    pages_->setTabVisible(1, mayStart || !page_);
 
     log_ = named<QPushButton>("ButtonLagraLogfil", QStringLiteral("Lagra i logfil"));
     logName_ = named<QLineEdit>("EditLogFilnamn", run.logFile());
@@ -79,6 +85,8 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     buttons->addWidget(log_);
     buttons->addWidget(logName_, 1);
     buttons->addStretch();
+    missing_ = named<QLabel>("LabelSaknas");
+    buttons->addWidget(missing_);
     buttons->addWidget(save_);
     buttons->addWidget(start_);
     buttons->addWidget(again_);
@@ -109,6 +117,8 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
 }
 
 RunWindow::~RunWindow() {
+    if (!mayStart_ && touched_ && page_->missing().isEmpty()) // the settings file goes on with what was changed
+        page_->take();
     run_.report().added = runState().output;
 }
 
@@ -121,8 +131,8 @@ void RunWindow::update() {
     start_->setVisible(mayStart_ && !result);
     const QString missing = page_ ? page_->missing() : QString();
     start_->setEnabled(missing.isEmpty());
-    start_->setToolTip(missing.isEmpty() ? QString() : QStringLiteral("Saknas:") + missing);
-    save_->setVisible(windows_ && windows_->edit && !result);
+    missing_->setText(missing.isEmpty() || result ? QString() : QStringLiteral("Saknas:") + missing);
+    save_->setVisible(mayStart_ && windows_ && windows_->edit && !result);
     again_->setVisible(mayStart_ && result);
 }
 
@@ -134,6 +144,10 @@ void RunWindow::ButtonStartaClick() {
         page_->take();
     else if (!commands_->isReadOnly())
         run_.setDescription(commands_->toPlainText().split(u'\n'));
+    start();
+}
+
+void RunWindow::start() {
     runState().para.errorFlag = false;
     result_->clear();
     log_->setEnabled(true);

@@ -16,20 +16,21 @@ struct RunWindows;
 class RunWindow : public QDialog {
     Q_OBJECT
 public:
-    // Without `mayStart` the run is only shown; it goes on when the window closes.
+    // Without `mayStart` a person may look and change; the settings file goes on when the window closes.
     RunWindow(Run& run, bool mayStart);
     ~RunWindow() override;
 
 private:
     void ButtonStartaClick();
+    void start();
     void ButtonNyKorningClick();
     void ButtonLagraLogfilClick();
     void MenuSparaSomInstallningsfilClick(); // the page as a file, in its editor
     void update();
 
     Run& run_;
-    bool mayStart_;
-    QLabel *labelKarta_, *labelDelblad_;
+    bool mayStart_, touched_ = false; // by a person
+    QLabel *labelKarta_, *labelDelblad_, *missing_;
     QTabWidget* pages_;
     const RunWindows* windows_ = nullptr; // of the run's letter
     RunPage* page_ = nullptr;             // in place of the commands, where the run has one

@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/CmdUtils.h"
+#include "maplib/project/ProjUtil.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/exchange/ExchangeSettings.h"
 
@@ -12,53 +13,32 @@ using J = ExportJob;
 
 constexpr double any = 1e300;
 
-void format(F& f, J& job) {
-    QString word = job.format->word;
-    if (!f.raw(word, QStringLiteral("Format:")))
-        return;
-    if (const MapFormat* found = mapFormat(word); found && !found->caption.isEmpty())
-        job.format = found;
-}
-
-void formatParameter(F& f, J& job) {
-    if (f.writing()) {
-        for (const auto& parameter : job.format->exportParameters) {
-            QString number = QString::number(parameter.number);
-            f.again();
-            f.raw(number, {});
-            parameter.fields(f, job);
-        }
-        return;
-    }
-    QString number;
-    if (f.raw(number, {})) {
-        const auto value = Numbers::parseInt(number);
-        if (!value) {
-            KommTolk::ReportError(QStringLiteral("Format parametrar."));
-            f.refuse();
-        }
-        job.parameter = int(value.value_or(0));
-    }
-    QString ignored;
-    if (const auto* parameter = FormatFields::find(job.format->exportParameters, job.parameter))
-        parameter->fields(f, job);
-    else
-        f.raw(ignored, {});
-}
-
 void angles(F& f, J& job) {
-    f.number(job.turn, {0.1, any}, QStringLiteral("Ett varv:"));
-    f.yesNo(job.clockwise, QStringLiteral("Medurs"));
-    f.word(job.zeroNorth,
-           {{QStringLiteral("0"), QStringLiteral("Öster")}, {QStringLiteral("1"), QStringLiteral("Norr")}}, 0,
-           QStringLiteral("Noll åt"));
+    f.number(job.turn, {0.1, any}, QStringLiteral("Ett varv ="));
+    f.yesNo(job.clockwise, QStringLiteral("Med urs"));
+    f.word(job.zeroNorth, {{QStringLiteral("0"), QStringLiteral("Öst")}, {QStringLiteral("1"), QStringLiteral("Norr")}},
+           0, QStringLiteral("0 grader åt"));
 }
 
 // One digit, and nothing else of the value counts; another one is passed over.
 void digit(F& f, int& value, int least, int most, const QString& caption) {
     QString text = QString::number(value);
-    if (f.raw(text, caption) && !text.isEmpty() && text[0].digitValue() >= least && text[0].digitValue() <= most)
+    if (f.forming())
+        f.integer(value, least, most, caption);
+    else if (f.raw(text, caption) && !text.isEmpty() && text[0].digitValue() >= least && text[0].digitValue() <= most)
         value = text[0].digitValue();
+}
+
+void gaps(F& f, J& job) {
+    const QString caption = QStringLiteral("Linje uppehålls kod:");
+    if (!f.forming())
+        return digit(f, job.gaps, 1, 3, caption);
+    int handling = job.gaps - 1;
+    f.choice(handling,
+             {QStringLiteral("1 linje   = Behandlas ej"), QStringLiteral("2 linjer = Ta bort uppehållen"),
+              QStringLiteral("3 linjer = Uppehållen som egen kod")},
+             caption);
+    job.gaps = handling + 1;
 }
 
 void onlyYes(F& f, bool& value, const QString& caption) {
@@ -71,20 +51,20 @@ void onlyYes(F& f, bool& value, const QString& caption) {
 
 void alternative(F& f, J& job) {
     f.yesNo(job.alternative, QStringLiteral("Alternativa koordinater"));
+    f.follows(job.alternative);
     // A rectangle without size is what there is before anybody has given one.
-    f.number(job.alternativeWidth, {0, any, 0.1, any}, QStringLiteral("Bredd:"));
-    f.number(job.alternativeHeight, {0, any, 0.1, any}, QStringLiteral("Höjd:"));
+    f.number(job.alternativeWidth, {0, any, 0.1, any}, QStringLiteral("Bredd / Antal kolonner"));
+    f.number(job.alternativeHeight, {0, any, 0.1, any}, QStringLiteral("Höjd / Antal rader"));
 }
 
-void map(F& f, J&) {
-    QString name = QStringLiteral("%ACTBASKAT%");
-    if (f.raw(name, QStringLiteral("Karta")) && !KommTolk::LoadBaseMap())
+void map(F& f, J& job) {
+    if (f.map(job.map, QStringLiteral("Karta")) && !KommTolk::LoadBaseMap())
         f.refuse();
 }
 
 void selection(F& f, J& job) {
     QString kind = job.simpleSelection ? QStringLiteral("E") : QStringLiteral("A");
-    if (f.raw(kind, QStringLiteral("Selektering:")))
+    if (f.raw(kind, {}))
         job.simpleSelection = kind != QLatin1String("A");
     QString which = job.simpleSelection && job.codes != J::File
                         ? (job.codes == J::All ? QStringLiteral("-") : QStringLiteral("R"))
@@ -100,17 +80,56 @@ void selection(F& f, J& job) {
     job.selection = KommTolk::SpecInTree(which);
 }
 
+void chooseSelection(F& f, J& job) {
+    if (!f.forming())
+        return selection(f, job);
+    bool advanced = !job.simpleSelection;
+    QString file = job.codes == J::All      ? QStringLiteral("-")
+                   : job.codes == J::AsLeft ? QStringLiteral("R")
+                                            : job.selection;
+    f.line(QStringLiteral("Selektering:"));
+    f.yesNo(advanced, {QStringLiteral("Avancerad"), "CheckBoxAvanceradSelekt"});
+    if (advanced == job.simpleSelection) // the other kind of file: begin with what is there
+        file = QStringLiteral("R");
+    f.spec(file, {{}, advanced ? "ComboBoxAvanceradSelekt" : "ComboBoxEnkelSelekt"},
+           advanced ? QStringLiteral("Sd") : QStringLiteral("S_"));
+    if (file.isEmpty())
+        f.refuse();
+    job.codes = advanced || file.size() > 1 ? J::File : file == QLatin1String("R") ? J::AsLeft : J::All;
+    job.simpleSelection = !advanced;
+    job.selection = job.codes == J::File ? file : QString();
+}
+
+void folder(F& f, J& job) {
+    if (!f.forming()) {
+        FormatFields::text(f, job.folder, {});
+        return;
+    }
+    f.oneOf(job.folder,
+            {QStringLiteral("%ACTPROJKAT%\\EXPOFILE"), QStringLiteral("%ACTPROJKAT%\\%BASKAT%"),
+             QStringLiteral("%STARTKAT%\\EXPOFILE")},
+            {QStringLiteral("Ut mapp:"), "ComboBoxUtMapp"});
+    if (job.folder.isEmpty())
+        f.refuse();
+}
+
+// An editor shows them as a list beside the form.
 void output(F& f, J& job) {
     if (f.writing()) {
-        for (QString value : job.outputs.isEmpty() ? QStringList{job.output.toText()} : job.outputs) {
+        for (QString& value : job.outputs) {
             f.again();
             FormatFields::text(f, value, {});
         }
         return;
     }
     QString value;
-    if (f.raw(value, QStringLiteral("Utkörning:")))
+    if (!f.forming() && f.raw(value, {}))
         job.outputs += value;
+}
+
+void attributeFile(F& f, J& job) {
+    if (!f.forming())
+        f.spec(job.attributeFile, {});
 }
 
 } // namespace
@@ -118,27 +137,28 @@ void output(F& f, J& job) {
 const std::vector<SettingsKey<ExportJob>>& ExpoKomm::Keys() {
     // clang-format off
     static const std::vector<SettingsKey<J>> keys{
-        {u"UTFORMAT", 'f', format},
-        {u"F_PARA", 'f', formatParameter},
+        {u"UTFORMAT", 'f', [](F& f, J& j) { ExchangeSettings::format(f, j, &MapFormat::caption); }},
+        {u"F_PARA", 'f', [](F& f, J& j) { ExchangeSettings::formatParameter(f, j, &MapFormat::exportParameters); }},
 
-        {u"DELA_AVSTAVAD_TEXT", 'p', [](F& f, J& j) { onlyYes(f, j.splitHyphenated, QStringLiteral("Dela avstavad text")); }},
-        {u"DELA_BOJD_TEXT", 'p', [](F& f, J& j) { onlyYes(f, j.splitBent, QStringLiteral("Dela böjd text")); }},
-        {u"TXTSYM_HOJDFAKTOR", 'p', [](F& f, J& j) { f.number(j.heightFactor, {0.001, any}, QStringLiteral("Höjdfaktor:")); }},
+        {u"DELA_AVSTAVAD_TEXT", 'p', [](F& f, J& j) { onlyYes(f, j.splitHyphenated, QStringLiteral("Dela på avstavad text")); }},
+        {u"DELA_BOJD_TEXT", 'p', [](F& f, J& j) { onlyYes(f, j.splitBent, QStringLiteral("Dela på böjd text")); }},
+        {u"TXTSYM_HOJDFAKTOR", 'p', [](F& f, J& j) { f.number(j.heightFactor, {0.001, any}, QStringLiteral("Höjd faktor")); }},
         {u"VINK_KONV", 'p', angles},
-        {u"FILE_LOCK", 'p', [](F& f, J& j) { onlyYes(f, j.keepLock, QStringLiteral("Lås kartfilerna")); }},
-        {u"ANTAL_DECI", 'p', [](F& f, J& j) { digit(f, j.decimals, 0, 9, QStringLiteral("Decimaler:")); }},
-        {u"UPPEHALLS_KOD", 'p', [](F& f, J& j) { digit(f, j.gaps, 1, 3, QStringLiteral("Uppehåll:")); }},
+        {u"FILE_LOCK", 'p', [](F& f, J& j) { onlyYes(f, j.keepLock, QStringLiteral("Med fillåsning")); }},
+        {u"ANTAL_DECI", 'p', [](F& f, J& j) { digit(f, j.decimals, 0, 9, QStringLiteral("Antal decimaler")); }},
+        {u"UPPEHALLS_KOD", 'p', gaps},
 
-        {u"KapRekt", 'a', [](F& f, J& j) { f.extent(j.clip, QStringLiteral("Utbredning")); }},
+        {u"KapRekt", 'a', [](F& f, J& j) { f.extent(j.clip, QStringLiteral("Kapning - Utbredning")); }},
         {u"ALTKOORD", 'a', alternative},
 
         {u"BASKAT", 'k', map},
         {u"FILVAL", 'k', [](F& f, J& j) { f.sheets(j.sheets, QStringLiteral("Delblad / skikt:")); }},
-        {u"SELEKT", 'k', selection},
+        {u"SELEKT", 'k', chooseSelection},
+        {u"LOGFIL", 'k', [](F& f, J& j) { ExchangeSettings::logFile(f, j, QStringLiteral("%BASKAT%\\EXPORT.LOG")); }},
 
-        {u"LOAD_ATTR_FILE", 'u', [](F& f, J& j) { f.spec(j.attributeFile, QStringLiteral("Attributfil:")); }, [](const J& j) { return !j.attributeFile.isEmpty(); }},
-        {u"UTKAT", 'u', [](F& f, J& j) { FormatFields::text(f, j.folder, QStringLiteral("Ut mapp:")); }},
+        {u"LOAD_ATTR_FILE", 'u', attributeFile, [](const J& j) { return !j.attributeFile.isEmpty(); }},
         {u"EXPORT", 'u', output},
+        {u"UTKAT", 'u', folder},
     };
     // clang-format on
     return keys;
@@ -150,7 +170,10 @@ QStringList ExpoKomm::WriteExportSection(const ExportJob& job, char section) {
                                                   {'a', QStringLiteral("#KAPNING ;")},
                                                   {'k', QStringLiteral("#KARTA ;")},
                                                   {'u', QStringLiteral("#UTKORNING ;")}};
-    SectionLines lines = ExchangeSettings::write(Keys(), job, section, headings.at(section), u"EXPORT");
+    ExportJob whole = job;
+    if (whole.outputs.isEmpty())
+        whole.outputs = {job.output.toText()};
+    SectionLines lines = ExchangeSettings::write(Keys(), whole, section, headings.at(section), u"EXPORT");
     if (section == 'u')
         lines.add(QStringLiteral("STARTMENY: "));
     return lines.lines();

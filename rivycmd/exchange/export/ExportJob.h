@@ -43,6 +43,8 @@ struct ExportJob {
     ExportJob();
 
     // ---- settings ----
+    QString map = QStringLiteral("%ACTBASKAT%");
+    QString logFile; // as an editor has it; runs are told by the interpreter
     TDelbladUrval sheets;
     TUtbredning clip;
     bool alternative = false; // attribute lines also give places within a rectangle of this size
@@ -79,6 +81,7 @@ struct ExportJob {
     struct {
         QChar delimiter = u' ';
         QString clause = QStringLiteral("Coordsys Nonearth Units \"m\"");
+        QString proposed = QStringLiteral(" "); // an editor's: which columns it proposes, J or N for each
         QStringList columns;
         QString styles; // spec of an "Sm" file
     } mif;

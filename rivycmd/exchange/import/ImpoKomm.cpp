@@ -13,63 +13,34 @@ using J = ImportJob;
 
 constexpr double any = 999999999;
 
-void format(F& f, J& job) {
-    QString word = job.format->word;
-    if (!f.raw(word, QStringLiteral("Format:")))
-        return;
-    if (const MapFormat* found = mapFormat(word); found && found->importCaption.size())
-        job.format = found;
-}
-
-void formatParameter(F& f, J& job) {
-    if (f.writing()) {
-        for (const auto& parameter : job.format->importParameters) {
-            QString number = QString::number(parameter.number);
-            f.again();
-            f.raw(number, {});
-            parameter.fields(f, job);
-        }
-        return;
-    }
-    QString number, ignored;
-    if (f.raw(number, {})) {
-        const auto value = Numbers::parseInt(number);
-        if (!value) {
-            KommTolk::ReportError(QStringLiteral("Format parametrar."));
-            f.refuse();
-        }
-        job.parameter = int(value.value_or(0));
-    }
-    if (const auto* parameter = FormatFields::find(job.format->importParameters, job.parameter))
-        parameter->fields(f, job);
-    else
-        f.raw(ignored, {});
-}
-
 void newCodes(F& f, J& job) {
     const bool automatic = job.givenCodes == std::array<int, Codes::types>{-1, -1, -1, -1, -1};
     int kind = f.writing() && job.newCodes == J::Given && automatic ? int(J::NotStored) : job.newCodes;
     const bool read = f.word(kind,
-                             {{QStringLiteral("0"), QStringLiteral("Läggs efter de sista")},
-                              {QStringLiteral("1"), QStringLiteral("Lagras inte")},
-                              {QStringLiteral("2"), QStringLiteral("Får koderna")}},
-                             -1, QStringLiteral("Nya koder:"));
+                             {{QStringLiteral("0"), QStringLiteral("Efter sista nummret i detaljtabellen")},
+                              {QStringLiteral("1"), QStringLiteral("Ej med")},
+                              {QStringLiteral("2"), QStringLiteral("Hamna på koderna")}},
+                             -1, QStringLiteral("RIV koder för nya detaljkoder:"));
     if (read) {
         job.newCodes = kind;
         if (!f.forming()) // a form keeps what stands in it
             job.givenCodes.fill(-1);
     }
-    static const QStringList names{QStringLiteral("Punkt:"), QStringLiteral("Linje:"), QStringLiteral("Yta:"),
-                                   QStringLiteral("Text:"), QStringLiteral("Symbol:")};
+    static const QStringList names{QStringLiteral("Pkt"), QStringLiteral("Lin"), QStringLiteral("Yta"),
+                                   QStringLiteral("Txt"), QStringLiteral("Sym")};
     if (kind == J::Given)
         for (std::size_t type = 0; type < Codes::types; ++type)
             f.integer(job.givenCodes[type], -1, Codes::count[type] - 1, names[qsizetype(type)]);
 }
 
 void recordFields(F& f, J& job) {
-    static const QStringList names{QStringLiteral("Kod:"),           QStringLiteral("Vinkel:"),
-                                   QStringLiteral("Text / symbol:"), QStringLiteral("Textplacering:"),
-                                   QStringLiteral("Höjd:"),          QStringLiteral("Spärrning:")};
+    static const QStringList names{QStringLiteral("Fält nr eller namn: Detaljkod"),
+                                   QStringLiteral("Vinkel"),
+                                   QStringLiteral("Text / SymNr"),
+                                   QStringLiteral("Textläge"),
+                                   QStringLiteral("Höjd"),
+                                   QStringLiteral("Textspärr %")};
+
     for (std::size_t i = 0; i < job.fields.size(); ++i) {
         if (i >= 3)
             f.mayEnd();
@@ -85,22 +56,17 @@ void recordFields(F& f, J& job) {
 }
 
 void conversion(F& f, J& job) {
-    if (!f.on(job.convert, QStringLiteral("Omvandla koordinater")))
+    if (!f.on(job.convert, QStringLiteral("Koordinat omvandling")))
         return;
-    f.number(job.fileOrigin.x, {-any, any}, QStringLiteral("Filens origo öst:"), 4);
-    f.number(job.fileOrigin.y, {-any, any}, QStringLiteral("Filens origo norr:"), 4);
-    for (double* metres : {&job.gridOrigin.x, &job.gridOrigin.y}) {
-        double km = *metres / 1000;
-        if (f.number(km, {-any, any},
-                     metres == &job.gridOrigin.x ? QStringLiteral("Nätets öst (km):")
-                                                 : QStringLiteral("Nätets norr (km):"),
-                     4))
-            *metres = km * 1000;
-    }
-    f.number(job.factor, {-any, any}, QStringLiteral("Faktor:"), 9);
+    f.number(job.fileOrigin.x, {.min = -any, .max = any, .written = 4}, QStringLiteral("I filen Väst-Öst"), 4);
+    f.number(job.fileOrigin.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr"), 4);
+    f.number(job.gridOriginKm.x, {.min = -any, .max = any, .written = 4}, QStringLiteral("I Rikets nät Väst-Öst"), 4);
+    f.number(job.gridOriginKm.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr "), 4);
+    f.number(job.factor, {.min = -any, .max = any, .written = 9}, QStringLiteral("Skal faktor:"), 9);
 }
 
 void creation(F& f, J& job) {
+    f.line(QStringLiteral("Skapa:"));
     f.yesNo(job.createSheet, QStringLiteral("Delblad"));
     f.yesNo(job.createMap, QStringLiteral("Karta"));
     if (!job.createMap)
@@ -110,8 +76,7 @@ void creation(F& f, J& job) {
 }
 
 void map(F& f, J& job) {
-    QString name = QStringLiteral("%ACTBASKAT%");
-    if (!f.raw(name, QStringLiteral("Karta")))
+    if (!f.map(job.map, QStringLiteral("Karta")))
         return;
     if (!job.createMap) {
         if (!KommTolk::LoadBaseMap())
@@ -124,38 +89,93 @@ void map(F& f, J& job) {
     DefFiler::LoadAttributeDefsForMap();
 }
 
+// A sheet's number; in a file also the current sheet, or a parameter.
 void sheet(F& f, J& job) {
-    if (f.raw(job.sheet, QStringLiteral("Delblad / skikt:")) && !ProjUtil::ParseSheetNumber(job.sheet))
-        f.refuse();
+    const QString caption = QStringLiteral("Delblad / skikt:");
+    const auto valid = [&] { return ProjUtil::ParseSheetNumber(job.sheet).has_value(); };
+    if (!f.forming()) {
+        if (f.raw(job.sheet, caption) && !job.sheet.contains(u'%') && !valid())
+            f.refuse();
+        return;
+    }
+    enum { Current, Fixed, Parameter };
+    const QString number = job.sheet.mid(1, 1);
+    int kind = !job.sheet.startsWith(u'%') ? Fixed : number >= u"1" && number <= u"9" ? Parameter : Current;
+    f.choice(kind, {QStringLiteral("Aktuell"), QStringLiteral("Fast"), QStringLiteral("Via styrparameter  Nr:")},
+             {caption, "RadioGroupDelblad"});
+    if (kind == Current) {
+        job.sheet = QStringLiteral("%ACTFILVAL%");
+    } else if (kind == Fixed) {
+        if (job.sheet.startsWith(u'%'))
+            job.sheet = QStringLiteral("0101");
+        f.raw(job.sheet, {QStringLiteral(" "), "EditDelblad"});
+        if (!valid())
+            f.refuse();
+    } else {
+        int parameter = number >= u"1" && number <= u"9" ? number.toInt() : 2;
+        const QStringList numbers{QStringLiteral("1"), QStringLiteral("2"), QStringLiteral("3"),
+                                  QStringLiteral("4"), QStringLiteral("5"), QStringLiteral("6"),
+                                  QStringLiteral("7"), QStringLiteral("8"), QStringLiteral("9")};
+        int chosen = parameter - 1;
+        f.choice(chosen, numbers, {{}, "EditDelbladPara"});
+        job.sheet = QStringLiteral("%%1%").arg(numbers[chosen]);
+    }
 }
 
 void codeFile(F& f, J& job) {
+    if (f.forming()) {
+        f.spec(job.codeFile, {QStringLiteral("Detaljtabell:"), "ComboBoxSelekt"}, QStringLiteral("Sd"));
+        return;
+    }
     QString kind = QStringLiteral("A");
     f.raw(kind, {});
     QString which = job.codeFile.isEmpty() ? QStringLiteral("-") : CmdUtils::QuoteValue(job.codeFile);
-    if (f.raw(which, QStringLiteral("Detaljtabell:")))
+    if (f.raw(which, {}))
         job.codeFile = which.size() <= 1 ? QString() : KommTolk::SpecInTree(which);
 }
 
 void clearing(F& f, J& job) {
     static constexpr QStringView letters = u"JSN";
+    const QString caption = QStringLiteral("Rensa KAR filen innan inläsningen");
+    if (f.forming()) {
+        f.choice(job.clear, {QStringLiteral("JA"), QStringLiteral("Bara de i detaljtabellen"), QStringLiteral("NEJ")},
+                 caption);
+        return;
+    }
     QString letter = letters[job.clear];
-    if (f.raw(letter, QStringLiteral("Rensa KAR filen innan inläsningen")))
-        if (const qsizetype at = letter.size() == 1 ? letters.indexOf(letter) : -1; at >= 0)
+    if (f.raw(letter, caption))
+        if (const qsizetype at = letters.indexOf(letter.left(1)); at >= 0 && !letter.isEmpty())
             job.clear = int(at);
 }
 
+void folder(F& f, J& job) {
+    if (!f.forming()) {
+        FormatFields::text(f, job.folder, {});
+        return;
+    }
+    f.oneOf(job.folder,
+            {QStringLiteral("%ACTPROJKAT%\\IMPOFILE"), QStringLiteral("%ACTPROJKAT%\\%BASKAT%"),
+             QStringLiteral("%STARTKAT%\\IMPOFILE")},
+            {QStringLiteral("In mapp:"), "ComboBoxInMapp"});
+}
+
+// An editor shows them as a list beside the form.
 void input(F& f, J& job) {
     if (f.writing()) {
-        for (QString value : job.inputs.isEmpty() ? QStringList{job.input.toText()} : job.inputs) {
+        for (QString& value : job.inputs) {
             f.again();
             FormatFields::text(f, value, {});
         }
         return;
     }
     QString value;
-    if (f.raw(value, QStringLiteral("Inkörning:")))
+    if (!f.forming() && f.raw(value, {}))
         job.inputs += value;
+}
+
+void attributeFile(F& f, J& job) {
+    if (!f.forming())
+        f.spec(job.attributeFile, {});
 }
 
 } // namespace
@@ -163,26 +183,27 @@ void input(F& f, J& job) {
 const std::vector<SettingsKey<ImportJob>>& ImpoKomm::Keys() {
     // clang-format off
     static const std::vector<SettingsKey<J>> keys{
-        {u"INFORMAT", 'f', format},
-        {u"F_PARA", 'f', formatParameter},
+        {u"INFORMAT", 'f', [](F& f, J& j) { ExchangeSettings::format(f, j, &MapFormat::importCaption); }},
+        {u"F_PARA", 'f', [](F& f, J& j) { ExchangeSettings::formatParameter(f, j, &MapFormat::importParameters); }},
 
         {u"NYA_KODER", 'p', newCodes},
-        {u"KOD_VIA_FILNAMN", 'p', [](F& f, J& j) { f.yesNo(j.codeByFileName, QStringLiteral("Kod via filnamn")); }},
-        {u"DOSTEXT", 'p', [](F& f, J& j) { f.yesNo(j.dosText, QStringLiteral("Dos text")); }},
-        {u"HOJDSKAL", 'p', [](F& f, J& j) { f.number(j.heightScale, {1e-6, 1e300}, QStringLiteral("Höjdskala:"), 4); }},
+        {u"KOD_VIA_FILNAMN", 'p', [](F& f, J& j) { f.yesNo(j.codeByFileName, QStringLiteral("Detalj koder via filnamnen")); }},
+        {u"DOSTEXT", 'p', [](F& f, J& j) { f.yesNo(j.dosText, QStringLiteral("Dos texter")); }},
+        {u"HOJDSKAL", 'p', [](F& f, J& j) { f.number(j.heightScale, {1e-6, 1e300}, QStringLiteral("Höjd skalning"), 4); }},
         {u"FALTNR_MAP_ATTRI", 'p', recordFields},
 
-        {u"KapRekt", 'a', [](F& f, J& j) { f.extent(j.clip, QStringLiteral("Utbredning")); }},
+        {u"KapRekt", 'a', [](F& f, J& j) { f.extent(j.clip, QStringLiteral("Kapning - Utbredning")); }},
         {u"KOORDKONV", 'a', conversion},
 
         {u"Skapa_Karta", 'k', creation},
         {u"BASKAT", 'k', map},
         {u"FILVAL", 'k', sheet},
         {u"SELEKT", 'k', codeFile},
+        {u"LOGFIL", 'k', [](F& f, J& j) { ExchangeSettings::logFile(f, j, QStringLiteral("%BASKAT%\\IMPORT.LOG")); }},
 
-        {u"LOAD_ATTR_FILE", 'u', [](F& f, J& j) { f.spec(j.attributeFile, QStringLiteral("Attributfil:")); }, [](const J& j) { return !j.attributeFile.isEmpty(); }},
+        {u"LOAD_ATTR_FILE", 'u', attributeFile, [](const J& j) { return !j.attributeFile.isEmpty(); }},
         {u"RENSA_BASFIL", 'u', clearing},
-        {u"INKAT", 'u', [](F& f, J& j) { FormatFields::text(f, j.folder, QStringLiteral("In mapp:")); }},
+        {u"INKAT", 'u', folder},
         {u"IMPORT", 'u', input},
     };
     // clang-format on
@@ -195,7 +216,10 @@ QStringList ImpoKomm::WriteImportSection(const ImportJob& job, char section) {
                                                   {'a', QStringLiteral("#KAPNING ;")},
                                                   {'k', QStringLiteral("#KARTA ;")},
                                                   {'u', QStringLiteral("#INKORNING ;")}};
-    SectionLines lines = ExchangeSettings::write(Keys(), job, section, headings.at(section), u"IMPORT");
+    ImportJob whole = job;
+    if (whole.inputs.isEmpty())
+        whole.inputs = {job.input.toText()};
+    SectionLines lines = ExchangeSettings::write(Keys(), whole, section, headings.at(section), u"IMPORT");
     if (section == 'u')
         lines.add(QStringLiteral("STARTMENY: "));
     return lines.lines();

@@ -33,14 +33,16 @@ struct ImportJob {
     ImportJob();
 
     // ---- settings ----
+    QString map = QStringLiteral("%ACTBASKAT%");
+    QString logFile; // as an editor has it; runs are told by the interpreter
     QString sheet = QStringLiteral("0101");
     bool createMap = false, createSheet = false;
     QString newMap;                               // the map to create
     double printScale = 15000, resolution = 0.03; // of it; millimetres a map unit
     TUtbredning clip;
-    bool convert = false; // places: (file - fileOrigin) * factor + gridOrigin
+    bool convert = false; // places: (file - fileOrigin) * factor + gridOriginKm * 1000
     double factor = 1;
-    PointD fileOrigin, gridOrigin;
+    PointD fileOrigin, gridOriginKm;
     QString codeFile;      // level spec of an "Sd" file
     QString attributeFile; // of an "Ia" file
     QString folder;

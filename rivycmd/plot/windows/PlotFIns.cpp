@@ -1,6 +1,5 @@
 #include "rivycmd/plot/windows/PlotFIns.h"
 
-#include "maplib/dialogs/UbeUtilsViews.h"
 #include "rivycmd/cmd/window/CmdGrund.h"
 #include "rivycmd/cmd/window/KeysPage.h"
 #include "rivycmd/plot/PlotKomm.h"
@@ -28,6 +27,7 @@ public:
     explicit PlotEditor(bool wholeFile)
         : TfmCmdGrund('P', QStringLiteral("PLOT inställningar"), QStringLiteral("Plot_inst_llningsfil")) {
         setObjectName(QStringLiteral("TFormPlotIns"));
+        keepsText = true;
         const AnvParaType start = newFile();
         const auto page = [&](char letter, const QString& name, const QString& heading) {
             auto* made = new PlotPage(PlotKomm::Keys(), letter, start);
@@ -51,18 +51,9 @@ public:
 } // namespace
 
 bool PlotFIns::EditSettingsFile(QString& spec) {
-    PlotEditor editor(true);
-    editor.edit(spec);
-    UbeUtils::ExecForm(editor);
-    spec = editor.settingsName();
-    return !spec.isEmpty();
+    return PlotEditor(true).EditFile(spec);
 }
 
 bool PlotFIns::EditSections(char front, QStringList& lines) {
-    PlotEditor editor(false);
-    editor.SetDialogMode(SettingsText('P', lines), front);
-    if (!UbeUtils::ExecForm(editor))
-        return false;
-    lines = editor.text().lines();
-    return true;
+    return PlotEditor(false).EditSections(front, lines);
 }

@@ -21,14 +21,6 @@ using P = AnvParaType;
 
 namespace {
 
-constexpr const char* sections = "flo"; // that other files may have
-
-QString headingOf(char letter) {
-    return letter == 'f'   ? QStringLiteral("#FORMAT")
-           : letter == 'l' ? QStringLiteral("#LAYOUT")
-                           : QStringLiteral("#FONTER");
-}
-
 void choose(QComboBox* combo, const QString& text) {
     if (combo->findText(text, Qt::MatchFixedString) < 0 && !text.isEmpty())
         combo->addItem(text);
@@ -37,40 +29,42 @@ void choose(QComboBox* combo, const QString& text) {
 
 } // namespace
 
-PlotPage::PlotPage(PlotRun& run) : ui_(std::make_unique<Ui::PlotFrm>()), run_(run), settings_(run.settings()) {
+PlotPage::PlotPage(PlotRun& run) : ui_(std::make_unique<Ui::PlotFrm>()), run_(run), para_(run.settings()) {
     ui_->setupUi(this);
-    if (settings_.para.sheets.kind == TDelbladUrval::None)
-        settings_.para.sheets.kind = TDelbladUrval::Current;
+    if (para_.sheets.kind == TDelbladUrval::None)
+        para_.sheets.kind = TDelbladUrval::Current;
     ui_->ComboBoxManer->addItems(ProjUtil::ListSettingsFiles(QStringLiteral("M_"), 0, true));
     ui_->ComboBoxSkrivare->addItems(PlotUt::printers());
+    lists_ = std::make_unique<SectionLists>(
+        SectionLists::Run{'P', [this](char section) { return PlotKomm::DescribePlotSettings(para_, section); },
+                          [this](char section) { return PlotKomm::WritePlotSection(para_, section); },
+                          [this](const QStringList& lines) { return run_.read(para_, lines); }, PlotFIns::EditSections},
+        std::vector<SectionLists::List>{{'f', ui_->ComboBoxFormat, ui_->ButtonFormat},
+                                        {'l', ui_->ComboBoxLayout, ui_->ButtonLayout},
+                                        {'o', ui_->ComboBoxFonter, ui_->ButtonFonter}},
+        run.links());
+    lists_->changed = [this] { UpdateControls(); };
     ShowSettings();
 
     connect(ui_->ComboBoxDelblad, &QComboBox::activated, this, [this](int item) {
-        settings_.para.sheets.kind = TDelbladUrval::Kind(item + 1);
-        FrmBlaUr::EditDelbladUrval(false, true, ui_->ComboBoxDelblad, settings_.para.sheets);
+        para_.sheets.kind = TDelbladUrval::Kind(item + 1);
+        FrmBlaUr::EditDelbladUrval(false, true, ui_->ComboBoxDelblad, para_.sheets);
         UpdateControls();
     });
     connect(ui_->ButtonDelbladSkikt, &QToolButton::clicked, this, [this] {
-        FrmBlaUr::EditDelbladUrval(true, true, ui_->ComboBoxDelblad, settings_.para.sheets);
+        FrmBlaUr::EditDelbladUrval(true, true, ui_->ComboBoxDelblad, para_.sheets);
         UpdateControls();
     });
     connect(ui_->ComboBoxUtbredning, &QComboBox::activated, this, [this](int item) {
-        settings_.para.extent.kind = FrmUtbre::KindOfItem(item, 'P');
-        const bool more = QByteArrayView("EIK").contains(settings_.para.extent.kind);
-        FrmUtbre::EditUtbredning(more, ui_->ComboBoxUtbredning, settings_.para.extent);
+        para_.extent.kind = FrmUtbre::KindOfItem(item, 'P');
+        const bool more = QByteArrayView("EIK").contains(para_.extent.kind);
+        FrmUtbre::EditUtbredning(more, ui_->ComboBoxUtbredning, para_.extent);
         UpdateControls();
     });
     connect(ui_->ButtonUtbredning, &QToolButton::clicked, this, [this] {
-        FrmUtbre::EditUtbredning(true, ui_->ComboBoxUtbredning, settings_.para.extent);
+        FrmUtbre::EditUtbredning(true, ui_->ComboBoxUtbredning, para_.extent);
         UpdateControls();
     });
-    const std::pair<char, QToolButton*> buttons[]{
-        {'f', ui_->ButtonFormat}, {'l', ui_->ButtonLayout}, {'o', ui_->ButtonFonter}};
-    for (const auto& [letter, button] : buttons) {
-        connect(combo(letter), &QComboBox::activated, this,
-                [this, c = letter](int i) { ComboBoxSettingsChange(c, i); });
-        connect(button, &QToolButton::clicked, this, [this, c = letter] { ButtonInstallningarClick(c); });
-    }
     connect(ui_->ButtonSkrivareInstallning, &QToolButton::clicked, this, [this] {
         QPrinter printer(QPrinterInfo::printerInfo(ui_->ComboBoxSkrivare->currentText()));
         if (QPrintDialog(&printer, this).exec() == QDialog::Accepted && !printer.printerName().isEmpty())
@@ -88,17 +82,11 @@ PlotPage::PlotPage(PlotRun& run) : ui_(std::make_unique<Ui::PlotFrm>()), run_(ru
 
 PlotPage::~PlotPage() = default;
 
-QComboBox* PlotPage::combo(char letter) const {
-    return letter == 'f' ? ui_->ComboBoxFormat : letter == 'l' ? ui_->ComboBoxLayout : ui_->ComboBoxFonter;
-}
-
 void PlotPage::ShowSettings() {
     filling_ = true;
-    P& p = settings_.para;
+    P& p = para_;
     FrmBlaUr::EditDelbladUrval(false, true, ui_->ComboBoxDelblad, p.sheets);
     FrmUtbre::EditUtbredning(false, ui_->ComboBoxUtbredning, p.extent);
-    for (const char* letter = sections; *letter; ++letter)
-        FillSettingsList(*letter);
     choose(ui_->ComboBoxManer, p.maner.isEmpty() ? DefFiler::ManerPath(false) : p.maner);
     ui_->CheckBoxViaPlotlog->setChecked(p.viaPlotLog);
     FillPlotLogList();
@@ -121,56 +109,20 @@ void PlotPage::ShowSettings() {
     filling_ = false;
 }
 
-// ---- format, layout and fonts ----
-
-void PlotPage::FillSettingsList(char letter) {
-    QComboBox* box = combo(letter);
-    const QString& link = settings_.links[letter];
-    box->clear();
-    box->addItem(link.isEmpty() ? PlotKomm::DescribePlotSettings(settings_.para, letter) : u'(' + link + u')');
-    box->addItems(ProjUtil::ListSettingsFiles(QStringLiteral("P") + QLatin1Char(letter), 0, true));
-    box->setCurrentIndex(0);
-}
-
-QStringList PlotPage::section(char letter) const {
-    const auto link = settings_.links.find(letter);
-    if (link != settings_.links.end() && !link->second.isEmpty())
-        return {headingOf(letter) + QStringLiteral(" ;#") + link->second, {}};
-    return PlotKomm::WritePlotSection(settings_.para, letter);
-}
-
-void PlotPage::ComboBoxSettingsChange(char letter, int item) {
-    if (item > 0 && !run_.read(settings_, {headingOf(letter) + QStringLiteral(" ;#") + combo(letter)->currentText()}))
-        messages().error(combo(letter)->currentText() + QStringLiteral(" kunde ej läsas."));
-    FillSettingsList(letter);
-    UpdateControls();
-}
-
-void PlotPage::ButtonInstallningarClick(char letter) {
-    QStringList lines;
-    for (const char* each = sections; *each; ++each)
-        lines += section(*each);
-    if (!PlotFIns::EditSections(letter, lines) || !run_.read(settings_, lines))
-        return;
-    for (const char* each = sections; *each; ++each)
-        FillSettingsList(*each);
-    UpdateControls();
-}
-
 void PlotPage::FillPlotLogList() {
     static const std::array<QString, 4> colours{QStringLiteral("Svart-Vit"), QStringLiteral("Färg"),
                                                 QStringLiteral("4 färgsfilmer"), QStringLiteral("Fler färgsfilmer")};
-    const QString kind = PlotKomm::PlotLogKind(settings_.para);
+    const QString kind = PlotKomm::PlotLogKind(para_);
     if (plotLogKind_ == kind)
         return;
     const bool first = plotLogKind_.isEmpty();
     plotLogKind_ = kind;
-    ui_->LabelPlotlogTyp->setText(colours[std::size_t(settings_.para.colours)]);
+    ui_->LabelPlotlogTyp->setText(colours[std::size_t(para_.colours)]);
     ui_->ComboBoxPlotlog->clear();
     ui_->ComboBoxPlotlog->addItems(ProjUtil::ListSettingsFiles(kind, 0, true));
     if (!first) // the other kind's
-        settings_.para.plotLog.clear();
-    choose(ui_->ComboBoxPlotlog, PlotKomm::PlotLog(settings_.para));
+        para_.plotLog.clear();
+    choose(ui_->ComboBoxPlotlog, PlotKomm::PlotLog(para_));
 }
 
 // ---- what is chosen ----
@@ -178,7 +130,7 @@ void PlotPage::FillPlotLogList() {
 void PlotPage::UpdateControls() {
     if (filling_)
         return;
-    P& p = settings_.para;
+    P& p = para_;
     FillPlotLogList();
     p.viaPlotLog = ui_->CheckBoxViaPlotlog->isChecked();
     p.plotLog = ui_->ComboBoxPlotlog->currentText();
@@ -230,10 +182,10 @@ QString PlotPage::showSizes() {
         return {};
     try {
         const WaitCursor wait;
-        const MapRect window = run_.plotWindow(settings_.para);
+        const MapRect window = run_.plotWindow(para_);
         if (!(window.x0 + 2 < window.x1 && window.y0 < window.y1))
             return QStringLiteral(" utbredning");
-        const auto [map, output] = PlotRun::sizes(settings_.para, window);
+        const auto [map, output] = PlotRun::sizes(para_, window);
         ui_->LabelKartStorlek->setText(map);
         ui_->LabelUtStorlek->setText(output);
         return {};
@@ -245,7 +197,7 @@ QString PlotPage::showSizes() {
 
 bool PlotPage::confirmStart(const QString& caption) {
     run_.allFilms = true;
-    if (!settings_.para.films() || settings_.para.viaPlotLog)
+    if (!para_.films() || para_.viaPlotLog)
         return messages().confirm(QStringLiteral("Starta utkörningen"), caption);
     const Answer all = messages().ask(QStringLiteral("Ska alla filmer köras ut?"), Answer::Cancel, true, caption);
     run_.allFilms = all == Answer::Yes;
@@ -253,12 +205,9 @@ bool PlotPage::confirmStart(const QString& caption) {
 }
 
 void PlotPage::take() {
-    run_.settings() = settings_;
+    run_.settings() = para_;
 }
 
 QStringList PlotPage::settings() const {
-    QStringList lines;
-    for (const char* letter = sections; *letter; ++letter)
-        lines += section(*letter);
-    return lines + PlotKomm::WritePlotSection(settings_.para, 'k') + PlotKomm::WritePlotSection(settings_.para, 'u');
+    return lists_->sections() + PlotKomm::WritePlotSection(para_, 'k') + PlotKomm::WritePlotSection(para_, 'u');
 }

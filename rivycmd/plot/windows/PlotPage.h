@@ -4,9 +4,8 @@
 
 #include "maplib/dialogs/Faults.h"
 #include "rivycmd/cmd/window/RunPage.h"
+#include "rivycmd/cmd/window/SectionLists.h"
 #include "rivycmd/plot/PlotFrm.h"
-
-class QComboBox;
 
 namespace Ui {
 class PlotFrm;
@@ -24,18 +23,14 @@ public:
 
 private:
     void ShowSettings();
-    void FillSettingsList(char letter); // its own settings first, then the files that have others
     void FillPlotLogList();
-    void ComboBoxSettingsChange(char letter, int item);
-    void ButtonInstallningarClick(char letter);
     void UpdateControls();
     QString showSizes(); // what is wrong
-    QComboBox* combo(char letter) const;
-    QStringList section(char letter) const;
 
     std::unique_ptr<Ui::PlotFrm> ui_;
     PlotRun& run_;
-    PlotSettings settings_;
+    AnvParaType para_;
+    std::unique_ptr<SectionLists> lists_; // format, layout and fonts
     QString missing_, plotLogKind_;
     Faults faults_;
     bool filling_ = false;

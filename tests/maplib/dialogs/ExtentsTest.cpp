@@ -1,7 +1,8 @@
-// The windows that choose sheets, extents and extracts.
+// The windows that choose sheets, extents, extracts and transformations.
 #include "maplib/dialogs/extents/FrmBlaUr.h"
 #include "maplib/dialogs/extents/FrmUtbre.h"
 #include "maplib/dialogs/extents/FrmUtsni.h"
+#include "maplib/dialogs/places/FrmTrans.h"
 #include "maplib/dialogs/settings/FrameLista.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
@@ -138,4 +139,60 @@ TEST(FrameLista, ColumnsKeepTheirPlaces) {
                   changed ? std::optional(QString::fromLatin1(changed)) : std::nullopt)
             << row << column;
     EXPECT_EQ(TFrameLista::Cell(QStringLiteral("a;b;c"), 1, 2), "b;c");
+}
+
+TEST_F(Extents, ATransformationIsFittedToPointsAndKeptUntilOk) {
+    // The grid has moved a kilometre east and 500 m north, and the fourth point lies 10 m off.
+    const auto fill = [this](QDialog& window, int pairs, double off) {
+        for (int i = 1; i <= pairs; ++i) {
+            const double x = 1361 + i % 2, y = 6205 + i / 3;
+            const auto set = [&](const char* end, double km) {
+                in<QLineEdit>(window, qPrintable(QStringLiteral("EditAffin%1%2").arg(i).arg(QLatin1String(end))))
+                    .setText(QString::number(km, 'f', 3));
+            };
+            set("FranVO", x), set("FranSN", y), set("TillVO", x + 1 + (i == 4 ? off : 0)), set("TillSN", y + 0.5);
+        }
+    };
+    TTransformPara affinity;
+    const TTransformPara before = affinity;
+    inWindow([&](QDialog& window) {
+        EXPECT_EQ(in<QLineEdit>(window, "EditA0").text(), QStringLiteral("0.0"));
+        in<QLineEdit>(window, "EditA1").clear();
+        EXPECT_FALSE(in<QPushButton>(window, "BitBtnOk").isEnabled());
+    }); // closed without "Ok"
+    EXPECT_FALSE(FrmTrans::EditAffinity(affinity));
+    EXPECT_EQ(affinity, before);
+
+    inWindow([&](QDialog& window) {
+        in<QRadioButton>(window, "RadioGroupTyp1").click();
+        in<QRadioButton>(window, "RadioGroupAffin1").click();
+        EXPECT_TRUE(in<QLineEdit>(window, "EditAffin4FranVO").isHidden());
+        fill(window, 3, 0);
+        EXPECT_EQ(in<QLabel>(window, "LabelSkalaVO").text(), QStringLiteral("1:10000"));
+        in<QPushButton>(window, "BitBtnOk").click();
+    });
+    EXPECT_TRUE(FrmTrans::EditAffinity(affinity));
+    EXPECT_NEAR(affinity.p[0], 2000, 1e-3); // half-metre units
+    EXPECT_NEAR(affinity.p[3], -1000, 1e-3);
+    EXPECT_NEAR(affinity.p[1], 1, 1e-6);
+
+    // In the map somebody points out a place meanwhile.
+    FrmTrans::Choice choice;
+    inWindow([&](QDialog& window) {
+        in<QRadioButton>(window, "RadioGroupTyp1").click();
+        in<QRadioButton>(window, "RadioGroupAffin2").click();
+        fill(window, 4, 0.01);
+        EXPECT_TRUE(in<QLabel>(window, "LabelFel4VO").text().startsWith(u'V'));
+        picture(window);
+        in<QPushButton>(window, "ButtonAffin3Peka").click();
+    });
+    EXPECT_TRUE(FrmTrans::ChooseTransformation(choice));
+    EXPECT_EQ(choice.point, 3);
+    EXPECT_EQ(choice.points, 4);
+    choice.wanted.points.source[2] = {1361000, 6206000};
+    inWindow([&](QDialog& window) {
+        EXPECT_EQ(in<QLineEdit>(window, "EditAffin3FranVO").text(), QStringLiteral("1361.000"));
+        EXPECT_EQ(in<QLineEdit>(window, "EditAffin4TillVO").text(), QStringLiteral("1362.010"));
+    });
+    EXPECT_FALSE(FrmTrans::ChooseTransformation(choice));
 }

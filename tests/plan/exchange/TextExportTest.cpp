@@ -48,9 +48,27 @@ TEST_F(TextExportTest, StandsBecomeLinesOfText) {
     EXPECT_GT(codes[0].section(u',', 2).toInt(), 0) << codes[0].toStdString();
 }
 
+TEST_F(TextExportTest, NoTextBreaksItsRow) {
+    const QString text = QStringLiteral("\"Ek\"; 'bok'\r\noch al");
+    const std::pair<QChar, const char*> cases[] = {
+        {u'"', "\"'Ek'; 'bok'  och al\""}, {u'\'', "'\"Ek\"; \"bok\"  och al'"}, {QChar(), "\"Ek\"  'bok'  och al"}};
+    for (const auto& [mark, row] : cases)
+        EXPECT_EQ(StandColumns::quoted(text, {u';', mark}), row);
+}
+
+TEST_F(TextExportTest, WithoutChosenFieldsThereAreNoColumns) {
+    ASSERT_TRUE(writeFieldCatalogue(AktivaFaltFil(plan().project()), {}));
+    EXPECT_TRUE(StandColumns::chosen(plan(), false).all().empty());
+    ASSERT_TRUE(Text::writeLines(path("namn.fields"), {"AREAL=Yta", "SAKNAS=Nej"}));
+    const StandColumns mapped = StandColumns::mapped(plan(), path("namn.fields"));
+    EXPECT_EQ(mapped.all().size(), 1u);
+    EXPECT_EQ(mapped.unknown(), QStringList("SAKNAS"));
+}
+
 TEST_F(TextExportTest, AShapefilesTableGetsTheStandsColumns) {
     const QString table = path("Ytor.dbf");
-    ASSERT_TRUE(RDb3File::create(table, {QStringLiteral("KEY,C,64,0"), QStringLiteral("KOD,N,5,0")}));
+    ASSERT_TRUE(
+        RDb3File::create(table, {QStringLiteral("KEY,C,64,0"), QStringLiteral("KOD,N,5,0")}, {.language = 0x57}));
     {
         RDb3File areas;
         ASSERT_TRUE(areas.open(table));
@@ -66,6 +84,7 @@ TEST_F(TextExportTest, AShapefilesTableGetsTheStandsColumns) {
     RDb3File areas;
     ASSERT_TRUE(areas.open(table, true));
     ASSERT_TRUE(areas.goTo(0));
+    EXPECT_EQ(areas.language(), 0x57);
     EXPECT_EQ(areas.text(QStringLiteral("AVDNR")), number);
     EXPECT_NEAR(areas.value(QStringLiteral("AREAL")).toDouble(), double(plan().TableAVD.row<Avd>().AREAL), 0.06);
     EXPECT_EQ(areas.integer(QStringLiteral("KOD")), 101);
@@ -82,19 +101,21 @@ TEST_F(TextExportTest, MapInfosTableIsWrittenAnew) {
     ASSERT_TRUE(Text::writeLines(path("avd.mif"), {"Version 300", "Delimiter \",\"", "Columns 4", "  A Char(6)",
                                                    "  B Char(14)", "  C Char(2)", "  D Char(2)", "Data", "Region 1"}));
     ASSERT_TRUE(Text::writeLines(path("avd.mid"), {u'"' + parts + u'"', "\"99\",\"1\",\"0\",\"0\""}));
-    const auto outcome = TextExport::addToMid(path("avd.mid"), StandColumns::chosen(plan(), false), false, plan(), run);
+    const auto outcome =
+        TextExport::addToMid(path("avd.mid"), StandColumns::chosen(plan(), false), false, {}, plan(), run);
     EXPECT_EQ(outcome.missing, QStringList("\"99\",\"1\",\"0\",\"0\""));
     const QStringList head = Text::readLines(path("avd.mif")).lines, rows = Text::readLines(path("avd.mid")).lines;
     EXPECT_EQ(head[2], QStringLiteral("Columns 8")); // number is there already
     EXPECT_EQ(head.mid(head.size() - 2), (QStringList{"Data", "Region 1"}));
     EXPECT_EQ(head.size(), 3 + 8 + 2);
     EXPECT_TRUE(rows[0].startsWith(u'"' + parts + QStringLiteral("\","))) << rows[0].toStdString();
-    EXPECT_EQ(rows[1], outcome.missing[0]);
+    EXPECT_EQ(rows[1], outcome.missing[0] + QStringLiteral(",,,,")); // a row of the map has all columns
 
     ASSERT_TRUE(Text::writeLines(path("stand.mif"),
                                  {"Delimiter \",\"", "Columns 2", "  Kod Decimal(5,0)", "  GSY_Key Char(64)", "Data"}));
     ASSERT_TRUE(Text::writeLines(path("stand.mid"), {QStringLiteral("101,\"%1\"").arg(key.text())}));
-    TextExport::addToMid(path("stand.mid"), StandColumns::mapped(plan(), path("gsy2lif.fields")), true, plan(), run);
+    TextExport::addToMid(path("stand.mid"), StandColumns::mapped(plan(), path("gsy2lif.fields")), true, {}, plan(),
+                         run);
     const QStringList mapped = Text::readLines(path("stand.mif")).lines;
     EXPECT_TRUE(mapped.contains(QStringLiteral("  åtgärdsår Decimal(4,0)")));
     EXPECT_FALSE(mapped.join(u' ').contains(QStringLiteral("GSY_Key")));

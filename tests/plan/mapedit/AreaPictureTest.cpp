@@ -106,7 +106,7 @@ public:
     void redraw() override {}
     void refresh(const Box&) override {}
     void setPointerMode(PointerMode) override {}
-    bool run(const QString&) override { return false; }
+    bool run(const QString&, int) override { return false; }
     void paintOver(const QImage& picture, const Box& part) override {
         painted = picture;
         place = part;

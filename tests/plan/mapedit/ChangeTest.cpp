@@ -1,5 +1,7 @@
 #include "PassFixture.h"
 #include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/tools/Figures.h"
+#include "plan/mapedit/tools/YtPunktVerktyg.h"
 
 namespace {
 
@@ -63,6 +65,13 @@ TEST_F(Changing, aStandIsSplitAlongARoad) {
     EXPECT_TRUE(said.contains("status: Uppdelat i 2 nya ytor.")) << said.join('\n').toStdString();
 }
 
+TEST_F(Changing, aSplitKeepsOfItsLineWhatLiesInTheStand) {
+    const QString map = after("linje 5 150,-50 150,350\nyta 7 0,0 300,0 300,300 0,300 0,0",
+                              "kör ytor 9 7; gul 100,100; grön 150,100; blå 150,100");
+    EXPECT_TRUE(map.startsWith("linje 5 150,0 150,300\n")) << map.toStdString();
+    EXPECT_EQ(map.count("yta 7"), 2) << map.toStdString();
+}
+
 TEST_F(Changing, whatLiesUnderALakeIsMasked) {
     const char* map = "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 9 100,100 400,100 400,200 100,200 100,100";
     const QString masked = after(map, "kör ytor 9 7; svar ja; gul 350,150; blå 350,150; grön 0,0; blå 0,0");
@@ -90,11 +99,22 @@ TEST_F(Changing, wholeObjectsAndTheirNodes) {
               "kör linjer 3 5; grön 50,2; grön 50,2; vit 5,2; vit 50,5; vit 50,40; blå 0,0", "linje 5 0,0 50,40 100,0"},
              {"a node is deleted", "linje 5 0,0 50,0 100,0",
               "kör linjer 3 5; grön 50,2; grön 50,2; vit 50,2; blå 0,0; blå 0,0", "linje 5 0,0 100,0"},
-             {"a house", "", "kör ytor 3 7; vit 0,0; vit 100,0; vit 90,50", "yta 7 0,0 100,0 100,50 0,50 0,0"},
+             {"a house", "", "kör ytor 3 7; vit 0,0; vit 100,0; vit 90,50; blå 0,0", "yta 7 0,0 100,0 100,50 0,50 0,0"},
+             {"with a wing as wide as the last one", "",
+              "kör ytor 3 7; vit 0,0; vit 100,0; vit 90,50; röd 0,0; vit 300,0; vit 400,0; grön 300,9; vit 350,0; vit "
+              "0,90; röd 0,0",
+              "yta 7 300,0 400,0 400,50 350,50 350,90 300,90 300,0\nyta 7 0,0 100,0 100,50 0,50 0,0"},
+             {"a wall", "", "kör linjer 3 5; vit 0,0; vit 100,0; blå 0,0", "linje 5 0,0 100,0"},
+             {"straight sides", "", "kör ytor 3 7; röd 0,0; vit 100,0; vit 100,100; grön 0,0",
+              "yta 7 0,0 100,0 100,100 0,0"},
              {"another code", "linje 5 0,0 100,0", "kör linjer 1 9; blå 50,2; grön 50,2", "linje 9 0,0 100,0"},
          })
         check(c);
-    EXPECT_EQ(after("", "kör ytor 3 7; röd 0,0; vit 200,0").count(','), 41); // a circle
+    EXPECT_EQ(after("", "kör ytor 3 7; röd 0,0; blå 200,0").count(','), 41); // a circle
+    EXPECT_EQ(after("", "kör ytor 3 7; röd 0,0; gul 200,0").count(','), 57);
+    EXPECT_TRUE(after("", "kör ytor 3 7; röd 0,0; röd 200,0; blå 90,50").contains(" 100,50 ")); // an ellipse
+    const QString lens = after("", "kör ytor 3 7; röd 0,0; röd 100,30; röd 200,0; röd 100,-30; grön 0,0");
+    EXPECT_GT(lens.count(','), 12) << lens.toStdString();
 }
 
 TEST_F(Changing, neighboursFollowTheirBoundary) {
@@ -146,6 +166,51 @@ TEST_F(Changing, linesGetCompany) {
         check(c);
 }
 
+TEST(ClosedFigures, areAsSmoothAsTheirSizeAsksFor) {
+    EXPECT_EQ(Figures::circle({0, 0}, 10000).size(), 61u);
+    const Figures::Smallest pen{.pixel = 1, .pen = 0.1, .area = false, .unitMm = 0.03};
+    EXPECT_NEAR(pen.radius(0.5), 0.35 / 0.03, 1e-9); // else it would not be seen
+    EXPECT_EQ(Figures::circle({0, 0}, pen.radius(0.5)).size(), 13u);
+    const Nodes egg = Figures::ellipse({0, 0}, {100, 0}, {30, 40}, false);
+    for (const Node corner : {Node{0, 0}, {100, 0}, {30, 40}, {30, -40}})
+        EXPECT_NE(std::find(egg.begin(), egg.end(), corner), egg.end()) << corner.x << ',' << corner.y;
+}
+
+TEST_F(Changing, whatChangesAnAreaChangesItsNeighboursToo) {
+    const char* stands =
+        "linje 5 300,0 300,300\nyta 7 0,0 300,0 300,300 0,300 0,0\nyta 8 600,0 600,300 300,300 300,0 600,0";
+    // Drawn once, from 300,100 by 350,150 to 300,200; then for the other stand and the line between them.
+    EXPECT_EQ(
+        after(stands, "kör ytor 3 7; blå 2,100; grön 300,100; vit 350,150; blå 300,200; blå 0,0; "
+                      "grön 598,100; blå 0,0; grön 300,50; blå 0,0")
+            .toStdString(),
+        "linje 5 300,0 300,100 350,150 300,200 300,300\nyta 7 0,0 300,0 300,100 350,150 300,200 300,300 0,300 0,0\n"
+        "yta 8 600,0 600,300 300,300 300,200 350,150 300,100 300,0 600,0")
+        << said.join('\n').toStdString();
+}
+
+TEST_F(Changing, partsGoAlongOtherLines) {
+    check({"followed", "linje 5 0,0 300,0\nlinje 6 100,-50 100,90 200,90 200,-50",
+           "kör linjer 4 5; blå 50,2; grön 50,2; röd 100,60; grön 100,60; vit 200,40; grön 250,2; blå 0,0",
+           "linje 5 0,0 50,0 100,60 100,90 200,90 200,40 250,0 300,0\nlinje 6 100,-50 100,90 200,90 200,-50",
+           "Följa en linje"});
+}
+
+TEST_F(Changing, placesArePulledToWhereTheyBelong) {
+    const char* square = "linje 5 0,0 100,0 100,100 0,100";
+    const QString turned = "kör linjer 3 5; grön 50,2; blå 0,0; vit 0,0; vit 100,0; vit 200,0; ";
+    for (const PassCase& c : std::initializer_list<PassCase>{
+             {"two pairs", square, "kör linjer 3 5; grön 50,2; blå 0,0; vit 0,0; vit 100,0; grön 200,0",
+              "linje 5 0,0 200,0 200,200 0,200", "Utför skalningen(2)"},
+         })
+        check(c);
+    EXPECT_EQ(after(square, turned + "grön 0,200; grön 0,100").toStdString(), "linje 5 0,0 200,0 200,100 0,100")
+        << said.join('\n').toStdString();
+    EXPECT_EQ(after(square, turned + "grön 0,200; vit 0,100; grön 200,100; grön 200,300").toStdString(),
+              "linje 5 0,-50 200,50 200,250 0,150")
+        << said.join('\n').toStdString();
+}
+
 TEST_F(Changing, symbolsTurnToTheOtherSide) {
     TManerDef fence(ObjectType::Line);
     fence.Code = 5;
@@ -161,9 +226,34 @@ TEST_F(Changing, anAreaIsBuiltRoundAPoint) {
     boundary.Name = "Gräns";
     boundary.AreaBoundary = 1;
     LagraMan::Set()->add(boundary);
+    YtPunkt::parameters() = {};
     const QString lines = "linje 5 0,0 300,0 300,300\nlinje 5 0,-10 0,300 310,300";
-    EXPECT_TRUE(after(lines, "kör ytor 0 7; röd 100,100; vit 0,0").contains("yta 7 ")) << said.join('\n').toStdString();
-    EXPECT_FALSE(after(lines, "kör ytor 0 7; röd 900,100; vit 0,0").contains("yta 7 "));
+    const auto area = [&](const QString& map, const QString& script) {
+        return after(map, "kör ytor 0 7; " + script).section("yta 7 ", 1);
+    };
+    EXPECT_EQ(area(lines, "röd 100,100; vit 0,0; vit 0,0"), "0,300 0,0 300,0 300,300 0,300")
+        << said.join('\n').toStdString();
+    EXPECT_EQ(area(lines, "röd 100,100; vit 0,0; röd 0,0"), "");
+    EXPECT_EQ(area(lines, "röd -100,100; vit 0,0"), "");
+    EXPECT_TRUE(said.contains("Error: Fel: Linje saknas")) << said.join('\n').toStdString();
+
+    const QString there = lines + "\nyta 7 300,0 300,300 0,300 0,0 300,0";
+    EXPECT_EQ(area(there, "röd 100,100; blå 0,0"), ""); // taken away
+    EXPECT_TRUE(said.contains("status: En yta tas bort"));
+
+    const QString open = "linje 5 0,0 300,0 300,200\nlinje 5 0,-10 0,300 310,300\nlinje 5 0,150 100,150";
+    EXPECT_EQ(area(open, "röd 20,50; vit 0,0; röd 0,0"), ""); // a line ends
+    EXPECT_EQ(area(open, "röd 20,50; vit 0,0; grön 0,0; vit 300,299; blå 0,0; blå 0,0; vit 0,0"),
+              "0,150 0,0 300,0 300,300 0,300 0,150")
+        << said.join('\n').toStdString();
+
+    YtPunkt::parameters().verifyCrossings = true;
+    const QString crossed = lines + "\nlinje 5 0,150 300,150";
+    EXPECT_EQ(area(crossed, "röd 20,50; vit 0,0; vit 0,0; vit 0,0; vit 0,0; vit 0,0"), "0,150 0,0 300,0 300,150 0,150");
+    EXPECT_EQ(area(crossed, "röd 20,50; vit 0,0; vit 0,0; grön 0,0; vit 0,0; vit 0,0; grön 0,0; vit 0,0; vit 0,0"),
+              "0,150 0,0 300,0 300,150 300,300 0,300 0,150")
+        << said.join('\n').toStdString(); // straight on at the crossing
+    YtPunkt::parameters() = {};
 }
 
 TEST_F(Changing, curvesGoThroughTheirPoints) {

@@ -31,6 +31,13 @@ TEST_F(Writing, textsArePlacedMovedAndDeleted) {
         {"moved", "kör texter 0 7; blå 10,20; grön 10,20; grön 110,220", {"text 7 \"Berga\" 110,220"}},
         {"deleted", "kör texter 0 7; blå 10,20; blå 10,20", {}},
         {"another code", "kör texter 2 9; blå 10,20; blå 10,20", {"text 9 \"Berga\" 10,20"}},
+        {"between rests", "kör texter 1 7; skriv Ek; röd 0,0; grön 30,40", {"text 7 \"Berga\" 10,20"}},
+        {"held by another point, it stays under the pointer",
+         "kör texter 1 7; gul 10,20; blå 9,-900; blå 30,40",
+         {"text 7 \"Berga\" 30,40"}},
+        {"the part behind its hyphen",
+         "kör texter 0 7; skriv Stor|sjön; röd 0,0; vit 0,0; blå 0,0; grön 0,0; blå 0,0; grön 90,90",
+         {"text 7 \"Berga\" 10,20", "text 7 \"Stor\" 0,0", "text 7 \"sjön\" 90,90"}},
         {"a symbol", "kör symboler 1 3; röd 10,20; vit 10,20", {"text 7 \"Berga\" 10,20", "symbol 3 \"33\" 10,20"}},
     };
     for (const auto& c : cases) {
@@ -39,6 +46,31 @@ TEST_F(Writing, textsArePlacedMovedAndDeleted) {
         wanted.sort();
         EXPECT_EQ(found, wanted) << c.what << '\n' << said.join('\n').toStdString();
     }
+}
+
+TEST_F(Writing, textsFollowALine) {
+    const char* drawn =
+        "text 7 \"\" plats \"Storån\" 20,0 200,100 20,0 läge=7 vriden böjd längs 0,0 20,0 100,0 200,100";
+    EXPECT_EQ(after("", "kör texter 1 7; skriv Storån; vit 0,0; blå 100,0; vit 200,100; blå 0,0; blå 20,3"),
+              QString(drawn));
+    EXPECT_EQ(after(drawn, "kör texter 0 7; grön 20,0; grön 0,0; blå 150,52").section("längs ", 1),
+              QString("0,0 100,0 151,51 200,100"))
+        << said.join('\n').toStdString();
+    EXPECT_EQ(
+        after("linje 5 0,0 100,0 200,100",
+              "kör texter 1 7; skriv Storån; grön 10,2; blå 0,0; grön 10,2; vit 190,90; blå 0,0; grön 20,3"),
+        QString("linje 5 0,0 100,0 200,100\ntext 7 \"\" plats \"Storån\" 10,0 190,90 10,0 läge=7 vriden spärrad böjd "
+                "längs 10,0 100,0 190,90"));
+}
+
+TEST_F(Writing, textsAreMovedInTheOrderOfTheRegister) {
+    const QString ek = "text 7 \"12 Ek\" plats \"Ek\" 0,0 0,0 0,0", al = "\ntext 8 \"13 Al\" plats \"Al\" 9,9 9,9 9,9",
+                  asp = "\ntext 8 \"15 Asp\" plats \"Asp\" 5,5 5,5 5,5";
+    EXPECT_EQ(texts(ek + al + asp, "kör texter 3 7; svar 12; vit 0,0; vit 0,0; grön 100,100; grön 200,200"),
+              QStringList({"text 7 \"Ek\" 100,100", "text 8 \"Al\" 200,200", "text 8 \"Asp\" 5,5"}));
+    const QString copied = after(ek, "kör texter 3 7; svar 12; svar 99; vit 0,0; blå 0,0; grön 100,100; röd 200,200");
+    EXPECT_TRUE(copied.contains("\"Ek\" 0,0") && copied.contains("\"Ek\" 100,100")) << copied.toStdString();
+    EXPECT_TRUE(said.contains("Error: Text saknas med koden: 99")) << said.join('\n').toStdString();
 }
 
 TEST_F(Writing, contoursAreNumberedByTheirName) {

@@ -5,6 +5,7 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/windows/FrmAreaL.h"
 #include "plan/mapedit/windows/FrmRitVe.h"
+#include "plan/mapedit/windows/FrmSymbo.h"
 #include "plan/mapedit/windows/FrmValjM.h"
 #include "plan/mapedit/windows/GetObjekt.h"
 #include "tests/maplib/store/StoreFixture.h"
@@ -15,6 +16,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -222,6 +224,68 @@ TEST_F(DrawingWindow, writesAndChangesTexts) {
     in<QLineEdit>(window, "EditTextInmat").setText("Ekebo");
     in<QPushButton>(window, "BitBtnAndraText").click();
     EXPECT_TRUE(text().contains("\"Ekebo\" 50,60")) << text().toStdString();
+}
+
+// The user in front of a dialog that opens meanwhile.
+void inDialog(const std::function<void(QWidget&)>& user) {
+    QTimer::singleShot(0, [=] {
+        if (QWidget* dialog = QApplication::activeModalWidget())
+            user(*dialog);
+        else
+            inDialog(user);
+    });
+}
+
+TEST_F(DrawingWindow, textsOfOneNameChangeTogetherOrPart) {
+    define(ObjectType::Text, 7, "Namn");
+    const char* map = "text 7 \"Ek\" plats \"A\" 10,20 10,20 10,20 plats \"B\" 300,20 300,20 300,20 plats \"C\" 600,20 "
+                      "600,20 600,20";
+    for (const bool together : {true, false}) {
+        load(map);
+        TFormRitaVerktyg window;
+        window.show();
+        ASSERT_TRUE(window.ExecuteCommand("#TEXTHANT", 7));
+        view.script = "blå 300,20; gul 300,20"; // fetched, and on to the dialog
+        inDialog([&](QWidget& dialog) {
+            EXPECT_EQ(in<QLabel>(dialog, "LabelAntal").text(), "3");
+            in<QPlainTextEdit>(dialog, "MemoKartText").setPlainText("Ekbacken \n\n norra");
+            picture(dialog);
+            messages.answer(together ? Answer::Yes : Answer::No);
+            if (!together)
+                messages.answer(Answer::Yes);
+            dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+        });
+        window.mapClicked({300, 20});
+        picture(window);
+        EXPECT_EQ(text().count("Ekbacken|norra"), together ? 3 : 1) << text().toStdString();
+        EXPECT_EQ(text().count("text 7"), together ? 1 : 2) << text().toStdString();
+        EXPECT_EQ(in<QLabel>(window, "LabelAntKarttext").text(), together ? "3" : "1");
+    }
+}
+
+TEST_F(DrawingWindow, aNewTextFollowsTheOneThatWasPlaced) {
+    define(ObjectType::Text, 7, "Namn");
+    TFormRitaVerktyg window;
+    window.show();
+    ASSERT_TRUE(window.ExecuteCommand("#TEXTHANT", 7));
+    auto &map = in<QLineEdit>(window, "EditTextInmat"), &name = in<QLineEdit>(window, "EditTextRegInmat");
+    map.setText("Ekbacken");
+    in<QPushButton>(window, "ButtonRegLikaKartText").click();
+    EXPECT_EQ(name.text(), "Ekbacken");
+    view.script = "röd 10,20; vit 10,20";
+    window.mapClicked({10, 20});
+    EXPECT_TRUE(text().startsWith("text 7 \"Ekbacken\" plats \"Ekbacken\" 10,20")) << text().toStdString();
+    EXPECT_EQ(map.text() + name.text(), "");
+}
+
+TEST_F(DrawingWindow, symbolStringsArePutTogether) {
+    QString symbols;
+    int at = 0;
+    for (const char* token : {"3", "4", "|", "5"})
+        at = FrmSymbo::insertToken(symbols, at, 0, token);
+    EXPECT_EQ(symbols, "3 4 | 5");
+    EXPECT_EQ(FrmSymbo::insertToken(symbols, 2, 1, "12"), 4); // in place of what is selected
+    EXPECT_EQ(symbols, "3 12 | 5");
 }
 
 TEST_F(DrawingWindow, findsAndReplacesTexts) {

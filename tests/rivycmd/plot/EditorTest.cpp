@@ -5,6 +5,8 @@
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "rivycmd/cmd/window/CmdGrund.h"
+#include "rivycmd/cmd/window/KeysPage.h"
+#include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/windows/PlotFIns.h"
 #include "tests/support/InWindow.h"
 #include "tests/support/TestSupport.h"
@@ -12,7 +14,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDir>
-#include <QHash>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -96,21 +97,11 @@ TEST_F(PlotEditor, WhatThePageCannotShowStaysInTheFile) {
          "KapRekt: E 'Norra'  ViaPlotlog: N -\nCopies: 3  TillFil: %2% 'x'\nINTERAKTIVT: STARTDIREKT: "},
     };
     for (const auto& [section, lines, again] : cases) {
-        const QString heading = QHash<char, QString>{{'l', QStringLiteral("#LAYOUT")},
-                                                     {'k', QStringLiteral("#KARTA")},
-                                                     {'o', QStringLiteral("#FONTER")},
-                                                     {'u', QStringLiteral("#UTKORNING")}}[section];
-        write(QStringLiteral("P_EGEN.INS"), heading + QStringLiteral(" ;\n") + QString::fromUtf8(lines));
-        edit(QStringLiteral("R EGEN"), [&](TfmCmdGrund& editor) {
-            const char* note = section == 'l'   ? "EditLayoutNotering"
-                               : section == 'k' ? "EditKartaNotering"
-                               : section == 'o' ? "EditFonterNotering"
-                                                : "EditUtkörningNotering";
-            Q_EMIT editor.findChild<QLineEdit*>(QString::fromUtf8(note))->textEdited({});
-            const QString text = editor.text().lines().join(u'\n').trimmed();
-            EXPECT_EQ(text, (heading + QStringLiteral(" ;\n") + QString::fromUtf8(again)).trimmed());
-            said_.answer(Answer::No); // to the changes
-        });
+        JobPage<AnvParaType> page(PlotKomm::Keys(), section, AnvParaType());
+        if (section == 'u')
+            page.addStart();
+        page.setLines({QString::fromUtf8(lines)});
+        EXPECT_EQ(page.lines().join(u'\n').trimmed(), QString::fromUtf8(again).trimmed());
     }
 }
 

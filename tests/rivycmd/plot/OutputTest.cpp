@@ -360,12 +360,15 @@ TEST_F(PlotOutputFiles, APrinterGetsTheBytesAndTheirTitle) {
     QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
     qputenv("PATH", home->path().toUtf8() + ':' + path);
     const Result good = plot(eps, "TillFil: N 'Kontor on LPT1:'"), bad = plot(eps, "TillFil: N 'Borta'");
+    const QByteArray paper = Files::readAll(got).value_or(QByteArray());
+    EXPECT_EQ(plot("UTFORMAT: HPGL/2 MedCmykFarg: J", "TillFil: N 'Kontor'").code, 0);
     qputenv("PATH", path);
+    // A plotter gets its bytes as they are; PostScript may be translated for the printer.
+    EXPECT_TRUE(Files::readAll(got).value_or(QByteArray()).startsWith("-d Kontor -t Ekbacken -o raw -- -\n\x1b%-1B"));
     EXPECT_EQ(good.code, 0) << good.page.toStdString();
     EXPECT_EQ(bad.code, 1);
     EXPECT_TRUE(bad.page.contains("FEL: Kunde ej skicka till skrivaren: Borta"));
-    const QByteArray paper = Files::readAll(got).value_or(QByteArray());
-    EXPECT_TRUE(paper.startsWith("-d Borta -t Ekbacken -o raw -- -\n%!PS-Adobe"));
+    EXPECT_TRUE(paper.startsWith("-d Borta -t Ekbacken -- -\n%!PS-Adobe"));
     EXPECT_TRUE(paper.endsWith("%%Trailer\r\n"));
 }
 

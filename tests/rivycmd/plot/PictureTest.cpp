@@ -34,7 +34,44 @@ double difference(const QImage& a, const QImage& b) {
 
 class Picture : public PlotJob {};
 
+// What an Illustrator document's operators do, for Ghostscript. An area of several rings is painted at its end.
+const char* const illustrator = R"(%!PS-Adobe-3.0 EPSF-3.0
+%%BoundingBox: 0 0 WIDTH HEIGHT
+%%EndComments
+/b { bind def } bind def  /paint { aload pop setcmykcolor } b  /whole false def
+/k { 4 array astore /inside exch def } b  /K { 4 array astore /around exch def } b
+/m { moveto } b  /l { lineto } b  /c { curveto } b  /w { setlinewidth } b  /J { setlinecap } b  /j { setlinejoin } b
+/F { whole not { inside paint eofill newpath } if } b  /S { around paint stroke newpath } b
+/*u { /whole true def newpath } b  /*U { /whole false def F } b
+/Lb { 10 { pop } repeat } b  /Ln { pop } b  /LB { } b  /XR { pop } b  /O { pop } b  /R { pop } b  /TZ { cleartomark } b
+/To { pop gsave } b  /Tp { pop 6 array astore concat 0 0 moveto } b  /TP { } b  /TO { grestore } b
+/Tr { /outlined exch 1 eq def } b  /Tk { pop pop } b  /TX { pop } b
+/Tf { exch 100 string cvs (Bold) search { pop pop pop /Helvetica-Bold } { pop /Helvetica } ifelse findfont
+      dup length dict copy dup /Encoding ISOLatin1Encoding put /Letters exch definefont exch scalefont
+      /letters exch def } b
+/Tx { letters setfont outlined { false charpath S } { inside paint show } ifelse } b
+)";
+
 } // namespace
+
+// Areas, holes, lines, texts and crosses lie in the same places in all of them.
+TEST_F(Picture, DrawingProgramsAndPlottersGetTheSameSheet) {
+    const QString layout = " MaxKoord: 100000 Staende: J\n#LAYOUT ;\nRam: 1 0.5 7 000A N\nKryss: 10 500 N";
+    ASSERT_EQ(plot("UTFORMAT: RASTER_BMP BitPerPixel: 24 RasterFil_KantUtjamn: 1" + layout).code, 0);
+    const QImage bitmap(file("Ekbacken.bmp"));
+    ASSERT_EQ(plot("UTFORMAT: AI" + layout).code, 0);
+    const QByteArray document = bytes("Ekbacken.ai");
+    const QByteArrayList size = document.mid(document.indexOf("%%BoundingBox: 0 0 ") + 19, 20).simplified().split(' ');
+    ASSERT_TRUE(Files::writeAll(file("ai.eps"),
+                                QByteArray(illustrator).replace("WIDTH", size[0]).replace("HEIGHT", size[1].left(3)) +
+                                    document + "\r\nshowpage\r\n"));
+    EXPECT_LT(difference(rendered(file("ai.eps"), 0.1), bitmap), 0.01); // the letters are another font's
+    ASSERT_EQ(plot("UTFORMAT: HPGL/2 MedCmykFarg: J" + layout).code, 0);
+    QProcess reader;
+    reader.start("hp2xx", {"-q", "-t", "-m", "eps", "-f", file("hpgl.eps"), file("Ekbacken.HPG")});
+    ASSERT_TRUE(reader.waitForFinished(60000));
+    EXPECT_LT(difference(rendered(file("hpgl.eps"), 0.1), bitmap), 0.015); // its letters are strokes
+}
 
 TEST_F(Picture, PostScriptShowsWhatTheBitmapShows) {
     const struct {

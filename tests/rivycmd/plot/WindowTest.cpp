@@ -92,3 +92,16 @@ TEST_F(PlotWindow, ASheetMadeInTheWindowIsPlottedAlikeByItsFile) {
     EXPECT_EQ(start(QStringLiteral("P_EGEN")), 0);
     EXPECT_EQ(bytes(QStringLiteral("Ekbacken.EPS")), byWindow);
 }
+
+TEST_F(PlotWindow, ALookBeforeTheStartMayChangeIt) {
+    const QString settings = home->filePath(QStringLiteral("RITVY.UBE/P_TITTA.INS"));
+    ASSERT_TRUE(Files::writeAll(settings, "UTFORMAT: PostScript\nBASKAT: Ekbacken FILVAL: *\nTillFil: J PLOTFILE\n"
+                                          "INTERAKTIVT: STARTDIREKT:\n"));
+    inWindow([&](QDialog& window) {
+        EXPECT_TRUE(in<QPushButton>(window, "ButtonStarta").isHidden());
+        type(in<QLineEdit>(window, "EditFilRubrikNamn"), QStringLiteral("SEDD"));
+    });
+    said_.answer(Answer::Yes); // "Fortsätt med kommandofilen"
+    EXPECT_EQ(start(QStringLiteral("P_TITTA")), 0);
+    EXPECT_EQ(files(), QStringList("SEDD.EPS"));
+}

@@ -1,0 +1,22 @@
+// "Behandla åtgärdsfilen": the places that a check has noted beside the sheet, one after the other, with what to do there.
+// Where the user was, and which places are marked in the map, is remembered while the program runs.
+#pragma once
+
+#include "maplib/draw/Sketch.h"
+#include "maplib/draw/ToolIo.h"
+
+#include <optional>
+
+namespace ActionSteps {
+
+// What the user wants to mend with: a command of the map window and the code that goes with it.
+struct Tool {
+    QString word;
+    int code = -1;
+};
+// Until the user leaves, or goes to mend something. The next call then asks whether that is done.
+std::optional<Tool> step(ToolIo& io);
+
+void forgetMarks(); // the map window closes
+
+} // namespace ActionSteps

@@ -1,0 +1,47 @@
+#include "platform/devices/SMapi.h"
+
+#include <QProcess>
+#include <QStandardPaths>
+
+namespace SMapi {
+
+// An argument list, never a command line: whatever stands in the letter stays text.
+static int openLetter(const QString& opener, const Message& message) {
+    QStringList arguments{QStringLiteral("--utf8")};
+    if (!message.subject.isEmpty())
+        arguments << QStringLiteral("--subject") << message.subject;
+    if (!message.text.isEmpty())
+        arguments << QStringLiteral("--body") << message.text;
+    for (const File& file : message.files)
+        arguments << QStringLiteral("--attach") << file.path;
+    QStringList to;
+    for (const Recipient& one : message.recipients) {
+        if (one.address.startsWith(u'-'))
+            continue;
+        if (one.kind == Recipient::To)
+            to << one.address;
+        else
+            arguments << (one.kind == Recipient::Cc ? QStringLiteral("--cc") : QStringLiteral("--bcc")) << one.address;
+    }
+    return QProcess::startDetached(opener, arguments + to) ? Success : Failure;
+}
+
+static Functions ofThisComputer() {
+    const QString opener = QStandardPaths::findExecutable(QStringLiteral("xdg-email"));
+    if (opener.isEmpty())
+        return {};
+    Functions all;
+    all.MAPILogon = [](const QString&, const QString&, int, Session& session) { return session = 1, int(Success); };
+    all.MAPILogoff = [](Session) { return int(Success); };
+    all.MAPISendMail = [opener](Session, const Message& message, int) { return openLetter(opener, message); };
+    all.MAPISaveMail = [](Session, const Message&, int) { return int(NotSupported); };
+    all.MAPIResolveName = [](Session, const QString&, int, Recipient&) { return int(Failure); }; // as it is written
+    return all;
+}
+
+Functions& functions() {
+    static Functions table = ofThisComputer();
+    return table;
+}
+
+} // namespace SMapi

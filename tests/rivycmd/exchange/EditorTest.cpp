@@ -1,0 +1,265 @@
+// The editors and run windows of exports and imports, worked in as a person would.
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/dialogs/settings/FrameLista.h"
+#include "maplib/project/CmdPUtil.h"
+#include "maplib/project/ProjUtil.h"
+#include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
+#include "platform/base/Text.h"
+#include "rivycmd/cmd/window/CmdGrund.h"
+#include "rivycmd/cmd/window/RunPage.h"
+#include "rivycmd/cmd/window/RunWindow.h"
+#include "rivycmd/exchange/export/ExpoFrm.h"
+#include "rivycmd/exchange/import/ImpoFrm.h"
+#include "rivycmd/exchange/windows/ExpoFIns.h"
+#include "rivycmd/exchange/windows/ImpoFIns.h"
+#include "tests/support/InWindow.h"
+#include "tests/support/TestSupport.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDir>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTabWidget>
+#include <QTableView>
+#include <QToolButton>
+
+void add_exchange_runs();
+
+namespace {
+
+class ExchangeEditor : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(ProjUtil::LoadStartSettings(home_->filePath(QStringLiteral("RIVYSTAR.INI"))));
+        ASSERT_TRUE(DefFiler::LoadDefinitions() && DefFiler::LoadSheetIndex());
+        runState() = {};
+        runState().para.interactive = false;
+    }
+    void TearDown() override { runState() = {}; }
+    QString path(const QString& name) const { return home_->filePath(QStringLiteral("RITVY.UBE/") + name); }
+    QStringList file(const QString& name) const { return CmdPUtil::ReadSettings(path(name)).lines; }
+    void write(const QString& name, const char* text) {
+        ASSERT_TRUE(Text::writeLines(path(name), QString::fromUtf8(text).split(u'\n')));
+    }
+    QStringList delivered(const QString& kind) const {
+        return QDir(home_->filePath(QStringLiteral("RITVY.UBE"))).entryList({kind + QStringLiteral("*.INS")});
+    }
+    // Opens a settings file, works in the window, and closes it.
+    QString edit(const QString& fileName, const std::function<void(TfmCmdGrund&)>& work) {
+        QString spec = fileName.isEmpty() ? QString() : QStringLiteral("R ") + fileName.mid(2).chopped(4);
+        inWindow([&](QDialog& window) {
+            auto* editor = qobject_cast<TfmCmdGrund*>(&window);
+            ASSERT_TRUE(editor);
+            work(*editor);
+        });
+        fileName.startsWith(u'O') ? ImpoFIns::EditImportSettings(spec) : ExpoFIns::EditExportSettings(spec);
+        return spec;
+    }
+    static void picture(QWidget& window, const QString& name) {
+        if (const QByteArray folder = qgetenv("GRANSYN_PICTURES"); !folder.isEmpty())
+            window.grab().save(QString::fromLocal8Bit(folder) + u'/' + name + QStringLiteral(".png"));
+    }
+    static void pictures(TfmCmdGrund& editor, const QString& name) {
+        if (qEnvironmentVariableIsSet("GRANSYN_PICTURES"))
+            for (int i = 0; i < editor.PageControl1->count(); ++i) {
+                editor.PageControl1->setCurrentIndex(i);
+                picture(editor, name + QString::number(i));
+            }
+    }
+    template <class Widget> static Widget& in(QWidget& window, const char* name) {
+        auto* found = window.findChild<Widget*>(QLatin1String(name));
+        EXPECT_TRUE(found) << name;
+        return *found;
+    }
+    static void type(QLineEdit& edit, const QString& text) {
+        edit.setText(text);
+        Q_EMIT edit.textEdited(text);
+    }
+    static void choose(QComboBox& combo, const QString& text) {
+        combo.setCurrentText(text);
+        Q_EMIT combo.activated(combo.currentIndex());
+    }
+
+    std::unique_ptr<QTemporaryDir> home_ = TestSupport::copyOfInstallation();
+    MapSession map_;
+    SessionScope scope_{map_};
+    ScriptedMessages said_;
+};
+
+} // namespace
+
+TEST_F(ExchangeEditor, OfADeliveredFileOnlyTheChangedFieldsTextDiffers) {
+    const QStringList files = delivered(QStringLiteral("E_")) + delivered(QStringLiteral("O_"));
+    ASSERT_GE(files.size(), 16);
+    for (const QString& name : files) {
+        const QStringList before = file(name);
+        edit(name, [&](TfmCmdGrund& editor) {
+            EXPECT_EQ(editor.text().lines(), before) << name.toStdString();
+            EXPECT_TRUE(editor.LabelEjRatt->isHidden()) << name.toStdString();
+            pictures(editor, name);
+            auto& log = in<QCheckBox>(editor, "CheckBoxLogfilLagraAuto");
+            if (!log.isChecked())
+                return;
+            type(in<QLineEdit>(editor, "EditLogFilnamn"), QStringLiteral("ANNAN.LOG"));
+            editor.ButtonSpara->click();
+        });
+        const QStringList after = file(name);
+        QStringList expected = before;
+        expected.replaceInStrings(QRegularExpression(QStringLiteral("'[A-Z]+\\.LOG'")), QStringLiteral("'ANNAN.LOG'"));
+        EXPECT_EQ(after, expected) << name.toStdString();
+    }
+    EXPECT_EQ(said_.said(), QStringList());
+}
+
+TEST_F(ExchangeEditor, AFormatsParametersFollowTheFormat) {
+    edit(QStringLiteral("E_Arcview.INS"), [&](TfmCmdGrund& editor) {
+        choose(in<QComboBox>(editor, "ComboBoxFormat"), QStringLiteral("MIF (MapInfo interchanged format)"));
+        EXPECT_EQ(editor.PageControl1->tabText(1), QStringLiteral("Format = MIF (MapInfo interchanged format)"));
+        for (const char* box : {"CheckBoxObjektKod", "CheckBoxAttributNyckel", "CheckBoxAttributKoord"})
+            in<QCheckBox>(editor, box).click();
+        in<QPushButton>(editor, "ButtonSkapa").click();
+        editor.ButtonSpara->click();
+    });
+    const QStringList after = file(QStringLiteral("E_Arcview.INS"));
+    const QStringList format = SettingsText('E', after).sections[1].lines;
+    const QString all = format.join(u'\n');
+    EXPECT_TRUE(all.startsWith(QStringLiteral("UTFORMAT: MIF  F_PARA: 1 "))) << all.toStdString();
+    EXPECT_TRUE(all.contains(QStringLiteral("F_PARA: 4 'Columns 4'"))) << all.toStdString();
+    EXPECT_EQ(all.count(QStringLiteral("F_PARA: 5 ")), 4) << all.toStdString();
+    EXPECT_FALSE(all.contains(QStringLiteral("'87'")));
+}
+
+TEST_F(ExchangeEditor, CodesComeFromASelectionOrATableOfNames) {
+    edit(QStringLiteral("E_Arcview.INS"), [&](TfmCmdGrund& editor) {
+        in<QCheckBox>(editor, "CheckBoxAvanceradSelekt").click();
+        auto& table = *in<QWidget>(editor, "ComboBoxAvanceradSelekt").findChild<QComboBox*>();
+        choose(table, QStringLiteral("R GARMIN"));
+        EXPECT_TRUE(editor.text().lines().join(u'\n').contains(QStringLiteral("SELEKT: A 'R GARMIN'")));
+        in<QCheckBox>(editor, "CheckBoxAvanceradSelekt").click();
+        auto& selection = *in<QWidget>(editor, "ComboBoxEnkelSelekt").findChild<QComboBox*>();
+        choose(selection, QStringLiteral("<Enligt rita programmet>"));
+        editor.ButtonSpara->click();
+    });
+    EXPECT_TRUE(file(QStringLiteral("E_Arcview.INS")).contains("BASKAT: %ACTBASKAT%  FILVAL: '*'  SELEKT: E R"))
+        << file(QStringLiteral("E_Arcview.INS")).join(u'\n').toStdString();
+}
+
+TEST_F(ExchangeEditor, WhatTheRunWouldRefuseCannotBeSaved) {
+    const struct {
+        const char *file, *control, *wrong, *right;
+    } cases[] = {
+        {"E_Arcview.INS", "EditKodFaltLangd", "300", "254"},
+        {"E_Arcview.INS", "ComboBoxUtMapp", "", "x"},
+        {"O_Mapinfo.INS", "EditLogFilnamn", "a'b", "ab"},
+    };
+    for (const auto& [name, control, wrong, right] : cases)
+        edit(QString::fromLatin1(name), [&](TfmCmdGrund& editor) {
+            auto* field = editor.findChild<QWidget*>(QLatin1String(control));
+            ASSERT_TRUE(field) << control;
+            auto* edit = qobject_cast<QLineEdit*>(field);
+            edit = edit ? edit : field->findChild<QLineEdit*>();
+            ASSERT_TRUE(edit) << control;
+            type(*edit, QString::fromLatin1(wrong));
+            EXPECT_FALSE(editor.LabelEjRatt->isHidden()) << control;
+            EXPECT_FALSE(editor.ButtonSpara->isEnabled()) << control;
+            type(*edit, QString::fromLatin1(right));
+            EXPECT_TRUE(editor.ButtonSpara->isEnabled()) << control;
+            said_.answer(Answer::No); // to the changes
+        });
+}
+
+TEST_F(ExchangeEditor, AnOutputIsEditedInItsDialog) {
+    edit(QStringLiteral("E_Arcview.INS"), [&](TfmCmdGrund& editor) {
+        auto& list = in<TFrameLista>(editor, "FrameLstUtkor");
+        list.DrawGrid1->selectRow(3);
+        inWindow([&](QDialog& dialog) {
+            picture(dialog, QStringLiteral("TFormExpoUtkorPara"));
+            EXPECT_EQ(in<QSpinBox>(dialog, "EditOversattning").value(), 0);
+            in<QAbstractButton>(dialog, "CheckBoxLinjer").click();
+            in<QAbstractButton>(dialog, "RadioUtfil2").click();
+            in<QLineEdit>(dialog, "EditFilnamn").clear();
+            EXPECT_FALSE(in<QPushButton>(dialog, "BitBtnOk").isEnabled());
+            in<QLineEdit>(dialog, "EditFilnamn").setText(QStringLiteral("Allt"));
+            in<QPushButton>(dialog, "BitBtnOk").click();
+        });
+        list.ButtonEdit->click();
+        editor.ButtonSpara->click();
+    });
+    const QString all = file(QStringLiteral("E_Arcview.INS")).join(u'\n');
+    EXPECT_TRUE(all.contains(QStringLiteral("EXPORT: ';T;texter'\nEXPORT: ';L Y A0,0;Allt'\nUTKAT:")))
+        << all.toStdString();
+}
+
+TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
+    add_exchange_runs();
+    ExportRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    RunWindow window(run, true);
+    window.show();
+    auto& start = in<QPushButton>(window, "ButtonStarta");
+    in<QLineEdit>(window, "EditUrval").setText(QStringLiteral("x"));
+    EXPECT_FALSE(start.isEnabled());
+    EXPECT_EQ(in<QLabel>(window, "LabelSaknas").text(), QStringLiteral("Saknas: Urval"));
+    in<QLineEdit>(window, "EditUrval").setText(QStringLiteral("Y"));
+    in<QLineEdit>(window, "EditFilnamn").setText(QStringLiteral("ytor"));
+    inWindow([&](QDialog& editor) { // the format is chosen in the sections' editor
+        choose(in<QComboBox>(editor, "ComboBoxFormat"), QStringLiteral("V/G-KART"));
+        picture(editor, QStringLiteral("TFormExpoIns"));
+        in<QPushButton>(editor, "BitBtnOk").click();
+    });
+    in<QToolButton>(window, "ButtonFormat").click();
+    EXPECT_EQ(in<QComboBox>(window, "ComboBoxFormat").currentText(), QStringLiteral("V/G-KART"));
+    picture(window, QStringLiteral("TFormExport"));
+    in<QTabWidget>(window, "PageControlExport").setCurrentIndex(1);
+    picture(window, QStringLiteral("TFormExport2"));
+    said_.answer(Answer::Yes);
+    start.click();
+    const QString result = in<QPlainTextEdit>(window, "MemoResultat").toPlainText();
+    EXPECT_TRUE(result.contains(QStringLiteral("Format:  V/G-KART"))) << result.toStdString();
+    EXPECT_FALSE(result.contains(QStringLiteral("FEL: "))) << result.toStdString();
+    EXPECT_TRUE(QFile::exists(Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv"))) << result.toStdString();
+}
+
+TEST_F(ExchangeEditor, AnImportIsCheckedWithoutTouchingTheMap) {
+    add_exchange_runs();
+    const QString input = home_->filePath(QStringLiteral("in.mif"));
+    ASSERT_TRUE(Files::writeAll(input, "Version 300\nColumns 1\n  A Char(9)\nData\nPoint 1355000 6205000\n"));
+    ImportRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    RunWindow window(run, true);
+    window.show();
+    auto& check = in<QPushButton>(window, "ButtonKollaInlasningen");
+    in<QLineEdit>(window, "EditFilnamn").setText(QStringLiteral("finns inte.mif"));
+    EXPECT_FALSE(check.isEnabled());
+    EXPECT_EQ(in<QLabel>(window, "LabelSaknas").text(), QStringLiteral("Saknas: \"finns inte.mif\" Fil saknas!"));
+    inWindow([&](QDialog& editor) {
+        choose(in<QComboBox>(editor, "ComboBoxFormat"), QStringLiteral("MIF (MapInfo)"));
+        in<QPushButton>(editor, "BitBtnOk").click();
+    });
+    in<QToolButton>(window, "ButtonFormat").click();
+    in<QLineEdit>(window, "EditInMapp").setText(home_->path());
+    in<QLineEdit>(window, "EditFilnamn").setText(QStringLiteral("in.mif"));
+    picture(window, QStringLiteral("TFormImport"));
+    in<QTabWidget>(window, "PageControlImport").setCurrentIndex(1);
+    in<QCheckBox>(window, "CheckBoxSkapaKarta").click();
+    picture(window, QStringLiteral("TFormImport2"));
+    in<QCheckBox>(window, "CheckBoxSkapaKarta").click();
+    const QString sheet = ProjUtil::SheetFileName(RivData::map().row, RivData::map().column);
+    const auto before = Files::readAll(Paths::resolve(sheet));
+    ASSERT_TRUE(check.isEnabled());
+    check.click();
+    const QString result = in<QPlainTextEdit>(window, "MemoResultat").toPlainText();
+    EXPECT_TRUE(result.startsWith(QStringLiteral("===============KOLL INLÄSNINGEN"))) << result.toStdString();
+    EXPECT_TRUE(result.contains(QStringLiteral("Filen innehöll 1 koordinater"))) << result.toStdString();
+    EXPECT_EQ(Files::readAll(Paths::resolve(sheet)), before);
+}
+
+TEST_F(ExchangeEditor, HelpButtonsHaveTheirPages) {
+    for (const char* topic : {"Export_meny", "Import_meny", "Export_inst_llningsfil", "Import_inst_llningsfil"})
+        EXPECT_TRUE(QFile::exists(home_->filePath(QStringLiteral("Rivy/%1.html").arg(QLatin1String(topic))))) << topic;
+}
