@@ -225,6 +225,32 @@ TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     EXPECT_TRUE(QFile::exists(Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv"))) << result.toStdString();
 }
 
+TEST_F(ExchangeEditor, OutputsAndSectionsMayComeFromFilesOfTheirOwn) {
+    add_exchange_runs();
+    write(QStringLiteral("EuLISTA.INS"), "#UTKORNING ;\nEXPORT: ';Y;ytor'  EXPORT: ';L;linjer'\nSTARTMENY:");
+    write(QStringLiteral("EfKF.INS"), "#FORMAT ;\nUTFORMAT: KF");
+    ExportRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    const auto page = runWindowsOf('E')->page(run);
+    in<QCheckBox>(*page, "CheckBoxEgenDefinierade").click();
+    EXPECT_TRUE(in<QLineEdit>(*page, "EditUrval").isHidden());
+    choose(in<QComboBox>(*page, "ComboBoxFormat"), QStringLiteral("R KF"));
+    page->take();
+    EXPECT_EQ(run.job().outputs, (QStringList{QStringLiteral(";Y;ytor"), QStringLiteral(";L;linjer")}));
+    EXPECT_EQ(run.job().format->word, QStringLiteral("KF"));
+    const QString saved = page->settings().join(u'\n');
+    EXPECT_TRUE(saved.startsWith(QStringLiteral("#FORMAT ;#R KF\n"))) << saved.toStdString();
+    EXPECT_TRUE(saved.endsWith(QStringLiteral("#UTKORNING ;#R LISTA\n"))) << saved.toStdString();
+
+    write(QStringLiteral("E_LANK.INS"), qPrintable(saved));
+    ExportRun again(QStringLiteral("R LANK"), {});
+    ASSERT_TRUE(again.prepare());
+    again.execute(); // to its menu, where nobody is
+    const auto linked = runWindowsOf('E')->page(again);
+    EXPECT_TRUE(in<QCheckBox>(*linked, "CheckBoxEgenDefinierade").isChecked());
+    EXPECT_EQ(in<QComboBox>(*linked, "ComboBoxFormat").currentText(), QStringLiteral("R KF"));
+}
+
 TEST_F(ExchangeEditor, AnImportIsCheckedWithoutTouchingTheMap) {
     add_exchange_runs();
     const QString input = home_->filePath(QStringLiteral("in.mif"));
