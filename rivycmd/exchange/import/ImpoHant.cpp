@@ -532,23 +532,29 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
         const Node end = towards.value_or(Node{at.x + 100, at.y});
         towards = RivMath::PointAlongInt(at, end, RivMath::DistanceInt(at, end), width);
     }
+    Nodes& bend = buffer.placement.bend;
     for (const PointD& place : object.bend)
-        buffer.placement.bend.push_back(RivData::ToInternalInt(place));
-    const Nodes bend = buffer.placement.bend;
+        if (const Node node = RivData::ToInternalInt(place); bend.empty() || bend.back() != node)
+            bend.push_back(node);
     const bool bent = bend.size() > 1;
     RitaText::SetTextPlacement(at, towards.value_or(Node{at.x, at.y}), towards.has_value(), spread, bent,
                                exchanged(alignment));
+    if (bent) // the letters begin at a node of the line
+        buffer.placement.anchor = *std::min_element(bend.begin(), bend.end() - 1, [at](Node a, Node b) {
+            return RivMath::DistanceInt(a, at) < RivMath::DistanceInt(b, at);
+        });
     if (!object.key.isEmpty()) { // the map's texts keep their place-name keys from now on
         LagraTxt::Modes().attributeMode = 2;
         std::copy_n(object.key.begin(), std::min(object.key.size(), qsizetype(buffer.attributes.size())),
                     buffer.attributes.begin());
     }
+    const Nodes line = bend; // a new text begins without one
     LagraTxt::NewText();
     buffer.attributes = {};
     if (bent) {
-        LagraTxt::StartBendLine(bend[0]);
-        for (std::size_t i = 1; i < bend.size(); ++i)
-            LagraTxt::AddBendNode(bend[i]);
+        LagraTxt::StartBendLine(line[0]);
+        for (std::size_t i = 1; i < line.size(); ++i)
+            LagraTxt::AddBendNode(line[i]);
     }
     applyRecord(entry.objectType(), at);
 }

@@ -24,7 +24,7 @@ ExportPage::ExportPage(ExportRun& run) : ui_(std::make_unique<Ui::ExpoFrm>()), r
     QComboBox* codes = job_.simpleSelection ? ui_->ComboBoxEnkelSelekt : ui_->ComboBoxAvanceradSelekt;
     codes->setCurrentIndex(job_.codes == ExportJob::File ? codes->findText(job_.selection, Qt::MatchFixedString)
                                                          : int(job_.codes));
-    ui_->EditUtMapp->setText(job_.folder.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.folder);
+    ui_->EditUtMapp->setText(RunList::folder(job_.folder));
     RunList::fill(*ui_->ComboBoxEgnaUtkor, *ui_->CheckBoxEgenDefinierade, QStringLiteral("Eu"), run.links());
     showOutput(TUtkorPara::parse(job_.outputs.value(0)).value_or(TUtkorPara()));
 
@@ -117,8 +117,10 @@ void ExportPage::take() {
 }
 
 QStringList ExportPage::settings() const {
-    QStringList lines = lists_->sections() + ExpoKomm::WriteExportSection(chosen(), 'k');
-    const QStringList outputs = ExpoKomm::WriteExportSection(chosen(), 'u');
+    ExportJob job = chosen();
+    job.folder = KommTolk::PortableFolder(job.folder);
+    const QStringList lines = lists_->sections() + ExpoKomm::WriteExportSection(job, 'k'),
+                      outputs = ExpoKomm::WriteExportSection(job, 'u');
     return lines + (this->outputs() == OfFile
                         ? QStringList{outputs.first() + u'#' + ui_->ComboBoxEgnaUtkor->currentText(), QString()}
                         : outputs);

@@ -29,7 +29,7 @@ ImportPage::ImportPage(ImportRun& run) : ui_(std::make_unique<Ui::ImpoFrm>()), r
     ui_->EditKartMapp->setText(job_.newMap.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.newMap);
     ui_->EditTryckskala->setText(Numbers::formatFixed(job_.printScale, 0));
     ui_->EditUpplosning->setText(Numbers::formatFixed(job_.resolution, 5));
-    ui_->EditInMapp->setText(job_.folder.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.folder);
+    ui_->EditInMapp->setText(RunList::folder(job_.folder));
     RunList::fill(*ui_->ComboBoxEgnaInkor, *ui_->CheckBoxEgenDefinierade, QStringLiteral("Oi"), run.links());
     showInput(TInkorPara::parse(job_.inputs.value(0)).value_or(TInkorPara()));
 
@@ -112,8 +112,10 @@ void ImportPage::take() {
 }
 
 QStringList ImportPage::settings() const {
-    QStringList lines = lists_->sections() + ImpoKomm::WriteImportSection(chosen(), 'k');
-    const QStringList inputs = ImpoKomm::WriteImportSection(chosen(), 'u');
+    ImportJob job = chosen();
+    job.folder = KommTolk::PortableFolder(job.folder);
+    const QStringList lines = lists_->sections() + ImpoKomm::WriteImportSection(job, 'k'),
+                      inputs = ImpoKomm::WriteImportSection(job, 'u');
     return lines + (this->inputs() == OfFile
                         ? QStringList{inputs.first() + u'#' + ui_->ComboBoxEgnaInkor->currentText(), QString()}
                         : inputs);
@@ -193,7 +195,7 @@ void ImportPage::updateInputs() {
     const QString path = ImportIn::pattern(job);
     if (file.isEmpty() || Paths::find(Paths::folderOf(path), Paths::nameOf(path)).isEmpty()) {
         ui_->LabelHelpText->setText(QStringLiteral("Fil saknas!"));
-        miss(u'"' + file + QStringLiteral("\" Fil saknas!"));
+        miss(file.isEmpty() ? QStringLiteral("Filnamn") : u'"' + file + QStringLiteral("\" Fil saknas!"));
     } else if (!faults_.require(*ui_->EditUrval, input.has_value(),
                                 QStringLiteral("P punkter, L linjer, Y ytor, T texter, S symboler"))) {
         miss(QStringLiteral("Urval"));

@@ -3,6 +3,7 @@
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -25,6 +26,12 @@ QStringList RunList::rows(const QString& kind, const QString& spec, QStringView 
                 rows += CmdPUtil::NextToken(at, line).value_or(QString());
     }
     return rows;
+}
+
+QString RunList::folder(const QString& given) {
+    const auto& project = ProjUtil::ActiveProject();
+    const QString folder = given.isEmpty() ? project.mapName : given;
+    return Paths::resolve(Paths::folderOf(folder).isEmpty() ? Paths::join(project.projectFolder, folder) : folder);
 }
 
 void RunList::tell(const QString& spec, const QString& head, const QStringList& rows) {
