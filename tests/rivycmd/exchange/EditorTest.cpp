@@ -120,7 +120,9 @@ TEST_F(ExchangeEditor, AFormatsParametersFollowTheFormat) {
     edit(QStringLiteral("E_Arcview.INS"), [&](TfmCmdGrund& editor) {
         choose(in<QComboBox>(editor, "ComboBoxFormat"), QStringLiteral("MIF (MapInfo interchanged format)"));
         EXPECT_EQ(editor.PageControl1->tabText(1), QStringLiteral("Format = MIF (MapInfo interchanged format)"));
-        for (const char* box : {"CheckBoxObjektKod", "CheckBoxAttributNyckel", "CheckBoxAttributKoord"})
+        EXPECT_EQ(in<QPlainTextEdit>(editor, "MemoRader").toPlainText(), // as in a new file
+                  QStringLiteral("Columns 1\n   Objekt_Name Char(9)"));
+        for (const char* box : {"CheckBoxAttributNyckel", "CheckBoxAttributKoord"})
             in<QCheckBox>(editor, box).click();
         in<QPushButton>(editor, "ButtonSkapa").click();
         editor.ButtonSpara->click();
