@@ -17,6 +17,7 @@
 #include <QThread>
 #include <cstdio>
 #include <ctime>
+#include <malloc.h>
 
 namespace {
 
@@ -126,9 +127,13 @@ double megabytes(const char* field) {
 
 // Beside the map: the picture; while another one is drawn, that one and a copy of the map's objects.
 void memory() {
-    const double before = megabytes("VmRSS");
+    const auto held = [] {
+        const auto heap = mallinfo2();
+        return double(heap.uordblks + heap.hblkhd) / 1048576;
+    };
+    const double before = held();
     const auto copy = MapLayer::current();
-    const double objects = megabytes("VmRSS") - before, picture = pixels * pixels * 4 / 1048576.0;
+    const double objects = held() - before, picture = pixels * pixels * 4 / 1048576.0;
     QFile peak(QStringLiteral("/proc/self/clear_refs"));
     if (peak.open(QIODevice::WriteOnly))
         peak.write("5"); // the highest value begins anew
