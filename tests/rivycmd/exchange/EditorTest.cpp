@@ -216,6 +216,9 @@ TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     });
     in<QToolButton>(window, "ButtonFormat").click();
     EXPECT_EQ(in<QComboBox>(window, "ComboBoxFormat").currentText(), QStringLiteral("V/G-KART"));
+    inWindow([](QDialog& selection) { in<QPushButton>(selection, "BitBtnOk").click(); });
+    in<QToolButton>(window, "ButtonSelekt").click();
+    EXPECT_EQ(in<QComboBox>(window, "ComboBoxEnkelSelekt").currentText(), QStringLiteral("<Senaste angivna>"));
     picture(window, QStringLiteral("TFormExport"));
     in<QTabWidget>(window, "PageControlExport").setCurrentIndex(1);
     picture(window, QStringLiteral("TFormExport2"));
