@@ -120,7 +120,9 @@ TEST_F(ExchangeEditor, AFormatsParametersFollowTheFormat) {
     edit(QStringLiteral("E_Arcview.INS"), [&](TfmCmdGrund& editor) {
         choose(in<QComboBox>(editor, "ComboBoxFormat"), QStringLiteral("MIF (MapInfo interchanged format)"));
         EXPECT_EQ(editor.PageControl1->tabText(1), QStringLiteral("Format = MIF (MapInfo interchanged format)"));
-        for (const char* box : {"CheckBoxObjektKod", "CheckBoxAttributNyckel", "CheckBoxAttributKoord"})
+        EXPECT_EQ(in<QPlainTextEdit>(editor, "MemoRader").toPlainText(), // as in a new file
+                  QStringLiteral("Columns 1\n   Objekt_Name Char(9)"));
+        for (const char* box : {"CheckBoxAttributNyckel", "CheckBoxAttributKoord"})
             in<QCheckBox>(editor, box).click();
         in<QPushButton>(editor, "ButtonSkapa").click();
         editor.ButtonSpara->click();
@@ -223,6 +225,32 @@ TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     EXPECT_TRUE(result.contains(QStringLiteral("Format:  V/G-KART"))) << result.toStdString();
     EXPECT_FALSE(result.contains(QStringLiteral("FEL: "))) << result.toStdString();
     EXPECT_TRUE(QFile::exists(Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv"))) << result.toStdString();
+}
+
+TEST_F(ExchangeEditor, OutputsAndSectionsMayComeFromFilesOfTheirOwn) {
+    add_exchange_runs();
+    write(QStringLiteral("EuLISTA.INS"), "#UTKORNING ;\nEXPORT: ';Y;ytor'  EXPORT: ';L;linjer'\nSTARTMENY:");
+    write(QStringLiteral("EfKF.INS"), "#FORMAT ;\nUTFORMAT: KF");
+    ExportRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    const auto page = runWindowsOf('E')->page(run);
+    in<QCheckBox>(*page, "CheckBoxEgenDefinierade").click();
+    EXPECT_TRUE(in<QLineEdit>(*page, "EditUrval").isHidden());
+    choose(in<QComboBox>(*page, "ComboBoxFormat"), QStringLiteral("R KF"));
+    page->take();
+    EXPECT_EQ(run.job().outputs, (QStringList{QStringLiteral(";Y;ytor"), QStringLiteral(";L;linjer")}));
+    EXPECT_EQ(run.job().format->word, QStringLiteral("KF"));
+    const QString saved = page->settings().join(u'\n');
+    EXPECT_TRUE(saved.startsWith(QStringLiteral("#FORMAT ;#R KF\n"))) << saved.toStdString();
+    EXPECT_TRUE(saved.endsWith(QStringLiteral("#UTKORNING ;#R LISTA\n"))) << saved.toStdString();
+
+    write(QStringLiteral("E_LANK.INS"), qPrintable(saved));
+    ExportRun again(QStringLiteral("R LANK"), {});
+    ASSERT_TRUE(again.prepare());
+    again.execute(); // to its menu, where nobody is
+    const auto linked = runWindowsOf('E')->page(again);
+    EXPECT_TRUE(in<QCheckBox>(*linked, "CheckBoxEgenDefinierade").isChecked());
+    EXPECT_EQ(in<QComboBox>(*linked, "ComboBoxFormat").currentText(), QStringLiteral("R KF"));
 }
 
 TEST_F(ExchangeEditor, AnImportIsCheckedWithoutTouchingTheMap) {
