@@ -1,6 +1,7 @@
 // What becomes of the ends of lines: brought together, reported when they are loose, or trimmed.
 #include "maplib/geom/NodeEdit.h"
 #include "maplib/geom/NodeHash.h"
+#include "maplib/geom/SegmentIndex.h"
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/geometry/SegmentProjection.h"
 
@@ -28,8 +29,11 @@ public:
         : net_(net), para_(para), changed_(changed), found_(found) {
         for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line))
             if (net.takesPart(line))
-                for (const Id end : {line, net.last(line)})
-                    index(end);
+                ends_.insert(ends_.end(), {line, net.last(line)});
+        places_.build(ends_.size(), [this](auto add) {
+            for (quint32 i = 0; i < ends_.size(); ++i)
+                add(i, Box::of(net_.at(ends_[i]), net_.at(ends_[i])));
+        });
     }
 
     // Both ends of a line are looked at before either is moved.
@@ -66,12 +70,12 @@ private:
         bool touches = false, allHere = true;
         Id target = LineNet::none;
         Node position;
-        ends_.near(around(at, r), [&](const SegmentIndex::Entry& entry) {
-            const Id other = entry.id;
+        const Box box = around(at, r - 1);
+        for (const Id other : near(box)) {
             const Node place = net_.at(other);
-            if (other == end || net_.gone(other) || std::abs(qint64(place.x) - at.x) >= r ||
-                std::abs(qint64(place.y) - at.y) >= r || std::nearbyint(RivMath::DistanceInt(place, at)) >= r)
-                return true;
+            if (other == end || net_.gone(other) || !box.contains(place) ||
+                std::nearbyint(RivMath::DistanceInt(place, at)) >= r)
+                continue;
             others_.push_back(other);
             if (!touches) {
                 target = other;
@@ -79,8 +83,7 @@ private:
             }
             touches |= place == at;
             allHere &= place == at;
-            return true;
-        });
+        }
         if (others_.empty() || (touches && (others_.size() <= 2 || allHere)))
             return std::nullopt;
         if (found_)
@@ -167,7 +170,7 @@ private:
         if (net_.at(end) == place)
             return;
         net_.move(end, place);
-        index(end);
+        moved_.add({net_.order(end), end, place, place});
         moved.push_back(net_.isFirst(end) ? end : net_.previous(end));
     }
     void note(Id node) const {
@@ -175,13 +178,33 @@ private:
             changed_(net_.code(node));
     }
 
-    void index(Id end) { ends_.add({net_.order(end), end, net_.at(end), net_.at(end)}); }
+    // Ends that are there, or were before they moved, in the order of the lines.
+    const SegmentGrid::Ids& near(const Box& box) {
+        near_.clear();
+        places_.find(box, 0, near_);
+        for (quint32& end : near_)
+            end = ends_[end];
+        const qsizetype first = near_.size();
+        moved_.near(box, [this](const SegmentIndex::Entry& entry) {
+            near_.push_back(entry.id);
+            return true;
+        });
+        if (first != near_.size()) {
+            std::inplace_merge(near_.begin(), near_.begin() + first, near_.end(),
+                               [this](Id a, Id b) { return net_.order(a) < net_.order(b); });
+            near_.erase(std::unique(near_.begin(), near_.end()), near_.end());
+        }
+        return near_;
+    }
 
     LineNet& net_;
     const EndPara& para_;
     const Changed& changed_;
     const Found& found_;
-    SegmentIndex ends_{16};
+    std::vector<Id> ends_; // in the order of the lines
+    SegmentGrid places_{16};
+    SegmentIndex moved_{16};
+    SegmentGrid::Ids near_;
     std::vector<Id> others_;
 };
 
@@ -280,6 +303,7 @@ Id junction(const LineNet& net, Id end, double length) {
 } // namespace
 
 void FindLooseEnds(LineNet& net, const Found& found, const Watch& watch) {
+    net.index();
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
             watch(u"Dinglande noder..", net.code(line));
@@ -292,6 +316,7 @@ void FindLooseEnds(LineNet& net, const Found& found, const Watch& watch) {
 }
 
 void ConnectLooseEnds(LineNet& net, int distance) {
+    net.index();
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line))
         for (const bool atStart : {true, false}) {
             const Id end = atStart ? line : net.last(line);
@@ -353,6 +378,7 @@ bool trim(LineNet& net, Id& first, const EndPara& para, const Changed& removed) 
 } // namespace
 
 void TrimStubs(LineNet& net, const EndPara& para, const Changed& removed, const Watch& watch) {
+    net.index();
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
             watch(u"Rensar linjestumpar..", net.code(line));

@@ -137,10 +137,12 @@ private:
 } // namespace
 
 void SplitAtCrossings(LineNet& net, const Changed& changed, const Watch& watch) {
+    net.index();
     CrossingSplitter(net, changed, watch).run();
 }
 
 void SplitWhereMoved(LineNet& net, const std::vector<Id>& segments, const Changed& changed) {
+    net.index();
     CrossingSplitter(net, changed, {}).settle(segments);
 }
 
@@ -157,7 +159,17 @@ struct Hit {
 class EndSplitter {
 public:
     EndSplitter(LineNet& net, const EndPara& para, const Changed& changed)
-        : net_(net), para_(para), changed_(changed) {}
+        : net_(net), para_(para), changed_(changed), tooShort_(net.size()) {
+        constexpr double rounding = 2;
+        for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
+            double length = 0;
+            for (Id node = line; net.isSegment(node); node = net.next(node))
+                length += RivMath::DistanceInt(net.at(node), net.at(net.next(node)));
+            if (length + rounding < 2.0 * para.endDistance)
+                for (Id node = line; net.isSegment(node); node = net.next(node))
+                    tooShort_[node] = true;
+        }
+    }
 
     void splitAt(Id end) {
         const Id inner = net_.isFirst(end) ? net_.next(end) : net_.previous(end);
@@ -171,7 +183,8 @@ public:
         window_ = {at_.x - r, at_.y - r, at_.x + r, at_.y + r};
         walked_ = 0;
         net_.near(window_, [&](Id segment) {
-            if (net_.order(segment) >= walked_ && net_.takesPart(segment))
+            if (!(segment < tooShort_.size() && tooShort_[segment]) && net_.order(segment) >= walked_ &&
+                net_.takesPart(segment))
                 walk(segment);
             return true;
         });
@@ -272,6 +285,7 @@ private:
     LineNet& net_;
     const EndPara& para_;
     const Changed& changed_;
+    std::vector<bool> tooShort_; // by segment: no place on its line is far enough from both ends
     Id end_ = 0, inner_ = 0;
     Node at_, innerAt_;
     Box window_;
@@ -281,6 +295,7 @@ private:
 } // namespace
 
 void SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed, const Watch& watch) {
+    net.index();
     EndSplitter splitter(net, para, changed);
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)

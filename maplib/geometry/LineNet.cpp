@@ -12,7 +12,6 @@ bool oddGaps(const Nodes& markers) {
 } // namespace
 
 void LineNet::add(const Line& line, int code, bool takesPart, int priority) {
-    constexpr int room = 32; // bits between the orders of two nodes
     const quint32 source = quint32(sources_.size()), aside = takesPart ? 0u : quint32(Aside);
     Id last = none;
     for (const Node& node : line.nodes) {
@@ -23,12 +22,11 @@ void LineNet::add(const Line& line, int code, bool takesPart, int priority) {
             }
             continue;
         }
-        const Id id = points_.push({node, quint64(points_.size() + 1) << room, none, last, source, aside});
+        const Id id = points_.push({node, quint64(points_.size()) << room, none, last, source, aside});
         if (last == none) {
             sources_.push_back({&line, code, priority, false, id});
         } else {
             points_[last].next = id;
-            index_.add(entry(last));
         }
         last = id;
     }
@@ -64,6 +62,51 @@ bool LineNet::degenerate(Id first) const {
     return places.size() < 2 || (places.size() == 3 && places[0] == places[2]);
 }
 
+// ---- what is near ----
+
+void LineNet::index() {
+    constexpr int enough = 2; // a unit is what rounding does
+    if (!places_.empty() && strayed_ <= enough)
+        return;
+    places_.clear();
+    places_.reserve(points_.size());
+    for (const Source& source : sources_)
+        for (Id node = source.first; node != none; node = points_[node].next) {
+            points_[node].order = quint64(places_.size()) << room;
+            places_.push_back({node, points_[node].at});
+        }
+    grid_.build(places_.size(), [this](auto add) {
+        for (quint32 i = 0; i < places_.size(); ++i)
+            if (isSegment(places_[i].node))
+                add(i, Box::of(places_[i].at, places_[i + 1].at));
+    });
+    strayed_ = 0;
+    last_ = {};
+}
+
+const LineNet::Segments& LineNet::segmentsNear(const Box& box, quint64 from) const {
+    if (last_.box == box && last_.from == from)
+        return last_.segments;
+    last_ = {box, from, {}};
+    Segments places;
+    grid_.find({box.x0 - strayed_, box.y0 - strayed_, box.x1 + strayed_, box.y1 + strayed_}, quint32(from >> room),
+               places);
+    for (const quint32 place : places)
+        for (Id node = places_[place].node; node != none && placeOf(node) == place; node = points_[node].next)
+            if (isSegment(node) && order(node) >= from && Box::of(at(node), at(points_[node].next)).meets(box))
+                last_.segments.push_back(node);
+    return last_.segments;
+}
+
+void LineNet::stray(Id segment, Node at) {
+    last_.box = {};
+    const quint32 place = placeOf(segment);
+    if (place + 1 >= places_.size())
+        return;
+    const Box box = Box::of(places_[place].at, places_[place + 1].at);
+    strayed_ = std::max({strayed_, box.x0 - at.x, at.x - box.x1, box.y0 - at.y, at.y - box.y1});
+}
+
 // ---- changing ----
 
 void LineNet::noteGap(Id node) {
@@ -89,7 +132,7 @@ bool LineNet::splitAt(Id node) {
     Point& point = points_[node];
     const Id before = point.previous;
     const Id end =
-        points_.push({point.at, point.order, node, before, point.line, (point.flags & Aside) | Last | Changed});
+        points_.push({point.at, point.order - 1, node, before, point.line, (point.flags & Aside) | Last | Changed});
     points_[before].next = end;
     point.previous = end;
     point.flags |= Changed;
@@ -107,10 +150,11 @@ LineNet::Id LineNet::split(Id segment, Node at) {
     const double toA = RivMath::DistanceInt(a.at, at), toB = RivMath::DistanceInt(at, b.at);
     const quint64 room = b.order - a.order;
     const quint64 step = std::min(quint64(double(room) * (toA / (toA + toB))), room > 0 ? room - 1 : 0);
-    const Id middle = points_.push({at, a.order + std::max<quint64>(step, room > 1), next, segment, a.line, (a.flags & Aside) | Changed});
+    const Id middle = points_.push(
+        {at, a.order + std::max<quint64>(step, room > 1), next, segment, a.line, (a.flags & Aside) | Changed});
     points_[segment].next = middle;
     points_[next].previous = middle;
-    index_.add(entry(middle)); // what is left of the old segment lies in its old box
+    stray(segment, at);
     splitAt(middle);
     return middle;
 }
@@ -119,9 +163,9 @@ void LineNet::move(Id end, Node to) {
     points_[end].at = to;
     points_[end].flags |= Changed;
     if (isSegment(end))
-        index_.add(entry(end));
+        stray(end, to);
     if (!isFirst(end))
-        index_.add(entry(points_[end].previous));
+        stray(points_[end].previous, to);
 }
 
 void LineNet::unlink(Id node) {
@@ -160,7 +204,8 @@ void LineNet::remove(Id first) {
 }
 
 std::vector<CheckedLine> LineNet::take() {
-    index_.clear();
+    grid_ = SegmentGrid(1);
+    places_ = {};
     std::vector<CheckedLine> lines;
     for (const Source& source : sources_)
         for (Id node = source.first; node != none;) {

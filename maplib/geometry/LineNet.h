@@ -7,7 +7,7 @@
 #pragma once
 
 #include "maplib/geom/GrowingList.h"
-#include "maplib/geom/SegmentIndex.h"
+#include "maplib/geom/SegmentGrid.h"
 #include "maplib/store/MapObjects.h"
 
 #include <unordered_map>
@@ -34,6 +34,7 @@ public:
     Id nextLine(Id first) const;
     Id last(Id first) const;
 
+    Id size() const { return points_.size(); } // no node has this number yet
     const Node& at(Id node) const { return points_[node].at; }
     Id next(Id node) const { return isLast(node) ? none : points_[node].next; }
     Id previous(Id node) const { return isFirst(node) ? none : points_[node].previous; }
@@ -50,15 +51,17 @@ public:
     bool takesPart(Id node) const { return !(points_[node].flags & Aside); }
     bool degenerate(Id first) const; // fewer than two places, or there and back
 
-    // Segments whose boxes meet the box, in the order of the lines: found(Id) gives false to end it. Those that have
-    // been moved or shortened may lie outside of it by now. `from`: an order to begin with.
+    // ---- what is near ----
+    // Sorts the segments by place, unless they are: to be called before near(), once all lines are added, and again
+    // when many ends have moved.
+    void index();
+    // Segments whose boxes meet the box, in the order of the lines: found(Id) gives false to end it. Those that come
+    // into being meanwhile are not found. `from`: an order to begin with.
     template <class Found> void near(const Box& box, Found found, quint64 from = 0) const {
-        index_.near(
-            box, [&](const SegmentIndex::Entry& entry) { return !isSegment(entry.id) || found(entry.id); }, from);
-    }
-    SegmentIndex::Entry entry(Id segment) const {
-        const Point& point = points_[segment];
-        return {point.order, segment, point.at, points_[point.next].at};
+        const Segments segments = segmentsNear(box, from);
+        for (const Id segment : segments)
+            if (isSegment(segment) && !found(segment))
+                return;
     }
 
     // ---- changing ----
@@ -94,8 +97,29 @@ private:
     void unlink(Id node);
     void noteGap(Id node); // before a line begins there: in a gap it begins with the pen up
 
+    // The index knows the segments as they were: one that has been split since leads to its parts, which lie where it
+    // lay but for what a rounded node is beside it.
+    using Segments = SegmentGrid::Ids;
+    static constexpr int room = 32; // bits between the orders of two nodes; what is above them is a place's number
+    struct Place {
+        Id node;
+        Node at;
+    };
+    quint32 placeOf(Id node) const { return quint32(points_[node].order >> room); }
+    const Segments& segmentsNear(const Box& box, quint64 from) const;
+    void stray(Id segment, Node at); // part of the segment lies there now
+
     GrowingList<Point> points_;
     std::vector<Source> sources_;
     std::unordered_map<Id, Nodes> markers_;
-    SegmentIndex index_{64};
+    SegmentGrid grid_{64};
+    std::vector<Place> places_;
+    int strayed_ = 0; // how far parts lie outside the boxes of their segments
+    // Where a line ends another begins, and the question is the same.
+    struct Answer {
+        Box box;
+        quint64 from = 0;
+        Segments segments;
+    };
+    mutable Answer last_;
 };

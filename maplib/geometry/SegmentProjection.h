@@ -21,6 +21,6 @@ inline bool liesAside(Node p, Node a, Node b, double distance) {
 
 inline SegmentProjection project(Node p, Node a, Node b) {
     const PointD ab = PointD(a) - PointD(b), ap = PointD(p) - PointD(a);
-    const double length = RivMath::DistanceInt(a, b);
+    const double length = std::sqrt(squareOf(a, b));
     return {(ap.x * ab.x + ap.y * ab.y) / length, (ap.y * ab.x - ap.x * ab.y) / length, length};
 }

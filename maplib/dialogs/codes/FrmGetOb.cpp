@@ -1,6 +1,7 @@
 #include "maplib/dialogs/codes/FrmGetOb.h"
 
 #include "maplib/draw/DrawingScope.h"
+#include "maplib/draw/GrafBuff.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
@@ -134,6 +135,7 @@ QImage FrmGetOb::SymbolSample(int code, int symbol, const QSize& size) {
     text.placement.style = LetterStyle{2, tenthsOfMm};
     RitaText::SetTextPlacement({size.width() / 2, size.height() / 2}, {}, false, false, false, centred);
     RitaSymb::DrawSymbolString(text.placement.start);
+    GrafBuff::FlushJoin();
     return surface.image().copy();
 }
 

@@ -22,9 +22,12 @@ template <ObjectType type> Pass strokes() {
 }
 
 template <ObjectType type, int setting> Pass parallels() {
-    return {type, 5 + setting, u(u"Parallella"),
+    return {type,
+            5 + setting,
+            u(u"Parallella"),
             [](ToolIo& io, int code) { Par::ParallelLines(io, type, code, setting); },
-            [] { return toolState().parallels[setting].width; }};
+            [] { return toolState().parallels[setting].width; },
+            setting};
 }
 
 } // namespace

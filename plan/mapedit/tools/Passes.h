@@ -16,6 +16,7 @@ struct Pass {
     QString name;                      // there
     void (*run)(ToolIo& io, int code); // one pass; with nobody to ask it only says what the buttons mean
     double (*width)() = nullptr;       // mm, told behind the name
+    int parallel = -1;                 // which of ToolState::parallels it draws with
 };
 
 namespace Passes {

@@ -27,6 +27,7 @@
 #include <QBoxLayout>
 #include <QButtonGroup>
 #include <QComboBox>
+#include <QLabel>
 #include <QPushButton>
 #include <QShowEvent>
 #include <QToolButton>
@@ -56,6 +57,7 @@ TFormRitaVerktyg::TFormRitaVerktyg(QWidget* parent) : TFormGrundKnappMeny(parent
     YtPunkt::askParameters() = FrmYtpun::EditParameters;
     askCode = chooseReplacement;
     buildTop();
+    function_[size_t(ObjectType::Text)] = RivData::DrawOptions().textToolsExtended;
     showKind(toolState().kind);
 }
 
@@ -125,11 +127,25 @@ void TFormRitaVerktyg::buildTop() {
         finish();
         function_[size_t(kind())] = functions_->currentData().toInt();
         layTextsOut();
+        showCentre();
         runPass();
         pointerModeSet();
         adjustSize();
     });
     rows->addWidget(functions_);
+    auto* centre = new QHBoxLayout;
+    centreText_ = new QLabel(QStringLiteral("&Mittlinje:"), this);
+    centre_ = new QComboBox(this);
+    centre_->setObjectName(QStringLiteral("ComboBoxMittlinje"));
+    centre_->setToolTip(QStringLiteral("Vad som ritas mitt i en dubbellinje"));
+    centreText_->setBuddy(centre_);
+    centre->addWidget(centreText_);
+    centre->addWidget(centre_, 1);
+    rows->addLayout(centre);
+    connect(centre_, &QComboBox::activated, this, [this] {
+        if (pass() && pass()->parallel >= 0)
+            toolState().parallels[size_t(pass()->parallel)].centre = centre_->currentData().toInt();
+    });
     rows->addWidget(buttonPanel());
     rows->addStretch();
 }
@@ -162,16 +178,34 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     fillCodes();
     fillFunctions();
     layTextsOut();
+    showCentre();
     runPass();
     pointerModeSet();
     update();
     adjustSize();
 }
 
+// Double lines may have a line of their own in the middle.
+void TFormRitaVerktyg::showCentre() {
+    const int setting = pass() ? pass()->parallel : -1;
+    centreText_->setVisible(setting >= 0);
+    centre_->setVisible(setting >= 0);
+    if (setting < 0)
+        return;
+    const int code = toolState().parallels[size_t(setting)].centre;
+    FrmGetOb::FillCodes(*centre_, ObjectType::Line, FrmGetOb::DefinedAndSelected, code);
+    centre_->insertItem(0, QStringLiteral("Ingen"), -1);
+    centre_->setCurrentIndex(std::max(0, centre_->findData(code)));
+}
+
 // Texts have a name in the register in all functions but "Normalt".
 void TFormRitaVerktyg::layTextsOut() {
     if (kind() != ObjectType::Text && kind() != ObjectType::Symbol)
         return;
+    if (LagraTxt::Modes().attributeMode == 2 && function_[size_t(kind())] == 0) { // all have one there
+        function_[size_t(kind())] = 1;
+        fillFunctions();
+    }
     const bool named = function_[size_t(kind())] > 0;
     if (!named)
         toolState().lettering(kind() == ObjectType::Symbol).group.clear();
@@ -240,6 +274,9 @@ QString TFormRitaVerktyg::statusText() const {
         return text;
     constexpr int name = 26;
     const int code = codes_->currentData().toInt();
+    if (attributeWindow_ && attributeWindow_->isVisible())
+        if (const QString shown = LagraKod::AttributeShortText(listed_, code); !shown.isEmpty())
+            return text + shown;
     return text + QString::number(code) + u' ' + LagraMan::GetDefinitionName(listed_, code).left(name);
 }
 

@@ -7,6 +7,7 @@
 #include "plan/mapedit/edit/KnappMen.h"
 
 class QComboBox;
+class QLabel;
 class QPushButton;
 class QToolButton;
 class TFormSokText;
@@ -43,6 +44,7 @@ private:
     void fillCodes();
     void fillFunctions();
     void layTextsOut();
+    void showCentre();
     void selectCode(ObjectType type, int code);
     void codeSelected();
     void chooseFunction(ObjectType kind, int function);
@@ -57,7 +59,8 @@ private:
     void searchTexts();
 
     std::array<QToolButton*, Codes::types> kinds_{};
-    QComboBox *codes_, *functions_;
+    QComboBox *codes_, *functions_, *centre_;
+    QLabel* centreText_;
     QToolButton* attributes_;
     QPushButton *reset_, *buffer_, *search_;
     TextPanel* text_;

@@ -1,6 +1,7 @@
 #include "plan/mapedit/windows/GetObjekt.h"
 
 #include "maplib/dialogs/codes/FrmGetOb.h"
+#include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <QApplication>
@@ -16,7 +17,10 @@ namespace {
 
 int codeOf(const QListWidget& list) {
     const QListWidgetItem* item = list.currentItem();
-    return item ? item->data(FrmGetOb::CodeDelegate::Code).toInt() : -1;
+    if (!item)
+        return -1;
+    const QVariant symbol = item->data(FrmGetOb::CodeDelegate::Symbol);
+    return (symbol.isValid() ? symbol : item->data(FrmGetOb::CodeDelegate::Code)).toInt();
 }
 
 QString named(ObjectType type, int code) {
@@ -24,6 +28,18 @@ QString named(ObjectType type, int code) {
     return code < 0 ? QString()
                     : QStringLiteral("\"%1 %2\"")
                           .arg(QString::number(code), LagraMan::GetDefinitionName(type, code).left(most));
+}
+
+// Symbols that are letters come from their font, the others from the map's library.
+QString libraryOf(int code) {
+    const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Symbol, code);
+    return definition && definition->TrueType ? definition->FontName : QString();
+}
+
+bool severalLibraries() {
+    const auto codes = FrmGetOb::ListCodes(ObjectType::Symbol, FrmGetOb::Defined);
+    return std::any_of(codes.begin(), codes.end(),
+                       [&](int code) { return libraryOf(code) != libraryOf(codes.front()); });
 }
 
 QListWidget* codeList(const QString& name, QWidget* owner) {
@@ -46,7 +62,9 @@ TFormGetObjekt::TFormGetObjekt(const CodeChoice& choice, QWidget* parent) : QDia
     type_->setObjectName(QStringLiteral("ComboBoxTyp"));
     type_->addItems({QStringLiteral("Punkter"), QStringLiteral("Linjer"), QStringLiteral("Ytor"),
                      QStringLiteral("Text"), QStringLiteral("Symboler - Manér nr")});
-    type_->setCurrentIndex(int(choice.type));
+    if (choice.replace)
+        type_->addItem(QStringLiteral("Symboler - Utseende"));
+    type_->setCurrentIndex(choice.symbols ? int(Codes::types) : int(choice.type));
     label->setBuddy(type_);
     auto* what = new QHBoxLayout;
     what->addWidget(label);
@@ -74,8 +92,21 @@ TFormGetObjekt::TFormGetObjekt(const CodeChoice& choice, QWidget* parent) : QDia
     to_ = codeList(QStringLiteral("ListBoxTill"), this);
     grid->addWidget(from_, 2, 0);
     grid->addWidget(to_, 2, 1);
+    libraryText_ = new QLabel(QStringLiteral("&Bara de med symbolfil som"), this);
+    libraryText_->setObjectName(QStringLiteral("LabelSymFil"));
+    library_ = new QComboBox(this);
+    library_->setObjectName(QStringLiteral("ComboBoxSymFil"));
+    libraryText_->setBuddy(library_);
+    FrmGetOb::FillCodes(*library_, ObjectType::Symbol, FrmGetOb::Defined, choice.library);
+    if (library_->currentIndex() < 0)
+        library_->setCurrentIndex(0);
+    connect(library_, &QComboBox::currentIndexChanged, this, &TFormGetObjekt::showType);
+    auto* libraries = new QHBoxLayout;
+    libraries->addWidget(libraryText_);
+    libraries->addWidget(library_, 1);
+    grid->addLayout(libraries, 3, 0, 1, 2);
     buttons_ = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
-    grid->addWidget(buttons_, 3, 0, 1, 2);
+    grid->addWidget(buttons_, 4, 0, 1, 2);
 
     for (QWidget* part : std::initializer_list<QWidget*>{label, type_, from_})
         part->setVisible(!choice.fromIsGiven);
@@ -95,13 +126,20 @@ TFormGetObjekt::TFormGetObjekt(const CodeChoice& choice, QWidget* parent) : QDia
     updateLabels();
 }
 
+bool TFormGetObjekt::symbols() const {
+    return type_->currentIndex() == Codes::types;
+}
+
 void TFormGetObjekt::fill(QListWidget& list, int code) {
     list.clear();
-    const auto type = ObjectType(type_->currentIndex());
-    for (const int each : FrmGetOb::ListCodes(type, FrmGetOb::Defined)) {
-        auto* item = new QListWidgetItem(named(type, each), &list);
+    const auto type = symbols() ? ObjectType::Symbol : ObjectType(type_->currentIndex());
+    const int library = library_->currentData().toInt();
+    for (const int each : symbols() ? FrmGetOb::SymbolsOf(library) : FrmGetOb::ListCodes(type, FrmGetOb::Defined)) {
+        auto* item = new QListWidgetItem(symbols() ? QString::number(each) : named(type, each), &list);
         item->setData(FrmGetOb::CodeDelegate::Type, int(type));
-        item->setData(FrmGetOb::CodeDelegate::Code, each);
+        item->setData(FrmGetOb::CodeDelegate::Code, symbols() ? library : each);
+        if (symbols())
+            item->setData(FrmGetOb::CodeDelegate::Symbol, each);
         if (each == code)
             list.setCurrentItem(item);
     }
@@ -114,15 +152,21 @@ void TFormGetObjekt::showType() {
 }
 
 void TFormGetObjekt::updateLabels() {
-    const auto type = ObjectType(type_->currentIndex());
+    const bool byLook = symbols(), libraries = byLook && severalLibraries();
+    libraryText_->setVisible(libraries);
+    library_->setVisible(libraries);
+    const auto shown = [&](int code) {
+        return byLook ? (code < 0 ? QString() : QStringLiteral("\"%1\"").arg(code))
+                      : named(ObjectType(type_->currentIndex()), code);
+    };
     const int from = given_.fromIsGiven ? given_.from : codeOf(*from_);
     to_->setEnabled(replaces_->isChecked());
     if (given_.replace) {
         fromText_->setText((deletes_->isChecked() ? QStringLiteral("Ta bort ") : QStringLiteral("Byt ut ")) +
-                           named(type, from));
-        toText_->setText(deletes_->isChecked() ? QString() : QStringLiteral("till ") + named(type, codeOf(*to_)));
+                           shown(from));
+        toText_->setText(deletes_->isChecked() ? QString() : QStringLiteral("till ") + shown(codeOf(*to_)));
     } else {
-        fromText_->setText(named(type, from));
+        fromText_->setText(shown(from));
     }
     const bool whole = from >= 0 && (!given_.replace || deletes_->isChecked() || codeOf(*to_) >= 0);
     buttons_->button(QDialogButtonBox::Ok)->setEnabled(whole);
@@ -130,7 +174,9 @@ void TFormGetObjekt::updateLabels() {
 
 CodeChoice TFormGetObjekt::choice() const {
     CodeChoice choice = given_;
-    choice.type = ObjectType(type_->currentIndex());
+    choice.symbols = symbols();
+    choice.type = choice.symbols ? ObjectType::Symbol : ObjectType(type_->currentIndex());
+    choice.library = library_->currentData().toInt();
     if (!choice.fromIsGiven)
         choice.from = codeOf(*from_);
     choice.to = !choice.replace ? choice.from : deletes_->isChecked() ? -1 : codeOf(*to_);
@@ -147,5 +193,9 @@ bool chooseCodes(CodeChoice& choice, QWidget* parent) {
     if (window.exec() != QDialog::Accepted)
         return false;
     choice = window.choice();
+    if (choice.symbols) // the map goes on without those that draw with another library
+        for (const int code : FrmGetOb::ListCodes(ObjectType::Symbol, FrmGetOb::Defined))
+            if (libraryOf(code) != libraryOf(choice.library))
+                RivData::map().selection.codes[size_t(ObjectType::Symbol)][size_t(code)] = false;
     return true;
 }

@@ -18,6 +18,9 @@ struct CodeChoice {
     int to = -1;              // what takes its place; -1: the objects go
     bool fromIsGiven = false; // and can't be chosen
     bool replace = false;
+    // `from` and `to` are symbols that symbol strings show, of the library that the symbol code `library` draws with.
+    bool symbols = false;
+    int library = 0;
 };
 
 // Only OK changes the choice, and OK waits until all codes are chosen.
@@ -31,12 +34,14 @@ public:
     CodeChoice choice() const;
 
 private:
+    bool symbols() const; // "Utseende" is chosen
     void fill(QListWidget& list, int code);
     void showType();
     void updateLabels();
 
     CodeChoice given_;
-    QComboBox* type_;
+    QComboBox *type_, *library_;
+    QLabel* libraryText_;
     QListWidget *from_, *to_;
     QLabel *fromText_, *toText_;
     QRadioButton *replaces_, *deletes_;

@@ -97,7 +97,8 @@ TextPanel::TextPanel(QWidget* parent) : QWidget(parent) {
     buttons->addWidget(new_);
     buttons->addWidget(change_);
     rows->addLayout(buttons, 4, 2, 1, 4);
-    connect(text_, &QLineEdit::returnPressed, change_, &QPushButton::click);
+    connect(text_, &QLineEdit::returnPressed, this,
+            [this] { (selected_ || nameAsText_->isHidden() ? change_ : nameAsText_)->click(); });
 }
 
 QLineEdit* TextPanel::textField(const QString& name, int longest) {

@@ -1,17 +1,19 @@
 #include "plan/mapwindow/window/BlockCommands.h"
 
-#include "maplib/geometry/BlockLib.h"
+#include "maplib/dialogs/places/FrmTrans.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/tools/SpecLib.h"
+#include "plan/mapedit/windows/FrmDigKn.h"
 #include "plan/mapedit/windows/FrmRekt.h"
-#include "plan/mapedit/windows/FrmSkriv.h"
 #include "plan/mapedit/windows/FrmValjM.h"
 #include "plan/mapedit/windows/GetObjekt.h"
-#include "plan/mapwindow/window/Overlay.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
+
+#include <QTimer>
 
 using BlockLib::Block;
 
@@ -22,16 +24,6 @@ void askRectangle(TVIEWFORM& window, const QString& caption, std::function<void(
 
 namespace {
 
-const QString blockMenu = QStringLiteral("&Redigera/&Block redigera");
-
-void process(TVIEWFORM& window, Block block) {
-    block.view = window.drawingArea();
-    if (!BlockLib::ProcessBlock(block))
-        return;
-    window.redraw();
-    window.showChanged();
-}
-
 bool hasHiddenObjects() {
     for (int type = 0; type < Codes::types; ++type)
         for (int code = 0; code < Codes::of(ObjectType(type)); ++code)
@@ -40,128 +32,105 @@ bool hasHiddenObjects() {
     return false;
 }
 
-// A block with something in it, and what the user wants done with objects that aren't seen.
-void askBlock(TVIEWFORM& window, const QString& caption, const std::function<void(TVIEWFORM&, Block)>& done) {
-    askRectangle(window, caption, [&window, done](const Box& box) {
-        Block block;
-        block.box = box;
-        block.allCodes =
-            !hasHiddenObjects() || messages().ask(QStringLiteral("EJ selekterade objekt finns. Ska dessa behandlas?"),
-                                                  Answer::No) == Answer::Yes;
-        block.kind = Block::Extent;
-        const auto extent = BlockLib::ProcessBlock(block);
-        if (!extent || extent->empty())
-            return window.setStatus(1, QStringLiteral("Inget i rektangeln"));
-        done(window, block);
-    });
-}
-
 void deleteBlock(TVIEWFORM& window, Block::Kind kind, const QString& side) {
-    askRectangle(window, QStringLiteral("Ta bort ") + side, [&window, kind, side](const Box& box) {
+    askRectangle(window, QStringLiteral("Ta bort ") + side, [kind, side](const Box& box) {
         if (messages().ask(QStringLiteral("OK att ta bort ") + side) != Answer::Yes)
             return;
         Block block;
         block.kind = kind;
         block.box = box;
-        process(window, block);
+        SpecLib::run(block);
     });
 }
 
-void placeBlock(TVIEWFORM& window, Block block, Block::Kind kind) {
-    const Box box = *block.box;
-    window.askPlace({box.x1 - box.x0, box.y1 - box.y0}, [&window, block, kind, box](Node to) mutable {
-        block.kind = kind;
-        block.at[0] = {to.x - box.x0, to.y - box.y0};
-        process(window, block);
-    });
-}
-
-std::array<Node, 4> corners(const Box& box, const TypedTransform& by) {
-    const auto placed = [&](qint32 x, qint32 y) { return RivMath::RoundCoord(by(PointD(x, y))); };
-    return {placed(box.x0, box.y0), placed(box.x1, box.y0), placed(box.x1, box.y1), placed(box.x0, box.y1)};
-}
-
-// The rectangle follows the typed values; it has to stay within the drawing area.
-bool askValues(TVIEWFORM& window, const Box& box, int parts, TypedTransform& typed) {
-    const QString layer = QStringLiteral("Block");
-    typed.centre = {double(box.x0), double(box.y0)};
-    const bool ok = FrmSkriv::EditTransform(typed, parts, [&](const TypedTransform& by) {
-        const auto nodes = corners(box, by);
-        QPolygonF outline;
-        for (const Node node : nodes)
-            outline << window.graf().WindowToScreen(node);
-        window.canvas().setOverlay(layer, [outline](QPainter& painter) {
-            QPainterPath path;
-            path.addPolygon(outline);
-            path.closeSubpath();
-            strokeSeen(painter, path);
+// The rectangle follows the pointer to its new place.
+void moveBlock(TVIEWFORM& window) {
+    askRectangle(window, QStringLiteral("Flytta"), [&window](const Box& box) {
+        window.askPlace({box.x1 - box.x0, box.y1 - box.y0}, [box](Node to) {
+            Block block;
+            block.box = box;
+            block.at[0] = {to.x - box.x0, to.y - box.y0};
+            SpecLib::run(block);
         });
-        const Box room = window.drawingArea();
-        return std::all_of(nodes.begin(), nodes.end(), [&](Node node) { return room.contains(node); });
     });
-    window.canvas().setOverlay(layer, {});
-    return ok;
 }
 
-void scaleBlock(TVIEWFORM& window, Block block) {
-    TypedTransform typed;
-    if (!askValues(window, *block.box, TypedTransform::ScaleBoth, typed))
-        return;
-    block.kind = typed.scaleX == typed.scaleY ? Block::Scale : Block::ScaleBoth;
-    block.at[0] = corners(*block.box, typed)[2];
-    block.scaleTexts.reset();
-    process(window, block);
+// ---- "Block kommandon": pointed out step by step ----
+
+const QString commandMenu = QStringLiteral("V&erktyg/&Block kommandon");
+
+void start(const QString& what, SpecLib::BlockWork work) {
+    work.block.allCodes =
+        !hasHiddenObjects() ||
+        messages().ask(QStringLiteral("EJ selekterade objekt finns. Ska dessa behandlas?"), Answer::No) == Answer::Yes;
+    FrmDigKn::window().start(QStringLiteral("Block kommandon - ") + what,
+                             [work](ToolIo& io) { SpecLib::Blocks(io, work); });
 }
 
-void rotateBlock(TVIEWFORM& window, Block block) {
-    TypedTransform typed;
-    if (!askValues(window, *block.box, TypedTransform::Rotate, typed))
-        return;
-    block.kind = Block::Rotate;
-    block.at[0] = corners(*block.box, typed)[1];
-    process(window, block);
-}
-
-void mirrorBlock(TVIEWFORM& window, Block block) {
-    window.askPlace({0, 0}, [&window, block](Node first) {
-        window.askPlace({0, 0}, [&window, block, first](Node second) mutable {
-            block.kind = Block::Mirror;
-            block.at = {first, second};
-            process(window, block);
-        });
-        window.setStatus(1, QStringLiteral("2:a pkt på speglingslinje"));
-    });
-    window.setStatus(1, QStringLiteral("1:a pkt på speglingslinje"));
-}
-
-void alignBlock(TVIEWFORM& window, Block block) {
+void alignBlock() {
     const std::vector<TFormValjFromMeny::Item> sides{
-        {QStringLiteral("Vänsterkanter")}, {QStringLiteral("Mitt i väst-öst")}, {QStringLiteral("Högerkanter")},
-        {QStringLiteral("Överkanter")},    {QStringLiteral("Mitt i nord-syd")}, {QStringLiteral("Underkanter")},
+        {QStringLiteral("Till vänster")}, {QStringLiteral("Till väst-öst mitt")}, {QStringLiteral("Till höger")},
+        {QStringLiteral("Till uppe")},    {QStringLiteral("Till norr-syd mitt")}, {QStringLiteral("Till nere")},
         {QStringLiteral("Gå ur")}};
-    block.alignment = FrmValjM::ShowChoiceMenu(QStringLiteral("Justera"), sides, 0, true);
-    if (block.alignment + 1 >= int(sides.size()))
-        return;
-    block.kind = Block::Align;
-    process(window, block);
+    SpecLib::BlockWork work;
+    work.block.kind = Block::Align;
+    work.block.alignment = FrmValjM::ShowChoiceMenu(QStringLiteral("Justera"), sides, 0, true);
+    if (work.block.alignment + 1 < int(sides.size()))
+        start(QStringLiteral("Justera - ") + sides[size_t(work.block.alignment)].caption, work);
 }
 
-void recodeBlock(TVIEWFORM& window, Block block) {
-    CodeChoice choice{.replace = true};
-    do {
-        if (!chooseCodes(choice, &window))
-            return;
-        block.kind = Block::Recode;
+void recodeBlock() {
+    SpecLib::BlockWork work;
+    work.block.kind = Block::Recode;
+    work.ask = [choice = CodeChoice{.replace = true}, all = std::optional<bool>()](Block& block) mutable {
+        if (!chooseCodes(choice, ViewMain::window()))
+            return false;
         block.type = choice.type;
         block.code = choice.from;
         block.target = choice.to;
-        process(window, block);
-    } while (messages().ask(QStringLiteral("Vill Du byta ut fler inom samma område?"), Answer::No) == Answer::Yes);
+        block.symbolNumbers = choice.symbols;
+        if (!all)
+            all = block.allCodes;
+        block.allCodes = *all && !choice.symbols; // those that are hidden may draw with another library
+        return true;
+    };
+    start(QStringLiteral("Byt ut"), work);
+}
+
+void transform(const FrmTrans::Choice& choice, const BlockLib::Prepared& prepared) {
+    SpecLib::BlockWork work;
+    work.block.kind = Block::Transform;
+    work.block.whole = choice.wanted.insideOnly;
+    work.block.place = [place = prepared.place](Node node) { return RivMath::RoundCoord(place(PointD(node))); };
+    if (!choice.wholeSheet)
+        return start(QStringLiteral("Transformera"), work);
+    if (messages().ask(QStringLiteral("Vill Du transformera hela delbladet?")) != Answer::Yes)
+        return;
+    const Box all = BlockLib::MapExtent(false), room = ViewMain::window()->drawingArea();
+    for (const Node corner : {Node{all.x0, all.y0}, {all.x1, all.y0}, {all.x1, all.y1}, {all.x0, all.y1}})
+        if (!room.contains(work.block.place(corner)))
+            return messages().error(QStringLiteral("Kartan hamnar utanför ritarean."));
+    SpecLib::run(work.block);
+}
+
+// The window comes back when its places have been pointed out in the map.
+void transformBlock(FrmTrans::Choice choice) {
+    if (!FrmTrans::ChooseTransformation(choice))
+        return;
+    if (choice.point == 0) {
+        if (const auto prepared = BlockLib::PrepareTransformation(choice.wanted, RivData::map()))
+            transform(choice, *prepared);
+        return;
+    }
+    FrmDigKn::window().start(QStringLiteral("Transformera"), [choice](ToolIo& io) mutable {
+        if (SpecLib::controlPoints(io, choice.wanted.points, choice.point, choice.points) != SpecLib::Pointed::GivenUp)
+            QTimer::singleShot(0, [choice] { transformBlock(choice); });
+    });
 }
 
 void addRow(const QString& name, const QString& text, int order, const std::function<void(TVIEWFORM&)>& work) {
     MapCommands::add({.name = name,
-                      .menu = blockMenu,
+                      .menu = QStringLiteral("&Redigera/&Block redigera"),
                       .text = text,
                       .changesMap = true,
                       .run =
@@ -194,25 +163,52 @@ void addChoice(const QString& name, const QString& word, const QString& caption,
 } // namespace
 
 void addBlockRows() {
-    const auto block = [](const QString& name, const QString& text, int order,
-                          const std::function<void(TVIEWFORM&, Block)>& work) {
-        const QString caption = QString(text).remove(u'&').remove(QStringLiteral("..."));
-        addRow(name, text, order, [=](TVIEWFORM& window) { askBlock(window, caption, work); });
-    };
-    block(QStringLiteral("BlockFlytta"), QStringLiteral("&Flytta"), 30,
-          [](TVIEWFORM& window, Block b) { placeBlock(window, b, Block::Move); });
+    addRow(QStringLiteral("BlockFlytta"), QStringLiteral("&Flytta"), 30, moveBlock);
     addRow(QStringLiteral("BlockInnanfor"), QStringLiteral("Ta bort &INNANFÖR"), 31,
            [](TVIEWFORM& window) { deleteBlock(window, Block::Delete, QStringLiteral("INNANFÖR")); });
     addRow(QStringLiteral("BlockUtanfor"), QStringLiteral("Ta bort &UTANFÖR"), 32,
            [](TVIEWFORM& window) { deleteBlock(window, Block::CutOutside, QStringLiteral("UTANFÖR")); });
-    block(QStringLiteral("BlockKopiera"), QStringLiteral("&Kopiera"), 33,
-          [](TVIEWFORM& window, Block b) { placeBlock(window, b, Block::Copy); });
-    block(QStringLiteral("BlockSkala"), QStringLiteral("&Skala..."), 34, scaleBlock);
-    block(QStringLiteral("BlockVrida"), QStringLiteral("&Vrida..."), 35, rotateBlock);
-    block(QStringLiteral("BlockSpegla"), QStringLiteral("S&pegla"), 36, mirrorBlock);
-    block(QStringLiteral("BlockJustera"), QStringLiteral("&Justera..."), 37, alignBlock);
-    block(QStringLiteral("BlockBytUt"), QStringLiteral("&Byt ut..."), 38, recodeBlock);
-    addChoice(QStringLiteral("BlockKommandon"), QStringLiteral("#BLOCK"), QStringLiteral("Block kommandon"), blockMenu);
+
+    int order = 70;
+    const auto command = [&](const QString& name, const QString& text, const std::function<void()>& run) {
+        MapCommands::add(
+            {.name = name, .menu = commandMenu, .text = text, .changesMap = true, .run = run, .order = order++});
+    };
+    const auto block = [&](const QString& name, const QString& text, Block::Kind kind) {
+        command(name, text, [kind, what = UbeUtils::CleanCaption(text)] {
+            SpecLib::BlockWork work;
+            work.block.kind = kind;
+            start(what, work);
+        });
+    };
+    block(QStringLiteral("KommandoFlytta"), QStringLiteral("&Flytta"), Block::Move);
+    block(QStringLiteral("KommandoInnanfor"), QStringLiteral("Ta bort &innanför"), Block::Delete);
+    block(QStringLiteral("KommandoKopiera"), QStringLiteral("&Kopiera"), Block::Copy);
+    block(QStringLiteral("KommandoSkala"), QStringLiteral("&Skala"), Block::Scale);
+    block(QStringLiteral("KommandoVrida"), QStringLiteral("&Vrida"), Block::Rotate);
+    command(QStringLiteral("KommandoTransformera"), QStringLiteral("&Transformera..."), [] { transformBlock({}); });
+    block(QStringLiteral("KommandoSpegla"), QStringLiteral("S&pegla"), Block::Mirror);
+    command(QStringLiteral("KommandoJustera"), QStringLiteral("&Justera..."), alignBlock);
+    command(QStringLiteral("KommandoBytUt"), QStringLiteral("&Byt ut..."), recodeBlock);
+    block(QStringLiteral("KommandoUtanfor"), QStringLiteral("Ta bort &utanför"), Block::CutOutside);
+    addChoice(QStringLiteral("BlockKommandon"), QStringLiteral("#BLOCK"), QStringLiteral("Block kommandon"),
+              commandMenu);
+
+    const QString symbols = QStringLiteral("V&erktyg/S&pecial symboler");
+    const auto symbol = [&](const QString& name, const QString& text, void (*draw)(ToolIo&)) {
+        MapCommands::add({.name = name,
+                          .menu = symbols,
+                          .text = text,
+                          .changesMap = true,
+                          .run =
+                              [draw, what = UbeUtils::CleanCaption(text)] {
+                                  FrmDigKn::window().start(QStringLiteral("Special symboler - ") + what, draw);
+                              },
+                          .order = 81});
+    };
+    symbol(QStringLiteral("Skjutbana"), QStringLiteral("&Skjutbana"), SpecLib::ShootingRange);
+    symbol(QStringLiteral("Idrottsplats"), QStringLiteral("&Idrottsplats"), SpecLib::SportsGround);
+    symbol(QStringLiteral("Dammbyggnad"), QStringLiteral("&Dammbyggnad"), SpecLib::Dam);
     addChoice(QStringLiteral("SpecialSymboler"), QStringLiteral("#SPECSYMB"), QStringLiteral("Special symboler"),
-              QStringLiteral("V&erktyg/S&pecial symboler"));
+              symbols);
 }

@@ -161,6 +161,7 @@ private:
     Graf graf_;
     MapCanvas* canvas_;
     MapPicture drawing_;
+    QStringList missing_; // what the last drawing had to do without
 
     PointerMode mode_ = PointerMode::Pan;
     std::array<TFormGrundKnappMeny*, 9> tools_{};
@@ -190,7 +191,7 @@ namespace ViewMain {
 
 TVIEWFORM* window();                                            // null until there is one
 TVIEWFORM& make();                                              // the one there is, or a new one
-void setMaker(std::function<TVIEWFORM*(QWidget* owner)> maker); // the forest map
+void setMaker(std::function<TVIEWFORM*(QWidget* owner)> maker); // the forest map; none: a plain one
 bool CloseMapWindow();                                          // true when no map window is shown any more
 
 // What the picture is made of. Redraw modes, other maps and raster backgrounds set these; none: the open sheet.

@@ -182,6 +182,7 @@ static void addEditRows() {
                               window.setStatus(1, QStringLiteral("Bilden ligger på klippbordet."));
                           });
                       }),
+                      .icon = "copy",
                       .order = 10});
     MapCommands::add({.name = "KopieraPreview",
                       .menu = menu,
@@ -226,6 +227,7 @@ static void addViewRows() {
                       .menu = menu,
                       .text = "&Ange utsnitt",
                       .run = inWindow(giveSection),
+                      .icon = "section",
                       .separator = true,
                       .order = 20});
     MapCommands::add({.name = "AngivetUtsnitt",
@@ -265,6 +267,7 @@ static void addViewRows() {
                           if (FrmSelek::ShowSelection(true, own))
                               window.redraw();
                       }),
+                      .icon = "codes",
                       .separator = true,
                       .order = 50});
     MapCommands::add({.name = "UppdateraBildskarm",

@@ -1,7 +1,6 @@
 #include "rivycmd/check/windows/KontFIns.h"
 
 #include "maplib/definitions/RivUrval.h"
-#include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/extents/FrmBlaUr.h"
 #include "maplib/dialogs/settings/FrameLista.h"
@@ -52,10 +51,7 @@ bool KontFIns::EditCheckSettings(QString& spec) {
     editor.addPage('f', QStringLiteral("Funktioner"), QStringLiteral("Funktioner"), QStringLiteral("#FUNKTIONER"),
                    new CheckFunctionsPage);
     editor.resize(820, 620);
-    editor.edit(spec);
-    UbeUtils::ExecForm(editor);
-    spec = editor.settingsName();
-    return !spec.isEmpty();
+    return editor.EditFile(spec);
 }
 
 // ---- #KARTA ----

@@ -172,22 +172,29 @@ void TfmCmdGrund::addPage(char letter, const QString& name, const QString& capti
     pages_.push_back(std::move(made));
 }
 
-void TfmCmdGrund::edit(const QString& spec) {
+bool TfmCmdGrund::EditFile(QString& spec) {
     SetSettingsFile(true, QString(QLatin1Char(text_.run)) + u'_', spec);
     PageControl1->setCurrentIndex(std::min(1, PageControl1->count() - 1));
+    UbeUtils::ExecForm(*this);
+    spec = settingsName();
+    return !spec.isEmpty();
 }
 
-void TfmCmdGrund::SetDialogMode(const SettingsText& sections, char front) {
+bool TfmCmdGrund::EditSections(char front, QStringList& lines) {
     dialog_ = true;
     menuBar->hide();
     PanelBottomRight->hide();
     BitBtnOk->show();
     BitBtnOk->setDefault(true);
     BitBtnAvbryt->show();
-    text_ = sections;
+    text_ = SettingsText(text_.run, lines);
     showSections(false);
     if (TSectionPage* page = pageOf(front))
         PageControl1->setCurrentWidget(page->tab);
+    if (!UbeUtils::ExecForm(*this))
+        return false;
+    lines = text().lines();
+    return true;
 }
 
 // ---- sections and pages ----
@@ -348,6 +355,9 @@ SettingsText TfmCmdGrund::text() {
 }
 
 void TfmCmdGrund::checkPages() {
+    for (const auto& page : pages_)
+        if (const QString summary = page->page ? page->page->summary() : QString(); !summary.isEmpty())
+            PageControl1->setTabText(PageControl1->indexOf(page->tab), page->caption + QStringLiteral(" = ") + summary);
     faults_.clear();
     if (!asText())
         for (const auto& page : pages_)

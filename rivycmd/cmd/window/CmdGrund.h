@@ -22,10 +22,13 @@ public:
 
     // In their order in a new file. `name` makes the names of the page's controls: "Karta" gives EditKartaNotering.
     void addPage(char letter, const QString& name, const QString& caption, const QString& heading, SettingsPage* page);
-    void edit(const QString& spec); // or a new file, when there is none
+    // Shows the window until it is closed: for a settings file, or a new one when `spec` is empty. `spec` is the file
+    // opened or saved last; false: none was.
+    bool EditFile(QString& spec);
 
-    // Edits sections that somebody else keeps: "Ok" and "Avbryt" in place of the file menu, no notes.
-    void SetDialogMode(const SettingsText& sections, char front);
+    // The same for sections that somebody else keeps, the one of letter `front` first: "Ok" and "Avbryt" in place of
+    // the file menu, no notes. True after "Ok".
+    bool EditSections(char front, QStringList& lines);
     SettingsText text();    // as it stands in the window
     bool keepsText = false; // keys that nobody has changed stay as the file has them, however the page would write them
 

@@ -264,13 +264,16 @@ private:
             return true;
         }
         QByteArrayView line;
-        const bool texts = kind_ == ObjectType::Text;
-        const QChar delimiter = texts ? u';' : u',';
-        if (!records_->ReadLine(line) || !Text::decode(line.trimmed()).startsWith(identifier_)) {
+        const QString record = records_->ReadLine(line) ? Text::decode(line.trimmed()) : QString();
+        if (record.isEmpty() || !record.startsWith(identifier_)) {
             error_ = QStringLiteral("Fel i attribut filen.");
             return false;
         }
-        QStringList fields = Records::split(Text::decode(line.trimmed()), delimiter);
+        // Our own symbol strings are written as texts, others' as points.
+        const bool texts = kind_ == ObjectType::Text ||
+                           (kind_ == ObjectType::Symbol && record.mid(identifier_.size(), 1) == QLatin1String(";"));
+        const QChar delimiter = texts ? u';' : u',';
+        QStringList fields = Records::split(record, delimiter);
         if (!job_.parameters.genPlus) {
             object.attributes = fields;
             object.recordNames = true;

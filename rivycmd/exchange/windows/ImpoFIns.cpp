@@ -1,6 +1,5 @@
 #include "rivycmd/exchange/windows/ImpoFIns.h"
 
-#include "maplib/dialogs/UbeUtilsViews.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/window/CmdGrund.h"
@@ -51,6 +50,16 @@ public:
     }
 };
 
+class MapForm : public SectionForm<ImportJob> {
+public:
+    explicit MapForm(const QStringList& fresh) : SectionForm(ImpoKomm::Keys(), 'k', fresh) {}
+    QStringList prompts() const override {
+        const QString sheet = job.sheet.mid(1, 1);
+        const bool parameter = job.sheet.startsWith(u'%') && sheet >= u"1" && sheet <= u"9";
+        return SectionForm::prompts() + (parameter ? QStringList{QStringLiteral("Ange delblad")} : QStringList());
+    }
+};
+
 class ImportEditor : public TfmCmdGrund {
 public:
     explicit ImportEditor(bool wholeFile)
@@ -74,7 +83,8 @@ public:
                 new ParaForm(fresh('p')));
         page('a', QStringLiteral("Kapning"), QStringLiteral("#KAPNING"));
         if (wholeFile) {
-            page('k', QStringLiteral("Karta"), QStringLiteral("#KARTA"));
+            addPage('k', QStringLiteral("Karta"), QStringLiteral("Karta"), QStringLiteral("#KARTA"),
+                    new MapForm(fresh('k')));
             addInputs(fresh('u'));
         }
         resize(760, 600);
@@ -105,18 +115,9 @@ private:
 } // namespace
 
 bool ImpoFIns::EditImportSettings(QString& spec) {
-    ImportEditor editor(true);
-    editor.edit(spec);
-    UbeUtils::ExecForm(editor);
-    spec = editor.settingsName();
-    return !spec.isEmpty();
+    return ImportEditor(true).EditFile(spec);
 }
 
 bool ImpoFIns::EditImportSections(char front, QStringList& lines) {
-    ImportEditor editor(false);
-    editor.SetDialogMode(SettingsText('O', lines), front);
-    if (!UbeUtils::ExecForm(editor))
-        return false;
-    lines = editor.text().lines();
-    return true;
+    return ImportEditor(false).EditSections(front, lines);
 }

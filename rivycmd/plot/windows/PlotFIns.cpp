@@ -1,6 +1,5 @@
 #include "rivycmd/plot/windows/PlotFIns.h"
 
-#include "maplib/dialogs/UbeUtilsViews.h"
 #include "rivycmd/cmd/window/CmdGrund.h"
 #include "rivycmd/cmd/window/KeysPage.h"
 #include "rivycmd/plot/PlotKomm.h"
@@ -37,6 +36,12 @@ public:
         };
         PlotPage* format = page('f', QStringLiteral("Format"), QStringLiteral("#FORMAT"));
         format->setSecondColumn(QStringLiteral("PlotBredd"));
+        format->summarize = [format] {
+            static const QStringList names{QStringLiteral("HPGL"), QStringLiteral("PostScript"),
+                                           QStringLiteral("Metafil"), QStringLiteral("Raster"),
+                                           QStringLiteral("AI (Adobe)")};
+            return names[format->job.format];
+        };
         page('l', QStringLiteral("Layout"), QStringLiteral("#LAYOUT"));
         page('o', QStringLiteral("Fonter"), QStringLiteral("#FONTER"));
         if (wholeFile) {
@@ -52,18 +57,9 @@ public:
 } // namespace
 
 bool PlotFIns::EditSettingsFile(QString& spec) {
-    PlotEditor editor(true);
-    editor.edit(spec);
-    UbeUtils::ExecForm(editor);
-    spec = editor.settingsName();
-    return !spec.isEmpty();
+    return PlotEditor(true).EditFile(spec);
 }
 
 bool PlotFIns::EditSections(char front, QStringList& lines) {
-    PlotEditor editor(false);
-    editor.SetDialogMode(SettingsText('P', lines), front);
-    if (!UbeUtils::ExecForm(editor))
-        return false;
-    lines = editor.text().lines();
-    return true;
+    return PlotEditor(false).EditSections(front, lines);
 }

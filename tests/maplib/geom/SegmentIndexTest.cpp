@@ -1,10 +1,12 @@
 #include "maplib/geom/SegmentIndex.h"
+#include "maplib/geom/SegmentGrid.h"
 
 #include <gtest/gtest.h>
 #include <map>
 #include <random>
 
-// On random segments of very different sizes, some of them moved or split, the index finds what a plain walk finds.
+// On random segments of very different sizes, some of them moved or split, the index finds what a plain walk finds; so
+// does the grid with those that are there at the end.
 TEST(SegmentIndex, FindsWhatAPlainWalkFinds) {
     std::mt19937 random(14);
     const auto any = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
@@ -20,6 +22,11 @@ TEST(SegmentIndex, FindsWhatAPlainWalkFinds) {
             index.add(entry);
             now[entry.order] = entry;
         }
+        SegmentGrid grid(64);
+        grid.build(now.size(), [&](auto add) {
+            for (const auto& [order, entry] : now)
+                add(entry.id, Box::of(entry.a, entry.b));
+        });
         for (int i = 0; i < 400; ++i) {
             const Node corner{any(-32000, reach), any(-32000, reach)};
             Box box = Box::of(corner, {any(0, 1) ? corner.x + 9 : any(-32000, reach), corner.y + any(0, reach / 9)});
@@ -38,6 +45,9 @@ TEST(SegmentIndex, FindsWhatAPlainWalkFinds) {
                 return true;
             });
             ASSERT_EQ(found, expected);
+            SegmentGrid::Ids sorted;
+            grid.find(box, 0, sorted);
+            ASSERT_EQ(std::vector<quint32>(sorted.begin(), sorted.end()), expected);
         }
     }
 }

@@ -252,7 +252,7 @@ TEST(PointerButtons, areTheColoursOfAPuck) {
         EXPECT_EQ(threeButtonMouse(released, held), is) << released << " " << held;
 }
 
-TEST_F(MapWindow, whatLiesInARectangleIsCopiedAndTurned) {
+TEST_F(MapWindow, whatLiesInARectangleIsMoved) {
     constexpr int code = 98;
     RivData::SelectAll();
     const Box seen = window->visible();
@@ -265,39 +265,20 @@ TEST_F(MapWindow, whatLiesInARectangleIsCopiedAndTurned) {
             all.push_back(line.nodes);
         return all;
     };
-    const auto block = [&](const char* command) {
-        ASSERT_TRUE(MapCommands::run(QString::fromLatin1(command)));
-        TFormRektangel& rectangle = FrmRekt::window();
-        if (rectangle.rectangle().x1 == rectangle.rectangle().x0) { // it stays for the next command
-            const QPoint corner = pixel({middle.x - part / 2, middle.y - part / 2}),
-                         opposite = pixel({middle.x + 2 * part, middle.y + 2 * part});
-            QTimer::singleShot(50, [&, opposite] { QTest::mouseClick(map(), Qt::LeftButton, {}, opposite); });
-            QTest::mouseClick(map(), Qt::LeftButton, {}, corner);
-            QTRY_VERIFY_WITH_TIMEOUT(rectangle.rectangle().x1 > rectangle.rectangle().x0, 2000);
-        }
-        rectangle.findChild<QPushButton*>("BitBtnOk")->click();
-    };
     user.answer(Answer::Yes); // the map is this program's to change
-    block("BlockKopiera");
+    ASSERT_TRUE(MapCommands::run("BlockFlytta"));
+    TFormRektangel& rectangle = FrmRekt::window();
+    const QPoint corner = pixel({middle.x - part / 2, middle.y - part / 2}),
+                 opposite = pixel({middle.x + 2 * part, middle.y + 2 * part});
+    QTimer::singleShot(50, [&, opposite] { QTest::mouseClick(map(), Qt::LeftButton, {}, opposite); });
+    QTest::mouseClick(map(), Qt::LeftButton, {}, corner);
+    QTRY_VERIFY_WITH_TIMEOUT(rectangle.rectangle().x1 > rectangle.rectangle().x0, 2000);
+    rectangle.findChild<QPushButton*>("BitBtnOk")->click();
     const QPoint place = pixel({middle.x - 4 * part, middle.y - 4 * part});
     QTest::mouseMove(map(), place);
     QTest::mouseClick(map(), Qt::LeftButton, {}, place);
-    ASSERT_EQ(lines(code).size(), 2u) << user.said().join('\n').toStdString();
-
-    QTimer whenAsked;
-    QObject::connect(&whenAsked, &QTimer::timeout, [&] {
-        if (QWidget* dialog = QApplication::activeModalWidget()) {
-            whenAsked.stop();
-            dialog->findChild<QLineEdit*>("EditGrader")->setText("10");
-            dialog->findChild<QPushButton*>("ButtonOk")->click();
-        }
-    });
-    whenAsked.start(10);
-    block("BlockVrida");
-    int turned = 0;
-    for (const Nodes& line : lines(code))
-        turned += std::abs(line[1].y - line[0].y - part * 0.1736) < 5;
-    EXPECT_EQ(turned, 1);
+    ASSERT_EQ(lines(code).size(), 1u) << user.said().join('\n').toStdString();
+    EXPECT_LT(lines(code).front().front().x, middle.x - 2 * part);
 }
 
 } // namespace

@@ -76,15 +76,90 @@ TEST_F(ExchangeProgram, TextsAndPointsCanGoOutAsTheLinesThatDrawThem) {
     }
 }
 
-TEST_F(ExchangeProgram, KeepsTheMapWhenNoFileCouldBeRead) {
+// The sheet is to be replaced, and what should replace it is no whole file with objects on it.
+TEST_F(ExchangeProgram, NoBadFileCostsAMap) {
     const auto before = mapFiles();
     QDir(path({})).mkdir(QStringLiteral("UT"));
-    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("fel.shp")), QByteArray(500, 'x')));
-    for (const char* clear : {"J", "S"}) {
-        const Result result = importMap(QStringLiteral("INFORMAT: SHAPE\nRENSA_BASFIL: ") + QString::fromUtf8(clear),
-                                        QStringLiteral("L;fel.shp"));
-        EXPECT_EQ(result.code, 1);
-        EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Inte en ArcView shape fil.")));
-        EXPECT_EQ(mapFiles(), before);
+    const QByteArray cut = "L7\r\n6346000.00 1451000.00\r\n6346000.00 1451100.00\r\nL7\r\n63460";
+    const struct {
+        const char *format, *types;
+        QByteArray file;
+        int code;
+    } cases[]{{"SHAPE", "L", QByteArray(500, 'x'), 1},
+              {"V/G-KART", "L", {}, 2},
+              {"V/G-KART", "L", cut, 2},
+              {"MIF", "L", "Hej\r\n", 2},
+              {"KF", "L", {}, 2},
+              {"GEN", "L", "1\r\n5 5\r\n9 9\r\nEND\r\n", 2},
+              {"ORTNAMN", "T", {}, 2},
+              {"SOS-MAP", "L", "Hej\r\n", 2}};
+    for (const auto& [format, types, file, code] : cases)
+        for (const char* clear : {"J", "S"}) {
+            SCOPED_TRACE(testing::Message() << format << ' ' << clear << ' ' << file.toStdString());
+            ASSERT_TRUE(Files::writeAll(out(QStringLiteral("fel.x")), file));
+            const Result result = importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: %1\nRENSA_BASFIL: %2")
+                                                .arg(QLatin1String(format), QLatin1String(clear)),
+                                            QLatin1String(types) + QStringLiteral(";fel.x"));
+            EXPECT_EQ(result.code, code) << result.page.toStdString();
+            EXPECT_EQ(mapFiles(), before);
+        }
+    EXPECT_TRUE(importMap(QStringLiteral("INFORMAT: MIF"), QStringLiteral("L;borta.mif"))
+                    .page.contains(QStringLiteral("FEL: \"borta.mif\" Fil saknas!")));
+}
+
+TEST_F(ExchangeProgram, BentTextsAndSymbolsAreTheSameAfterwards) {
+    const QString text = QStringLiteral("text 1 \"Långsjön\""), bend = QStringLiteral("4000,4000 6000,5000 8000,4000"),
+                  symbols = QStringLiteral("symbol 0 \"\" plats \"%1\"");
+    put(QStringLiteral("karta bred\n%1 plats \"Långsjön\" 4000,4000 8000,4000 4000,4000 läge=7 böjd längs %2\n"
+                       "%3 6000,9000 6000,9000 6000,9000 läge=5\n")
+            .arg(text, bend, symbols.arg(QStringLiteral("1 2"))));
+    const QByteArray map = bytes(sheet);
+    const struct {
+        const char *format, *type, *file, *out, *in;
+    } cases[]{{"V/G-KART", "T", "karta.riv", "", ""},
+              {"OCAD", "T", "karta.ocd", "SELEKT: A 'R OCAD'", ""},
+              {"FF", "T", "karta.ff", "F_PARA: 5 '1'", ""},
+              {"GEN", "T", "karta.txt", "F_PARA: 1 'J'", "F_PARA: 1 'J'"},
+              {"GEN", "S", "karta.sym", "F_PARA: 1 'J'", "F_PARA: 1 'J'"},
+              {"MIF", "S", "karta.mif", "F_PARA: 6 'R SKOG'", ""}};
+    for (const auto& [format, type, file, out, in] : cases) {
+        SCOPED_TRACE(testing::Message() << format << ' ' << type);
+        ASSERT_TRUE(Files::writeAll(path(sheet), map));
+        const QString word = QString::fromUtf8(format), kind = QString::fromUtf8(type);
+        EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: %1 ").arg(word) + QLatin1String(out),
+                            {QStringLiteral(";%1;karta").arg(kind)})
+                      .code,
+                  0);
+        const Result back = importMap(QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: %1 ").arg(word) +
+                                          QLatin1String(in),
+                                      kind + u';' + QString::fromUtf8(file));
+        EXPECT_EQ(back.code, 0) << back.page.toStdString();
+        const QString now = content();
+        if (kind == QLatin1String("T")) { // its letters begin at a node of the line
+            EXPECT_TRUE(now.contains(text) && now.contains(QStringLiteral(" 4000,4000 läge=7"))) << now.toStdString();
+            EXPECT_TRUE(now.contains(QStringLiteral("böjd längs ") + bend)) << now.toStdString();
+        } else {
+            for (const char* number : {"1", "2"})
+                EXPECT_TRUE(now.contains(symbols.arg(QLatin1String(number)))) << now.toStdString();
+        }
     }
+}
+
+TEST_F(ExchangeProgram, TextsOfAListWaitInColumnsToBePlaced) {
+    QDir(path({})).mkdir(QStringLiteral("UT"));
+    ASSERT_TRUE(
+        Files::writeAll(out(QStringLiteral("namn.txt")),
+                        Text::encode(QStringLiteral("12 Storskogen *3\r\n\r\n13 Lilla  myren\r\nB\u00e4cken*x\r\n"
+                                                    "SLUT\r\nefter"))));
+    const Result result =
+        importMap(QStringLiteral("RENSA_BASFIL: J\nINFORMAT: TX-FILER F_PARA: 2 'J'"), QStringLiteral("T;namn.txt"));
+    EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    const QString now = content();
+    for (const char* text : {"text 3 \"12 Storskogen\" plats \"Storskogen\"",
+                             "text 3 \"13 Lilla  myren\" plats \"Lilla  myren\"", "text 0 \"Bäcken\" plats \"Bäcken\""})
+        EXPECT_TRUE(now.contains(QString::fromUtf8(text))) << text << '\n' << now.toStdString();
+    EXPECT_FALSE(now.contains(QStringLiteral("efter")));
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("namn.txt")), "Storskogen\r\n"));
+    EXPECT_TRUE(importMap(QStringLiteral("INFORMAT: TX-FILER"), QStringLiteral("T;namn.txt"))
+                    .page.contains(QStringLiteral("FEL: Kod saknas på första texten.")));
 }
