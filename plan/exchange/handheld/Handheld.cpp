@@ -160,7 +160,8 @@ protected:
     bool doSend(const QString& localFile, const QString& folder, const QString& name) override {
         const auto bytes = Files::readAll(localFile);
         const QDateTime written = QFileInfo(Paths::resolve(localFile)).lastModified();
-        return bytes && replaceOnDevice(*store_, at(folder, name), *bytes, written);
+        const auto old = store_->find(at(folder, name)); // keeps its spelling
+        return bytes && replaceOnDevice(*store_, at(folder, old.empty() ? name : old[0].name), *bytes, written);
     }
     QString at(const QString& folder, const QString& name) const { return Paths::join(root_, folder, name); }
 
@@ -170,24 +171,21 @@ protected:
 
 class DriveHandheld : public FolderHandheld {
 public:
-    DriveHandheld(const QString& drive, const QString& name) : FolderHandheld(Drive, name), drive_(drive) {
+    DriveHandheld(const QString& drive, const QString& name) : FolderHandheld(Drive, name, drive) {
         store_ = std::make_unique<FolderDevice>(drive);
     }
 
     bool FindDeviceFolders() override {
         const QString setting = QStringLiteral("Android path"), last = ReadSetting(setting);
-        const QString begin = Paths::fileExists(last) && Paths::resolve(last).startsWith(drive_) ? last : drive_;
+        const QString begin = Paths::fileExists(last) && Paths::resolve(last).startsWith(drive) ? last : drive;
         const QString list = messages().openFile(QStringLiteral("Visa var Kartor.lst finns..."), begin,
-                                                 QStringLiteral("Kartor (kartor.lst KARTOR.LST);;Alla filer (*)"));
+                                                 QStringLiteral("Kartor (kartor.lst);;Alla filer (*)"));
         if (list.isEmpty())
             return false;
         WriteSetting(setting, list);
         store_ = std::make_unique<FolderDevice>(Paths::folderOf(list));
         return true;
     }
-
-private:
-    const QString drive_;
 };
 
 const QString fieldProgram = QStringLiteral("Pelvind");

@@ -5,7 +5,7 @@
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/RunScope.h"
-#include "plan/exchange/handheld/Handheld.h"
+#include "plan/exchange/handheld/Sending.h"
 #include "plan/exchange/handheld/StandMerge.h"
 #include "plan/exchange/xml/FplXmlExport.h"
 #include "plan/stands/StandMap.h"
@@ -44,52 +44,6 @@ bool guarded(const char* name, const std::function<bool()>& work) {
 }
 
 // ---- out ----
-
-// Files on a device that change together: without done() each old one comes back.
-class Sending {
-public:
-    Sending(Handheld& device, const QString& folder) : device_(device), folder_(folder) {}
-    ~Sending() {
-        for (auto sent = sent_.rbegin(); sent != sent_.rend(); ++sent)
-            if (sent->old.isEmpty())
-                device_.removeFile(sent->folder, sent->name);
-            else
-                device_.send(sent->old, sent->folder, sent->name);
-    }
-    Sending(const Sending&) = delete;
-    Sending& operator=(const Sending&) = delete;
-
-    // The old file, fetched at the first call for it; empty when there was none. False when it cannot be fetched.
-    bool keepOld(const QString& folder, const QString& name, QString& old) {
-        old.clear();
-        if (!device_.hasFile(folder, name))
-            return true;
-        old = old_.filePath(QString::number(kept_++));
-        return device_.fetch(folder, name, old);
-    }
-    bool send(const QString& file, const QString& folder, const QString& name, const QString& old) {
-        if (!old.isEmpty() && Files::readAll(old) == Files::readAll(file))
-            return true;
-        sent_.push_back({folder, name, old});
-        return device_.send(file, folder, name);
-    }
-    bool send(const QString& file) {
-        QString old;
-        const QString name = Paths::nameOf(file);
-        return keepOld(folder_, name, old) && send(file, folder_, name, old);
-    }
-    void done() { sent_.clear(); }
-
-private:
-    struct Sent {
-        QString folder, name, old;
-    };
-    Handheld& device_;
-    const QString folder_;
-    const QTemporaryDir old_;
-    std::vector<Sent> sent_;
-    int kept_ = 0;
-};
 
 // The device's list of maps, "Ekbacken ; Ekbacken 1:4", gets the property's line, or another one in its place.
 bool UpdateKartorLst(Sending& sending, const QString& property, const QString& title) {
@@ -133,23 +87,6 @@ struct SheetsStored {
     }
 };
 
-// False when the user has stopped it or, after a message, a file cannot be sent.
-bool CopyFilesToCe(Sending& sending, const QStringList& files) {
-    LongRun run(QStringLiteral("Uppdaterar filer i handdatorn..."), files.size());
-    for (const QString& file : files) {
-        run.setText(Paths::nameOf(file) + QStringLiteral("..."));
-        if (!run.step(0))
-            return false;
-        if (!sending.send(file)) {
-            ShowError(QStringLiteral("%1 kan inte kopieras till handdatorn. Där är allt som förut.")
-                          .arg(Paths::nameOf(file)));
-            return false;
-        }
-        run.step();
-    }
-    return !run.cancelled();
-}
-
 bool exportTo(Handheld& device, TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
@@ -180,7 +117,7 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         return false;
     }
     Sending sending(device, property);
-    if (!CopyFilesToCe(sending, files))
+    if (!sending.send(files))
         return false;
     if (!UpdateKartorLst(sending, property, plan.TableFAST.field(u"DRIVENHET").asText())) {
         ShowWarning(QStringLiteral("Kunde inte uppdatera \"kartor.lst\" i handdatorn!"));
@@ -260,6 +197,22 @@ QStringList sheetsToTake(const Fetched& fetched, const QStringList& names, const
     return takes;
 }
 
+// Nobody else changes them meanwhile.
+std::vector<Files::Lock> locked(const QStringList& sheets, const QString& folder) {
+    std::vector<Files::Lock> locks;
+    for (const QString& sheet : sheets)
+        if (!Paths::extensionOf(sheet).isEmpty())
+            locks.push_back(MapKeys::lockSheet(Paths::resolve(Paths::join(folder, sheet))));
+    return locks;
+}
+
+void takeSheets(const Fetched& fetched, const QStringList& sheets, const QString& folder) {
+    FileSwap swap(folder);
+    for (const QString& sheet : sheets)
+        swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
+    swap.commit();
+}
+
 QString summary(const Merged& merged) {
     return QStringLiteral("%1 bestånd ändrade, %2 nya, %3 borttagna")
         .arg(merged.changed)
@@ -277,6 +230,27 @@ void tellProblems(const Merged& merged) {
     for (const QString& problem : merged.problems)
         Log(problem);
     ShowError(text);
+}
+
+// The device's file loses its marks, but for those of stands that were passed over. A damaged one keeps them all, for a
+// second try.
+bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, const TActProjPara& project) {
+    const QString own = FastighetsFil(stands, project);
+    if (!file.problem.isEmpty()) {
+        Files::setTime(own, QDateTime::currentDateTime()); // the sheets are as the device has them
+        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\nBestånden före felet är inlästa. "
+                                   "Handdatorns fil är kvar som den var.")
+                        .arg(file.problem));
+        return false;
+    }
+    QStringList files{own};
+    if (!merged.renamed.empty()) // the map has the stands' new numbers
+        files += Paths::find(FastighetsFil({}, project), sheetMasks(project.property));
+    Sending sending(device, project.property.trimmed());
+    if (!Files::writeAll(own, withoutMarks(file, merged.passedOver, merged.newNames)) || !sending.send(files))
+        return false; // the same changes are read once more the next time
+    sending.done();
+    return true;
 }
 
 bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
@@ -297,39 +271,22 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
         return false;
     }
     const QStringList sheets = sheetsToTake(fetched, names, folder);
-    std::vector<Files::Lock> locks;
-    for (const QString& sheet : sheets)
-        if (!Paths::extensionOf(sheet).isEmpty())
-            locks.push_back(MapKeys::lockSheet(Paths::resolve(Paths::join(folder, sheet))));
-
+    std::vector<Files::Lock> locks = locked(sheets, folder);
     const std::optional<Merged> merged = mergeStands(*file, plan);
     if (!merged) {
         messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
         return false;
     }
-    FileSwap swap(folder);
-    for (const QString& sheet : sheets)
-        swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
-    swap.commit();
+    takeSheets(fetched, sheets, folder);
     locks.clear();
+    if (!merged->renamed.empty())
+        MapKeys::Change(project, merged->renamed).carryOut();
     tellProblems(*merged);
-    const QString own = Paths::join(folder, stands);
-    if (!file->problem.isEmpty()) { // its marks stay on the device, for a second try
-        Files::setTime(own, QDateTime::currentDateTime());
-        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\nBestånden före felet är inlästa. "
-                                   "Handdatorns fil är kvar som den var.")
-                        .arg(file->problem));
-        messages().status(summary(*merged));
-        return false;
-    }
-    if (!Files::writeAll(own, withoutMarks(*file, merged->passedOver), &error) || !device.send(own, property, stands)) {
-        ShowWarning(QStringLiteral("Allt är inläst, men handdatorns fastighet.xml kan inte uppdateras: samma ändringar "
-                                   "läses in en gång till nästa gång."));
-        return false;
-    }
-    ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
+    const bool done = sendBack(device, *file, *merged, project);
+    if (done)
+        ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
     messages().status(summary(*merged));
-    return true;
+    return done;
 }
 
 } // namespace

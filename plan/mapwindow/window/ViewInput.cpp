@@ -2,6 +2,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
+#include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -96,9 +97,13 @@ std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
 }
 
 Node TVIEWFORM::pointerPlace() const {
-    if (puck_)
+    if (!mouseDraws())
         return Rutnat::snapped(*puck_);
     return Rutnat::snapped(graf_.ScreenToMap(canvas_->viewport()->mapFromGlobal(QCursor::pos())));
+}
+
+bool TVIEWFORM::mouseDraws() const {
+    return !puck_ || digBord().mouseToo;
 }
 
 void TVIEWFORM::toolInput(const ToolInput& input) {
@@ -276,7 +281,7 @@ void TVIEWFORM::moved(QMouseEvent& event) {
         showMovedRectangle(at);
     if (tool())
         canvas_->viewport()->update(); // what follows the pointer
-    if (user_ && !panned_ && !puck_)
+    if (user_ && !panned_ && mouseDraws())
         user_->give({ToolInput::Moved, Rutnat::snapped(graf_.ScreenToMap(at))});
     if (RivData::DrawOptions().scrollAtEdge && user_ && !held_)
         scrollAtEdge(at);
@@ -340,8 +345,8 @@ void TVIEWFORM::released(QMouseEvent& event) {
         return showChanged();
     }
     const bool three = RivData::map().window.pointingDevice == 1;
-    if (tool() && puck_) {
-        // only the tablet draws
+    if (tool() && !mouseDraws()) {
+        // only the tablet does
     } else if (tool()) {
         const auto button = three ? threeButtonMouse(event.button(), pressed_ & ~Qt::MouseButtons(event.button()))
                                   : twoButtonMouse(event.button(), event.modifiers());

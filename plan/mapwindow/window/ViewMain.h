@@ -147,6 +147,7 @@ private:
     void movePointer(QPointF to);
     void saveByItself();
     void toolInput(const ToolInput& input);
+    bool mouseDraws() const;
     void tabletSays(const TabletInput& said);
     void tabletLeft();
     void showInputNames();

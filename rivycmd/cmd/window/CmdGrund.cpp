@@ -355,6 +355,9 @@ SettingsText TfmCmdGrund::text() {
 }
 
 void TfmCmdGrund::checkPages() {
+    for (const auto& page : pages_)
+        if (const QString summary = page->page ? page->page->summary() : QString(); !summary.isEmpty())
+            PageControl1->setTabText(PageControl1->indexOf(page->tab), page->caption + QStringLiteral(" = ") + summary);
     faults_.clear();
     if (!asText())
         for (const auto& page : pages_)

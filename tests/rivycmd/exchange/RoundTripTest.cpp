@@ -76,17 +76,35 @@ TEST_F(ExchangeProgram, TextsAndPointsCanGoOutAsTheLinesThatDrawThem) {
     }
 }
 
-TEST_F(ExchangeProgram, KeepsTheMapWhenNoFileCouldBeRead) {
+// The sheet is to be replaced, and what should replace it is no whole file with objects on it.
+TEST_F(ExchangeProgram, NoBadFileCostsAMap) {
     const auto before = mapFiles();
     QDir(path({})).mkdir(QStringLiteral("UT"));
-    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("fel.shp")), QByteArray(500, 'x')));
-    for (const char* clear : {"J", "S"}) {
-        const Result result = importMap(QStringLiteral("INFORMAT: SHAPE\nRENSA_BASFIL: ") + QString::fromUtf8(clear),
-                                        QStringLiteral("L;fel.shp"));
-        EXPECT_EQ(result.code, 1);
-        EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Inte en ArcView shape fil.")));
-        EXPECT_EQ(mapFiles(), before);
-    }
+    const QByteArray cut = "L7\r\n6346000.00 1451000.00\r\n6346000.00 1451100.00\r\nL7\r\n63460";
+    const struct {
+        const char *format, *types;
+        QByteArray file;
+        int code;
+    } cases[]{{"SHAPE", "L", QByteArray(500, 'x'), 1},
+              {"V/G-KART", "L", {}, 2},
+              {"V/G-KART", "L", cut, 2},
+              {"MIF", "L", "Hej\r\n", 2},
+              {"KF", "L", {}, 2},
+              {"GEN", "L", "1\r\n5 5\r\n9 9\r\nEND\r\n", 2},
+              {"ORTNAMN", "T", {}, 2},
+              {"SOS-MAP", "L", "Hej\r\n", 2}};
+    for (const auto& [format, types, file, code] : cases)
+        for (const char* clear : {"J", "S"}) {
+            SCOPED_TRACE(testing::Message() << format << ' ' << clear << ' ' << file.toStdString());
+            ASSERT_TRUE(Files::writeAll(out(QStringLiteral("fel.x")), file));
+            const Result result = importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: %1\nRENSA_BASFIL: %2")
+                                                .arg(QLatin1String(format), QLatin1String(clear)),
+                                            QLatin1String(types) + QStringLiteral(";fel.x"));
+            EXPECT_EQ(result.code, code) << result.page.toStdString();
+            EXPECT_EQ(mapFiles(), before);
+        }
+    EXPECT_TRUE(importMap(QStringLiteral("INFORMAT: MIF"), QStringLiteral("L;borta.mif"))
+                    .page.contains(QStringLiteral("FEL: \"borta.mif\" Fil saknas!")));
 }
 
 TEST_F(ExchangeProgram, BentTextsAndSymbolsAreTheSameAfterwards) {
