@@ -107,7 +107,8 @@ void ImportRun::start(bool startNow, bool showWindow) {
 }
 
 QStringList ImportRun::description() const {
-    return {QStringLiteral("Karta:   ") + ProjUtil::ActiveProject().mapName,
+    const bool creates = job_.createMap && !job_.newMap.isEmpty();
+    return {QStringLiteral("Karta:   ") + (creates ? job_.newMap : ProjUtil::ActiveProject().mapName),
             QStringLiteral("Delblad: ") + job_.sheet,
             QStringLiteral("Format:  ") + ImpoKomm::DescribeImportSettings(job_, 'f'),
             QStringLiteral("Detaljtabell: ") +
