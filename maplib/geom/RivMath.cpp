@@ -34,7 +34,9 @@ bool inReach(PointD p) {
 qint32 RoundCoord(double value) {
     if (!(value > -32000))
         return -32000;
-    return value > 1e9 ? 1000000000 : qint32(std::nearbyint(value));
+    // With this added nothing is left behind the point: as nearbyint(), without the call.
+    constexpr double whole = 6755399441055744; // 1.5 * 2^52
+    return value > 1e9 ? 1000000000 : qint32((value + whole) - whole);
 }
 
 Node RoundCoord(PointD p) {

@@ -106,9 +106,17 @@ private:
                                       : QStringLiteral("0000%1%2").arg(object.code, 3, 10, QLatin1Char('0')).arg(kind);
     }
     void place(PointD at) {
-        right(u"K", 1);
-        for (const double value : {at.y - origin_.y, at.x - origin_.x})
-            right(job_.decimals > 0 ? Numbers::formatFixed(value, job_.decimals) : whole(value), 11);
+        file_.put("K,");
+        for (const double value : {at.y - origin_.y, at.x - origin_.x}) {
+            constexpr qsizetype width = 11;
+            number_.resize(0);
+            Numbers::appendFixed(number_, value, job_.decimals);
+            if (job_.decimals <= 0)
+                number_ += '.';
+            file_.put(QByteArrayView("           ").first(std::max<qsizetype>(width - number_.size(), 0)));
+            file_.put(number_.size() > width ? QByteArrayView(number_).first(width) : number_);
+            file_.put(",");
+        }
     }
     void line(const ExchangeObject& object, const ExchangeObject::Part& part) {
         right(u"L", 1);
@@ -122,16 +130,16 @@ private:
         right(u"0.00", 5);
         last(u" ", 12);
         for (std::size_t i = 0; i < part.size(); ++i) {
-            right(u"M", 1);
+            file_.put("M,");
             place(part[i]);
-            right(u" ", 8);
-            last(i + 1 < part.size() ? u"L" : u"E", 1);
+            file_.put(i + 1 < part.size() ? "        ,L;\r\n" : "        ,E;\r\n");
         }
     }
 
     const ExportJob& job_;
     ExchangeFile file_;
     const PointD origin_; // as it is written
+    QByteArray number_;
 };
 
 // ---- reading; columns are counted from 1 ----

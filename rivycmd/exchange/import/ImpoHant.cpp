@@ -330,6 +330,7 @@ void ImpoHant::storePiece(const ExchangeObject& object, const CodeTable::Entry& 
         std::reverse(nodes.begin(), nodes.end());
     if (entry.smooth || object.smooth)
         nodes = Cirkel::Smooth(nodes, Cirkel::Curve::Arcs);
+    ++stored_;
     if (object.strip && object.strip->width > 0)
         return storeStrip(*object.strip, entry.code, nodes);
     if (entry.type == CodeTable::Second) {
@@ -389,6 +390,7 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
                 ring.nodes = Cirkel::Smooth(ring.nodes, Cirkel::Curve::Arcs);
         const AreaShapes::Rings shape = AreaShapes::ringsOf(area);
         Lagra::PutArea(entry.code, std::move(area));
+        ++stored_;
         if (!object.key.isEmpty()) {
             constexpr AttributeStyle shown{2, 25};
             LagraKod::SetAreaAttributeData(object.key);
@@ -474,6 +476,7 @@ void ImpoHant::storePoint(const ExchangeObject& object, const CodeTable::Entry& 
         return storeText(object, entry, values, place, direction);
     LagraPun::SelectCode(entry.code);
     LagraPun::AddPoint(place, direction.value_or(Node()));
+    ++stored_;
     applyRecord(ObjectType::Point, place);
 }
 
@@ -550,6 +553,7 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     }
     const Nodes line = bend; // a new text begins without one
     LagraTxt::NewText();
+    ++stored_;
     buffer.attributes = {};
     if (bent) {
         LagraTxt::StartBendLine(line[0]);
