@@ -85,10 +85,15 @@ void ExportRun::work() {
             ReportError(line);
             continue;
         }
-        report().add(QStringLiteral("Utkörning:  ") + line);
         job_.output = *output;
-        exportSheets();
-        report().add(QString(32, u'-'));
+        if (outputs.size() == 1) {
+            report().add(QStringLiteral("Urval: ") + line.section(u';', 1, 1).trimmed());
+            exportSheets();
+        } else {
+            report().add(QStringLiteral("Utkörning:  ") + line);
+            exportSheets();
+            report().add(QString(32, u'-'));
+        }
     }
     if (!job_.simpleSelection) // its file may have numbered the symbols
         LagraMan::ForgetLoadedManer();

@@ -220,7 +220,8 @@ private:
         line = line.trimmed();
         const auto [end, error] = std::from_chars(line.begin(), line.end(), code_);
         if (error != std::errc() || end != line.end())
-            throw ExchangeError(oneLine(Text::decode(line.first(std::min<qsizetype>(line.size(), 80)))) + QStringLiteral(" Fel på filen1"));
+            throw ExchangeError(oneLine(Text::decode(line.first(std::min<qsizetype>(line.size(), 80)))) +
+                                QStringLiteral(" Fel på filen1"));
         if (!file_.ReadLine(value_))
             throw ExchangeError(QStringLiteral("Fel på filen2"));
     }

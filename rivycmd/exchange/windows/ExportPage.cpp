@@ -52,7 +52,7 @@ ExportPage::ExportPage(ExportRun& run) : ui_(std::make_unique<Ui::ExpoFrm>()), r
         if (ui_->CheckBoxAvanceradSelekt->isChecked())
             KontFSel::FillSettingsCombo(QStringLiteral("Sd"), ui_->ComboBoxAvanceradSelekt);
         else
-            FrmSelek::EditChoice(*ui_->ComboBoxEnkelSelekt);
+            FrmSelek::EditForRun(*ui_->ComboBoxEnkelSelekt);
     });
     connect(ui_->ButtonUtkorPara, &QToolButton::clicked, this, &ExportPage::ButtonUtkorParaClick);
     UpdateControls();

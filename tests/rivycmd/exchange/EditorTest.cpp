@@ -197,6 +197,30 @@ TEST_F(ExchangeEditor, AnOutputIsEditedInItsDialog) {
         << all.toStdString();
 }
 
+TEST_F(ExchangeEditor, AnInputsFolderGoesToItsField) {
+    write(QStringLiteral("O_EGEN.INS"),
+          "#FORMAT ;\nINFORMAT: MIF\n#KARTA ;\nskapa_karta: N N  BASKAT: %2%  FILVAL: %3%  OKAND: 'x y'\n"
+          "#INKORNING ;\nRENSA_BASFIL: N  INKAT: '%1%'\nIMPORT: '0101; P L Y T ; a.mif'\nSTARTDIREKT:");
+    edit(QStringLiteral("O_EGEN.INS"), [&](TfmCmdGrund& editor) {
+        auto& list = in<TFrameLista>(editor, "FrameLstInkor");
+        list.DrawGrid1->selectRow(0);
+        inWindow([&](QDialog& dialog) {
+            in<QLineEdit>(dialog, "EditInFil").setText(QStringLiteral("/data/kartor/b.mif"));
+            in<QLineEdit>(dialog, "EditDelblad").setText(QStringLiteral("99"));
+            EXPECT_FALSE(in<QPushButton>(dialog, "BitBtnOk").isEnabled());
+            in<QAbstractButton>(dialog, "CheckBoxNyttDelblad").click();
+            in<QPushButton>(dialog, "BitBtnOk").click();
+        });
+        list.ButtonEdit->click();
+        EXPECT_EQ(in<QComboBox>(editor, "ComboBoxInMapp").currentText(), QStringLiteral("/data/kartor"));
+        choose(in<QComboBox>(editor, "RadioGroupDelblad"), QStringLiteral("Fast"));
+        editor.ButtonSpara->click();
+    });
+    EXPECT_EQ(file(QStringLiteral("O_EGEN.INS")).join(u'\n').toStdString(),
+              "#FORMAT ;\nINFORMAT: MIF\n#KARTA ;\nskapa_karta: N N  BASKAT: %2%  FILVAL: 0101  OKAND: 'x y'\n"
+              "#INKORNING ;\nRENSA_BASFIL: N  INKAT: '/data/kartor'\nIMPORT: ';P L Y T ;b.mif'\nSTARTDIREKT:");
+}
+
 TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     add_exchange_runs();
     ExportRun run({}, {});
@@ -216,6 +240,9 @@ TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     });
     in<QToolButton>(window, "ButtonFormat").click();
     EXPECT_EQ(in<QComboBox>(window, "ComboBoxFormat").currentText(), QStringLiteral("V/G-KART"));
+    inWindow([](QDialog& selection) { in<QPushButton>(selection, "BitBtnOk").click(); });
+    in<QToolButton>(window, "ButtonSelekt").click();
+    EXPECT_EQ(in<QComboBox>(window, "ComboBoxEnkelSelekt").currentText(), QStringLiteral("<Senaste angivna>"));
     picture(window, QStringLiteral("TFormExport"));
     in<QTabWidget>(window, "PageControlExport").setCurrentIndex(1);
     picture(window, QStringLiteral("TFormExport2"));
