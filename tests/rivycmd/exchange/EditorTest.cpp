@@ -251,7 +251,19 @@ TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     const QString result = in<QPlainTextEdit>(window, "MemoResultat").toPlainText();
     EXPECT_TRUE(result.contains(QStringLiteral("Format:  V/G-KART"))) << result.toStdString();
     EXPECT_FALSE(result.contains(QStringLiteral("FEL: "))) << result.toStdString();
-    EXPECT_TRUE(QFile::exists(Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv"))) << result.toStdString();
+    const QString made = Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv");
+    const auto first = Files::readAll(made);
+    ASSERT_TRUE(first) << result.toStdString();
+
+    // The same as a settings file, started without a window.
+    const QString settings = runWindowsOf('E')->page(run)->settings().join(u'\n');
+    write(QStringLiteral("E_SAMMA.INS"),
+          QString(settings).replace(QStringLiteral("STARTMENY:"), QStringLiteral("STARTDIREKT:")).toUtf8().constData());
+    QFile::remove(made);
+    ExportRun again(QStringLiteral("R SAMMA"), {});
+    ASSERT_TRUE(again.prepare());
+    again.execute();
+    EXPECT_EQ(Files::readAll(made), first) << settings.toStdString();
 }
 
 TEST_F(ExchangeEditor, OutputsAndSectionsMayComeFromFilesOfTheirOwn) {

@@ -237,3 +237,14 @@ TEST_F(ExchangeProgram, PlaceNamesTellWhatHasChanged) {
     names.sort();
     EXPECT_EQ(names.join(u','), QStringLiteral("Borta B,Ekekulla X,Lomsjön S,Nytt N")); // Högeberg's code stays at home
 }
+
+TEST_F(ExchangeProgram, AFilePerCodeHoldsTheObjectsOfAllSheets) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART"), {QStringLiteral(";L;karta")}).code, 0);
+    EXPECT_EQ(
+        importMap(QStringLiteral("INFORMAT: V/G-KART\nSkapa_Karta: J N\nFILVAL: 0102"), QStringLiteral("L;karta.riv"))
+            .code,
+        0);
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART\nFILVAL: '*'"), {QStringLiteral(";L;*")}).code, 0);
+    EXPECT_TRUE(objects().contains(QStringLiteral("L7 4"))); // two on each sheet
+    EXPECT_EQ(Files::readAll(out(QStringLiteral("EkbaL7.riv"))).value_or(QByteArray()).count("L7"), 4);
+}
