@@ -109,6 +109,18 @@ struct SheetsStored {
     }
 };
 
+// The property's map, and how the handheld shows its attributes.
+QStringList mapFiles(const QString& property, const QString& folder) {
+    QStringList files = Paths::find(folder, sheetMasks(property) + QStringLiteral(";kart.ini;delblad.lst"));
+    const QString settings =
+        Paths::join(Paths::programFolder(), QStringLiteral("ritvy.ube"), QStringLiteral("iahand.ins"));
+    if (Paths::fileExists(settings))
+        files << Paths::resolve(settings);
+    else
+        ShowError(QStringLiteral("Du saknar \"iahand.ins\" i ritvy.ube! Be om en kopia."));
+    return files;
+}
+
 bool exportTo(Handheld& device, TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
@@ -125,21 +137,12 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         if (!FplXmlExport::writeForHandheld(supportFile, standFile, device.kind != Handheld::DesktopSync, plan, run))
             return false;
     }
-    QStringList files = Paths::find(folder, sheetMasks(property) + QStringLiteral(";kart.ini;delblad.lst"));
-    files << standFile << supportFile;
-    const QString settings =
-        Paths::join(Paths::programFolder(), QStringLiteral("ritvy.ube"), QStringLiteral("iahand.ins"));
-    if (Paths::fileExists(settings))
-        files << Paths::resolve(settings);
-    else
-        ShowError(QStringLiteral("Du saknar \"iahand.ins\" i ritvy.ube! Be om en kopia."));
-
     if (!device.makeFolder(property)) {
         ShowError(QStringLiteral("Mappen %1 kan inte skapas i handdatorn.").arg(property));
         return false;
     }
     Sending sending(device, property);
-    if (!sending.send(files))
+    if (!sending.send(mapFiles(property, folder) + QStringList{standFile, supportFile}))
         return false;
     if (!UpdateKartorLst(sending, property, plan.TableFAST.field(u"DRIVENHET").asText())) {
         ShowWarning(QStringLiteral("Kunde inte uppdatera \"kartor.lst\" i handdatorn!"));
