@@ -315,8 +315,11 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
     }
     files += own; // last: until it is there, the next import reads the same changes once more
     Sending sending(device, project.property.trimmed());
-    if (!Files::writeAll(own, withoutMarks(file, marked, newNames)) || !sending.send(files))
+    if (!Files::writeAll(own, withoutMarks(file, marked, newNames)) || !sending.send(files)) {
+        ShowWarning(QStringLiteral("Ändringarna är inlästa här, men i handdatorn står de kvar som ändringar. Hämta dem "
+                                   "en gång till när den tar emot filer."));
         return false;
+    }
     sending.done();
     return true;
 }

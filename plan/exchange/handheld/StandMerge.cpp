@@ -26,10 +26,15 @@ double inRegister(const FieldDefinition& field, double number, double unit) {
     return whole ? std::floor(number / unit + noise) : field.size == 4 ? double(float(number)) : number;
 }
 
+// Attributes go out with single quotes in place of double ones.
+bool isAsSent(const QString& known, const QString& back) {
+    return known == back || QString(known).replace(u'"', u'\'') == back;
+}
+
 // Nearly all values are: no text is made of them.
 bool isStored(const FieldDefinition& field, QByteArrayView record, QByteArrayView data, double unit) {
     if (!field.isNumber())
-        return field.text(record).trimmed() == TXMLReader::decode(data).trimmed();
+        return isAsSent(field.text(record).trimmed(), TXMLReader::decode(data).trimmed());
     bool isNumber = true;
     const double number = data.isEmpty() ? 0 : data.toDouble(&isNumber);
     return isNumber && inRegister(field, number, unit) == field.number(record);
@@ -364,7 +369,8 @@ bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const Pa
         QByteArray known = walk.record().toByteArray();
         Historik& known_ = *reinterpret_cast<Historik*>(known.data());
         known_.AREAL = wanted.AREAL, known_.VOLYM = wanted.VOLYM, known_.ENHET = wanted.ENHET;
-        known_.NOTERING = wanted.NOTERING;
+        if (!isAsSent(known_.NOTERING.text().trimmed(), wanted.NOTERING.text().trimmed()))
+            known_.NOTERING = wanted.NOTERING;
         if (known == walk.record())
             return false;
         CheckRegister(rows_.history, rows_.history.goTo(walk.position()));

@@ -34,9 +34,10 @@ protected:
         const qsizetype from = at + name.size() + 3;
         xml.replace(from, xml.indexOf('"', from) - from, value);
     }
-    void goOut() {
+    void goOut(bool plainTexts = true) {
         LongRun run(QStringLiteral("ut"));
-        ASSERT_TRUE(FplXmlExport::writeForHandheld(file("support.xml"), file("fastighet.xml"), true, plan(), run));
+        ASSERT_TRUE(
+            FplXmlExport::writeForHandheld(file("support.xml"), file("fastighet.xml"), plainTexts, plan(), run));
         xml = Files::readAll(file("fastighet.xml")).value_or(QByteArray());
     }
     Merged comeBack(bool changesOnly) {
@@ -65,9 +66,16 @@ protected:
 TEST_F(HandheldMergeTest, WhatWasNotChangedStaysAsItIs) {
     stands().first();
     ASSERT_TRUE(SparaFritext(0, QStringLiteral("{\\rtf1\\ansi {\\b Fet} & r\\'f6d\\par med mer}"), plan()));
+    stands().edit();
+    stands().editRow<Avd>().EKOBLAD.set(u"5F \"9a\"");
+    stands().post();
+    plan().TableHIS.first();
+    plan().TableHIS.edit();
+    plan().TableHIS.editRow<Historik>().NOTERING.set(u"Röjt \"vid ån\" & bron");
+    plan().TableHIS.post();
     const auto before = std::tuple(rows(stands()), rows(plan().TableTLG), rows(plan().TableHIS));
-    goOut();
-    for (const bool changesOnly : {true, false}) {
+    for (const auto& [plainTexts, changesOnly] : {std::pair(true, true), {true, false}, {false, false}}) {
+        goOut(plainTexts);
         const Merged merged = comeBack(changesOnly);
         EXPECT_EQ(merged.changed + merged.added + merged.deleted, 0);
         EXPECT_EQ(merged.problems.join(u'|').toStdString(), "");
