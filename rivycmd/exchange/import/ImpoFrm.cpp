@@ -207,10 +207,12 @@ void ImportRun::readInputs(bool store, bool withReport) {
             continue;
         }
         job_.input = *input;
+        const bool list = inputs.size() > 1;
         if (withReport)
-            report().add(QStringLiteral("Inkörning:  ") + line);
+            report().add(list ? QStringLiteral("Inkörning:  ") + line
+                              : QStringLiteral("Urval: ") + line.section(u';', 1, 1).trimmed());
         readInput(store, withReport);
-        if (withReport)
+        if (withReport && list)
             report().add(QString(32, u'-'));
     }
     closeTarget();
