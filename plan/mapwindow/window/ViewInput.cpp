@@ -336,6 +336,7 @@ void TVIEWFORM::released(QMouseEvent& event) {
     if (std::exchange(panned_, false))
         return setPointerMode(mode_);
     if (placeDone_ && event.button() == Qt::LeftButton) {
+        showMovedRectangle(at); // the pointer may have come here without a move
         if (canvas_->viewport()->cursor().shape() == Qt::ForbiddenCursor)
             return;
         const auto done = std::exchange(placeDone_, {});

@@ -193,7 +193,8 @@ static void addEditRows() {
                               const QString file =
                                   Paths::resolve(Paths::join(mapFolder(window), QStringLiteral("PREVIEW.BMP")));
                               if (!window.pictureOf(box).save(file, "bmp"))
-                                  ShowError(QStringLiteral("%1 kan inte sparas.").arg(file));
+                                  return ShowError(QStringLiteral("%1 kan inte sparas.").arg(file));
+                              window.setStatus(1, QStringLiteral("%1 är sparad.").arg(file));
                           });
                       }),
                       .order = 11});
