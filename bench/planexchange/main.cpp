@@ -1,12 +1,16 @@
 // A plan of 10,000 stands on its way out, beside what a reader needs to load the file and a bare walk through the
 // register. XML should take no longer than loading it, 60 fields as text at most ten walks, the same in a shapefile's
 // table no longer than ogr2ogr takes to copy that, and a backup a third of the time of zip -9.
+// Reading back a handheld's file in which every stand has changed should take at most twice changeStands() over all.
 #include "bench/LargeProperty.h"
 #include "plan/exchange/backup/Backup.h"
 #include "plan/exchange/gtd/ExportGtd.h"
+#include "plan/exchange/handheld/StandMerge.h"
 #include "plan/exchange/text/TextExport.h"
 #include "plan/exchange/xml/FplXmlExport.h"
+#include "plan/stands/adjust/ChangeStands.h"
 #include "plan/stands/catalogue/FieldCatalogue.h"
+#include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Xml.h"
@@ -58,6 +62,28 @@ static bool writeKeys(const QString& path, const TDataModule1& plan) {
         keys.setText(QStringLiteral("KEY"), StandKey::ofRecord(walk.record()).text());
     }
     return keys.close();
+}
+
+static void comeBack(const QTemporaryDir& home, TDataModule1& plan, LongRun& run) {
+    const QString path = home.filePath(QStringLiteral("fastighet.xml"));
+    FplXmlExport::writeForHandheld(home.filePath(QStringLiteral("support.xml")), path, true, plan, run);
+    const double changed = seconds([&] {
+        changeStands(QStringLiteral("bench"),
+                     [](QByteArray& stand) { reinterpret_cast<Avd*>(stand.data())->ALDER += 1; });
+    });
+    for (const bool changesOnly : {true, false}) {
+        QByteArray xml = Files::readAll(path).value_or(QByteArray());
+        xml.replace(changesOnly ? " lutn=\"" : " changed_fields=\"lutn\" lutn=\"1",
+                    changesOnly ? " changed_fields=\"lutn\" lutn=\"1" : " lutn=\"2");
+        Files::writeAll(path, xml);
+        int stands = 0;
+        const double merged = seconds([&] {
+            if (const auto file = readFastighet(path, changesOnly))
+                stands = mergeStands(*file, plan).value_or(Merged()).changed;
+        });
+        std::printf("%d stands back from a handheld%s: %.0f ms, %.1f times changeStands()\n", stands,
+                    changesOnly ? "" : " with all fields", merged * 1000, merged / changed);
+    }
 }
 
 int main(int argc, char** argv) {
@@ -112,4 +138,5 @@ int main(int argc, char** argv) {
     const auto size = [&](const char* name) { return double(QFileInfo(home.filePath(QLatin1String(name))).size()); };
     std::printf("backup: %.0f ms, %.2f times zip -9, %.2f of its size\n", backup * 1000, backup / zipped,
                 size("a.zip") / size("b.zip"));
+    comeBack(home, plan, run);
 }

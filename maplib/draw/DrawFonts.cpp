@@ -1,6 +1,7 @@
 #include "maplib/draw/DrawFonts.h"
 
 #include "maplib/draw/Grafikli.h"
+#include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 
 #include <QFont>
@@ -47,7 +48,8 @@ QString familyInUse(const QString& family) {
     static const bool shipped = [] { // the fonts that come with the installation, whatever the machine has
         const QString folder = Paths::join(Paths::programFolder(), QStringLiteral("fonts"));
         for (const QString& file : Paths::find(folder, QStringLiteral("*.ttf")))
-            QFontDatabase::addApplicationFont(file);
+            if (const auto font = Files::readAll(file)) // each thread opens it when it needs it: the file may be gone
+                QFontDatabase::addApplicationFontFromData(*font);
         return true;
     }();
     Q_UNUSED(shipped);

@@ -7,6 +7,8 @@ Sketch::Sketch(const std::function<void()>& draw) {
     shows_.finest = Grafikli::Shows().finest; // the view may move while the sketch stands: no window
     Grafikli::SetDriver(this);
     Grafikli::state().penMode = 1;
+    constexpr qint32 far = 1'000'000'000;
+    Grafikli::state().view.rect = {-far, -far, far, far};
     draw();
 }
 

@@ -15,6 +15,7 @@ public:
     explicit Sketch(const std::function<void()>& draw); // what the drawing units had chosen is as before afterwards
     void replay(OutputDriver& to) const;
     bool empty() const { return calls_.empty(); }
+    size_t size() const { return calls_.size(); } // calls
 
     Visible Shows() const override { return shows_; }
     void MoveTo(double x, double y) override;

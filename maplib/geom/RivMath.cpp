@@ -1,5 +1,7 @@
 #include "maplib/geom/RivMath.h"
 
+#include "platform/base/Numbers.h"
+
 #include <algorithm>
 #include <numbers>
 
@@ -34,7 +36,7 @@ bool inReach(PointD p) {
 qint32 RoundCoord(double value) {
     if (!(value > -32000))
         return -32000;
-    return value > 1e9 ? 1000000000 : qint32(std::nearbyint(value));
+    return value > 1e9 ? 1000000000 : qint32(Numbers::roundHalfEven(value));
 }
 
 Node RoundCoord(PointD p) {

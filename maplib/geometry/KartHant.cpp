@@ -2,6 +2,7 @@
 
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/MapStore.h"
 #include "platform/base/Files.h"
@@ -25,6 +26,20 @@ bool place(const Box& extent, Node at, double scale) {
     block.allGrows = true;
     block.at[0] = RivMath::RoundCoord(PointD(at) - PointD(extent.x0, extent.y0) * scale);
     return (scale == 1 && block.at[0] == Node{0, 0}) || BlockLib::ProcessBlock(block);
+}
+
+// A copy beside its original is another stand, or none yet: it doesn't take the original's key.
+void loseTakenKeys() {
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+        const auto areas = mapStore().areas(code);
+        for (auto area = areas.begin(); area != areas.end(); ++area) {
+            AttributeRecords& records = mapStore().areaSlots().find(area.ref())->attributes;
+            // A name ends before the last byte.
+            if (!records.empty() && !records.front().bytes().contains('\0') &&
+                !Lagra::AreasWithKey(records.front().bytes()).empty())
+                records.clear();
+        }
+    }
 }
 
 } // namespace
@@ -56,8 +71,10 @@ QString KartHant::PasteFromArchive(const QString& file, Node at, Node limit, dou
     const ObjectSetScope pasted;
     if (!LagraFil::ReadKar(reader, error))
         return error;
-    if (place(*extent, at, scale))
+    if (place(*extent, at, scale)) {
+        loseTakenKeys();
         return {};
+    }
     BlockLib::Block all; // nothing of it may come into the map
     all.kind = BlockLib::Block::Delete;
     BlockLib::ProcessBlock(all);

@@ -364,8 +364,22 @@ private:
     bool fits_ = true;
 };
 
+// Of lines and areas, which are most of a large sheet.
+template <class Objects> qsizetype bytesOfNodes(const Objects& objects) {
+    std::size_t nodes = 0;
+    for (int code = 0; code < Codes::of(ObjectType::Line); ++code)
+        for (const Line& line : objects.lines(code))
+            nodes += line.nodes.size() + 1;
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code)
+        for (const Area& area : objects.areas(code))
+            for (const Ring& ring : area.rings)
+                nodes += ring.nodes.size() + 1;
+    return qsizetype(nodes * sizeof(Node));
+}
+
 template <class Objects> qsizetype writeAll(ByteWriter& file, const Objects& objects, WriteOptions options) {
     const qsizetype start = file.data().size();
+    file.data().reserve(start + bytesOfNodes(objects) * 9 / 8); // growing it step by step takes as long as writing
     Writer writer(file, objects, options);
     if (writer.all())
         return writer.count();

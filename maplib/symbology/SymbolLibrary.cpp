@@ -107,5 +107,6 @@ int SymbolLibrary::withExternalNumber(int value) {
     for (int number = 0; number <= last(); ++number)
         if (const SymbolRecord* found = symbol(number); found && found->extNumber == value)
             return number;
-    return 1;
+    const SymbolRecord* own = symbol(value);
+    return own && own->extNumber == 0 ? value : 1;
 }

@@ -34,6 +34,6 @@ const SymbolRecord* symbol(int number); // null when there is none
 
 void setExternalNumber(int number, int value);
 int externalNumber(int number);    // the number itself when the symbol has no other
-int withExternalNumber(int value); // 1 when there is none
+int withExternalNumber(int value); // the other way; 1 when there is none
 
 } // namespace SymbolLibrary

@@ -1,6 +1,7 @@
 #include "platform/base/Numbers.h"
 
 #include <QStringList>
+#include <array>
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
@@ -72,8 +73,7 @@ struct Decimal {
 };
 
 // Room for a number behind what `text` holds, and the number in it.
-template <class Text, class Letter>
-void appendTo(Text& text, const Decimal& number, int decimals, Letter separator) {
+template <class Text, class Letter> void appendTo(Text& text, const Decimal& number, int decimals, Letter separator) {
     const int whole = std::max(number.point, 1);
     const auto before = text.size();
     text.resize(before + number.negative + whole + (decimals > 0 ? decimals + 1 : 0));
@@ -96,6 +96,35 @@ QString fixed(double value, int decimals, int significant, QChar separator) {
     QString text;
     appendTo(text, number, decimals, separator);
     return text;
+}
+
+// Numbers as files are full of them, without the way through all their digits. False for one that is larger or so near
+// a half that only its digits tell how it is rounded.
+bool appendQuickly(QByteArray& bytes, double value, int decimals) {
+    static constexpr std::array<double, 7> powers{1, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6};
+    constexpr double most = 1e11, nearHalf = 1e-3;
+    if (decimals >= int(powers.size()))
+        return false;
+    const double scaled = std::fabs(value) * powers[std::size_t(decimals)];
+    if (!(scaled < most))
+        return false;
+    quint64 digits = quint64(scaled);
+    const double rest = scaled - double(digits);
+    if (std::fabs(rest - 0.5) < nearHalf)
+        return false;
+    digits += rest > 0.5;
+    char text[24];
+    char *const end = text + sizeof text, *at = end;
+    const bool negative = value < 0 && digits > 0;
+    for (int place = decimals; place >= 0 || digits > 0; digits /= 10) {
+        *--at = char('0' + digits % 10);
+        if (--place == 0)
+            *--at = '.';
+    }
+    if (negative)
+        *--at = '-';
+    bytes.append(at, end - at);
+    return true;
 }
 
 // "%10.2m" and its kin: width, decimals and one letter.
@@ -245,6 +274,8 @@ void appendFixed(QByteArray& bytes, double value, int decimals) {
         return;
     }
     decimals = std::clamp(decimals, 0, maxDecimals);
+    if (appendQuickly(bytes, value, decimals))
+        return;
     Decimal number(value, 15);
     number.roundTo(decimals);
     appendTo(bytes, number, decimals, '.');
@@ -352,10 +383,9 @@ int leadingInt(QStringView text) {
 }
 
 double roundHalfEven(double value) {
-    const double below = std::floor(value), part = value - below;
-    if (part != 0.5)
-        return part < 0.5 ? below : below + 1;
-    return std::fmod(below, 2) == 0 ? below : below + 1;
+    // Added and taken away again it leaves nothing behind the point: as nearbyint(), without the call.
+    constexpr double whole = 6755399441055744, half = 2251799813685248; // 1.5 * 2^52 and 2^51
+    return std::fabs(value) < half ? (value + whole) - whole : std::nearbyint(value);
 }
 
 double roundHalfAway(double value) {

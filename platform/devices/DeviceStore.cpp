@@ -72,7 +72,6 @@ bool replaceOnDevice(DeviceStore& to, const QString& path, QByteArrayView bytes,
         to.remove(temporary);
         return false;
     }
-    if (!to.find(path).empty() && !to.remove(path))
-        return false;
-    return to.move(temporary, path);
+    // Folders replace a file at once; phones want its name to be free.
+    return to.move(temporary, path) || (to.remove(path) && to.move(temporary, path));
 }

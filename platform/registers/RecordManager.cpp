@@ -907,6 +907,8 @@ RegisterStatus Register::copyTo(const QString& path) const {
             sqlite3_open_v2(temporary.toUtf8().constData(), &to, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
     if (code == SQLITE_OK) {
         sqlite3_busy_timeout(from, busyMilliseconds);
+        // A copy that is broken off is thrown away: nothing need be on the disk for it.
+        sqlite3_exec(to, "PRAGMA synchronous=OFF; PRAGMA journal_mode=OFF", nullptr, nullptr, nullptr);
         if (sqlite3_backup* copy = sqlite3_backup_init(to, "main", from, "main"))
             sqlite3_backup_step(copy, -1), code = sqlite3_backup_finish(copy);
         else

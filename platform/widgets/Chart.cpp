@@ -257,3 +257,6 @@ bool Chart::savePicture(const QString& path, const QSize& wanted) {
     painter.end();
     return picture.save(path);
 }
+
+// With its own meta data, only programs that show charts need their library.
+#include "moc_Chart.cpp"

@@ -97,6 +97,20 @@ QString SpecInTree(const QString& spec) {
     return spec;
 }
 
+QString PortableFolder(const QString& folder) {
+    const auto& project = ProjUtil::ActiveProject();
+    QString below;
+    for (QString parent = folder; !parent.isEmpty(); parent.chop(1)) {
+        for (const auto& [known, macro] : {std::pair{project.projectFolder, QStringLiteral("%ACTPROJKAT%")},
+                                           {project.startFolder, QStringLiteral("%STARTKAT%")}})
+            if (!known.isEmpty() && ProjUtil::SameFolder(parent, known))
+                return macro + below;
+        below.prepend(u'\\' + Paths::nameOf(parent));
+        parent = Paths::folderOf(parent);
+    }
+    return folder;
+}
+
 QStringList LoadLinesStartingWith(const QString& prefix, const QString& file) {
     const Text::Lines read = Text::readLines(file);
     if (!read.ok)

@@ -63,6 +63,10 @@ bool LoadBaseMap(bool again = false);
 // A level spec out of a settings file. Files written where there are more projects name levels that are not here.
 QString SpecInTree(const QString& spec);
 
+// A folder as a settings file should name it: where the file is used, the project may lie elsewhere.
+// "%ACTPROJKAT%\\EXPOFILE"
+QString PortableFolder(const QString& folder);
+
 QStringList LoadLinesStartingWith(const QString& prefix, const QString& file); // a missing file throws
 
 } // namespace KommTolk

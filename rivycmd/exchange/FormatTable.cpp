@@ -47,6 +47,11 @@ bool withoutAlignment(const ExportJob& job) {
     return !job.columns.empty();
 }
 
+// Without a record a text is a line of its place, angle, height and letters.
+bool plainTexts(const ExportJob& job) {
+    return job.columns.empty() ? !job.genPlus : withoutAlignment(job);
+}
+
 // A text of several lines, each a parameter; the editor has a field of its own for it.
 void firstLine(F& f, QStringList& lines) {
     QString text = lines.value(0);
@@ -139,17 +144,18 @@ const std::vector<MapFormat>& mapFormats() {
             {1, [](F& f, E& j) { V::text(f, j.kf.officer, QStringLiteral("Handläggare:")); }},
             {2, [](F& f, E& j) { V::text(f, j.kf.message, QStringLiteral("Övriga meddelande:")); }},
             {3, [](F& f, E& j) { V::text(f, j.kf.system, QStringLiteral("Koordinatsystem:")); }}},
-         .read = Kf::ReadKf},
+         .read = Kf::ReadKf, .openEnd = true},
         {.word = QStringLiteral("GEN"), .caption = QStringLiteral("Ungenerate (Arcinfo)"), .importCaption = QStringLiteral("Ungenerate (ArcInfo)"),
          .extensions = genExtensions, .writer = Gen::writer,
          .exportParameters = {{1, [](F& f, E& j) { V::yesNo(f, j.genPlus, QStringLiteral("Med attributfiler enligt LMV:s GenPlus")); }}},
          .read = Gen::ReadGen,
          .importParameters = {{1, [](F& f, I& j) { V::yesNo(f, j.parameters.genPlus, QStringLiteral("Med attributfiler enligt LMV:s GenPlus")); }}},
-         .oneKind = true},
+         .openEnd = true, .oneKind = true, .lowerLeft = plainTexts},
         {.word = QStringLiteral("V/G-KART"), .caption = QStringLiteral("V/G-KART"), .importCaption = QStringLiteral("V/G-KART"),
          .extensions = one<u'.', u'r', u'i', u'v'>, .writer = VgKart::writer,
          .read = VgKart::ReadVgKart,
-         .importParameters = {{1, [](F& f, I& j) { V::yesNo(f, j.parameters.vgNamed, QStringLiteral("Med detaljtabell")); }}}},
+         .importParameters = {{1, [](F& f, I& j) { V::yesNo(f, j.parameters.vgNamed, QStringLiteral("Med detaljtabell")); }}},
+         .openEnd = true, .lowerLeft = always},
         {.word = QStringLiteral("MIF"), .caption = QStringLiteral("MIF (MapInfo interchanged format)"), .importCaption = QStringLiteral("MIF (MapInfo)"),
          .extensions = mifExtensions, .writer = MapInfo::writer,
          .exportParameters = {
@@ -161,13 +167,13 @@ const std::vector<MapFormat>& mapFormats() {
             {6, [](F& f, E& j) { f.spec(j.mif.styles, QStringLiteral("Manér uppgifter:"), QStringLiteral("Sm")); }}},
          .read = MapInfo::ReadMif,
          .importParameters = {{1, [](F& f, I& j) { bool style = !j.parameters.mifCodeFromField; V::oneOf(f, style, {QStringLiteral("Fält i MID filen. (se fliken Parameter)"), QStringLiteral("Manéret")}, QStringLiteral("Detalj-kod från:")); j.parameters.mifCodeFromField = !style; }}},
-         .lowerLeft = always},
+         .openEnd = true, .lowerLeft = always},
         {.word = QStringLiteral("ORTNAMN"), .caption = QStringLiteral("ORTNAMN"), .importCaption = QStringLiteral("ORTNAMN"),
          .extensions = one<u'.', u't', u'o', u'r'>, .writer = ExImOrtN::writer,
          .exportParameters = {
             {1, [](F& f, E& j) { V::text(f, j.placeNames.oldFile, QStringLiteral("Den gamla filens namn:")); }},
             {2, [](F& f, E& j) { V::text(f, j.placeNames.user, QStringLiteral("Användar ID:")); }}},
-         .read = ExImOrtN::ReadOrtnamn},
+         .read = ExImOrtN::ReadOrtnamn, .openEnd = true},
         {.word = QStringLiteral("OCAD"), .caption = QStringLiteral("OCAD"), .importCaption = QStringLiteral("OCAD"),
          .extensions = one<u'.', u'o', u'c', u'd'>, .writer = ExImOcad::writer, .read = ExImOcad::ReadOcad, .lowerLeft = always},
         {.word = QStringLiteral("SHAPE"), .caption = QStringLiteral("Shape"), .importCaption = QStringLiteral("Shape (ArcView)"),
@@ -193,7 +199,7 @@ const std::vector<MapFormat>& mapFormats() {
             {1, [](F& f, I& j) { V::yesNo(f, j.parameters.txNamed, QStringLiteral("Med detaljtabell")); }},
             {2, [](F& f, I& j) { V::yesNo(f, j.parameters.txSearchCode, QStringLiteral("Med sök kod i registertexten")); }}}},
         {.word = QStringLiteral("SOS-MAP"), .importCaption = QStringLiteral("SOS-MAP"),
-         .read = ExImSos::ReadSos},
+         .read = ExImSos::ReadSos, .openEnd = true},
     };
     // clang-format on
     return formats;

@@ -52,6 +52,7 @@ struct MapFormat {
     std::vector<FormatParameter<ExportJob>> exportParameters = {};
     void (*read)(const QString& path, const ImportJob& job, ImportSink& sink) = nullptr; // null: is only written
     std::vector<FormatParameter<ImportJob>> importParameters = {};
+    bool openEnd = false; // nothing in a file tells that it is whole
     bool oneKind = false; // a file holds points, lines or areas, not several of them
     // Its texts are placed by their lower left corner alone; null: as the map places them.
     bool (*lowerLeft)(const ExportJob& job) = nullptr;

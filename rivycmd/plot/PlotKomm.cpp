@@ -338,21 +338,10 @@ void plotLog(F& f, P& p) {
         p.plotLog = spec;
 }
 
-// Where the file may be used, the project's folder may be another one.
-QString portable(const QString& folder) {
-    const auto& project = ProjUtil::ActiveProject();
-    const QString parent = Paths::folderOf(folder);
-    if (!parent.isEmpty() && ProjUtil::SameFolder(parent, project.projectFolder))
-        return QStringLiteral("%ACTPROJKAT%\\") + Paths::nameOf(folder);
-    if (!parent.isEmpty() && ProjUtil::SameFolder(parent, project.startFolder))
-        return QStringLiteral("%STARTKAT%\\") + Paths::nameOf(folder);
-    return folder;
-}
-
 void output(F& f, P& p) {
     f.yesNo(p.toFile, QStringLiteral("Till fil"));
     QString& place = p.toFile ? p.folder : p.printer;
-    QString text = f.writing() ? u'\'' + (p.toFile ? portable(place) : place) + u'\'' : place;
+    QString text = f.writing() ? u'\'' + (p.toFile ? KommTolk::PortableFolder(place) : place) + u'\'' : place;
     const QStringList places =
         !f.forming() ? QStringList()
         : p.toFile   ? QStringList{QStringLiteral("%ACTPROJKAT%\\PLOTFILE"), QStringLiteral("%ACTPROJKAT%\\%BASKAT%"),

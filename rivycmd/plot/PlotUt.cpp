@@ -34,7 +34,8 @@ PlotUt::~PlotUt() {
 }
 
 QStringList PlotUt::printers() {
-    return QPrinterInfo::availablePrinterNames();
+    static const QStringList names = QPrinterInfo::availablePrinterNames(); // a form asks at every key
+    return names;
 }
 
 void PlotUt::OpenOutput(const QString& name) {
@@ -45,10 +46,10 @@ void PlotUt::OpenOutput(const QString& name) {
         openPart();
     } else {
         const QString printer = printerName();
-        if (printer.isEmpty() || printer.startsWith(u'-'))
-            throw notPrinted();
         printer_ = std::make_unique<QProcess>();
-        QStringList arguments{QStringLiteral("-d"), printer, QStringLiteral("-t"), name};
+        QStringList arguments{QStringLiteral("-t"), name};
+        if (!printer.isEmpty() && printer != QLatin1String("-")) // else the one in use
+            arguments = QStringList{QStringLiteral("-d"), printer} + arguments;
         if (Plotface::para().format == AnvParaType::HpGl) // PostScript is translated for printers that lack it
             arguments << QStringLiteral("-o") << QStringLiteral("raw");
         printer_->start(QStringLiteral("lp"), arguments << QStringLiteral("--") << QStringLiteral("-"));

@@ -25,7 +25,7 @@ public:
     void SplitHere();
     void CloseOutput(); // ends with the end init file
 
-    static QStringList printers(); // that are installed
+    static QStringList printers(); // that were installed when first asked for
 
 private:
     void openPart();

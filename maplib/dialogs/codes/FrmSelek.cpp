@@ -198,10 +198,23 @@ void FrmSelek::FillChoices(QComboBox& combo) {
     combo.addItems(ProjUtil::ListSettingsFiles(QStringLiteral("S_"), 0, true));
 }
 
-void FrmSelek::EditChoice(QComboBox& combo) {
+// Nothing when the user gave up, else the file that was edited, or "".
+static std::optional<QString> editShown(QComboBox& combo) {
     QString spec = combo.currentIndex() > 1 ? combo.currentText() : QString();
-    if (!ShowSelection(true, spec))
+    if (!FrmSelek::ShowSelection(true, spec))
+        return {};
+    FrmSelek::FillChoices(combo);
+    return spec;
+}
+
+void FrmSelek::EditChoice(QComboBox& combo) {
+    if (const auto spec = editShown(combo))
+        combo.setCurrentIndex(std::max(1, combo.findText(*spec, Qt::MatchFixedString)));
+}
+
+void FrmSelek::EditForRun(QComboBox& combo) {
+    if (!editShown(combo))
         return;
-    FillChoices(combo);
-    combo.setCurrentIndex(std::max(1, combo.findText(spec, Qt::MatchFixedString)));
+    combo.setItemText(1, QStringLiteral("<Senaste angivna>"));
+    combo.setCurrentIndex(1);
 }

@@ -45,5 +45,8 @@ namespace FrmSelek {
 bool ShowSelection(bool global, QString& text);
 // A drop-down list of what a run may take: no selection, the program's own, or a file.
 void FillChoices(QComboBox& combo);
-void EditChoice(QComboBox& combo); // edits the file that it shows, or the program's own selection, and chooses that
+// Edits the file that it shows, or the program's own selection, and chooses that.
+void EditChoice(QComboBox& combo);
+// For a run that is about to start: whatever was edited, saved or not, is the selection now.
+void EditForRun(QComboBox& combo);
 } // namespace FrmSelek

@@ -121,14 +121,15 @@ TFormTransformera::Pair TFormTransformera::pair(QGridLayout& grid, const QString
     Pair made{
         {field(start + QStringLiteral("FranVO"), from.x, km, 3), field(start + QStringLiteral("FranSN"), from.y, km, 3),
          field(start + QStringLiteral("TillVO"), to.x, km, 3), field(start + QStringLiteral("TillSN"), to.y, km, 3)},
-        new QPushButton(QStringLiteral("Peka"))};
+        new QPushButton(QStringLiteral("Peka")),
+        label(QString::number(number))};
     made.point->setObjectName(QStringLiteral("Button%1%2Peka").arg(name).arg(number));
     made.point->setAutoDefault(false);
     connect(made.point, &QPushButton::clicked, this, [this, number] {
         point_ = number;
         accept();
     });
-    grid.addWidget(label(QString::number(number)), number, 0);
+    grid.addWidget(made.number, number, 0);
     for (int i = 0; i < 4; ++i)
         grid.addWidget(made.edits[std::size_t(i)], number, i + 1);
     grid.addWidget(made.point, number, 5);
@@ -236,6 +237,7 @@ void TFormTransformera::UpdateParameters() {
     const auto show = [this](const Pair& pair, bool from, bool to) {
         for (std::size_t i = 0; i < 4; ++i)
             pair.edits[i]->setVisible(i < 2 ? from : to);
+        pair.number->setVisible(from);
         pair.point->setVisible(from && ofMap_);
     };
     show(movePairs_[0], true, moves_->checkedId() != TurnOnly);

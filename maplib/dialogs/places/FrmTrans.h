@@ -39,6 +39,7 @@ private:
     struct Pair {
         std::array<QLineEdit*, 4> edits; // from east, from north, to east, to north
         QPushButton* point;
+        QLabel* number;
         QLabel *errorEast = nullptr, *errorNorth = nullptr;
     };
     QGroupBox* choices(const QString& name, const QString& caption, const QStringList& items, QButtonGroup*& group);

@@ -1,4 +1,5 @@
 #include "plan/data/MainCommands.h"
+#include "plan/exchange/handheld/ExportSeamlessToPDA.h"
 #include "plan/exchange/handheld/MTPForm.h"
 
 void addHandheld() {
@@ -16,4 +17,5 @@ void addHandheld() {
         [](const QString& caption) { MTPForm::ImportFromDevice(caption, true); });
     add("mnuFromHandheldAll", "Från handdator, &alla bestånd...",
         [](const QString& caption) { MTPForm::ImportFromDevice(caption, false); });
+    add("mnuSeamlessToHandheld", "&Sömlös bakgrund till Handdatorn", ExportSeamlessToPDA::Run);
 }

@@ -50,6 +50,13 @@ QStringList partsOf(const QString& folder) {
 
 // ---- through the support library, which calls folders by ids ----
 
+// From 100 ns since 1601; no time for 0.
+QDateTime timeOf(const uint32_t (&written)[2]) {
+    constexpr qint64 msTo1970 = 11644473600000;
+    const quint64 ticks = quint64(written[1]) << 32 | written[0];
+    return ticks ? QDateTime::fromMSecsSinceEpoch(qint64(ticks / 10000) - msTo1970) : QDateTime();
+}
+
 class PortableHandheld : public Handheld {
 public:
     PortableHandheld(int handle, const QByteArray& root, const QString& name)
@@ -73,7 +80,8 @@ public:
         for (const MtpFileEntry& entry : found)
             entries.push_back({.name = QString::fromUtf16(reinterpret_cast<const char16_t*>(entry.name)),
                                .folder = (entry.attributes & 0x50) != 0,
-                               .size = qint64(quint64(entry.sizeHigh) << 32 | entry.sizeLow)});
+                               .size = qint64(quint64(entry.sizeHigh) << 32 | entry.sizeLow),
+                               .written = timeOf(entry.written)});
         return entries;
     }
 
@@ -160,7 +168,8 @@ protected:
     bool doSend(const QString& localFile, const QString& folder, const QString& name) override {
         const auto bytes = Files::readAll(localFile);
         const QDateTime written = QFileInfo(Paths::resolve(localFile)).lastModified();
-        return bytes && replaceOnDevice(*store_, at(folder, name), *bytes, written);
+        const auto old = store_->find(at(folder, name)); // keeps its spelling
+        return bytes && replaceOnDevice(*store_, at(folder, old.empty() ? name : old[0].name), *bytes, written);
     }
     QString at(const QString& folder, const QString& name) const { return Paths::join(root_, folder, name); }
 
@@ -170,24 +179,21 @@ protected:
 
 class DriveHandheld : public FolderHandheld {
 public:
-    DriveHandheld(const QString& drive, const QString& name) : FolderHandheld(Drive, name), drive_(drive) {
+    DriveHandheld(const QString& drive, const QString& name) : FolderHandheld(Drive, name, drive) {
         store_ = std::make_unique<FolderDevice>(drive);
     }
 
     bool FindDeviceFolders() override {
         const QString setting = QStringLiteral("Android path"), last = ReadSetting(setting);
-        const QString begin = Paths::fileExists(last) && Paths::resolve(last).startsWith(drive_) ? last : drive_;
+        const QString begin = Paths::fileExists(last) && Paths::resolve(last).startsWith(drive) ? last : drive;
         const QString list = messages().openFile(QStringLiteral("Visa var Kartor.lst finns..."), begin,
-                                                 QStringLiteral("Kartor (kartor.lst KARTOR.LST);;Alla filer (*)"));
+                                                 QStringLiteral("Kartor (kartor.lst);;Alla filer (*)"));
         if (list.isEmpty())
             return false;
         WriteSetting(setting, list);
         store_ = std::make_unique<FolderDevice>(Paths::folderOf(list));
         return true;
     }
-
-private:
-    const QString drive_;
 };
 
 const QString fieldProgram = QStringLiteral("Pelvind");

@@ -14,15 +14,17 @@ public:
         Drive,      // a memory card, or a phone that is shown as a folder
         DesktopSync // the old kind, whose programs tell in an ini file where their folders are
     };
-    Handheld(Kind kind, const QString& name) : kind(kind), name(name) {}
+    Handheld(Kind kind, const QString& name, const QString& drive = {}) : kind(kind), name(name), drive(drive) {}
     virtual ~Handheld() = default;
     Handheld(const Handheld&) = delete;
     Handheld& operator=(const Handheld&) = delete;
 
     const Kind kind;
     const QString name;
+    const QString drive; // the folder that a drive is
 
-    // Before anything else. False when there are none, or the user has given up.
+    // Before anything else. False when there are none, or the user has given up. Until then a drive's folders are
+    // named from its own on.
     virtual bool FindDeviceFolders() = 0;
 
     // Folders are named from the one with kartor.lst on: "", "Ekbacken", "Raster\Anpassad".

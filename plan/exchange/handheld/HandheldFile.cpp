@@ -129,6 +129,9 @@ private:
         begin_ = xml_.from;
         inStand_ = true;
         stand_ = {.objekt = attribute("objekt")};
+        if (const TXMLReader::Attribute* name = find("objekt"))
+            stand_.name = {name->value.data() - file_.bytes.constData(),
+                           name->value.data() - file_.bytes.constData() + name->value.size()};
         if (oldKeys_)
             stand_.objekt = QStringLiteral("0;%1;0;0").arg(stand_.objekt);
         const QStringList parts = stand_.objekt.split(u';');
@@ -143,10 +146,11 @@ private:
     }
 
     void readValues(const TXMLReader::Attribute* changed) {
+        stand_.values.reserve(xml_.attributes.size());
         for (const TXMLReader::Attribute& attribute : xml_.attributes)
             if (const int field = names_.find(attribute.name); field >= 0)
                 stand_.values.push_back(
-                    {field, attribute.text(), file_.all ? HandheldValue::Changed : HandheldValue::Unchanged});
+                    {field, attribute.value, file_.all ? HandheldValue::Changed : HandheldValue::Unchanged});
             else if (attribute.name != "objekt" && &attribute != changed)
                 Log(QStringLiteral("Update -- Fält \"%1\" (värde \"%2\") finns inte i TableAVD")
                         .arg(QString::fromUtf8(attribute.name), attribute.text()));
@@ -164,7 +168,7 @@ private:
         const auto value = std::find_if(stand_.values.begin(), stand_.values.end(),
                                         [field](const HandheldValue& one) { return one.field == field; });
         if (value == stand_.values.end())
-            stand_.values.push_back({field, QString(), how});
+            stand_.values.push_back({field, {}, how});
         else
             value->how = std::max(value->how, how);
     }
@@ -180,15 +184,13 @@ private:
     }
 
     void readMeasure() {
-        static const RecordDefinition& history = Historik::definition();
-        static const FieldNames names(history);
-        std::vector<HandheldValue>& measure = stand_.history.emplace_back();
+        static const FieldNames names(Historik::definition());
+        const QString note = xml_.text();
+        PastMeasure& measure = stand_.history.emplace_back();
+        measure.note = note.isEmpty() ? attribute("notering") : note;
         for (const TXMLReader::Attribute& attribute : xml_.attributes)
             if (const int field = names.find(attribute.name); field >= 0 && attribute.name != "notering")
-                measure.push_back({field, attribute.text(), HandheldValue::Changed});
-        const QString note = xml_.text();
-        measure.push_back(
-            {history.indexOf(u"NOTERING"), note.isEmpty() ? attribute("notering") : note, HandheldValue::Changed});
+                measure.values.push_back({field, attribute.value, HandheldValue::Changed});
     }
 
     HandheldFile& file_;
@@ -202,6 +204,10 @@ private:
 
 } // namespace
 
+QString HandheldValue::text() const {
+    return TXMLReader::decode(data).trimmed();
+}
+
 std::optional<HandheldFile> readFastighet(const QString& path, bool changesOnly, QString* error) {
     const auto bytes = Files::readAll(path, error);
     if (!bytes)
@@ -211,17 +217,41 @@ std::optional<HandheldFile> readFastighet(const QString& path, bool changesOnly,
     return file;
 }
 
-QByteArray withoutMarks(const HandheldFile& file, const std::vector<size_t>& keeps) {
-    QByteArray rest;
-    rest.reserve(file.bytes.size());
+// As the file has its names: older ones lack the first part and the last two.
+static QByteArray nameOf(const StandKey& key, QByteArrayView old) {
+    QStringList parts;
+    for (int part = 0; part < StandKey::PartCount; ++part)
+        parts += key.part(StandKey::Part(part));
+    if (old.count(';') == 6)
+        parts = parts.mid(1, 7);
+    return parts.join(u';').toUtf8();
+}
+
+QByteArray withoutMarks(const HandheldFile& file, const std::vector<size_t>& keeps,
+                        const std::map<size_t, StandKey>& renamed) {
+    using Bytes = HandheldStand::Bytes;
+    const QByteArrayView old = file.bytes;
+    QByteArray result;
+    result.reserve(old.size());
     qsizetype at = 0;
+    const auto replace = [&](const Bytes& part, QByteArrayView now) {
+        result += old.sliced(at, part.from - at);
+        result += now;
+        at = part.to;
+    };
     for (size_t i = 0; i < file.stands.size(); ++i) {
-        if (std::binary_search(keeps.begin(), keeps.end(), i))
-            continue;
-        for (const HandheldStand::Bytes& mark : file.stands[i].marks) {
-            rest += QByteArrayView(file.bytes).sliced(at, mark.from - at);
-            at = mark.to;
-        }
+        const HandheldStand& stand = file.stands[i];
+        std::vector<Bytes> parts =
+            std::binary_search(keeps.begin(), keeps.end(), i) ? std::vector<Bytes>() : stand.marks;
+        const auto name = renamed.find(i);
+        if (name != renamed.end())
+            parts.push_back(stand.name);
+        std::sort(parts.begin(), parts.end(), [](const Bytes& a, const Bytes& b) { return a.from < b.from; });
+        for (const Bytes& part : parts)
+            replace(part, name != renamed.end() && part.from == stand.name.from
+                              ? nameOf(name->second, old.sliced(part.from, part.to - part.from))
+                              : QByteArray());
     }
-    return rest + file.bytes.mid(at);
+    result += old.sliced(at);
+    return result;
 }

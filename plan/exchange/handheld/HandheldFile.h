@@ -4,14 +4,22 @@
 
 #include "common/StandKey.h"
 
+#include <map>
 #include <optional>
 #include <vector>
 
+// Values are read out of the file's bytes when they are needed: most have not changed.
 struct HandheldValue {
-    int field = 0; // place in the register's fields
-    QString text;  // in the handheld's unit (HandheldFields.h); empty for 0
+    int field = 0;       // place in the register's fields
+    QByteArrayView data; // as the file has it, in the handheld's unit (HandheldFields.h); empty for 0
+    QString text() const;
     // Species figures and measures come as wholes: one changed figure brings the others.
     enum How : quint8 { Unchanged, WithOthers, Changed } how = Unchanged;
+};
+
+struct PastMeasure {
+    std::vector<HandheldValue> values = {}; // with fields of the history register
+    QString note = {};
 };
 
 struct HandheldStand {
@@ -19,12 +27,13 @@ struct HandheldStand {
     StandKey key = {};
     bool deleted = false;
     std::vector<HandheldValue> values = {};
-    std::vector<std::pair<int, QString>> texts = {};      // by type; an empty one is to be taken away
-    std::vector<std::vector<HandheldValue>> history = {}; // past measures, with fields of the history register
+    std::vector<std::pair<int, QString>> texts = {}; // by type; an empty one is to be taken away
+    std::vector<PastMeasure> history = {};
     struct Bytes {
-        qsizetype from, to;
+        qsizetype from = 0, to = 0;
     };
-    std::vector<Bytes> marks = {}; // in the file; the whole element of a deleted stand
+    Bytes name = {};               // in the file: the value of `objekt`
+    std::vector<Bytes> marks = {}; // the whole element of a deleted stand
 };
 
 struct HandheldFile {
@@ -38,5 +47,7 @@ struct HandheldFile {
 // be read at all: `error` has the system's words.
 std::optional<HandheldFile> readFastighet(const QString& path, bool changesOnly, QString* error = nullptr);
 
-// The file without the marks of its stands, but for those that `keeps` names by their place in `stands`, ascending.
-QByteArray withoutMarks(const HandheldFile& file, const std::vector<size_t>& keeps);
+// The file as it goes back: without the marks of its stands, but for those that `keeps` names, and with new names for
+// those in `renamed`. Both have stands by their place in `stands`; `keeps` is ascending.
+QByteArray withoutMarks(const HandheldFile& file, const std::vector<size_t>& keeps,
+                        const std::map<size_t, StandKey>& renamed = {});

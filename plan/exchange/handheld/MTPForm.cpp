@@ -9,6 +9,7 @@
 
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QElapsedTimer>
 #include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
@@ -68,6 +69,7 @@ private:
     std::vector<Device> portable_, shown_;
     std::optional<Device> chosen_;
     std::future<std::vector<Device>> asking_;
+    QElapsedTimer changed_; // since the list was last changed
     int looks_ = 0;
 };
 
@@ -88,6 +90,9 @@ TFormMTP::TFormMTP(const QString& caption) : QDialog(QApplication::activeWindow(
 
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     const auto choose = [this](QListWidgetItem* item) {
+        constexpr int blink = 300; // ms: a list that has just moved under the mouse
+        if (changed_.elapsed() < blink)
+            return;
         chosen_ = shown_[size_t(list_->row(item))];
         accept();
     };
@@ -121,6 +126,7 @@ void TFormMTP::show(std::vector<Device> devices) {
         return;
     const int row = list_->currentRow();
     const std::optional<Device> current = row >= 0 ? std::optional(shown_[size_t(row)]) : std::nullopt;
+    changed_.start();
     shown_ = std::move(devices);
     list_->clear();
     for (const Device& device : shown_)

@@ -5,7 +5,7 @@
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/RunScope.h"
-#include "plan/exchange/handheld/Handheld.h"
+#include "plan/exchange/handheld/Sending.h"
 #include "plan/exchange/handheld/StandMerge.h"
 #include "plan/exchange/xml/FplXmlExport.h"
 #include "plan/stands/StandMap.h"
@@ -45,52 +45,6 @@ bool guarded(const char* name, const std::function<bool()>& work) {
 
 // ---- out ----
 
-// Files on a device that change together: without done() each old one comes back.
-class Sending {
-public:
-    Sending(Handheld& device, const QString& folder) : device_(device), folder_(folder) {}
-    ~Sending() {
-        for (auto sent = sent_.rbegin(); sent != sent_.rend(); ++sent)
-            if (sent->old.isEmpty())
-                device_.removeFile(sent->folder, sent->name);
-            else
-                device_.send(sent->old, sent->folder, sent->name);
-    }
-    Sending(const Sending&) = delete;
-    Sending& operator=(const Sending&) = delete;
-
-    // The old file, fetched at the first call for it; empty when there was none. False when it cannot be fetched.
-    bool keepOld(const QString& folder, const QString& name, QString& old) {
-        old.clear();
-        if (!device_.hasFile(folder, name))
-            return true;
-        old = old_.filePath(QString::number(kept_++));
-        return device_.fetch(folder, name, old);
-    }
-    bool send(const QString& file, const QString& folder, const QString& name, const QString& old) {
-        if (!old.isEmpty() && Files::readAll(old) == Files::readAll(file))
-            return true;
-        sent_.push_back({folder, name, old});
-        return device_.send(file, folder, name);
-    }
-    bool send(const QString& file) {
-        QString old;
-        const QString name = Paths::nameOf(file);
-        return keepOld(folder_, name, old) && send(file, folder_, name, old);
-    }
-    void done() { sent_.clear(); }
-
-private:
-    struct Sent {
-        QString folder, name, old;
-    };
-    Handheld& device_;
-    const QString folder_;
-    const QTemporaryDir old_;
-    std::vector<Sent> sent_;
-    int kept_ = 0;
-};
-
 // The device's list of maps, "Ekbacken ; Ekbacken 1:4", gets the property's line, or another one in its place.
 bool UpdateKartorLst(Sending& sending, const QString& property, const QString& title) {
     QString old;
@@ -110,18 +64,40 @@ bool UpdateKartorLst(Sending& sending, const QString& property, const QString& t
     return Text::writeLines(changed, lines) && sending.send(changed, here, mapList, old);
 }
 
-// A day's work in the forest that nobody has fetched yet must not go unseen.
-bool mayReplaceStands(Handheld& device, const QString& property) {
+// Stands that were changed on the device and have not been fetched.
+qsizetype changedStands(Handheld& device, const QString& property) {
     const QTemporaryDir scratch;
     const QString path = scratch.filePath(stands);
     if (!device.hasFile(property, stands) || !device.fetch(property, stands, path))
-        return true;
+        return 0;
     const auto there = readFastighet(path, true);
     const auto isChanged = [](const HandheldStand& stand) { return stand.deleted || !stand.marks.empty(); };
-    const auto changed = there ? std::count_if(there->stands.begin(), there->stands.end(), isChanged) : 0;
-    return changed == 0 || messages().ask(QStringLiteral("I handdatorn är %1 bestånd ändrade som inte har hämtats "
-                                                         "hit. Vill du ersätta dem med planens uppgifter?")
-                                              .arg(changed)) == Answer::Yes;
+    return there ? std::count_if(there->stands.begin(), there->stands.end(), isChanged) : 0;
+}
+
+// Sheets that were drawn on there since the property was sent, whose fastighet.xml here is of that moment.
+QStringList changedSheets(Handheld& device, const QString& property, const QString& folder) {
+    constexpr int slack = 60; // seconds between two clocks
+    const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
+    QStringList changed;
+    for (const DeviceStore::Entry& entry : device.list(property))
+        if (sent.exists() && entry.written > sent.lastModified().addSecs(slack) &&
+            Text::wildcardMatch(property.left(4) + QStringLiteral("*.kar"), entry.name, Qt::CaseInsensitive))
+            changed += entry.name;
+    return changed;
+}
+
+// A day's work in the forest must not go unseen.
+bool mayReplace(Handheld& device, const QString& property, const QString& folder) {
+    QStringList work;
+    if (const auto count = changedStands(device, property))
+        work += QStringLiteral("%1 bestånd").arg(count);
+    work += changedSheets(device, property, folder);
+    return work.isEmpty() ||
+           messages().ask(
+               QStringLiteral("I handdatorn finns ändringar som inte har hämtats hit: %1.\n\nVill du ersätta "
+                              "dem med planens uppgifter?")
+                   .arg(work.join(QStringLiteral(", ")))) == Answer::Yes;
 }
 
 // What the map window holds is stored, and shown again at the end.
@@ -133,27 +109,22 @@ struct SheetsStored {
     }
 };
 
-// False when the user has stopped it or, after a message, a file cannot be sent.
-bool CopyFilesToCe(Sending& sending, const QStringList& files) {
-    LongRun run(QStringLiteral("Uppdaterar filer i handdatorn..."), files.size());
-    for (const QString& file : files) {
-        run.setText(Paths::nameOf(file) + QStringLiteral("..."));
-        if (!run.step(0))
-            return false;
-        if (!sending.send(file)) {
-            ShowError(QStringLiteral("%1 kan inte kopieras till handdatorn. Där är allt som förut.")
-                          .arg(Paths::nameOf(file)));
-            return false;
-        }
-        run.step();
-    }
-    return !run.cancelled();
+// The property's map, and how the handheld shows its attributes.
+QStringList mapFiles(const QString& property, const QString& folder) {
+    QStringList files = Paths::find(folder, sheetMasks(property) + QStringLiteral(";kart.ini;delblad.lst"));
+    const QString settings =
+        Paths::join(Paths::programFolder(), QStringLiteral("ritvy.ube"), QStringLiteral("iahand.ins"));
+    if (Paths::fileExists(settings))
+        files << Paths::resolve(settings);
+    else
+        ShowError(QStringLiteral("Du saknar \"iahand.ins\" i ritvy.ube! Be om en kopia."));
+    return files;
 }
 
 bool exportTo(Handheld& device, TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
-    if (!mayReplaceStands(device, property))
+    if (!mayReplace(device, property, folder))
         return false;
     const SheetsStored sheets;
     if (!sheets.done)
@@ -166,21 +137,12 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         if (!FplXmlExport::writeForHandheld(supportFile, standFile, device.kind != Handheld::DesktopSync, plan, run))
             return false;
     }
-    QStringList files = Paths::find(folder, sheetMasks(property) + QStringLiteral(";kart.ini;delblad.lst"));
-    files << standFile << supportFile;
-    const QString settings =
-        Paths::join(Paths::programFolder(), QStringLiteral("ritvy.ube"), QStringLiteral("iahand.ins"));
-    if (Paths::fileExists(settings))
-        files << Paths::resolve(settings);
-    else
-        ShowError(QStringLiteral("Du saknar \"iahand.ins\" i ritvy.ube! Be om en kopia."));
-
     if (!device.makeFolder(property)) {
         ShowError(QStringLiteral("Mappen %1 kan inte skapas i handdatorn.").arg(property));
         return false;
     }
     Sending sending(device, property);
-    if (!CopyFilesToCe(sending, files))
+    if (!sending.send(mapFiles(property, folder) + QStringList{standFile, supportFile}))
         return false;
     if (!UpdateKartorLst(sending, property, plan.TableFAST.field(u"DRIVENHET").asText())) {
         ShowWarning(QStringLiteral("Kunde inte uppdatera \"kartor.lst\" i handdatorn!"));
@@ -260,6 +222,22 @@ QStringList sheetsToTake(const Fetched& fetched, const QStringList& names, const
     return takes;
 }
 
+// Nobody else changes them meanwhile.
+std::vector<Files::Lock> locked(const QStringList& sheets, const QString& folder) {
+    std::vector<Files::Lock> locks;
+    for (const QString& sheet : sheets)
+        if (!Paths::extensionOf(sheet).isEmpty())
+            locks.push_back(MapKeys::lockSheet(Paths::resolve(Paths::join(folder, sheet))));
+    return locks;
+}
+
+void takeSheets(const Fetched& fetched, const QStringList& sheets, const QString& folder) {
+    FileSwap swap(folder);
+    for (const QString& sheet : sheets)
+        swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
+    swap.commit();
+}
+
 QString summary(const Merged& merged) {
     return QStringLiteral("%1 bestånd ändrade, %2 nya, %3 borttagna")
         .arg(merged.changed)
@@ -277,6 +255,27 @@ void tellProblems(const Merged& merged) {
     for (const QString& problem : merged.problems)
         Log(problem);
     ShowError(text);
+}
+
+// The device's file loses its marks, but for those of stands that were passed over. A damaged one keeps them all, for a
+// second try.
+bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, const TActProjPara& project) {
+    const QString own = FastighetsFil(stands, project);
+    if (!file.problem.isEmpty()) {
+        Files::setTime(own, QDateTime::currentDateTime()); // the sheets are as the device has them
+        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\nBestånden före felet är inlästa. "
+                                   "Handdatorns fil är kvar som den var.")
+                        .arg(file.problem));
+        return false;
+    }
+    QStringList files{own};
+    if (!merged.renamed.empty()) // the map has the stands' new numbers
+        files += Paths::find(FastighetsFil({}, project), sheetMasks(project.property));
+    Sending sending(device, project.property.trimmed());
+    if (!Files::writeAll(own, withoutMarks(file, merged.passedOver, merged.newNames)) || !sending.send(files))
+        return false; // the same changes are read once more the next time
+    sending.done();
+    return true;
 }
 
 bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
@@ -297,39 +296,22 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
         return false;
     }
     const QStringList sheets = sheetsToTake(fetched, names, folder);
-    std::vector<Files::Lock> locks;
-    for (const QString& sheet : sheets)
-        if (!Paths::extensionOf(sheet).isEmpty())
-            locks.push_back(MapKeys::lockSheet(Paths::resolve(Paths::join(folder, sheet))));
-
+    std::vector<Files::Lock> locks = locked(sheets, folder);
     const std::optional<Merged> merged = mergeStands(*file, plan);
     if (!merged) {
         messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
         return false;
     }
-    FileSwap swap(folder);
-    for (const QString& sheet : sheets)
-        swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
-    swap.commit();
+    takeSheets(fetched, sheets, folder);
     locks.clear();
+    if (!merged->renamed.empty())
+        MapKeys::Change(project, merged->renamed).carryOut();
     tellProblems(*merged);
-    const QString own = Paths::join(folder, stands);
-    if (!file->problem.isEmpty()) { // its marks stay on the device, for a second try
-        Files::setTime(own, QDateTime::currentDateTime());
-        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\nBestånden före felet är inlästa. "
-                                   "Handdatorns fil är kvar som den var.")
-                        .arg(file->problem));
-        messages().status(summary(*merged));
-        return false;
-    }
-    if (!Files::writeAll(own, withoutMarks(*file, merged->passedOver), &error) || !device.send(own, property, stands)) {
-        ShowWarning(QStringLiteral("Allt är inläst, men handdatorns fastighet.xml kan inte uppdateras: samma ändringar "
-                                   "läses in en gång till nästa gång."));
-        return false;
-    }
-    ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
+    const bool done = sendBack(device, *file, *merged, project);
+    if (done)
+        ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
     messages().status(summary(*merged));
-    return true;
+    return done;
 }
 
 } // namespace

@@ -5,6 +5,8 @@
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/exchange/handheld/HandheldFields.h"
+#include "plan/exchange/xml/TXMLReader.h"
+#include "plan/stands/adjust/ChangeStands.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "platform/base/Dates.h"
 #include "platform/base/LongRun.h"
@@ -18,6 +20,21 @@
 
 namespace {
 
+double inRegister(const FieldDefinition& field, double number, double unit) {
+    constexpr double noise = 1e-3; // handhelds count with four bytes: 12.3 comes back as 12.2999992
+    const bool whole = field.type != FieldType::Float && field.type != FieldType::Currency;
+    return whole ? std::floor(number / unit + noise) : field.size == 4 ? double(float(number)) : number;
+}
+
+// Nearly all values are: no text is made of them.
+bool isStored(const FieldDefinition& field, QByteArrayView record, QByteArrayView data, double unit) {
+    if (!field.isNumber())
+        return field.text(record).trimmed() == TXMLReader::decode(data).trimmed();
+    bool isNumber = true;
+    const double number = data.isEmpty() ? 0 : data.toDouble(&isNumber);
+    return isNumber && inRegister(field, number, unit) == field.number(record);
+}
+
 // A text of the file, in its unit, into a record. False when it is no value of the field.
 bool store(const FieldDefinition& field, QByteArray& record, const QString& text, double unit = 1) {
     const QString value = text.trimmed();
@@ -28,10 +45,7 @@ bool store(const FieldDefinition& field, QByteArray& record, const QString& text
     if (field.type == FieldType::Date)
         return field.setText(record, value.left(10)); // a time may stand behind it
     const std::optional<double> number = value.isEmpty() ? 0 : Numbers::parse(value);
-    if (!number || field.type == FieldType::Float || field.type == FieldType::Currency)
-        return number && field.setNumber(record, *number);
-    constexpr double noise = 1e-3; // handhelds count with four bytes: 12.3 comes back as 12.2999992
-    return field.setNumber(record, std::floor(*number / unit + noise));
+    return number && field.setNumber(record, inRegister(field, *number, unit));
 }
 
 double unitOf(int field) {
@@ -82,12 +96,14 @@ public:
         LongRun progress(QStringLiteral("Uppdaterar beståndsuppgifter..."), qint64(file_.stands.size()));
         for (size_t i = 0; i < file_.stands.size(); ++i) {
             const qsizetype problems = done_.problems.size();
+            at_ = i;
             merge(file_.stands[i]);
             if (done_.problems.size() > problems)
                 done_.passedOver.push_back(i);
             if (!progress.step())
                 return std::nullopt;
         }
+        renumber();
         rows_.commit();
         return std::move(done_);
     }
@@ -95,13 +111,13 @@ public:
 private:
     void merge(const HandheldStand& stand);
     void remove(const StandKey& key);
-    std::optional<StandKey> find(const StandKey& key);
-    std::optional<StandKey> add(const HandheldStand& stand);
+    std::optional<StandKey> find(const HandheldStand& stand);
+    void renumber();
     void setValues(const HandheldStand& stand, QByteArray& record, bool isNew);
     bool set(QByteArray& record, const HandheldValue& value) const; // false: it is no value of the field
     bool hasText(const StandKey& key, int type);
     bool setText(const HandheldStand& stand, const StandKey& key, int type, const QString& text);
-    bool setMeasure(const HandheldStand& stand, const StandKey& key, const std::vector<HandheldValue>& measure,
+    bool setMeasure(const HandheldStand& stand, const StandKey& key, const PastMeasure& measure,
                     std::vector<qint64>& taken);
 
     void tell(const QString& problem) { done_.problems += problem; }
@@ -110,15 +126,68 @@ private:
     TDataModule1& plan_;
     StandRows rows_;
     Merged done_;
+    struct Renumbered {
+        KeyChange key;
+        size_t stand; // of the file
+    };
+    std::vector<Renumbered> renumbered_;
+    size_t at_ = 0;
     std::optional<StandKey> gone_; // the stand that was deleted last, while its layers follow
 };
 
-// Older files name every stand with KOD 0.
-std::optional<StandKey> Merge::find(const StandKey& key) {
-    for (const StandKey& one : {key, key.with(StandKey::KOD, u"0")})
-        if (rows_.has(one))
+// The number that a stand has on the handheld now; `objekt` has the one it went out with.
+StandKey numberNow(const HandheldStand& stand, StandKey key) {
+    for (const HandheldValue& value : stand.values)
+        if (value.field >= StandKey::SKIFTE && value.field <= StandKey::AVDSKIKT &&
+            value.how == HandheldValue::Changed && !value.data.trimmed().isEmpty())
+            key.set(StandKey::Part(value.field), value.text());
+    return key;
+}
+
+// Makes the stand current in rows_.stands. Older files name every stand with KOD 0; one that an earlier import has
+// renumbered has its new number.
+std::optional<StandKey> Merge::find(const HandheldStand& stand) {
+    const StandKey known = stand.key, old = known.with(StandKey::KOD, u"0"), now = numberNow(stand, known);
+    for (const StandKey& one : {known, old, now}) {
+        const RegisterStatus found = rows_.stands.equal(0, one.values());
+        if (found == RegisterStatus::Ok)
             return one;
+        if (found != RegisterStatus::KeyNotFound)
+            CheckRegister(rows_.stands, found);
+    }
     return std::nullopt;
+}
+
+// Stands may change places. One whose new number is another's keeps its own.
+void Merge::renumber() {
+    for (size_t before = renumbered_.size() + 1; renumbered_.size() < before;) {
+        before = renumbered_.size();
+        QSet<StandKey> leaving, arriving;
+        for (const Renumbered& one : renumbered_)
+            leaving.insert(one.key.from);
+        std::erase_if(renumbered_, [&](const Renumbered& one) {
+            const bool taken =
+                arriving.contains(one.key.to) || (!leaving.contains(one.key.to) && rows_.has(one.key.to));
+            arriving.insert(one.key.to);
+            if (taken) {
+                tell(QStringLiteral("Beståndet %1 kan inte få sitt nya nummer: det finns redan ett %2")
+                         .arg(file_.stands[one.stand].objekt, standName(one.key.to)));
+                done_.passedOver.push_back(one.stand);
+            }
+            return taken;
+        });
+    }
+    std::sort(done_.passedOver.begin(), done_.passedOver.end());
+    std::vector<KeyChange> changes;
+    QSet<StandKey> chosen;
+    for (const Renumbered& one : renumbered_) {
+        changes.push_back(one.key);
+        done_.newNames[one.stand] = one.key.to;
+        chosen.insert(one.key.from);
+    }
+    addLayers(changes, chosen, plan_);
+    rows_.rename(changes, StandRows::Map::StaysAsItIs);
+    done_.renamed.insert(done_.renamed.end(), changes.begin(), changes.end());
 }
 
 void Merge::remove(const StandKey& key) {
@@ -128,7 +197,7 @@ void Merge::remove(const StandKey& key) {
 }
 
 void Merge::merge(const HandheldStand& stand) {
-    const std::optional<StandKey> known = find(stand.key);
+    const std::optional<StandKey> known = find(stand);
     if (stand.key.layer() == 0)
         gone_ = stand.deleted ? std::optional(stand.key) : std::nullopt;
     if (stand.deleted) {
@@ -143,11 +212,10 @@ void Merge::merge(const HandheldStand& stand) {
     if (!known && stand.values.empty())
         return tell(QStringLiteral("Beståndet %1 finns inte: texten därifrån läses inte in").arg(stand.objekt));
 
-    const StandKey key = known.value_or(stand.key);
-    if (!known && key.propertyHead() != plan_.PropertyKeyHead())
+    const StandKey key = known.value_or(numberNow(stand, stand.key)), now = numberNow(stand, key);
+    if (!known && (key.propertyHead() != plan_.PropertyKeyHead() || key.part(StandKey::SKIFTE).isEmpty() ||
+                   key.part(StandKey::AVDNR).isEmpty()))
         return tell(QStringLiteral("Kunde inte skapa nya beståndet ") + stand.objekt);
-    if (known)
-        CheckRegister(rows_.stands, rows_.stands.equal(0, key.values()));
     const QByteArray before = known ? rows_.stands.record() : rows_.newStand(key);
     QByteArray record = before;
     setValues(stand, record, !known);
@@ -157,10 +225,14 @@ void Merge::merge(const HandheldStand& stand) {
     bool changed = record != before;
     if (changed || !known)
         rows_.store(record);
+    if (key != now)
+        renumbered_.push_back({{key, now}, at_}), changed = true;
+    else if (known && key != stand.key && key != stand.key.with(StandKey::KOD, u"0"))
+        done_.renamed.push_back({stand.key, key}), done_.newNames[at_] = key; // the map had not followed yet
     for (const auto& [type, text] : stand.texts)
         changed = setText(stand, key, type, text) || changed;
     std::vector<qint64> taken;
-    for (const std::vector<HandheldValue>& measure : stand.history)
+    for (const PastMeasure& measure : stand.history)
         changed = setMeasure(stand, key, measure, taken) || changed;
     done_.added += !known;
     done_.changed += known && changed;
@@ -173,7 +245,7 @@ void Merge::setValues(const HandheldStand& stand, QByteArray& record, bool isNew
     for (const HandheldValue& value : stand.values)
         if ((isNew || value.how != HandheldValue::Unchanged) && !set(record, value))
             tell(QStringLiteral("Beståndet %1: \"%2\" är inget giltigt värde för %3")
-                     .arg(stand.objekt, value.text, plan_.TableAVD.fields()[size_t(value.field)]->displayLabel()));
+                     .arg(stand.objekt, value.text(), plan_.TableAVD.fields()[size_t(value.field)]->displayLabel()));
     // Species that the handheld has figures for keep those.
     const auto hasOwn = [&](const Total& total) {
         return std::any_of(stand.values.begin(), stand.values.end(),
@@ -189,11 +261,9 @@ void Merge::setValues(const HandheldStand& stand, QByteArray& record, bool isNew
 bool Merge::set(QByteArray& record, const HandheldValue& value) const {
     const Field& field = *plan_.TableAVD.fields()[size_t(value.field)];
     const FieldDefinition& definition = field.definition();
-    const QString text = value.text.trimmed();
-    if (unitOf(value.field) == 1 && definition.text(record).trimmed() == text)
-        return true;
-    if (definition.offset < StandKey::length)
-        return value.how != HandheldValue::Changed; // what is in `objekt` holds
+    if (definition.offset < StandKey::length || isStored(definition, record, value.data, unitOf(value.field)))
+        return true; // for new numbers see renumber()
+    const QString text = value.text();
     if (definition.name == QLatin1String("SENASTDATUM"))
         return true; // today, when anything has changed
     QString code = text;
@@ -256,7 +326,7 @@ bool Merge::setText(const HandheldStand& stand, const StandKey& key, int type, c
 }
 
 // A measure is known by its date and code; of two equal ones each is its own.
-bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const std::vector<HandheldValue>& measure,
+bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const PastMeasure& measure,
                        std::vector<qint64>& taken) {
     QByteArray record = Historik::definition().emptyRecord();
     key.store(record.data());
@@ -266,10 +336,13 @@ bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const st
                  .arg(stand.objekt, why));
         return false;
     };
-    for (const HandheldValue& value : measure)
+    static const FieldDefinition& note = *Historik::definition().find(u"NOTERING");
+    if (!store(note, record, measure.note))
+        return refuse(QStringLiteral("Noteringen är för lång: högst %1 tecken får plats").arg(note.size));
+    for (const HandheldValue& value : measure.values)
         if (const FieldDefinition& field = Historik::definition().fields[size_t(value.field)];
-            field.offset >= StandKey::length && !store(field, record, value.text))
-            return refuse(QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(value.text, field.label));
+            field.offset >= StandKey::length && !store(field, record, value.text()))
+            return refuse(QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(value.text(), field.label));
     const Historik wanted = rowOf<Historik>(record);
     if (!wanted.HISDATE.date().isValid())
         return refuse(QStringLiteral("Den har inget datum."));

@@ -9,6 +9,9 @@ struct Merged {
     // Stands of the file, by their place, of which something could not be taken over: `problems` tells people what.
     std::vector<size_t> passedOver = {};
     QStringList problems = {};
+    // Stands have new numbers. History and notes have followed, the map has not: the handheld's own may be on its way.
+    std::vector<KeyChange> renamed = {};
+    std::map<size_t, StandKey> newNames = {}; // of stands of the file, by their place
 };
 
 // All of it or nothing, also when the program is killed; a second run over the same file changes nothing. The selection

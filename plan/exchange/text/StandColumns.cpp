@@ -131,24 +131,25 @@ QByteArray StandColumns::value(const StandColumn& column, QByteArrayView record,
         return word ? quoted(text, format) : text.toLatin1();
     }
     const Field& field = *column.field;
-    const QVariant stored = field.value(record);
-    const QString shown = field.displayText(record).trimmed();
     switch (field.type()) {
     case FieldType::Smallint:
     case FieldType::Integer:
     case FieldType::Word:
-        return column.code && !format.numbers ? quoted(shown, format) : QByteArray::number(stored.toLongLong());
+        return column.code && !format.numbers ? quoted(field.displayText(record).trimmed(), format)
+                                              : QByteArray::number(field.value(record).toLongLong());
     case FieldType::Boolean:
-        return stored.toBool() ? "1" : "0";
+        return field.value(record).toBool() ? "1" : "0";
     case FieldType::Float:
     case FieldType::Currency: {
-        QString number = shown;
+        QString number = field.displayText(record).trimmed();
         number.remove(u' ').remove(QChar::Nbsp).replace(u',', u'.');
         return number.isEmpty() ? QByteArray("0") : number.toLatin1();
     }
     case FieldType::Date:
-        return quoted(stored.toDate().toString(QStringLiteral("yyyyMMdd")), format);
+        return quoted(field.value(record).toDate().toString(QStringLiteral("yyyyMMdd")), format);
     default:
-        return quoted(format.numbers && !stored.isNull() ? stored.toString().trimmed() : shown, format);
+        return quoted(format.numbers && !field.value(record).isNull() ? field.value(record).toString().trimmed()
+                                                                      : field.displayText(record).trimmed(),
+                      format);
     }
 }

@@ -173,23 +173,24 @@ void TfrmTextExport::btnOkClick() {
     }
     if (mode_ == Mode::Text && cbFiles->findText(cbFiles->currentText()) < 0)
         cbFiles->addItem(cbFiles->currentText());
+    TextExport::Outcome outcome;
     try {
         const RunScope scope(plan_);
         LongRun progress(QStringLiteral("Exporterar..."), AntalBestand(plan_));
-        const TextExport::Outcome outcome = run(progress);
-        if (!outcome.complete)
-            ShowWarning(QStringLiteral("Export avbruten!"));
-        if (!outcome.missing.isEmpty()) {
-            Text::writeLines(Paths::join(Paths::programFolder(), QStringLiteral("missing.lst")), outcome.missing);
-            ShowError(QStringLiteral("Poster saknades, de är sparade i .\\missing.lst."));
-        }
+        outcome = run(progress);
     } catch (const FileError& error) {
         ShowError(error.text());
         return;
     }
+    if (!outcome.complete)
+        ShowWarning(QStringLiteral("Export avbruten!"));
+    if (!outcome.missing.isEmpty()) {
+        Text::writeLines(Paths::join(Paths::programFolder(), QStringLiteral("missing.lst")), outcome.missing);
+        ShowError(QStringLiteral("Poster saknades, de är sparade i .\\missing.lst."));
+    }
     if (mode_ != Mode::Text)
         accept();
-    else
+    else if (outcome.complete)
         messages().status(QStringLiteral("%1 är skriven.").arg(target()));
 }
 

@@ -261,9 +261,10 @@ private:
             for (const int type = rowOf<Tillreg>(texts_.record()).TYP; const TextCategory& category : standTexts)
                 if (category.type == type)
                     found.emplace(type, textOf(texts_.record()));
-        if (found.empty())
+        const QString note = rowOf<Avd>(stand).NOT.text().trimmed();
+        if (found.empty() && note.isEmpty())
             return;
-        found.emplace(11, rowOf<Avd>(stand).NOT.text().trimmed()); // where measures have no text of their own
+        found.emplace(11, note); // where measures have no text of their own
         xml_.StartElement("texter");
         for (const TextCategory& category : standTexts)
             writeText(category, found[category.type]);

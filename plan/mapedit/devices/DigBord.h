@@ -37,6 +37,7 @@ public:
 
     std::function<void(const TabletInput& input)> input; // what the user does with it
     std::function<void()> lost;                          // the cable was pulled; the tablet is closed then
+    bool mouseToo = false;                               // in the map window
     bool fitting = false;                                // the printed menu gives places, too
     const TabletReading& last() const { return last_; }
     const TabletReading& pressed() const { return pressed_; } // the last one with a button

@@ -20,6 +20,7 @@ struct MapCommand {
     std::function<bool()> checked = {};
     std::function<bool()> enabled = {}; // besides the three above; none: always
     QString icon = {};                  // in platform/widgets/icons; also puts the command among the tool buttons
+    QString hint = {};                  // of its tool button; none: the text
     bool separator = false;             // a line before it in the menu
     int order = 100;                    // place in the menu, then in the order added
 };

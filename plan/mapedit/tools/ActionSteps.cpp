@@ -7,7 +7,6 @@
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/tools/YtLib.h"
 #include "platform/base/Files.h"
-#include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 
 #include <array>
@@ -124,7 +123,7 @@ void removeAll(Records& records, bool onlyDone) {
     showMarks(records);
 }
 
-void menu(Records& records) {
+void menu(Records& records, const ActionSteps::Choose& choose) {
     State& now = state();
     for (;;) {
         const QStringList items{QStringLiteral("Byt typ   ") +
@@ -135,7 +134,7 @@ void menu(Records& records) {
                                 QStringLiteral("Rit markeringar - Redan åtgärda"),
                                 QStringLiteral("Sudda markeringar"),
                                 QStringLiteral("Åter")};
-        const int chosen = messages().chooseFromList(QStringLiteral("Åtgärdsfil"), {}, items);
+        const int chosen = choose(QStringLiteral("Åtgärdsfil"), items);
         switch (chosen) {
         case 0:
             now.done = !now.done;
@@ -175,7 +174,7 @@ void show(ToolIo& io, const ActionRecord& record) {
 
 } // namespace
 
-std::optional<ActionSteps::Tool> ActionSteps::step(ToolIo& io) {
+std::optional<ActionSteps::Tool> ActionSteps::step(ToolIo& io, const Choose& choose) {
     State& now = state();
     const QString file = ActionFile::pathOf(LagraFil::MapFileName());
     auto records = ActionFile::read(file);
@@ -208,7 +207,7 @@ std::optional<ActionSteps::Tool> ActionSteps::step(ToolIo& io) {
             stepTo(*records, input.is(ToolInput::White) ? -1 : 1);
         }
         io.rubberBand({});
-        menu(*records);
+        menu(*records, choose);
         if (records->empty())
             break;
     }

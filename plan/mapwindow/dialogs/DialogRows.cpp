@@ -71,12 +71,14 @@ void addDialogRows() {
                       .menu = view,
                       .text = "&Byt skikt / delblad...",
                       .run = [] { FrmBytBl::RunBytDelblad(); },
+                      .icon = "sheets",
                       .order = 51});
     MapCommands::add({.name = "UppritningsSatt",
                       .word = "#UPPRITNINGSATT",
                       .menu = view,
                       .text = "&Uppritningssätt...",
                       .run = FrmRitSa::ShowDrawingModeDialog,
+                      .icon = "layers",
                       .order = 52});
     MapCommands::add({.name = "ZoomaFormular",
                       .word = "#MJUKZOOM_FORM",
@@ -84,6 +86,8 @@ void addDialogRows() {
                       .text = "&Formulär...",
                       .run = [] { FrmZooma::ShowZoomDialog(); },
                       .enabled = withoutQuickZoom,
+                      .icon = "zoomsection",
+                      .hint = "Zooma rektangel",
                       .order = 13});
     MapCommands::add({.name = "ZoomaPeka",
                       .word = "#MJUKZOOM",

@@ -70,6 +70,7 @@ void TFormInpassning::buildPlaces(QVBoxLayout* rows) {
         const auto edit = [&](const QString& name) {
             auto* field = new QLineEdit;
             field->setObjectName(name + corner);
+            field->setMinimumWidth(fontMetrics().horizontalAdvance(QStringLiteral("-99999,99999 00")));
             connect(field, &QLineEdit::textEdited, this, &TFormInpassning::SetEnabled1);
             return field;
         };

@@ -27,7 +27,10 @@ Fitted& fitted() {
 const QString cancel = QStringLiteral("Återställ"), menu = QStringLiteral("Meny"),
               onScreen = QStringLiteral("Punkt på skärmen"), onTablet = QStringLiteral("Punkt på digbordet");
 
-ToolInput press(ToolIo& io) {
+enum class By { Tablet, MouseToo };
+ToolInput press(ToolIo& io, By by = By::Tablet) {
+    digBord().mouseToo = by == By::MouseToo;
+    const auto alone = qScopeGuard([] { digBord().mouseToo = false; });
     ToolInput input = io.next();
     while (input.kind == ToolInput::Moved || input.kind == ToolInput::Pulse)
         input = io.next();
@@ -141,7 +144,7 @@ bool pointOut(ToolIo& io, TInpassData& data, bool fromSheet) {
         prompt(QStringLiteral("Inpassning"), i);
         if (!fromSheet) {
             io.labels(steps[i]);
-            const ToolInput input = press(io);
+            const ToolInput input = press(io, By::MouseToo);
             const bool green = input.is(ToolInput::Green), blue = input.is(ToolInput::Blue);
             if (input.is(ToolInput::Red))
                 return false;
@@ -180,7 +183,7 @@ bool pointAgain(ToolIo& io, TInpassData& data, const TFormInpassning::Request& w
         prompt(QStringLiteral("Inpassning"), i);
         if (map) {
             io.labels({onScreen, cancel, menu});
-            const ToolInput input = press(io);
+            const ToolInput input = press(io, By::MouseToo);
             if (!input.is(ToolInput::White))
                 return !input.is(ToolInput::Red);
             data.map[i] = worldOf(input.at, data.source);

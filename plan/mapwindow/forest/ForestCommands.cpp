@@ -53,7 +53,7 @@ void updateStands(ArealBerakning::Mode mode) {
     const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(mode, plan);
     UppdateraAktivtAvdFonster();
     if (outcome.complete)
-        messages().status(QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed));
+        viewsko::window()->setStatus(1, QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed));
 }
 
 void moveNumbers() {
@@ -216,18 +216,22 @@ void addExports() {
     const QString menu = QStringLiteral("&Arkiv/Export");
     const struct {
         MapExport::Kind kind;
-        const char *name, *text;
-    } rows[] = {{MapExport::Shape, "ExportShape", "till ArcView Shape-format"},
-                {MapExport::Mapinfo, "ExportMapinfo", "till MapInfo MIF-format"},
+        const char *name, *text, *icon = "", *hint = "";
+    } rows[] = {{MapExport::Shape, "ExportShape", "till ArcView Shape-format", "exportshape",
+                 "Export till ArcView Shape-format"},
+                {MapExport::Mapinfo, "ExportMapinfo", "till MapInfo MIF-format", "exportmap",
+                 "Export till MapInfo och applikationer som använder Mapinfo"},
                 {MapExport::Garmin, "ExportGarmin", "till Garmin, enbart skogsbruksplan"},
                 {MapExport::GarminFriluft, "ExportGarminFriluft", "till Garmin, friluftskartan mfl"}};
     int order = 140;
-    for (const auto& [kind, name, text] : rows)
+    for (const auto& [kind, name, text, picture, hint] : rows)
         MapCommands::add({.name = name,
                           .menu = menu,
                           .text = QString::fromUtf8(text),
                           .run = [kind] { MapExport::ExportFromRIVY(kind, viewsko::window()->plan()->data); },
                           .enabled = [kind] { return propertyIsThere() && MapExport::canExport(kind); },
+                          .icon = picture,
+                          .hint = QString::fromUtf8(hint),
                           .order = order++});
 }
 

@@ -3,6 +3,7 @@
 #include "plan/data/MainForm.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
+#include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapwindow/bridge/SkapaNyKarta.h"
 #include "plan/mapwindow/forest/SkogInfo.h"
 #include "plan/stands/selection/FormFilter.h"
@@ -84,15 +85,15 @@ void TViewFormSkog::toggleInfoWindow() {
 }
 
 void TViewFormSkog::StandWindowActivated() {
-    if (forest_ != ForestMode::Selection)
+    if (forestMode() != ForestMode::Selection)
         info_->hide();
-    if (forest_ == ForestMode::None)
+    if (forestMode() == ForestMode::None && !editSession().running())
         setPointerMode(PointerMode::Pan);
 }
 
 void TViewFormSkog::EndOperation() {
     TVIEWFORM::EndOperation();
-    if (forest_ != ForestMode::None)
+    if (forestMode() != ForestMode::None)
         info_->ClearMarkedStand();
 }
 
@@ -105,7 +106,7 @@ void TViewFormSkog::CloseToolWindows() {
 void TViewFormSkog::mapLoaded() {
     info_->follow(plan());
     // Who opens the property's map wants to point at its stands.
-    if (forest_ == ForestMode::None)
+    if (forestMode() == ForestMode::None)
         showStands();
 }
 
@@ -114,10 +115,10 @@ void TViewFormSkog::mapEmptied() {
 }
 
 void TViewFormSkog::clicked(Node at, Qt::KeyboardModifiers) {
-    if (pointerMode() != PointerMode::Stands || forest_ == ForestMode::None)
+    if (forestMode() == ForestMode::None)
         return;
     info_->follow(plan());
-    info_->MusBehandla(at, forest_ == ForestMode::Selection);
+    info_->MusBehandla(at, forestMode() == ForestMode::Selection);
 }
 
 // ---- viewsko --------------------------------------------------------------------------------------------------------

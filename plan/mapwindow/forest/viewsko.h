@@ -17,7 +17,7 @@ public:
     // What a click does: nothing, show the stand, or choose it for the filter window's list.
     enum class ForestMode { None, Stand, Selection };
     void SetForestMode(ForestMode mode);
-    ForestMode forestMode() const { return forest_; }
+    ForestMode forestMode() const { return pointerMode() == PointerMode::Stands ? forest_ : ForestMode::None; }
     void showStands();       // "Bestånd"
     void showSelection();    // "Urval"
     void toggleInfoWindow(); // "Beståndsinforuta av/på"

@@ -105,8 +105,8 @@ private:
     void importFromReceiver();
     void importFile(const QString& path, CoordinateType type);
     void importList(const QString& path, CoordinateType type);
-    void ImportFromGPX(const QString& path);
-    void importTable(const GpsTable& table, CoordinateType type);
+    bool ImportFromGPX(const QString& path); // false after an error
+    bool importTable(const GpsTable& table, CoordinateType type);
     void runConverter();
     void done(int result) override;
 
@@ -255,7 +255,10 @@ void TfrmGPSImport::importFromReceiver() {
 
 void TfrmGPSImport::importFile(const QString& path, CoordinateType type) {
     const bool isGpx = Text::endsWithText(path, u".gpx") || Text::endsWithText(path, u".xml");
-    isGpx ? ImportFromGPX(path) : importList(path, type);
+    if (isGpx)
+        ImportFromGPX(path);
+    else
+        importList(path, type);
 }
 
 void TfrmGPSImport::importList(const QString& path, CoordinateType type) {
@@ -285,37 +288,43 @@ void TfrmGPSImport::importList(const QString& path, CoordinateType type) {
     importTable(table, type);
 }
 
-void TfrmGPSImport::ImportFromGPX(const QString& path) {
+bool TfrmGPSImport::ImportFromGPX(const QString& path) {
     Log(QStringLiteral("Loading file \"%1\"").arg(path));
     QString problem;
     const auto gpx = Xml::load(path, &problem);
-    if (!gpx)
-        return ShowError(QStringLiteral("Kunde inte läsa in\r\n\"%1\"\r\n%2").arg(path, problem));
+    if (!gpx) {
+        ShowError(QStringLiteral("Kunde inte läsa in\r\n\"%1\"\r\n%2").arg(path, problem));
+        return false;
+    }
     const GpsTable waypoints = GpsObjects::waypoints(*gpx);
     const bool hasTracks = !GpsObjects::track(*gpx, {}).rows.empty(), hasWaypoints = !waypoints.rows.empty();
-    if (!hasTracks && !hasWaypoints)
-        return ShowInfo(QStringLiteral("Det fanns varken waypoints eller tracks i ") + path);
-    if (hasWaypoints && (!hasTracks || messages().ask(QStringLiteral("Importera waypoints?")) == Answer::Yes))
-        importTable(waypoints, GPSSupport::Degrees);
+    if (!hasTracks && !hasWaypoints) {
+        ShowInfo(QStringLiteral("Det fanns varken waypoints eller tracks i ") + path);
+        return false;
+    }
+    if (hasWaypoints && (!hasTracks || messages().ask(QStringLiteral("Importera waypoints?")) == Answer::Yes) &&
+        !importTable(waypoints, GPSSupport::Degrees))
+        return false;
     if (!hasTracks || (hasWaypoints && messages().ask(QStringLiteral("Importera tracks?")) != Answer::Yes))
-        return;
+        return true;
     QStringList names{QStringLiteral("<Alla>")};
     for (const pugi::xml_node& name : Xml::select(*gpx, "//trk/name"))
         names << Xml::text(name);
     const int chosen =
         messages().chooseFromList(QStringLiteral("Välj track att importera"), QStringLiteral("Track:"), names);
-    if (chosen >= 0)
-        importTable(GpsObjects::track(*gpx, chosen ? names[chosen] : QString()), GPSSupport::Degrees);
+    return chosen < 0 || importTable(GpsObjects::track(*gpx, chosen ? names[chosen] : QString()), GPSSupport::Degrees);
 }
 
-void TfrmGPSImport::importTable(const GpsTable& table, CoordinateType type) {
+bool TfrmGPSImport::importTable(const GpsTable& table, CoordinateType type) {
     QString problem;
     const auto places = GpsObjects::places(table, type, RivData::map().projection, problem);
-    if (!problem.isEmpty())
-        return ShowError(problem);
+    if (!problem.isEmpty()) {
+        ShowError(problem);
+        return false;
+    }
     const auto count = GpsObjects::add(places, table.type, mapView()->visible());
     if (!count)
-        return;
+        return false;
     mapView()->redraw();
     if (count->outside > 0)
         ShowError(QStringLiteral("%1 värden av %2 möjliga ligger utanför aktuell karta.")
@@ -323,6 +332,7 @@ void TfrmGPSImport::importTable(const GpsTable& table, CoordinateType type) {
                       .arg(count->inside + count->outside));
     else if (count->inside > 0)
         ShowInfo(QStringLiteral("%1 värden har blivit inlagda.").arg(count->inside));
+    return true;
 }
 
 // A script beside the program fetches what the receiver holds as gpsbabel.gpx.
@@ -346,8 +356,8 @@ void TfrmGPSImport::runConverter() {
         return ShowError(QStringLiteral("Något gick fel. Var GPS inkopplad?\r\n"
                                         "Det går även att köra GPSBabelGUI från fliken \"via fil\" och spara i "
                                         "GPX/XML"));
-    ImportFromGPX(result);
-    ShowInfo(QStringLiteral("Klar!"));
+    if (ImportFromGPX(result))
+        ShowInfo(QStringLiteral("Klar!"));
 }
 
 void TfrmGPSImport::done(int result) {

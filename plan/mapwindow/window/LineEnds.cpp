@@ -23,9 +23,10 @@ bool LineEnds::mark(const Nodes& ends) {
     const CursorScope cursors;
     const bool changed = Lagra::IsChanged(); // flags are never saved
     const Box sheet = RivData::map().currentSheet().extent();
-    for (const Node end : ends) { // towards the middle of the sheet
-        const qint32 x = end.x > sheet.x0 + (sheet.x1 - sheet.x0) / 2 ? -10 : 10;
-        const qint32 y = end.y > sheet.y0 + (sheet.y1 - sheet.y0) / 2 ? -10 : 10;
+    const auto step = std::max(10, int(std::lround(1 / RivData::UnitMm()))); // a millimetre, or a flag that is seen
+    for (const Node end : ends) {                                            // towards the middle of the sheet
+        const qint32 x = end.x > sheet.x0 + (sheet.x1 - sheet.x0) / 2 ? -step : step;
+        const qint32 y = end.y > sheet.y0 + (sheet.y1 - sheet.y0) / 2 ? -step : step;
         Lagra::PutLine(code, Line({end, {end.x + x, end.y + 3 * y}, {end.x + 2 * x, end.y + 2 * y}}));
     }
     Lagra::SetChanged(changed);

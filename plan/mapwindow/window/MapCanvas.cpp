@@ -2,6 +2,7 @@
 
 #include <QPaintEvent>
 #include <QPainter>
+#include <QPainterPath>
 #include <QScrollBar>
 #include <algorithm>
 
@@ -52,9 +53,22 @@ void MapCanvas::refresh() {
     viewport()->update();
 }
 
+// Where no map can lie the window shows its own ground.
+void MapCanvas::paintBeyond(QPainter& painter) const {
+    const ::Box& map = graf_.rectangle();
+    if (!graf_.hasPicture())
+        return;
+    const QRectF inside(graf_.WindowToScreen(Node{map.x0, map.y0}), graf_.WindowToScreen(Node{map.x1, map.y1}));
+    QPainterPath beyond;
+    beyond.addRect(viewport()->rect());
+    beyond.addRect(inside & QRectF(viewport()->rect()));
+    painter.fillPath(beyond, palette().window());
+}
+
 void MapCanvas::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());
     graf_.paint(painter);
+    paintBeyond(painter);
     for (const auto& [name, paint] : overlays_)
         if (paint) {
             painter.save();

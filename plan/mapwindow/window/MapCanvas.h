@@ -30,6 +30,8 @@ protected:
     void keyPressEvent(QKeyEvent* event) override { event->ignore(); }
 
 private:
+    void paintBeyond(QPainter& painter) const;
+
     Graf& graf_;
     std::vector<std::pair<QString, Paint>> overlays_;
     bool bars_ = true, setting_ = false;

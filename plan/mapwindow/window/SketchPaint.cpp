@@ -102,7 +102,8 @@ void paintSketch(QPainter& painter, const Sketch& sketch, const Graf& graf) {
     Grafikli::SetCanvas(&picture);
     Grafikli::SetViewReal(true, 0, 0, picture.width() - 1, picture.height() - 1, units, qint32(std::lround(corner.x())),
                           qint32(std::lround(corner.y())));
-    Grafikli::SetSmooth(true);
+    constexpr size_t quick = 150; // a smooth stroke costs thirty times a plain one; larger things couldn't follow
+    Grafikli::SetSmooth(sketch.size() <= quick);
     OnPicture on;
     sketch.replay(on);
     GrafBuff::FlushJoin();

@@ -7,6 +7,7 @@
 #include "plan/mapedit/windows/FrmAreaL.h"
 #include "plan/mapedit/windows/FrmDigKn.h"
 #include "plan/mapedit/windows/FrmRitVe.h"
+#include "plan/mapedit/windows/FrmValjM.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "plan/mapwindow/window/WindowCommands.h"
 
@@ -47,10 +48,16 @@ void addDrawingWords() {
 
 // The places that a check has noted; mending one is another command.
 void stepThroughActions() {
+    const auto choose = [](const QString& caption, const QStringList& lines) {
+        std::vector<TFormValjFromMeny::Item> items;
+        for (const QString& line : lines)
+            items.push_back({line});
+        return FrmValjM::ShowChoiceMenu(caption, items, 0, true);
+    };
     std::optional<ActionSteps::Tool> tool;
     ViewMain::window()->CloseToolWindows();
     FrmDigKn::window().run(
-        QStringLiteral("Behandla åtgärdsfilen"), [&](ToolIo& io) { tool = ActionSteps::step(io); },
+        QStringLiteral("Behandla åtgärdsfilen"), [&](ToolIo& io) { tool = ActionSteps::step(io, choose); },
         [&] {
             if (tool)
                 ViewMain::window()->ExecuteCommand(tool->word, tool->code);

@@ -2,6 +2,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
+#include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -13,6 +14,7 @@
 #include "plan/mapwindow/window/PointerButtons.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
 
 #include <QCursor>
 #include <QDateTime>
@@ -95,9 +97,13 @@ std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
 }
 
 Node TVIEWFORM::pointerPlace() const {
-    if (puck_)
+    if (!mouseDraws())
         return Rutnat::snapped(*puck_);
     return Rutnat::snapped(graf_.ScreenToMap(canvas_->viewport()->mapFromGlobal(QCursor::pos())));
+}
+
+bool TVIEWFORM::mouseDraws() const {
+    return !puck_ || digBord().mouseToo;
 }
 
 void TVIEWFORM::toolInput(const ToolInput& input) {
@@ -120,6 +126,14 @@ bool TVIEWFORM::toolKey(int key) {
         input.button = ToolInput::Button(key - Qt::Key_1 + 1);
     toolInput(input);
     return true;
+}
+
+void TVIEWFORM::showLength(std::optional<double> units) {
+    length_->setVisible(units.has_value());
+    if (units)
+        length_->setText(RivData::DrawOptions().lengthsInKm
+                             ? Numbers::formatFixedSv(*units * RivData::UnitGround() / 1000, 3) + QStringLiteral(" km")
+                             : Numbers::formatFixedSv(*units * RivData::UnitMm(), 1) + QStringLiteral(" mm"));
 }
 
 void TVIEWFORM::pointTo(std::optional<Node> at) {
@@ -267,7 +281,7 @@ void TVIEWFORM::moved(QMouseEvent& event) {
         showMovedRectangle(at);
     if (tool())
         canvas_->viewport()->update(); // what follows the pointer
-    if (user_ && !panned_ && !puck_)
+    if (user_ && !panned_ && mouseDraws())
         user_->give({ToolInput::Moved, Rutnat::snapped(graf_.ScreenToMap(at))});
     if (RivData::DrawOptions().scrollAtEdge && user_ && !held_)
         scrollAtEdge(at);
@@ -322,6 +336,7 @@ void TVIEWFORM::released(QMouseEvent& event) {
     if (std::exchange(panned_, false))
         return setPointerMode(mode_);
     if (placeDone_ && event.button() == Qt::LeftButton) {
+        showMovedRectangle(at); // the pointer may have come here without a move
         if (canvas_->viewport()->cursor().shape() == Qt::ForbiddenCursor)
             return;
         const auto done = std::exchange(placeDone_, {});
@@ -331,8 +346,8 @@ void TVIEWFORM::released(QMouseEvent& event) {
         return showChanged();
     }
     const bool three = RivData::map().window.pointingDevice == 1;
-    if (tool() && puck_) {
-        // only the tablet draws
+    if (tool() && !mouseDraws()) {
+        // only the tablet does
     } else if (tool()) {
         const auto button = three ? threeButtonMouse(event.button(), pressed_ & ~Qt::MouseButtons(event.button()))
                                   : twoButtonMouse(event.button(), event.modifiers());

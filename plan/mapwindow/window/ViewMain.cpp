@@ -41,7 +41,7 @@
 static QPointer<TVIEWFORM> only;
 
 static std::function<TVIEWFORM*(QWidget*)>& maker() {
-    static std::function<TVIEWFORM*(QWidget*)> make = [](QWidget* owner) { return new TVIEWFORM(owner); };
+    static std::function<TVIEWFORM*(QWidget*)> make;
     return make;
 }
 
@@ -51,7 +51,7 @@ TVIEWFORM* ViewMain::window() {
 
 TVIEWFORM& ViewMain::make() {
     if (!only)
-        only = maker()(nullptr);
+        only = maker() ? maker()(nullptr) : new TVIEWFORM;
     return *only;
 }
 
@@ -87,7 +87,10 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
             canvas_->setOverlay(std::exchange(leaving_, {}), {});
         canvas_->viewport()->update();
     };
-    drawing_.drawn = [this](const QStringList& missing) { setStatus(1, missing.join(QStringLiteral(", "))); };
+    drawing_.drawn = [this](const QStringList& missing) {
+        if (std::exchange(missing_, missing) != missing)
+            setStatus(1, missing.join(QStringLiteral(", ")));
+    };
     buildStatusBar();
     buildMenus();
     Meny::setCaptionReceiver([this](const QString& caption) { setWindowTitle(caption); });
@@ -119,6 +122,8 @@ void TVIEWFORM::buildStatusBar() {
     panels_ = {panel("StatusPanel0", 2), panel("StatusPanel1", 3)};
     north_ = panel("LabelNord", 0);
     east_ = panel("LabelOst", 0);
+    length_ = panel("LabelLangd", 0);
+    length_->hide();
     satellites_ = panel("LabelSatelliter", 0);
     satellites_->hide();
     scale_ = panel("LabelSkala", 0);
@@ -159,6 +164,7 @@ void TVIEWFORM::buildMenus() {
     bar->setMovable(false);
     bar->setIconSize({20, 20});
     bar->setContextMenuPolicy(Qt::PreventContextMenu);
+    QString last = rows.empty() ? QString() : rows.front()->menu; // whose buttons came last
     for (const MapCommand* row : rows) {
         QWidget* owner = menuBar();
         QMenu* menu = nullptr;
@@ -180,7 +186,7 @@ void TVIEWFORM::buildMenus() {
         action->setObjectName(row->name);
         action->setShortcut(row->shortcut);
         action->setCheckable(bool(row->checked));
-        action->setToolTip(plain(row->text).remove(QStringLiteral("...")));
+        action->setToolTip(row->hint.isEmpty() ? plain(row->text).remove(QStringLiteral("...")) : row->hint);
         connect(action, &QAction::triggered, this, [this, name = row->name] {
             guarded(name, [&] { MapCommands::run(name); });
             refreshCommands();
@@ -189,8 +195,11 @@ void TVIEWFORM::buildMenus() {
             menu->addAction(action);
         else
             addAction(action);
-        if (!row->icon.isEmpty())
+        if (!row->icon.isEmpty()) {
+            if (const QString group = row->menu.section(u'/', 0, 0); std::exchange(last, group) != group)
+                bar->addSeparator();
             bar->addAction(action);
+        }
     }
 }
 

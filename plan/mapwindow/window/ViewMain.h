@@ -96,6 +96,7 @@ public:
     std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& menu) override;
     void setUser(MapUser* user) { user_ = user; } // of the edit that runs
     Node pointerPlace() const;
+    void showLength(std::optional<double> units); // from a tool's last place to the pointer; {}: none
     void pointTo(std::optional<Node> at) override;
     // What a tool has shown goes when the map has been drawn anew: the finished object takes its place.
     void sketchDone(const QString& layer);
@@ -146,6 +147,7 @@ private:
     void movePointer(QPointF to);
     void saveByItself();
     void toolInput(const ToolInput& input);
+    bool mouseDraws() const;
     void tabletSays(const TabletInput& said);
     void tabletLeft();
     void showInputNames();
@@ -160,6 +162,7 @@ private:
     Graf graf_;
     MapCanvas* canvas_;
     MapPicture drawing_;
+    QStringList missing_; // what the last drawing had to do without
 
     PointerMode mode_ = PointerMode::Pan;
     std::array<TFormGrundKnappMeny*, 9> tools_{};
@@ -182,14 +185,14 @@ private:
     GpsTrace trace_;
 
     std::array<QLabel*, 2> panels_{};
-    QLabel *scale_, *north_, *east_, *satellites_;
+    QLabel *scale_, *north_, *east_, *length_, *satellites_;
 };
 
 namespace ViewMain {
 
 TVIEWFORM* window();                                            // null until there is one
 TVIEWFORM& make();                                              // the one there is, or a new one
-void setMaker(std::function<TVIEWFORM*(QWidget* owner)> maker); // the forest map
+void setMaker(std::function<TVIEWFORM*(QWidget* owner)> maker); // the forest map; none: a plain one
 bool CloseMapWindow();                                          // true when no map window is shown any more
 
 // What the picture is made of. Redraw modes, other maps and raster backgrounds set these; none: the open sheet.

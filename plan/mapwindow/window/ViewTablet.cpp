@@ -3,6 +3,7 @@
 #include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
+#include "plan/mapedit/edit/Rutnat.h"
 #include "plan/mapwindow/window/MapUser.h"
 #include "plan/mapwindow/window/Overlay.h"
 #include "plan/mapwindow/window/ViewMain.h"
@@ -110,7 +111,7 @@ void TVIEWFORM::tabletSays(const TabletInput& said) {
         canvas_->viewport()->update();
         if (said.kind == TabletInput::Moved) {
             if (user_)
-                user_->give({ToolInput::Moved, pointerPlace()});
+                user_->give({ToolInput::Moved, Rutnat::snapped(*puck_)});
             if (RivData::DrawOptions().scrollAtEdge && user_)
                 scrollAtEdge(place);
         } else if (tool()) {

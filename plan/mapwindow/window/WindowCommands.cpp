@@ -9,6 +9,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/windows/FrmRekt.h"
@@ -182,6 +183,7 @@ static void addEditRows() {
                               window.setStatus(1, QStringLiteral("Bilden ligger på klippbordet."));
                           });
                       }),
+                      .icon = "copy",
                       .order = 10});
     MapCommands::add({.name = "KopieraPreview",
                       .menu = menu,
@@ -191,7 +193,8 @@ static void addEditRows() {
                               const QString file =
                                   Paths::resolve(Paths::join(mapFolder(window), QStringLiteral("PREVIEW.BMP")));
                               if (!window.pictureOf(box).save(file, "bmp"))
-                                  ShowError(QStringLiteral("%1 kan inte sparas.").arg(file));
+                                  return ShowError(QStringLiteral("%1 kan inte sparas.").arg(file));
+                              window.setStatus(1, QStringLiteral("%1 är sparad.").arg(file));
                           });
                       }),
                       .order = 11});
@@ -226,6 +229,7 @@ static void addViewRows() {
                       .menu = menu,
                       .text = "&Ange utsnitt",
                       .run = inWindow(giveSection),
+                      .icon = "section",
                       .separator = true,
                       .order = 20});
     MapCommands::add({.name = "AngivetUtsnitt",
@@ -262,9 +266,11 @@ static void addViewRows() {
                       .text = "&Selektering...",
                       .run = inWindow([](TVIEWFORM& window) {
                           QString own;
-                          if (FrmSelek::ShowSelection(true, own))
+                          const auto looks = LagraMan::Set(); // a symbol may be edited there
+                          if (FrmSelek::ShowSelection(true, own) || looks != LagraMan::Set())
                               window.redraw();
                       }),
+                      .icon = "codes",
                       .separator = true,
                       .order = 50});
     MapCommands::add({.name = "UppdateraBildskarm",

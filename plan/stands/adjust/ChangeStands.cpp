@@ -5,12 +5,8 @@
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 
-#include <QSet>
 #include <cstring>
 
-namespace {
-
-// A stand that moves takes along those of its layers that were not chosen themselves.
 void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TDataModule1& plan) {
     for (size_t i = 0, count = changes.size(); i < count; ++i) {
         const KeyChange change = changes[i];
@@ -26,6 +22,8 @@ void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TD
         }
     }
 }
+
+namespace {
 
 // The other figures follow, as when a person types; what was set keeps its value.
 void deriveFigures(QByteArray& record, const QByteArray& before, const Table& stands) {

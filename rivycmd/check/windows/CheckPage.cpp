@@ -55,7 +55,7 @@ CheckPage::CheckPage(CheckRun& run) : ui_(std::make_unique<Ui::KontFrm>()), run_
         if (ui_->CheckBoxAvanceradSelekt->isChecked())
             KontFSel::FillSettingsCombo(QStringLiteral("Sa"), ui_->ComboBoxAvanceradSelekt);
         else
-            FrmSelek::EditChoice(*ui_->ComboBoxEnkelSelekt);
+            FrmSelek::EditForRun(*ui_->ComboBoxEnkelSelekt);
         UpdateControls();
     });
     connect(ui_->ButtonFunktion, &QToolButton::clicked, this, &CheckPage::ButtonFunktionClick);

@@ -343,6 +343,7 @@ void TfmCmdGrund::store(TSectionPage& page) {
 }
 
 void TfmCmdGrund::storeAll() {
+    storeCell();
     for (const auto& page : pages_)
         store(*page);
 }
@@ -355,6 +356,9 @@ SettingsText TfmCmdGrund::text() {
 }
 
 void TfmCmdGrund::checkPages() {
+    for (const auto& page : pages_)
+        if (const QString summary = page->page ? page->page->summary() : QString(); !summary.isEmpty())
+            PageControl1->setTabText(PageControl1->indexOf(page->tab), page->caption + QStringLiteral(" = ") + summary);
     faults_.clear();
     if (!asText())
         for (const auto& page : pages_)
@@ -373,7 +377,9 @@ void TfmCmdGrund::updateButtons() {
     MenuSparaLank->setEnabled(LabelEjRatt->isHidden() && !asText() && page.page && !linked);
     MenuStyrRubriker->setEnabled(mayChange && !asText());
     MenuMultiplaAvsnitt->setChecked(multiple());
-    MenuMultiplaAvsnitt->setEnabled(!asText() && !needsList() && !text_.sections.empty());
+    const bool wrong = !LabelEjRatt->isHidden(); // it must be mended before one leaves it
+    MenuMultiplaAvsnitt->setEnabled(!asText() && !needsList() && !text_.sections.empty() && !wrong);
+    ButtonLaggTillPara->setEnabled(!wrong);
     const int count = int(pages_.size()), size = ListViewMultipel->topLevelItemCount(),
               at = ListViewMultipel->indexOfTopLevelItem(ListViewMultipel->currentItem());
     for (QWidget* control : std::initializer_list<QWidget*>{ComboBoxLaggTillPara, ButtonLaggTillPara, ButtonTaBortPara,

@@ -202,7 +202,10 @@ void KeysPage::readLine(const QString& line) {
         at = values;
         while (!keyFollows(line, at) && CmdPUtil::NextToken(at, line)) {
         }
-        others_->setText((others_->text() + QStringLiteral("  ") + line.mid(from, at - from).trimmed()).trimmed());
+        QString item = line.mid(from, at - from).trimmed();
+        if (item.count(u'\'') % 2) // a quote that ends with its line
+            item += u'\'';
+        others_->setText((others_->text() + QStringLiteral("  ") + item).trimmed());
     }
 }
 

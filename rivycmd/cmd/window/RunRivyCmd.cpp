@@ -50,7 +50,7 @@ int RunRivyCmd(int argc, char** argv, void (*addRuns)()) {
     const bool attended = personPresent();
     if (!attended)
         qputenv("QT_QPA_PLATFORM", "offscreen");
-    const Application application(argc, argv, QStringLiteral("Ritvy Cmd"));
+    new Application(argc, argv, QStringLiteral("Ritvy Cmd")); // to the end: taking it down would read all fonts first
     if (attended) {
         installWindowHost();
         SetRunWindow([](Run& run, bool mayStart) {

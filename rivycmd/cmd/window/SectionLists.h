@@ -56,3 +56,14 @@ bool readSections(char run, const std::vector<SettingsKey<Job>>& keys, Job& job,
 }
 
 } // namespace SettingsKeys
+
+// The sections of a job whose keys are a table.
+template <class Job>
+SectionLists::Run sectionsOf(char run, Job& job, const std::vector<SettingsKey<Job>>& keys,
+                             QString (*describe)(const Job&, char), QStringList (*write)(const Job&, char),
+                             bool (*edit)(char, QStringList&)) {
+    return {run, [&job, describe](char section) { return describe(job, section); },
+            [&job, write](char section) { return write(job, section); },
+            [&job, &keys, run](const QStringList& lines) { return SettingsKeys::readSections(run, keys, job, lines); },
+            edit};
+}

@@ -15,6 +15,8 @@ public:
     virtual void setLines(const QStringList& lines) = 0;
     virtual QStringList lines() const = 0;
     virtual void check(Faults& faults) { (void)faults; } // marks what the run would refuse
+    // What stands behind the tab's caption: "Format = HPGL"; empty: nothing.
+    virtual QString summary() const { return {}; }
     // What a person may be asked for when the file is run: "Ange karta" for %1%.
     virtual QStringList prompts() const { return {}; }
 

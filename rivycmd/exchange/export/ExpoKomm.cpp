@@ -157,8 +157,8 @@ const std::vector<SettingsKey<ExportJob>>& ExpoKomm::Keys() {
         {u"LOGFIL", 'k', [](F& f, J& j) { ExchangeSettings::logFile(f, j, QStringLiteral("%BASKAT%\\EXPORT.LOG")); }},
 
         {u"LOAD_ATTR_FILE", 'u', attributeFile, [](const J& j) { return !j.attributeFile.isEmpty(); }},
-        {u"UTKAT", 'u', folder},
         {u"EXPORT", 'u', output},
+        {u"UTKAT", 'u', folder},
     };
     // clang-format on
     return keys;

@@ -61,10 +61,11 @@ public:
             flush();
     }
     void text(QStringView text) { put(Text::encode(text)); }
-    void line(QStringView text = {}) {
+    void line(QStringView text) {
         put(Text::encode(text));
-        put("\r\n");
+        line();
     }
+    void line() { put("\r\n"); }
     void number(double value, int decimals); // fixed notation with a point
     void place(PointD at, int decimals);     // "1450000.25 6344000.00"
     qint64 position() const { return start_ + block_.size(); }

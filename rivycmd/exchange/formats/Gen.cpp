@@ -80,9 +80,14 @@ private:
             values += own;
         } else {
             values.clear();
-            for (std::size_t i = 0; i < job_.columns.size(); ++i)
-                values +=
-                    job_.columns[i].isName ? object.nameOrCode() : object.attributes.value(qsizetype(i)).trimmed();
+            for (std::size_t i = 0; i < job_.columns.size(); ++i) {
+                const ExportColumn& column = job_.columns[i];
+                const QString value = column.isNumber ? number
+                                      : column.isName ? object.nameOrCode()
+                                                      : object.attributes.value(qsizetype(i));
+                const bool plain = value == value.trimmed() && !value.contains(separator);
+                values += plain ? value : Records::quoted(value); // blanks before a stand's key belong to it
+            }
         }
         records_->line(oneLine(values.join(separator)));
         return number;
@@ -158,7 +163,9 @@ public:
             if (kind_ == ObjectType::Text)
                 open(bends_, Paths::withExtension(path, QStringLiteral(".txk")), QStringLiteral("Filen "));
         } else if (job.input.attributes) {
-            open(records_, Paths::withExtension(path, QStringLiteral(".ATT")), QStringLiteral("Attribut filen "));
+            const QString ours = Paths::withExtension(path, QStringLiteral(".at") + letter); // as exports call it
+            open(records_, Paths::fileExists(ours) ? ours : Paths::withExtension(path, QStringLiteral(".ATT")),
+                 QStringLiteral("Attribut filen "));
         }
     }
 
@@ -264,13 +271,16 @@ private:
             return true;
         }
         QByteArrayView line;
-        const bool texts = kind_ == ObjectType::Text;
-        const QChar delimiter = texts ? u';' : u',';
-        if (!records_->ReadLine(line) || !Text::decode(line.trimmed()).startsWith(identifier_)) {
+        const QString record = records_->ReadLine(line) ? Text::decode(line.trimmed()) : QString();
+        if (record.isEmpty() || !record.startsWith(identifier_)) {
             error_ = QStringLiteral("Fel i attribut filen.");
             return false;
         }
-        QStringList fields = Records::split(Text::decode(line.trimmed()), delimiter);
+        // Our own symbol strings are written as texts, others' as points.
+        const bool texts = kind_ == ObjectType::Text ||
+                           (kind_ == ObjectType::Symbol && record.mid(identifier_.size(), 1) == QLatin1String(";"));
+        const QChar delimiter = texts ? u';' : u',';
+        QStringList fields = Records::split(record, delimiter);
         if (!job_.parameters.genPlus) {
             object.attributes = fields;
             object.recordNames = true;

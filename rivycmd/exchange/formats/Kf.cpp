@@ -105,10 +105,24 @@ private:
         return !object.name.isEmpty() ? object.name
                                       : QStringLiteral("0000%1%2").arg(object.code, 3, 10, QLatin1Char('0')).arg(kind);
     }
-    void place(PointD at) {
-        right(u"K", 1);
-        for (const double value : {at.y - origin_.y, at.x - origin_.x})
-            right(job_.decimals > 0 ? Numbers::formatFixed(value, job_.decimals) : whole(value), 11);
+    void place(PointD at) { // "K, 6344000.00, 1450000.00,"
+        constexpr qsizetype width = 11;
+        std::array<char, 2 + 2 * (width + 1)> text;
+        text.fill(' ');
+        text[0] = 'K';
+        text[1] = ',';
+        char* field = text.data() + 2;
+        for (const double value : {at.y - origin_.y, at.x - origin_.x}) {
+            number_.resize(0);
+            Numbers::appendFixed(number_, value, job_.decimals);
+            if (job_.decimals <= 0)
+                number_ += '.';
+            const qsizetype length = std::min(number_.size(), width);
+            std::copy_n(number_.constData(), length, field + width - length);
+            field[width] = ',';
+            field += width + 1;
+        }
+        file_.put({text.data(), qsizetype(text.size())});
     }
     void line(const ExchangeObject& object, const ExchangeObject::Part& part) {
         right(u"L", 1);
@@ -122,16 +136,16 @@ private:
         right(u"0.00", 5);
         last(u" ", 12);
         for (std::size_t i = 0; i < part.size(); ++i) {
-            right(u"M", 1);
+            file_.put("M,");
             place(part[i]);
-            right(u" ", 8);
-            last(i + 1 < part.size() ? u"L" : u"E", 1);
+            file_.put(i + 1 < part.size() ? "        ,L;\r\n" : "        ,E;\r\n");
         }
     }
 
     const ExportJob& job_;
     ExchangeFile file_;
     const PointD origin_; // as it is written
+    QByteArray number_;
 };
 
 // ---- reading; columns are counted from 1 ----

@@ -7,8 +7,6 @@
 #include "rivycmd/exchange/files/FIOUbeNy.h"
 #include "rivycmd/exchange/formats/Formats.h"
 
-#include <QRegularExpression>
-
 namespace {
 
 class Writer : public MapWriter {
@@ -92,34 +90,54 @@ private:
         }
         give();
         const qsizetype type = letter == u'F' ? qsizetype(ObjectType::Area) : QStringView(u"PL-T").indexOf(letter);
-        static const QRegularExpression code(QStringLiteral("^.[^0-9-]*(-?\\d+)"));
-        const auto match = code.match(line);
-        if (type < 0 || letter == u'-' || !match.hasMatch())
+        if (type < 0 || letter == u'-')
+            return;
+        const QStringView code = numberIn(line, 1);
+        if (code.isEmpty())
             return;
         object_.emplace();
         object_->type = ObjectType(type);
         object_->parts.emplace_back();
-        const int number = match.captured(1).size() > 6 ? -1 : match.captured(1).toInt();
+        const int number = code.size() > 6 ? -1 : code.toInt();
         const int valid = Codes::valid(object_->type, number) ? number : 0;
         if (job_.parameters.vgNamed)
-            object_->name = letter + match.captured(1);
+            object_->name = letter + code.toString();
         else
             object_->code = valid;
-        const QString rest = line.sliced(match.capturedLength());
+        const QStringView rest(code.end(), line.end());
         if (object_->type == ObjectType::Text) {
-            object_->text = rest.trimmed();
+            object_->text = rest.trimmed().toString();
             object_->height = 2;
         } else if (object_->type != ObjectType::Point) {
-            object_->smooth = option(rest, u"G").value_or(0) == 1;
-            if (const auto width = option(rest, u"P"); width && object_->type == ObjectType::Line)
-                object_->strip = {*width, int(option(rest, u"F").value_or(-1)), option(rest, u"M").value_or(0) == 1};
+            object_->smooth = option(rest, u'G').value_or(0) == 1;
+            if (const auto width = option(rest, u'P'); width && object_->type == ObjectType::Line)
+                object_->strip = {*width, int(option(rest, u'F').value_or(-1)), option(rest, u'M').value_or(0) == 1};
         }
     }
 
-    static std::optional<double> option(const QString& rest, QStringView letter) {
-        const QRegularExpression form(letter.toString() + QStringLiteral(" *(\\d+\\.?\\d*)"));
-        const auto match = form.match(rest);
-        return match.hasMatch() ? std::optional(match.captured(1).toDouble()) : std::nullopt;
+    static bool isDigit(QChar c) { return c >= u'0' && c <= u'9'; }
+
+    // The first whole number from there on.
+    static QStringView numberIn(QStringView line, qsizetype from) {
+        const auto* start =
+            std::find_if(line.begin() + from, line.end(), [](QChar c) { return isDigit(c) || c == u'-'; });
+        const auto* digits = start + (start != line.end() && *start == u'-');
+        const auto* end = std::find_if_not(digits, line.end(), isDigit);
+        return end == digits ? QStringView() : QStringView(start, end);
+    }
+
+    // The number behind a letter: "P 2.5".
+    static std::optional<double> option(QStringView rest, QChar letter) {
+        for (qsizetype at = rest.indexOf(letter); at >= 0; at = rest.indexOf(letter, at + 1)) {
+            const auto* start = std::find_if_not(rest.begin() + at + 1, rest.end(), [](QChar c) { return c == u' '; });
+            const auto* end = std::find_if_not(start, rest.end(), isDigit);
+            if (end == start)
+                continue;
+            if (end != rest.end() && *end == u'.')
+                end = std::find_if_not(end + 1, rest.end(), isDigit);
+            return QStringView(start, end).toDouble();
+        }
+        return {};
     }
 
     void give() {

@@ -107,7 +107,8 @@ void ImportRun::start(bool startNow, bool showWindow) {
 }
 
 QStringList ImportRun::description() const {
-    return {QStringLiteral("Karta:   ") + ProjUtil::ActiveProject().mapName,
+    const bool creates = job_.createMap && !job_.newMap.isEmpty();
+    return {QStringLiteral("Karta:   ") + (creates ? job_.newMap : ProjUtil::ActiveProject().mapName),
             QStringLiteral("Delblad: ") + job_.sheet,
             QStringLiteral("Format:  ") + ImpoKomm::DescribeImportSettings(job_, 'f'),
             QStringLiteral("Detaljtabell: ") +
@@ -141,6 +142,22 @@ void ImportRun::prepareImport() {
         job_.folder = Paths::join(ProjUtil::ActiveProject().projectFolder, job_.folder);
 }
 
+// Of several patterns some may find nothing, but not all.
+void ImportRun::refuseMissingFiles() {
+    QStringList missing;
+    for (const QString& line : std::as_const(job_.inputs)) {
+        const auto input = TInkorPara::parse(line);
+        if (!input)
+            continue;
+        job_.input = *input;
+        if (!ImportIn::files(job_).isEmpty())
+            return;
+        missing += u'"' + input->file + u'"';
+    }
+    if (!missing.isEmpty())
+        throw ExchangeError(missing.join(QStringLiteral(", ")) + QStringLiteral(" Fil saknas!"));
+}
+
 void ImportRun::work() {
     const CurrentSheetScope scope;
     const QString open = RivWUtil::OpenMapName();
@@ -157,6 +174,7 @@ void ImportRun::work() {
         ReportError(error);
     prepareImport();
     report().add(QStringLiteral("Inkatalog:  ") + Paths::resolve(job_.folder));
+    refuseMissingFiles();
 
     job_.unitMm = RivData::UnitMm();
     job_.unitGround = RivData::UnitGround();
@@ -189,10 +207,12 @@ void ImportRun::readInputs(bool store, bool withReport) {
             continue;
         }
         job_.input = *input;
+        const bool list = inputs.size() > 1;
         if (withReport)
-            report().add(QStringLiteral("Inkörning:  ") + line);
+            report().add(list ? QStringLiteral("Inkörning:  ") + line
+                              : QStringLiteral("Urval: ") + line.section(u';', 1, 1).trimmed());
         readInput(store, withReport);
-        if (withReport)
+        if (withReport && list)
             report().add(QString(32, u'-'));
     }
     closeTarget();
@@ -215,6 +235,8 @@ void ImportRun::readInput(bool store, bool withReport) {
     const auto number = ProjUtil::ParseSheetNumber(sheet);
     if (!number)
         return ReportError(QStringLiteral("Delblad %1 finns inte").arg(sheet));
+    if (!job_.createMap && !job_.createSheet && !RivData::SheetExists(number->row, number->column))
+        return ReportError(QStringLiteral("Delblad %1 är inte definierat").arg(sheet));
     MapState& map = RivData::map();
     map.row = number->row;
     map.column = number->column;
@@ -236,7 +258,7 @@ void ImportRun::readInput(bool store, bool withReport) {
     if (store && result.files > 0)
         sink_->cleanUp();
     if (store)
-        target_->anyWhole |= result.whole > 0;
+        target_->replaced |= result.replaces;
     if (withReport && result.whole > 0)
         reportInput(Paths::nameOf(sheetFileOf(sheet)));
 }
@@ -285,14 +307,14 @@ bool ImportRun::openTarget(const QString& sheet) {
     return true;
 }
 
-// A sheet that was cleared for files of which none could be read to its end stays as it was.
+// A sheet that was cleared for files of which none is whole and has anything for it stays as it was.
 void ImportRun::closeTarget() {
     if (!target_)
         return;
     const Target target = std::move(*target_);
     target_.reset();
-    if (target.cleared && !target.anyWhole) {
-        report().add(QStringLiteral("OBS!! %1 är som förut: ingen fil gick att läsa till slutet.")
+    if (target.cleared && !target.replaced) {
+        report().add(QStringLiteral("OBS!! %1 är som förut: ingen hel fil hade något att lagra där.")
                          .arg(Paths::nameOf(target.file)));
         if (target.open->held()) {
             ByteReader before(target.before);
@@ -315,6 +337,8 @@ void ImportRun::reportInput(const QString& sheetFile) {
     const QString& files = job_.input.file;
     report().add(Paths::nameOf(files) + QStringLiteral(" --> ") + sheetFile);
     report().add(QStringLiteral("Filen innehöll %1 koordinater").arg(sink_->file().coordinates));
+    if (sink_->file().coordinates == 0)
+        return report().add(QStringLiteral("OBS!! Där fanns inget att läsa in."));
     const bool outside = sink_->file().outside > 0;
     report().add(outside ? QStringLiteral("OBS!! %1 koordinater hamnade utanför bladet och har ej lagrats.")
                                .arg(sink_->file().outside)

@@ -38,6 +38,7 @@ protected:
 
 private:
     void prepareImport();
+    void refuseMissingFiles();
     void readInputs(bool store, bool withReport);
     void readInput(bool store, bool withReport);
     bool openTarget(const QString& sheet); // false after a report
@@ -57,7 +58,7 @@ private:
         QString sheet, file;
         std::unique_ptr<OpenSheet> open;
         QByteArray before; // of a sheet that stays open in this program, to be put back
-        bool cleared = false, anyWhole = false;
+        bool cleared = false, replaced = false;
     };
     std::optional<Target> target_;
     CodeSelectionScope codesBefore_;

@@ -330,6 +330,7 @@ void ImpoHant::storePiece(const ExchangeObject& object, const CodeTable::Entry& 
         std::reverse(nodes.begin(), nodes.end());
     if (entry.smooth || object.smooth)
         nodes = Cirkel::Smooth(nodes, Cirkel::Curve::Arcs);
+    ++stored_;
     if (object.strip && object.strip->width > 0)
         return storeStrip(*object.strip, entry.code, nodes);
     if (entry.type == CodeTable::Second) {
@@ -389,6 +390,7 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
                 ring.nodes = Cirkel::Smooth(ring.nodes, Cirkel::Curve::Arcs);
         const AreaShapes::Rings shape = AreaShapes::ringsOf(area);
         Lagra::PutArea(entry.code, std::move(area));
+        ++stored_;
         if (!object.key.isEmpty()) {
             constexpr AttributeStyle shown{2, 25};
             LagraKod::SetAreaAttributeData(object.key);
@@ -474,6 +476,7 @@ void ImpoHant::storePoint(const ExchangeObject& object, const CodeTable::Entry& 
         return storeText(object, entry, values, place, direction);
     LagraPun::SelectCode(entry.code);
     LagraPun::AddPoint(place, direction.value_or(Node()));
+    ++stored_;
     applyRecord(ObjectType::Point, place);
 }
 
@@ -532,23 +535,30 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
         const Node end = towards.value_or(Node{at.x + 100, at.y});
         towards = RivMath::PointAlongInt(at, end, RivMath::DistanceInt(at, end), width);
     }
+    Nodes& bend = buffer.placement.bend;
     for (const PointD& place : object.bend)
-        buffer.placement.bend.push_back(RivData::ToInternalInt(place));
-    const Nodes bend = buffer.placement.bend;
+        if (const Node node = RivData::ToInternalInt(place); bend.empty() || bend.back() != node)
+            bend.push_back(node);
     const bool bent = bend.size() > 1;
     RitaText::SetTextPlacement(at, towards.value_or(Node{at.x, at.y}), towards.has_value(), spread, bent,
                                exchanged(alignment));
+    if (bent) // the letters begin at a node of the line
+        buffer.placement.anchor = *std::min_element(bend.begin(), bend.end() - 1, [at](Node a, Node b) {
+            return RivMath::DistanceInt(a, at) < RivMath::DistanceInt(b, at);
+        });
     if (!object.key.isEmpty()) { // the map's texts keep their place-name keys from now on
         LagraTxt::Modes().attributeMode = 2;
         std::copy_n(object.key.begin(), std::min(object.key.size(), qsizetype(buffer.attributes.size())),
                     buffer.attributes.begin());
     }
+    const Nodes line = bend; // a new text begins without one
     LagraTxt::NewText();
+    ++stored_;
     buffer.attributes = {};
     if (bent) {
-        LagraTxt::StartBendLine(bend[0]);
-        for (std::size_t i = 1; i < bend.size(); ++i)
-            LagraTxt::AddBendNode(bend[i]);
+        LagraTxt::StartBendLine(line[0]);
+        for (std::size_t i = 1; i < line.size(); ++i)
+            LagraTxt::AddBendNode(line[i]);
     }
     applyRecord(entry.objectType(), at);
 }

@@ -26,10 +26,11 @@ public:
     };
     const Measures& file() const { return file_; }
     const Measures& all() const { return all_; }
-    void beginInputs();                  // of one input run: counts, new details
-    void beginFile(const QString& stem); // its name without extension, which may be the code's name
-    void endFile();                      // its projection counts no longer
-    void cleanUp();                      // joins the pieces of lines, once all files of a run have been read
+    qint64 stored() const { return stored_; } // objects, since the run began
+    void beginInputs();                       // of one input run: counts, new details
+    void beginFile(const QString& stem);      // its name without extension, which may be the code's name
+    void endFile();                           // its projection counts no longer
+    void cleanUp();                           // joins the pieces of lines, once all files of a run have been read
 
     // ---- the reader ----
     void projection(const std::optional<TProjektion>& found) override;
@@ -76,5 +77,6 @@ private:
     QString stem_;
     std::map<int, std::vector<Nodes>> gaps_; // by line code, until the lines that they join have been read
     std::array<int, 6> fieldNumbers_{1};     // from 1; 0: none
+    qint64 stored_ = 0;
     bool store_ = false, adopt_ = false, codeFieldValid_ = true, recordPending_ = false;
 };

@@ -4,8 +4,29 @@
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/KommTolk.h"
 
+#include <QFile>
+
 QString ImportIn::pattern(const ImportJob& job) {
     return Paths::folderOf(job.input.file).isEmpty() ? Paths::join(job.folder, job.input.file) : job.input.file;
+}
+
+namespace {
+
+// A text file that was cut ends within a line, or the chance is small. DOS programs end theirs with ^Z.
+bool endsWithinLine(const QString& path) {
+    QFile file(Paths::resolve(path));
+    char last = 0;
+    return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(file.size() - 1, 0)) && file.getChar(&last) &&
+           !QByteArrayView("\r\n\x1a").contains(last);
+}
+
+} // namespace
+
+QStringList ImportIn::files(const ImportJob& job) {
+    const QString path = pattern(job);
+    QStringList files = Paths::find(Paths::folderOf(path), Paths::nameOf(path));
+    files.removeIf([](const QString& file) { return Paths::nameOf(file).startsWith(u'.'); });
+    return files;
 }
 
 ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
@@ -18,18 +39,21 @@ ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
         KommTolk::ReportError(QStringLiteral("Bara en manértyp kan läsas in."));
         return result;
     }
-    const QString path = pattern(job);
-    const QStringList files = Paths::find(Paths::folderOf(path), Paths::nameOf(path));
-    for (const QString& file : files) {
-        if (Paths::nameOf(file).startsWith(u'.'))
-            continue;
+    const QStringList all = files(job);
+    for (const QString& file : all) {
         ++result.files;
         sink.beginFile(Paths::stemOf(file));
         LongRun run(QStringLiteral("Import av ") + Paths::nameOf(file));
         sink.goOn = [&run] { return run.step(); };
         try {
+            const qint64 stored = sink.stored();
             job.format->read(file, job, sink);
             ++result.whole;
+            if (job.format->openEnd && endsWithinLine(file))
+                sink.note(
+                    QStringLiteral("OBS!! %1 slutar mitt i en rad och kan vara avkapad.").arg(Paths::nameOf(file)));
+            else
+                result.replaces |= sink.stored() > stored;
         } catch (const ExchangeError& error) {
             KommTolk::ReportError(error.text());
         } catch (const std::exception& error) {
@@ -41,6 +65,6 @@ ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
             throw ExchangeError(QStringLiteral("Importen avbröts."));
     }
     if (result.files == 0)
-        KommTolk::Say(QStringLiteral("Filen %1 saknades.").arg(Paths::nameOf(path)));
+        KommTolk::Say(QStringLiteral("Filen %1 saknades.").arg(Paths::nameOf(pattern(job))));
     return result;
 }

@@ -6,11 +6,13 @@
 namespace ImportIn {
 
 struct Result {
-    int files = 0; // that fit the pattern
-    int whole = 0; // read to their end, whatever small faults they had
+    int files = 0;         // that fit the pattern
+    int whole = 0;         // read to their end, whatever small faults they had
+    bool replaces = false; // one of those was not cut and gave the sheet something: what was there before may go
 };
 // What goes wrong with a file is an error line of the run, and the next one is read.
 Result ImportFiles(const ImportJob& job, ImpoHant& sink);
-QString pattern(const ImportJob& job); // with its folder
+QString pattern(const ImportJob& job);   // with its folder
+QStringList files(const ImportJob& job); // that fit it
 
 } // namespace ImportIn

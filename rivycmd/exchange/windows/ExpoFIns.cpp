@@ -36,7 +36,8 @@ ExportJob newFile() {
 // With the lines that MIF and Polish files take over as they stand.
 class FormatForm : public SectionForm<ExportJob> {
 public:
-    explicit FormatForm(const QStringList& fresh) : SectionForm(ExpoKomm::Keys(), 'f', fresh) {
+    FormatForm(const QStringList& fresh, const ExportJob& start)
+        : SectionForm(ExpoKomm::Keys(), 'f', fresh), start_(start) {
         before = [this] { shown(); };
         lines_ = new QGroupBox;
         auto* row = new QHBoxLayout(lines_);
@@ -78,6 +79,19 @@ public:
         });
     }
 
+    void setLines(const QStringList& lines) override {
+        SectionForm::setLines(lines);
+        // Another format begins as in a new file.
+        const auto begin = [this](QStringView format, auto ExportJob::*parameters) {
+            if (job.format->word != format)
+                job.*parameters = start_.*parameters;
+        };
+        begin(u"FF", &ExportJob::ff);
+        begin(u"KF", &ExportJob::kf);
+        begin(u"MIF", &ExportJob::mif);
+        begin(u"ORTNAMN", &ExportJob::placeNames);
+        begin(u"POLISH", &ExportJob::polish);
+    }
     void check(Faults& faults) override {
         SectionForm::check(faults);
         faults.require(*memo_, lines_->isHidden() || !memo_->toPlainText().contains(u'\''),
@@ -119,6 +133,7 @@ private:
         return lines;
     }
 
+    const ExportJob start_;
     QGroupBox *lines_, *proposal_;
     QPlainTextEdit* memo_;
     std::vector<QCheckBox*> columns_;
@@ -139,7 +154,7 @@ public:
             addPage(section, name, name, heading,
                     new SectionForm<ExportJob>(ExpoKomm::Keys(), section, fresh(section)));
         };
-        auto* format = new FormatForm(fresh('f'));
+        auto* format = new FormatForm(fresh('f'), start);
         addPage('f', QStringLiteral("Format"), QStringLiteral("Format"), QStringLiteral("#FORMAT"), format);
         format->named = [this, tab = PageControl1->count() - 1](const QString& caption) {
             PageControl1->setTabText(tab, QStringLiteral("Format = ") + caption);

@@ -5,12 +5,10 @@
 #include "maplib/dialogs/settings/KontFSel.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
-#include "platform/base/Paths.h"
 #include "rivycmd/exchange/export/ExpoFrm.h"
 #include "rivycmd/exchange/export/ExpoKomm.h"
 #include "rivycmd/exchange/windows/ExpoFIns.h"
 #include "rivycmd/exchange/windows/ExpoFUtk.h"
-#include "rivycmd/exchange/windows/RunList.h"
 #include "ui_ExpoFrm.h"
 
 ExportPage::ExportPage(ExportRun& run) : ui_(std::make_unique<Ui::ExpoFrm>()), run_(run), job_(run.job()) {
@@ -24,16 +22,14 @@ ExportPage::ExportPage(ExportRun& run) : ui_(std::make_unique<Ui::ExpoFrm>()), r
     QComboBox* codes = job_.simpleSelection ? ui_->ComboBoxEnkelSelekt : ui_->ComboBoxAvanceradSelekt;
     codes->setCurrentIndex(job_.codes == ExportJob::File ? codes->findText(job_.selection, Qt::MatchFixedString)
                                                          : int(job_.codes));
-    ui_->EditUtMapp->setText(job_.folder.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.folder);
-    RunList::fill(*ui_->ComboBoxEgnaUtkor, *ui_->CheckBoxEgenDefinierade, QStringLiteral("Eu"), run.links());
-    showOutput(TUtkorPara::parse(job_.outputs.value(0)).value_or(TUtkorPara()));
-
+    outputs_ = std::make_unique<RunRows>(
+        RunRows::Controls{ui_->CheckBoxEgenDefinierade, ui_->ComboBoxEgnaUtkor, ui_->EditUtMapp, ui_->EditUrval,
+                          ui_->EditFilnamn, ui_->ButtonUtMapp, ui_->LabelUrval, ui_->LabelFilnamn, ui_->LabelHelpText},
+        QStringLiteral("Eu"), QStringLiteral("EXPORT"), run, job_.folder, job_.outputs);
+    outputs_->show(TUtkorPara::parse(job_.outputs.value(0)).value_or(TUtkorPara()).toText());
     lists_ = std::make_unique<SectionLists>(
-        SectionLists::Run{
-            'E', [this](char section) { return ExpoKomm::DescribeExportSettings(job_, section); },
-            [this](char section) { return ExpoKomm::WriteExportSection(job_, section); },
-            [this](const QStringList& lines) { return SettingsKeys::readSections('E', ExpoKomm::Keys(), job_, lines); },
-            ExpoFIns::EditExportSections},
+        sectionsOf('E', job_, ExpoKomm::Keys(), ExpoKomm::DescribeExportSettings, ExpoKomm::WriteExportSection,
+                   ExpoFIns::EditExportSections),
         std::vector<SectionLists::List>{{'f', ui_->ComboBoxFormat, ui_->ButtonFormat},
                                         {'p', ui_->ComboBoxParametrar, ui_->ButtonParametrar},
                                         {'a', ui_->ComboBoxUtbredning, ui_->ButtonUtbredning}},
@@ -56,33 +52,13 @@ ExportPage::ExportPage(ExportRun& run) : ui_(std::make_unique<Ui::ExpoFrm>()), r
         if (ui_->CheckBoxAvanceradSelekt->isChecked())
             KontFSel::FillSettingsCombo(QStringLiteral("Sd"), ui_->ComboBoxAvanceradSelekt);
         else
-            FrmSelek::EditChoice(*ui_->ComboBoxEnkelSelekt);
-    });
-    connect(ui_->ButtonUtMapp, &QToolButton::clicked, this, [this] {
-        const QString chosen = messages().chooseFolder(run_.caption(), Paths::resolve(ui_->EditUtMapp->text()));
-        if (!chosen.isEmpty())
-            ui_->EditUtMapp->setText(chosen);
+            FrmSelek::EditForRun(*ui_->ComboBoxEnkelSelekt);
     });
     connect(ui_->ButtonUtkorPara, &QToolButton::clicked, this, &ExportPage::ButtonUtkorParaClick);
     UpdateControls();
 }
 
 ExportPage::~ExportPage() = default;
-
-void ExportPage::showOutput(const TUtkorPara& output) {
-    const QString text = output.toText();
-    ownSheets_ = text.section(u';', 0, 0);
-    ui_->EditUrval->setText(text.section(u';', 1, 1).trimmed());
-    ui_->EditFilnamn->setText(output.name);
-}
-
-ExportPage::Outputs ExportPage::outputs() const {
-    return ui_->CheckBoxEgenDefinierade->isChecked() ? OfFile : job_.outputs.size() > 1 ? Given : One;
-}
-
-QString ExportPage::line() const {
-    return ownSheets_ + u';' + ui_->EditUrval->text() + u';' + ui_->EditFilnamn->text().trimmed();
-}
 
 ExportJob ExportPage::chosen() const {
     ExportJob job = job_;
@@ -91,11 +67,8 @@ ExportJob ExportPage::chosen() const {
     const bool file = !job.simpleSelection || codes->currentIndex() > 1;
     job.codes = file ? ExportJob::File : ExportJob::Codes(std::max(codes->currentIndex(), 0));
     job.selection = file ? codes->currentText() : QString();
-    job.folder = ui_->EditUtMapp->text().trimmed();
-    if (outputs() == OfFile)
-        job.outputs = RunList::rows(QStringLiteral("Eu"), ui_->ComboBoxEgnaUtkor->currentText(), u"EXPORT");
-    else if (outputs() == One)
-        job.outputs = {line()};
+    job.folder = outputs_->folder();
+    job.outputs = outputs_->rows();
     return job;
 }
 
@@ -117,38 +90,29 @@ void ExportPage::take() {
 }
 
 QStringList ExportPage::settings() const {
-    QStringList lines = lists_->sections() + ExpoKomm::WriteExportSection(chosen(), 'k');
-    const QStringList outputs = ExpoKomm::WriteExportSection(chosen(), 'u');
-    return lines + (this->outputs() == OfFile
-                        ? QStringList{outputs.first() + u'#' + ui_->ComboBoxEgnaUtkor->currentText(), QString()}
-                        : outputs);
+    ExportJob job = chosen();
+    job.folder = KommTolk::PortableFolder(job.folder);
+    job.logFile = RunRows::logFile();
+    return lists_->sections() + ExpoKomm::WriteExportSection(job, 'k') +
+           outputs_->section(ExpoKomm::WriteExportSection(job, 'u'));
 }
 
 void ExportPage::UpdateControls() {
     const bool advanced = ui_->CheckBoxAvanceradSelekt->isChecked();
     ui_->ComboBoxAvanceradSelekt->setVisible(advanced);
     ui_->ComboBoxEnkelSelekt->setVisible(!advanced);
-    const Outputs which = outputs();
-    ui_->CheckBoxEgenDefinierade->setVisible(which != Given);
-    ui_->ComboBoxEgnaUtkor->setVisible(which == OfFile);
-    for (QWidget* control :
-         std::initializer_list<QWidget*>{ui_->LabelUrval, ui_->EditUrval, ui_->LabelFilnamn, ui_->EditFilnamn})
-        control->setVisible(which == One);
     const QString name = ui_->EditFilnamn->text().trimmed();
-    ui_->LabelHelpText->setText(which == Given          ? QStringLiteral("Enligt lista")
-                                : which == OfFile       ? QString()
-                                : name.isEmpty()        ? QStringLiteral("Delblad uppdelat")
-                                : name.startsWith(u'*') ? QStringLiteral("Objekt uppdelat")
-                                                        : QString());
+    outputs_->update(name.isEmpty()          ? QStringLiteral("Delblad uppdelat")
+                     : name.startsWith(u'*') ? QStringLiteral("Objekt uppdelat")
+                                             : QString());
     if (changed)
         changed();
 }
 
 void ExportPage::ButtonUtkorParaClick() {
-    if (outputs() != One)
-        return RunList::tell(outputs() == OfFile ? ui_->ComboBoxEgnaUtkor->currentText() : QString(),
-                             QStringLiteral("Innehåller följande utkörningar:"), chosen().outputs);
-    TUtkorPara output = TUtkorPara::parse(line()).value_or(TUtkorPara());
+    if (!outputs_->single())
+        return outputs_->tell(QStringLiteral("Innehåller följande utkörningar:"));
+    TUtkorPara output = TUtkorPara::parse(outputs_->rows().first()).value_or(TUtkorPara());
     if (ExpoFUtk::EditOutput(output, false))
-        showOutput(output);
+        outputs_->show(output.toText());
 }

@@ -4,6 +4,7 @@
 #include "rivycmd/cmd/window/RunPage.h"
 #include "rivycmd/cmd/window/SectionLists.h"
 #include "rivycmd/exchange/export/ExportJob.h"
+#include "rivycmd/exchange/windows/RunRows.h"
 
 class ExportRun;
 
@@ -23,17 +24,13 @@ public:
     QString helpTopic() const override { return QStringLiteral("Export_meny"); }
 
 private:
-    enum Outputs { One, OfFile, Given }; // as the fields say, an "Eu" file's, or several that the settings have told
-    Outputs outputs() const;
-    QString line() const; // of the one output
     ExportJob chosen() const;
-    void showOutput(const TUtkorPara& output);
     void UpdateControls();
     void ButtonUtkorParaClick();
 
     std::unique_ptr<Ui::ExpoFrm> ui_;
     ExportRun& run_;
     ExportJob job_;
-    QString ownSheets_; // of the one output
     std::unique_ptr<SectionLists> lists_;
+    std::unique_ptr<RunRows> outputs_;
 };

@@ -12,7 +12,6 @@
 #include "rivycmd/exchange/import/ImportIn.h"
 #include "rivycmd/exchange/windows/ImpoFInk.h"
 #include "rivycmd/exchange/windows/ImpoFIns.h"
-#include "rivycmd/exchange/windows/RunList.h"
 #include "ui_ImpoFrm.h"
 
 ImportPage::ImportPage(ImportRun& run) : ui_(std::make_unique<Ui::ImpoFrm>()), run_(run), job_(run.job()) {
@@ -29,16 +28,14 @@ ImportPage::ImportPage(ImportRun& run) : ui_(std::make_unique<Ui::ImpoFrm>()), r
     ui_->EditKartMapp->setText(job_.newMap.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.newMap);
     ui_->EditTryckskala->setText(Numbers::formatFixed(job_.printScale, 0));
     ui_->EditUpplosning->setText(Numbers::formatFixed(job_.resolution, 5));
-    ui_->EditInMapp->setText(job_.folder.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.folder);
-    RunList::fill(*ui_->ComboBoxEgnaInkor, *ui_->CheckBoxEgenDefinierade, QStringLiteral("Oi"), run.links());
-    showInput(TInkorPara::parse(job_.inputs.value(0)).value_or(TInkorPara()));
-
+    inputs_ = std::make_unique<RunRows>(
+        RunRows::Controls{ui_->CheckBoxEgenDefinierade, ui_->ComboBoxEgnaInkor, ui_->EditInMapp, ui_->EditUrval,
+                          ui_->EditFilnamn, ui_->ButtonInMapp, ui_->LabelUrval, ui_->LabelFilnamn, ui_->LabelHelpText},
+        QStringLiteral("Oi"), QStringLiteral("IMPORT"), run, job_.folder, job_.inputs);
+    inputs_->show(TInkorPara::parse(job_.inputs.value(0)).value_or(TInkorPara()).toText());
     lists_ = std::make_unique<SectionLists>(
-        SectionLists::Run{
-            'O', [this](char section) { return ImpoKomm::DescribeImportSettings(job_, section); },
-            [this](char section) { return ImpoKomm::WriteImportSection(job_, section); },
-            [this](const QStringList& lines) { return SettingsKeys::readSections('O', ImpoKomm::Keys(), job_, lines); },
-            ImpoFIns::EditImportSections},
+        sectionsOf('O', job_, ImpoKomm::Keys(), ImpoKomm::DescribeImportSettings, ImpoKomm::WriteImportSection,
+                   ImpoFIns::EditImportSections),
         std::vector<SectionLists::List>{{'f', ui_->ComboBoxFormat, ui_->ButtonFormat},
                                         {'p', ui_->ComboBoxParametrar, ui_->ButtonParametrar},
                                         {'a', ui_->ComboBoxUtbredning, ui_->ButtonUtbredning}},
@@ -55,11 +52,6 @@ ImportPage::ImportPage(ImportRun& run) : ui_(std::make_unique<Ui::ImpoFrm>()), r
         KontFSel::FillSettingsCombo(QStringLiteral("Sd"), tables);
         tables->insertItem(0, QStringLiteral("<Ingen tabell>"));
     });
-    connect(ui_->ButtonInMapp, &QToolButton::clicked, this, [this] {
-        const QString chosen = messages().chooseFolder(run_.caption(), Paths::resolve(ui_->EditInMapp->text()));
-        if (!chosen.isEmpty())
-            ui_->EditInMapp->setText(chosen);
-    });
     connect(ui_->ButtonInkorPara, &QToolButton::clicked, this, &ImportPage::ButtonInkorParaClick);
     connect(ui_->ButtonKollaInlasningen, &QPushButton::clicked, this, &ImportPage::ButtonKollaInlasningenClick);
     UpdateControls();
@@ -67,25 +59,12 @@ ImportPage::ImportPage(ImportRun& run) : ui_(std::make_unique<Ui::ImpoFrm>()), r
 
 ImportPage::~ImportPage() = default;
 
-void ImportPage::showInput(const TInkorPara& input) {
-    ownSheet_ = input.sheet;
-    ui_->EditUrval->setText(input.toText().section(u';', 1, 1).trimmed());
-    ui_->EditFilnamn->setText(input.file);
-}
-
-ImportPage::Inputs ImportPage::inputs() const {
-    return ui_->CheckBoxEgenDefinierade->isChecked() ? OfFile : job_.inputs.size() > 1 ? Given : One;
-}
-
-QString ImportPage::line() const {
-    return ownSheet_ + u';' + ui_->EditUrval->text() + u';' + ui_->EditFilnamn->text().trimmed();
-}
-
 ImportJob ImportPage::chosen() const {
     ImportJob job = job_;
     job.sheet = ui_->EditDelblad->text().trimmed();
     job.codeFile = ui_->ComboBoxDetaljtabell->currentIndex() > 0 ? ui_->ComboBoxDetaljtabell->currentText() : QString();
-    job.folder = ui_->EditInMapp->text().trimmed();
+    job.folder = inputs_->folder();
+    job.inputs = inputs_->rows();
     for (std::size_t i = 0; i < clear_.size(); ++i)
         if (clear_[i]->isChecked())
             job.clear = int(i);
@@ -96,10 +75,6 @@ ImportJob ImportPage::chosen() const {
         job.printScale = Numbers::parse(ui_->EditTryckskala->text()).value_or(job.printScale);
         job.resolution = Numbers::parse(ui_->EditUpplosning->text()).value_or(job.resolution);
     }
-    if (inputs() == OfFile)
-        job.inputs = RunList::rows(QStringLiteral("Oi"), ui_->ComboBoxEgnaInkor->currentText(), u"IMPORT");
-    else if (inputs() == One)
-        job.inputs = {line()};
     return job;
 }
 
@@ -112,11 +87,11 @@ void ImportPage::take() {
 }
 
 QStringList ImportPage::settings() const {
-    QStringList lines = lists_->sections() + ImpoKomm::WriteImportSection(chosen(), 'k');
-    const QStringList inputs = ImpoKomm::WriteImportSection(chosen(), 'u');
-    return lines + (this->inputs() == OfFile
-                        ? QStringList{inputs.first() + u'#' + ui_->ComboBoxEgnaInkor->currentText(), QString()}
-                        : inputs);
+    ImportJob job = chosen();
+    job.folder = KommTolk::PortableFolder(job.folder);
+    job.logFile = RunRows::logFile();
+    return lists_->sections() + ImpoKomm::WriteImportSection(job, 'k') +
+           inputs_->section(ImpoKomm::WriteImportSection(job, 'u'));
 }
 
 // ---- what is missing ----
@@ -174,16 +149,10 @@ void ImportPage::updateSheet(bool creating) {
 }
 
 void ImportPage::updateInputs() {
-    const Inputs which = inputs();
-    ui_->CheckBoxEgenDefinierade->setVisible(which != Given);
-    ui_->ComboBoxEgnaInkor->setVisible(which == OfFile);
-    for (QWidget* control :
-         std::initializer_list<QWidget*>{ui_->LabelUrval, ui_->EditUrval, ui_->LabelFilnamn, ui_->EditFilnamn})
-        control->setVisible(which == One);
-    ui_->LabelHelpText->setText(which == Given ? QStringLiteral("Enligt lista") : QString());
     ImportJob job = chosen();
     const auto input = TInkorPara::parse(job.inputs.value(0));
-    if (which != One) {
+    if (!inputs_->single()) {
+        inputs_->update({});
         if (!input)
             miss(QStringLiteral("Inkörning"));
         return;
@@ -191,29 +160,28 @@ void ImportPage::updateInputs() {
     const QString file = ui_->EditFilnamn->text().trimmed();
     job.input.file = file;
     const QString path = ImportIn::pattern(job);
-    if (file.isEmpty() || Paths::find(Paths::folderOf(path), Paths::nameOf(path)).isEmpty()) {
-        ui_->LabelHelpText->setText(QStringLiteral("Fil saknas!"));
-        miss(u'"' + file + QStringLiteral("\" Fil saknas!"));
-    } else if (!faults_.require(*ui_->EditUrval, input.has_value(),
-                                QStringLiteral("P punkter, L linjer, Y ytor, T texter, S symboler"))) {
+    const bool there = !file.isEmpty() && !Paths::find(Paths::folderOf(path), Paths::nameOf(path)).isEmpty();
+    inputs_->update(there ? QString() : QStringLiteral("Fil saknas!"));
+    if (!there)
+        miss(file.isEmpty() ? QStringLiteral("Filnamn") : u'"' + file + QStringLiteral("\" Fil saknas!"));
+    else if (!faults_.require(*ui_->EditUrval, input.has_value(),
+                              QStringLiteral("P punkter, L linjer, Y ytor, T texter, S symboler")))
         miss(QStringLiteral("Urval"));
-    }
 }
 
 // ---- buttons ----
 
 void ImportPage::ButtonInkorParaClick() {
-    if (inputs() != One)
-        return RunList::tell(inputs() == OfFile ? ui_->ComboBoxEgnaInkor->currentText() : QString(),
-                             QStringLiteral("Innehåller följande inkörningar:"), chosen().inputs);
-    TInkorPara input = TInkorPara::parse(line()).value_or(TInkorPara());
-    if (!ImpoFInk::EditInputRun(input, false, ui_->EditInMapp->text()))
+    if (!inputs_->single())
+        return inputs_->tell(QStringLiteral("Innehåller följande inkörningar:"));
+    TInkorPara input = TInkorPara::parse(inputs_->rows().first()).value_or(TInkorPara());
+    if (!ImpoFInk::EditInputRun(input, false, inputs_->folder()))
         return;
     if (const QString folder = Paths::folderOf(input.file); !folder.isEmpty()) {
         ui_->EditInMapp->setText(folder);
         input.file = Paths::nameOf(input.file);
     }
-    showInput(input);
+    inputs_->show(input.toText());
 }
 
 void ImportPage::ButtonKollaInlasningenClick() {

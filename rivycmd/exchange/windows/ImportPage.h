@@ -6,6 +6,7 @@
 #include "rivycmd/cmd/window/RunPage.h"
 #include "rivycmd/cmd/window/SectionLists.h"
 #include "rivycmd/exchange/import/ImportJob.h"
+#include "rivycmd/exchange/windows/RunRows.h"
 
 class ImportRun;
 class QRadioButton;
@@ -26,11 +27,7 @@ public:
     QString helpTopic() const override { return QStringLiteral("Import_meny"); }
 
 private:
-    enum Inputs { One, OfFile, Given }; // as the fields say, an "Oi" file's, or several that the settings have told
-    Inputs inputs() const;
-    QString line() const; // of the one input
     ImportJob chosen() const;
-    void showInput(const TInkorPara& input);
     void UpdateControls();
     void updateSheet(bool creating);
     void updateCreation();
@@ -42,9 +39,9 @@ private:
     std::unique_ptr<Ui::ImpoFrm> ui_;
     ImportRun& run_;
     ImportJob job_;
-    QString ownSheet_; // of the one input
     std::vector<QRadioButton*> clear_;
     std::unique_ptr<SectionLists> lists_;
+    std::unique_ptr<RunRows> inputs_;
     QString missing_;
     Faults faults_;
 };

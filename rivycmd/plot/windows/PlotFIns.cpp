@@ -36,6 +36,12 @@ public:
         };
         PlotPage* format = page('f', QStringLiteral("Format"), QStringLiteral("#FORMAT"));
         format->setSecondColumn(QStringLiteral("PlotBredd"));
+        format->summarize = [format] {
+            static const QStringList names{QStringLiteral("HPGL"), QStringLiteral("PostScript"),
+                                           QStringLiteral("Metafil"), QStringLiteral("Raster"),
+                                           QStringLiteral("AI (Adobe)")};
+            return names[format->job.format];
+        };
         page('l', QStringLiteral("Layout"), QStringLiteral("#LAYOUT"));
         page('o', QStringLiteral("Fonter"), QStringLiteral("#FONTER"));
         if (wholeFile) {

@@ -95,7 +95,7 @@ void PlotPage::ShowSettings() {
     ui_->EditUtKat->setText(port || p.folder.isEmpty() || !Paths::folderOf(p.folder).isEmpty()
                                 ? p.folder
                                 : Paths::join(Paths::programFolder(), p.folder));
-    if (p.printer.isEmpty())
+    if (p.printer.isEmpty() || p.printer == QLatin1String("-"))
         ui_->ComboBoxSkrivare->setCurrentText(QPrinterInfo::defaultPrinterName());
     else
         choose(ui_->ComboBoxSkrivare, p.printer);

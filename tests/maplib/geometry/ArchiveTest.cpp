@@ -38,6 +38,24 @@ TEST_F(PictureArchive, KeepsWhatLiesInARectangle) {
     }
 }
 
+TEST_F(PictureArchive, ACopyDoesNotTakeTheKeyOfItsOriginal) {
+    const QByteArray key = QByteArray(64, '7');
+    const QString square = QStringLiteral("yta 5 %1,10 %2,10 %2,90 %1,90 %1,10");
+    const QString stand = square.arg(10).arg(90) + QStringLiteral(" attribut \"") + key + u'"';
+    RivData::map().program.attributes = true;
+    const auto paste = [&] { return KartHant::PasteFromArchive(file, {1000, 0}, {200000, 200000}, 1); };
+    const auto stands = [&] { return Lagra::AreasWithKey(key).size(); };
+    open(qUtf8Printable(stand + u'\n'));
+    ASSERT_EQ(stands(), 1u);
+    ASSERT_EQ(KartHant::SaveRectAsKarta(file, {0, 0, 100, 100}), "");
+    EXPECT_EQ(paste(), "");
+    EXPECT_EQ(text().count("yta 5"), 2);
+    EXPECT_EQ(stands(), 1u);
+    open(""); // cut there, and put here
+    EXPECT_EQ(paste(), "");
+    EXPECT_EQ(stands(), 1u);
+}
+
 TEST_F(PictureArchive, RefusesWhatItCannotHold) {
     open("linje 4 10,10 70000,10\n");
     EXPECT_EQ(KartHant::SaveRectAsKarta(file, {0, 0, 70100, 100}), "Kan inte lagra. Utbredningen är för stor.");

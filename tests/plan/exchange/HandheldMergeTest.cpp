@@ -10,6 +10,7 @@
 #include "platform/rtf/Rtf.h"
 
 #include <gtest/gtest.h>
+#include <random>
 
 #include "tests/plan/runs/Ekbacken.h"
 
@@ -193,11 +194,12 @@ TEST_F(HandheldMergeTest, WhatIsNoValueIsNamedAndStaysOnTheDevice) {
     mark("1", "changed_fields=\"alder,tsl1,hkl,vegtyp,malklass\"");
     QByteArray other = "<bestand objekt=\"9;9;9;9;1;1;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />";
     xml.insert(standAt("1"), other);
+    xml.insert(standAt("2"), "<bestand objekt=\"1;0;1;0;1;;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />");
     const qint64 count = plan().AvdAntal();
     const Merged merged = comeBack(true);
-    EXPECT_EQ(merged.problems.size(), 5);
+    EXPECT_EQ(merged.problems.size(), 6);
     EXPECT_EQ(merged.problems.value(0), QStringLiteral("Kunde inte skapa nya beståndet 9;9;9;9;1;1;0;0;0;0"));
-    EXPECT_EQ(merged.passedOver, (std::vector<size_t>{0, 1}));
+    EXPECT_EQ(merged.passedOver, (std::vector<size_t>{0, 1, 2}));
     EXPECT_EQ(plan().AvdAntal(), count);
     const Avd now = stand("1");
     EXPECT_EQ(now.MALKLASS, 2);
@@ -228,6 +230,61 @@ TEST_F(HandheldMergeTest, ADamagedFileCountsUpToItsFault) {
     Files::writeAll(file("fastighet.xml"), whole);
     EXPECT_TRUE(readFastighet(file("fastighet.xml"), true)->problem.isEmpty());
     EXPECT_FALSE(readFastighet(file("saknas.xml"), true));
+}
+
+TEST_F(HandheldMergeTest, StandsChangePlacesButTakeNoOthersNumber) {
+    goOut();
+    const auto renumber = [&](const char* from, const char* to) {
+        set(from, "avdnr", to);
+        mark(from, "changed_fields=\"avdnr\"");
+    };
+    const Avd three = stand("3"), four = stand("4");
+    renumber("3", "4");
+    renumber("4", "3");
+    renumber("5", "7"); // that stays where it is
+    const Merged merged = comeBack(true);
+    EXPECT_EQ(merged.problems.size(), 1) << merged.problems.join(u'|').toStdString();
+    EXPECT_EQ(merged.passedOver, std::vector<size_t>{2});
+    EXPECT_EQ(stand("3").AREAL, four.AREAL);
+    EXPECT_EQ(stand("4").AREAL, three.AREAL);
+    EXPECT_TRUE(LocateAvd({"1", "5"}, plan()));
+    const QByteArray sent = withoutMarks(back, merged.passedOver, merged.newNames);
+    EXPECT_LT(sent.indexOf(";1;4;0;0;"), sent.indexOf(";1;3;0;0;"));
+    EXPECT_EQ(sent.count("changed_fields"), 1);
+}
+
+// Whatever comes, it is read to some end, and what is kept of it is a part of it.
+TEST_F(HandheldMergeTest, NoFileHarmsTheReader) {
+    goOut();
+    mark("1", "changed_fields=\"alder,tslheight2,cut1\"");
+    mark("2", "_deleted_=\"1\"");
+    std::minstd_rand chance(7);
+    const QByteArray whole = xml.left(6000) + xml.right(400), signs = "<>/\"'=&;! ?-[]\r\n\xC3";
+    for (int round = 0; round < 300; ++round) {
+        QByteArray bytes = whole;
+        for (int change = 0; change < 1 + round % 5 && bytes.size() > 100; ++change) {
+            const auto at = qsizetype(chance() % size_t(bytes.size() - 60));
+            switch (chance() % 4) {
+            case 0:
+                bytes[at] = signs[qsizetype(chance() % size_t(signs.size()))];
+                break;
+            case 1:
+                bytes.remove(at, qsizetype(chance() % 50));
+                break;
+            case 2:
+                bytes.insert(at, bytes.mid(qsizetype(chance() % size_t(bytes.size())), 50));
+                break;
+            default:
+                bytes.truncate(at + 60);
+            }
+        }
+        Files::writeAll(file("fastighet.xml"), bytes);
+        const auto read = readFastighet(file("fastighet.xml"), round % 2);
+        ASSERT_TRUE(read);
+        ASSERT_LE(withoutMarks(*read, {}).size(), bytes.size());
+        if (round % 10 == 0)
+            mergeStands(*read, plan());
+    }
 }
 
 TEST(HandheldFileTest, ReadsOldKeysAndSaysWhereAFaultIs) {

@@ -2,6 +2,7 @@
 #include "plan/exchange/handheld/Handheld.h"
 #include "maplib/project/FIOce.h"
 #include "maplib/store/KarFile.h"
+#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
 #include "plan/exchange/handheld/PPC.h"
 #include "platform/base/Files.h"
@@ -82,6 +83,9 @@ TEST_F(HandheldTest, ThePropertyGoesOutAndComesBack) {
     EXPECT_TRUE(get("Ekbacken/support.xml").startsWith("<?xml"));
     EXPECT_TRUE(get("kartor.lst").startsWith("Norrskog ; Norrskog 2:1\r\nEkbacken ; "));
     EXPECT_FALSE(get("kartor.lst").contains("gammal"));
+    ASSERT_TRUE(device.rename("kartor.lst", "Kartor.lst"));
+    ASSERT_TRUE(goOut());
+    EXPECT_EQ(device.entryList(QDir::Files), QStringList{"Kartor.lst"});
 
     changeInForest("77");
     ASSERT_TRUE(comeBack()) << says.last().toStdString();
@@ -140,6 +144,10 @@ TEST_F(HandheldTest, WorkInTheForestIsNotReplacedUnseen) {
     says.answer(Answer::Yes);
     EXPECT_TRUE(goOut());
     EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
+
+    Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(3600));
+    EXPECT_FALSE(goOut());
+    EXPECT_TRUE(says.last().contains("inte har hämtats hit: Ekba0101.KAR.")) << says.last().toStdString();
 }
 
 TEST_F(HandheldTest, ADamagedFileKeepsItsMarksOnTheDevice) {
@@ -188,4 +196,29 @@ TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
     EXPECT_TRUE(comeBack());
     EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), other);
     EXPECT_FALSE(says.said().filter("skadade").isEmpty());
+}
+
+TEST_F(HandheldTest, AStandThatGetsANewNumberInTheForestTakesItsMapAlong) {
+    ASSERT_TRUE(goOut());
+    QByteArray xml = get("Ekbacken/fastighet.xml");
+    const qsizetype at = xml.indexOf(" avdnr=\"1\"");
+    xml.replace(at, 10, " avdnr=\"88\" changed_fields=\"avdnr\"");
+    put("Ekbacken/fastighet.xml", xml);
+    stands().first();
+    const StandKey old = StandKey::of(stands().row<Avd>()), now = old.with(StandKey::AVDNR, u"88");
+    const auto areasOf = [&](const StandKey& key) {
+        const auto areas = MapKeys::areas(plan().project());
+        return std::count_if(areas.begin(), areas.end(), [&](const auto& area) { return area.key == key; });
+    };
+    const auto count = areasOf(old);
+    ASSERT_GT(count, 0);
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(areasOf(old), 0);
+    EXPECT_EQ(areasOf(now), count);
+    EXPECT_TRUE(FindHelaNyckel(now.text(), plan()));
+    EXPECT_EQ(get("Ekbacken/Ekba0101.KAR"), Files::readAll(file("Ekba0101.KAR")));
+    says.clear();
+    ASSERT_TRUE(comeBack(false));
+    EXPECT_EQ(says.said().size(), 1) << says.said().join(u'|').toStdString();
+    EXPECT_EQ(says.status(), QStringLiteral("0 bestånd ändrade, 0 nya, 0 borttagna"));
 }

@@ -115,6 +115,10 @@ TEST_F(XmlExportTest, OneFileHoldsTheWholePlan) {
     for (const auto& part : found[0].child("texter").child("text").children())
         joined += part.type() == pugi::node_cdata ? part.value() : "";
     EXPECT_EQ(joined, note.toStdString());
+    // What is noted with the measures, where they have no longer text.
+    const auto comments = Xml::select(*document, "//bestand[@skifte='1'][@avdnr='5']/texter/text");
+    ASSERT_EQ(comments.size(), 1U);
+    EXPECT_EQ(Xml::text(comments[0]).trimmed(), QStringLiteral("Utsikt över Lomsjön."));
     EXPECT_EQ(Xml::select(*document, "/gsy/support-tables/table").size(), 8U);
     EXPECT_EQ(Xml::select(*document, "/gsy/support-tables/table[@name='tsl']/rows/row").size(),
               size_t(plan().TableTREE.recordCount()));

@@ -91,6 +91,16 @@ TEST_F(DrawingMode, ADrawListNamesSheetsAndCodes) {
     EXPECT_EQ(RedrawModes::status(false), "Uppritat med ritlistan: R_TEST  Utan ytor.");
 }
 
+TEST_F(DrawingMode, APlotLogShowsTextsToo) {
+    RedrawModes::setMode(Mode::PlotLog);
+    const QImage title = window->pictureOf({23500, 300, 28600, 1300});
+    int dark = 0;
+    for (int y = 0; y < title.height(); ++y)
+        for (int x = 0; x < title.width(); ++x)
+            dark += qGray(title.pixel(x, y)) < 100;
+    EXPECT_GT(dark, 50);
+}
+
 TEST_F(DrawingMode, APictureLiesUnderTheMap) {
     QImage red(100, 100, QImage::Format_RGB32);
     red.fill(Qt::red);

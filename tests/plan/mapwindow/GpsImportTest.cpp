@@ -61,7 +61,7 @@ protected:
         inWindow([&](QDialog& dialog) {
             dialog.findChild<QTabWidget*>()->setCurrentIndex(1);
             dialog.findChild<QLineEdit*>("filename")->setText(path);
-            if (!name.endsWith(".gpx"))
+            if (name.endsWith(".ctr")) // tracks are chosen from
                 inWindow([](QDialog& selection) { selection.accept(); });
             dialog.findChild<QPushButton*>("btnImport")->click();
         });

@@ -18,6 +18,8 @@ protected:
         home = TestSupport::copyOfInstallation();
         activeProject().programFolder = activeProject().projectFolder = home->path();
         activeProject().property = QStringLiteral("Ekbacken");
+        ViewMain::setMaker({});
+        ViewMain::drawing() = {};
         addWindowCommands();
         window = &ViewMain::make();
         window->resize(900, 700);

@@ -2,8 +2,10 @@
 #include "platform/base/Dates.h"
 #include "platform/base/Format.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
+#include <random>
 
 using namespace Numbers;
 
@@ -35,6 +37,19 @@ TEST(Numbers, FixedNotationRoundsHalvesAwayFromZero) {
     for (const auto& c : cases)
         EXPECT_EQ(formatFixed(c.value, c.decimals, c.significant).toStdString(), c.expected) << c.value;
     EXPECT_EQ(formatFixedSv(12.345, 2), QStringLiteral("12,35"));
+}
+
+TEST(Numbers, FilesGetTheSameNumbersAsPeople) {
+    std::mt19937 random(15);
+    const auto any = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
+    for (int i = 0; i < 20000; ++i) {
+        const int decimals = any(0, 8);
+        // Whole thousandths and the like: often a half, or next to it.
+        const double value = any(-9999999, 9999999) / std::pow(10, any(-6, 9)) + (i % 3 ? 0 : any(-9, 9) * 1e-10);
+        QByteArray bytes = "x";
+        appendFixed(bytes, value, decimals);
+        ASSERT_EQ(QString::fromLatin1(bytes), u'x' + formatFixed(value, decimals)) << value << ' ' << decimals;
+    }
 }
 
 TEST(Numbers, GeneralNotationIsTheShortest) {

@@ -120,7 +120,9 @@ TEST_F(ExchangeEditor, AFormatsParametersFollowTheFormat) {
     edit(QStringLiteral("E_Arcview.INS"), [&](TfmCmdGrund& editor) {
         choose(in<QComboBox>(editor, "ComboBoxFormat"), QStringLiteral("MIF (MapInfo interchanged format)"));
         EXPECT_EQ(editor.PageControl1->tabText(1), QStringLiteral("Format = MIF (MapInfo interchanged format)"));
-        for (const char* box : {"CheckBoxObjektKod", "CheckBoxAttributNyckel", "CheckBoxAttributKoord"})
+        EXPECT_EQ(in<QPlainTextEdit>(editor, "MemoRader").toPlainText(), // as in a new file
+                  QStringLiteral("Columns 1\n   Objekt_Name Char(9)"));
+        for (const char* box : {"CheckBoxAttributNyckel", "CheckBoxAttributKoord"})
             in<QCheckBox>(editor, box).click();
         in<QPushButton>(editor, "ButtonSkapa").click();
         editor.ButtonSpara->click();
@@ -195,6 +197,30 @@ TEST_F(ExchangeEditor, AnOutputIsEditedInItsDialog) {
         << all.toStdString();
 }
 
+TEST_F(ExchangeEditor, AnInputsFolderGoesToItsField) {
+    write(QStringLiteral("O_EGEN.INS"),
+          "#FORMAT ;\nINFORMAT: MIF\n#KARTA ;\nskapa_karta: N N  BASKAT: %1%  FILVAL: %3%  OKAND: 'x y'\n"
+          "#INKORNING ;\nRENSA_BASFIL: N  INKAT: '%1%'\nIMPORT: '0101; P L Y T ; a.mif'\nSTARTDIREKT:");
+    edit(QStringLiteral("O_EGEN.INS"), [&](TfmCmdGrund& editor) {
+        auto& list = in<TFrameLista>(editor, "FrameLstInkor");
+        list.DrawGrid1->selectRow(0);
+        inWindow([&](QDialog& dialog) {
+            in<QLineEdit>(dialog, "EditInFil").setText(QStringLiteral("/data/kartor/b.mif"));
+            in<QLineEdit>(dialog, "EditDelblad").setText(QStringLiteral("99"));
+            EXPECT_FALSE(in<QPushButton>(dialog, "BitBtnOk").isEnabled());
+            in<QAbstractButton>(dialog, "CheckBoxNyttDelblad").click();
+            in<QPushButton>(dialog, "BitBtnOk").click();
+        });
+        list.ButtonEdit->click();
+        EXPECT_EQ(in<QComboBox>(editor, "ComboBoxInMapp").currentText(), QStringLiteral("/data/kartor"));
+        choose(in<QComboBox>(editor, "RadioGroupDelblad"), QStringLiteral("Fast"));
+        editor.ButtonSpara->click();
+    });
+    EXPECT_EQ(file(QStringLiteral("O_EGEN.INS")).join(u'\n').toStdString(),
+              "#FORMAT ;\nINFORMAT: MIF\n#KARTA ;\nskapa_karta: N N  BASKAT: %1%  FILVAL: 0101  OKAND: 'x y'\n"
+              "#INKORNING ;\nRENSA_BASFIL: N  INKAT: '/data/kartor'\nIMPORT: ';P L Y T ;b.mif'\nSTARTDIREKT:");
+}
+
 TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     add_exchange_runs();
     ExportRun run({}, {});
@@ -214,6 +240,9 @@ TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     });
     in<QToolButton>(window, "ButtonFormat").click();
     EXPECT_EQ(in<QComboBox>(window, "ComboBoxFormat").currentText(), QStringLiteral("V/G-KART"));
+    inWindow([](QDialog& selection) { in<QPushButton>(selection, "BitBtnOk").click(); });
+    in<QToolButton>(window, "ButtonSelekt").click();
+    EXPECT_EQ(in<QComboBox>(window, "ComboBoxEnkelSelekt").currentText(), QStringLiteral("<Senaste angivna>"));
     picture(window, QStringLiteral("TFormExport"));
     in<QTabWidget>(window, "PageControlExport").setCurrentIndex(1);
     picture(window, QStringLiteral("TFormExport2"));
@@ -222,7 +251,48 @@ TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     const QString result = in<QPlainTextEdit>(window, "MemoResultat").toPlainText();
     EXPECT_TRUE(result.contains(QStringLiteral("Format:  V/G-KART"))) << result.toStdString();
     EXPECT_FALSE(result.contains(QStringLiteral("FEL: "))) << result.toStdString();
-    EXPECT_TRUE(QFile::exists(Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv"))) << result.toStdString();
+    const QString made = Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv");
+    const auto first = Files::readAll(made);
+    ASSERT_TRUE(first) << result.toStdString();
+
+    // The same as a settings file, started without a window.
+    const QString settings = runWindowsOf('E')->page(run)->settings().join(u'\n');
+    write(QStringLiteral("E_SAMMA.INS"),
+          QString(settings).replace(QStringLiteral("STARTMENY:"), QStringLiteral("STARTDIREKT:")).toUtf8().constData());
+    QFile::remove(made);
+    ExportRun again(QStringLiteral("R SAMMA"), {});
+    ASSERT_TRUE(again.prepare());
+    again.execute();
+    EXPECT_EQ(Files::readAll(made), first) << settings.toStdString();
+}
+
+TEST_F(ExchangeEditor, OutputsAndSectionsMayComeFromFilesOfTheirOwn) {
+    add_exchange_runs();
+    write(QStringLiteral("EuLISTA.INS"), "#UTKORNING ;\nEXPORT: ';Y;ytor'  EXPORT: ';L;linjer'\nSTARTMENY:");
+    write(QStringLiteral("EfKF.INS"), "#FORMAT ;\nUTFORMAT: KF");
+    ExportRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    const auto page = runWindowsOf('E')->page(run);
+    in<QCheckBox>(*page, "CheckBoxEgenDefinierade").click();
+    EXPECT_TRUE(in<QLineEdit>(*page, "EditUrval").isHidden());
+    choose(in<QComboBox>(*page, "ComboBoxFormat"), QStringLiteral("R KF"));
+    page->take();
+    EXPECT_EQ(run.job().outputs, (QStringList{QStringLiteral(";Y;ytor"), QStringLiteral(";L;linjer")}));
+    EXPECT_EQ(run.job().format->word, QStringLiteral("KF"));
+    const QString saved = page->settings().join(u'\n');
+    EXPECT_TRUE(saved.startsWith(QStringLiteral("#FORMAT ;#R KF\n"))) << saved.toStdString();
+    EXPECT_TRUE(saved.endsWith(QStringLiteral("#UTKORNING ;#R LISTA\n"))) << saved.toStdString();
+
+    write(QStringLiteral("E_LANK.INS"),
+          qPrintable(
+              QString(saved).replace(QStringLiteral("#UTKORNING"), QStringLiteral("LOGFIL: 'UT.LOG'\n#UTKORNING"))));
+    ExportRun again(QStringLiteral("R LANK"), {});
+    ASSERT_TRUE(again.prepare());
+    again.execute(); // to its menu, where nobody is
+    const auto linked = runWindowsOf('E')->page(again);
+    EXPECT_TRUE(in<QCheckBox>(*linked, "CheckBoxEgenDefinierade").isChecked());
+    EXPECT_EQ(in<QComboBox>(*linked, "ComboBoxFormat").currentText(), QStringLiteral("R KF"));
+    EXPECT_TRUE(linked->settings().join(u'\n').contains(QStringLiteral("LOGFIL: 'UT.LOG'")));
 }
 
 TEST_F(ExchangeEditor, AnImportIsCheckedWithoutTouchingTheMap) {

@@ -1,6 +1,7 @@
 // The built program on a copy of the installation, with settings files that bring maps out and in.
 #pragma once
 
+#include "maplib/store/KarText.h"
 #include "tests/rivycmd/Program.h"
 
 class ExchangeProgram : public Program {
@@ -26,6 +27,23 @@ protected:
             if (line.contains(QStringLiteral(" ; ")) && QStringLiteral("PLYTS").contains(line[0]) && line[1].isDigit())
                 codes += line.simplified().section(u' ', 0, 1);
         return codes;
+    }
+    // The sample map's sheet, as KarText.h has it.
+    void put(const QString& text) {
+        MapContents contents;
+        QString error;
+        ASSERT_TRUE(KarText::toMap(text, contents, error)) << error.toStdString();
+        ByteWriter bytes;
+        KarFile::write(bytes, contents);
+        ASSERT_TRUE(Files::writeAll(path(sheet), bytes.data()));
+    }
+    QString content() const {
+        const QByteArray file = bytes(sheet);
+        ByteReader reader(file);
+        MapContents contents;
+        QString error;
+        EXPECT_TRUE(KarFile::read(reader, contents, error)) << error.toStdString();
+        return KarText::fromMap(contents);
     }
     QString out(const QString& name) const { return path(QStringLiteral("UT/") + name); }
     static QString tool(const QString& program, const QStringList& arguments) {

@@ -92,6 +92,63 @@ TEST_F(Readers, DxfLinesThatMeetAreOne) {
     EXPECT_EQ(shapes(), (Shapes{"L A| 0,0 1,0 1,1", "L A| 5,5 6,6", "L B| 6,6 7,7"}));
 }
 
+TEST_F(Readers, KfArcsRunAsTheirCentreOrRadiusSays) {
+    // From 0, 0 to 10 m east and 10 m north. Clockwise round a place in the east, the way goes north first.
+    const struct {
+        const char *arc, *passes;
+        double x, y, length;
+    } cases[]{
+        {"M +  0.0,10.0", "round a centre", 10, 0, 5 * M_PI}, {"M -  10.0,0.0", "the other way round", 0, 10, 5 * M_PI},
+        {"R 10.0", "with a radius", 10, 0, 5 * M_PI},         {"R -10.0", "to the other side", 0, 10, 5 * M_PI},
+        {"S 10.0", "the long way", 0, 10, 15 * M_PI},
+    };
+    for (const auto& [arc, passes, x, y, length] : cases) {
+        job.unitGround = 0.01;
+        read("KF", "L VAG      1\n" + QByteArray("M K 0.0,0.0").leftJustified(37) + QByteArray(arc).leftJustified(20) +
+                       "\nM K 10.0,10.0\nE\n");
+        ASSERT_EQ(got.objects.size(), 1u) << passes;
+        const auto& line = got.objects[0].parts[0];
+        double walked = 0;
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            EXPECT_NEAR(RivMath::Distance(line[i], {x, y}), 10, 1e-6) << passes;
+            walked += i ? RivMath::Distance(line[i - 1], line[i]) : 0;
+        }
+        EXPECT_NEAR(walked, length, 0.1) << passes;
+        EXPECT_EQ(line.back(), PointD(10, 10)) << passes;
+    }
+}
+
+TEST_F(Readers, OldOcadFilesKeepHolesAndCurves) {
+    const auto words = [](std::initializer_list<int> values) {
+        ByteWriter bytes;
+        for (const int value : values)
+            bytes.i16(qint16(value));
+        return bytes.data();
+    };
+    const QByteArray line = words({101, 2, 5, 0, 0, 0, 0, 0, -32766, -32767, 0, 100, 100, 100, 100, 0}),
+                     area = words(
+                         {205, 3, 9, 0, 0, 0, 0, 0, 90, 0, 90, 90, 0, 90, -32768, 0, 10, 10, 20, 10, 20, 20, 10, 10}),
+                     point = words({7, 1, 1, 0, 90, 0, 5, 6});
+    constexpr int entries = 4, size = 24;
+    const auto entry = [](qsizetype at, const QByteArray& object) {
+        ByteWriter bytes;
+        bytes.i32(0), bytes.i32(0), bytes.i32(qint32(at / 4)), bytes.i16(qint16(object.size() / 4));
+        return bytes.data().leftJustified(size, '\0');
+    };
+    job.unitGround = 0.03; // as fine as the map shows curves
+    read("OCAD", (words({3245, 0, 5, 0, entries * size, 0}).leftJustified(size, '\0') + entry(0, line) +
+                  entry(line.size(), area) + entry(line.size() + area.size(), point) + line + area + point));
+    ASSERT_EQ(got.objects.size(), 3u) << got.notes.join(u'\n').toStdString();
+    const auto& curve = got.objects[0].parts[0];
+    EXPECT_EQ(got.objects[0].name, QStringLiteral("101"));
+    ASSERT_GT(curve.size(), 3u);
+    EXPECT_NEAR(std::max_element(curve.begin(), curve.end(), [](PointD a, PointD b) { return a.y < b.y; })->y, 75, 3);
+    EXPECT_EQ(got.objects[1].parts.size(), 2u);
+    EXPECT_EQ(got.objects[1].parts[1].front(), PointD(10, 10));
+    EXPECT_EQ(got.objects[2].parts[0][0], PointD(5, 6));
+    EXPECT_EQ(got.objects[2].angle, 90);
+}
+
 // Whatever a file holds, its reader ends, and what it says is a sentence. The files begin as what the writers make of a
 // small map; GRANSYN_MUTATIONS asks for more of them than a test has time for, GRANSYN_SEED for others.
 TEST_F(Readers, DamagedFilesEndInWords) {

@@ -92,6 +92,9 @@ TEST_F(PlotEditor, WhatThePageCannotShowStaysInTheFile) {
          "BASKAT: 'Norra'  FILVAL: '0101'  ManerSkala: 1.00 2.00 3.00  ManerFil: -"},
         {'o', "FontNamn: 2FK 'Egen-Fet' FontNamn: 0 'Noll'",
          "RENSA_FONTNAMN:  FontNamn: 0    'Noll'  FontNamn: 2FK  'Egen-Fet'  Bokstav: N"},
+        {'k', "Rubrik: 'öppen\nSkala: 5000",
+         "BASKAT: %ACTBASKAT%  FILVAL: %ACTFILVAL%  Skala: 5000  ManerFil: -\n"
+         "Rubrik: 'öppen'"},
         // Keys without a field, and one that only a macro gives.
         {'u', "KapRekt: E 'Norra' Copies: 3 TillFil: %2% 'x' INTERAKTIVT: STARTDIREKT:",
          "KapRekt: E 'Norra'  ViaPlotlog: N -\nCopies: 3  TillFil: %2% 'x'\nINTERAKTIVT: STARTDIREKT: "},
@@ -100,7 +103,7 @@ TEST_F(PlotEditor, WhatThePageCannotShowStaysInTheFile) {
         JobPage<AnvParaType> page(PlotKomm::Keys(), section, AnvParaType());
         if (section == 'u')
             page.addStart();
-        page.setLines({QString::fromUtf8(lines)});
+        page.setLines(QString::fromUtf8(lines).split(u'\n'));
         EXPECT_EQ(page.lines().join(u'\n').trimmed(), QString::fromUtf8(again).trimmed());
     }
 }
