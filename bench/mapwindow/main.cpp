@@ -17,6 +17,7 @@
 #include <QThread>
 #include <cstdio>
 #include <ctime>
+#include <malloc.h>
 
 namespace {
 
@@ -114,6 +115,39 @@ void click() {
         clicks * 1000, redraw * 1000, clicks / redraw, found);
 }
 
+double megabytes(const char* field) {
+    QFile status(QStringLiteral("/proc/self/status"));
+    if (!status.open(QIODevice::ReadOnly))
+        return 0;
+    for (const QByteArray& line : status.readAll().split('\n'))
+        if (line.startsWith(field))
+            return line.sliced(line.indexOf(':') + 1).trimmed().split(' ').front().toDouble() / 1024;
+    return 0;
+}
+
+// Beside the map: the picture; while another one is drawn, that one and a copy of the map's objects.
+void memory() {
+    const auto held = [] {
+        const auto heap = mallinfo2();
+        return double(heap.uordblks + heap.hblkhd) / 1048576;
+    };
+    const double before = held();
+    const auto copy = MapLayer::current();
+    const double objects = held() - before, picture = pixels * pixels * 4 / 1048576.0;
+    QFile peak(QStringLiteral("/proc/self/clear_refs"));
+    if (peak.open(QIODevice::WriteOnly))
+        peak.write("5"); // the highest value begins anew
+    peak.close();
+    const double start = megabytes("VmRSS");
+    MapPicture drawing;
+    drawing.draw({copy}, {{pixels, pixels}, double(LargeSheet::side) / pixels, {0, 0}});
+    drawing.wait();
+    const double highest = megabytes("VmHWM") - start;
+    std::printf("a picture has %.0f MB, a copy of the map %.0f MB; drawing needs %.0f MB more: ratio to a picture %.1f "
+                "(limit 1.5)\n",
+                picture, objects, highest, highest / picture);
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -137,6 +171,7 @@ int main(int argc, char** argv) {
     }
     if (const QString path = qEnvironmentVariable("BENCH_PICTURE"); !path.isEmpty())
         picture.save(path + QStringLiteral("-map.png"));
+    memory();
     const double other = mapnik();
     std::printf(
         "redraw on %d cores %.3f s (of which copying the map %.4f s), Mapnik on one %.3f s: ratio %.2f (limit 0.33)\n",

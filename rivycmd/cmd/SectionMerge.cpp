@@ -186,6 +186,18 @@ void replaceAll(Section& section, const Items& shown, Items now, std::size_t beh
     section.insert(places.empty() ? behind : places.front().line + 1, now);
 }
 
+// What no control offers: a map from any but the first parameter, and a metafile.
+void takeWhatThePageHas(Section& section) {
+    for (const Section::Place map : section.find(QStringLiteral("BASKAT"))) {
+        const QString name = firstValue(section.at(map));
+        if (name.size() > 1 && name[0] == u'%' && name[1] > u'1' && name[1] <= u'9')
+            section.replace(map, QStringLiteral("BASKAT: %1%"));
+    }
+    for (const Section::Place format : section.find(QStringLiteral("UTFORMAT")))
+        if (firstValue(section.at(format)) == QLatin1String("METAFILE"))
+            section.remove({format});
+}
+
 } // namespace
 
 QStringList SectionMerge::merge(const QStringList& file, const QStringList& shown, const QStringList& now) {
@@ -212,5 +224,6 @@ QStringList SectionMerge::merge(const QStringList& file, const QStringList& show
                 section.insert(section.lineBehind(key, {key}) ? section.lineBehind(key, {key}) : behind, {fresh[i]});
         }
     }
+    takeWhatThePageHas(section);
     return section.lines();
 }

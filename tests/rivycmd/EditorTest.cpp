@@ -34,7 +34,9 @@
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
+#include <QTableView>
 #include <QTableWidget>
+#include <QTest>
 #include <QTreeWidget>
 
 void add_check_runs();
@@ -93,12 +95,12 @@ TEST_F(Editor, DeliveredFilesSaveAsTheyWereButForWhatIsChanged) {
             editor.ButtonSpara->click();
             EXPECT_FALSE(editor.ButtonSpara->isEnabled());
         });
-        const SettingsText old('K', before), now('K', file(fileName));
-        ASSERT_EQ(now.sections.size(), old.sections.size());
-        for (std::size_t i = 0; i < old.sections.size(); ++i)
-            EXPECT_EQ(now.sections[i].text() == old.sections[i].text(), old.sections[i].letter != 'k') << name << i;
+        const auto withoutLog = [](const QStringList& lines) {
+            return lines.join(u'\n').remove(QRegularExpression(QStringLiteral("\\s*LOGFIL: \\S+"))).toStdString();
+        };
+        EXPECT_NE(file(fileName), before) << name;
+        EXPECT_EQ(withoutLog(file(fileName)), withoutLog(before)) << name;
     }
-    EXPECT_TRUE(file(QStringLiteral("K_KVKARTA.INS")).join(u'\n').contains(QStringLiteral("SKAPAKARTA: '%1%' '10000")));
     EXPECT_EQ(said_.said(), QStringList());
 }
 
@@ -106,9 +108,9 @@ TEST_F(Editor, MacrosAndStartsComeBackAsThePageHasThem) {
     const struct {
         const char *map, *start, *mapAgain, *startAgain;
     } cases[] = {
-        {"BASKAT: %2% FILVAL: '*M'", "INTERAKTIVT: STARTDIREKT:", "BASKAT: %1%  FILVAL: *M",
-         "INTERAKTIVT: STARTDIREKT: "},
-        {"BASKAT: 'Norra' SELEKT: A 'P STÄDA'", "STARTMENY:", "BASKAT: 'Norra'", "STARTMENY: "},
+        {"BASKAT: %2% FILVAL: '*M'", "INTERAKTIVT: STARTDIREKT:", "BASKAT: %1% FILVAL: '*M'",
+         "INTERAKTIVT: STARTDIREKT:"},
+        {"BASKAT: 'Norra' SELEKT: A 'P STÄDA'", "STARTMENY:", "BASKAT: 'Norra'", "STARTMENY:"},
     };
     for (const auto& [map, start, mapAgain, startAgain] : cases) {
         write(QStringLiteral("K_EGEN.INS"), QStringLiteral("#KARTA ;\n%1\n#FUNKTIONER ;\nKOLLAOBJEKT: 'Nej'\n%2")
@@ -134,6 +136,7 @@ TEST_F(Editor, AFaultShowsAtItsFieldAndNothingIsSaved) {
         EXPECT_FALSE(name.toolTip().isEmpty());
         EXPECT_FALSE(editor.LabelEjRatt->isHidden());
         EXPECT_FALSE(editor.ButtonSpara->isEnabled());
+        EXPECT_FALSE(editor.MenuMultiplaAvsnitt->isEnabled()); // a section in front would hide it
         name.setText(QStringLiteral("Norra"));
         Q_EMIT name.textEdited({});
         EXPECT_TRUE(name.toolTip().isEmpty());
@@ -144,6 +147,25 @@ TEST_F(Editor, AFaultShowsAtItsFieldAndNothingIsSaved) {
         said_.answer(Answer::No);
     });
     EXPECT_EQ(file(QStringLiteral("K_RAKNA.INS")), QStringList{"by another"});
+}
+
+TEST_F(Editor, ACellIsSavedWhileSomebodyStillTypesInIt) {
+    edit(QStringLiteral("R KVKARTA"), [&](TfmCmdGrund& editor) {
+        auto& list = in<TFrameLista>(editor, "FrameLstSkapaDelblad");
+        list.ButtonInsert->click();
+        const int last = int(list.rows.size()) - 1;
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&editor));
+        list.DrawGrid1->setFocus();
+        QTest::keyClick(list.DrawGrid1, Qt::Key_Return);
+        auto* cell = qobject_cast<QLineEdit*>(editor.focusWidget());
+        EXPECT_TRUE(cell);
+        if (cell)
+            QTest::keyClicks(cell, QStringLiteral("0;2'04")); // ";" would end the column, "'" the value
+        editor.MenuSpara->trigger();
+        EXPECT_EQ(list.rows[last], "0204;1351;1352;6201;6202");
+        EXPECT_FALSE(editor.IsChanged());
+    });
+    EXPECT_TRUE(file(QStringLiteral("K_KVKARTA.INS")).contains("SKAPADELBLAD: '0204;1351;1352;6201;6202'"));
 }
 
 TEST_F(Editor, SeveralSectionsOfAKindAreAList) {

@@ -7,12 +7,14 @@
 #include <QComboBox>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QPainter>
 #include <QPushButton>
 #include <QStyledItemDelegate>
 #include <QTableView>
 #include <QToolButton>
 #include <QVBoxLayout>
+#include <QValidator>
 
 namespace {
 
@@ -81,13 +83,32 @@ private:
     TFrameLista& list_;
 };
 
+// What could not be stored cannot be typed.
+class TFrameLista::CellValidator : public QValidator {
+public:
+    CellValidator(const TFrameLista& list, const QModelIndex& at, QObject* parent)
+        : QValidator(parent), list_(list), at_(at) {}
+    State validate(QString& text, int&) const override {
+        QString stored = text;
+        return list_.accepts(at_.column(), at_.row(), stored) ? Acceptable : Invalid;
+    }
+
+private:
+    const TFrameLista& list_;
+    const QPersistentModelIndex at_;
+};
+
 class TFrameLista::Delegate : public QStyledItemDelegate {
 public:
     explicit Delegate(TFrameLista& list) : QStyledItemDelegate(&list), list_(list) {}
 
     QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem& option, const QModelIndex& at) const override {
-        if (!list_.dropDown_.contains(at.column()))
-            return QStyledItemDelegate::createEditor(parent, option, at);
+        if (!list_.dropDown_.contains(at.column())) {
+            QWidget* editor = QStyledItemDelegate::createEditor(parent, option, at);
+            if (auto* edit = qobject_cast<QLineEdit*>(editor))
+                edit->setValidator(new CellValidator(list_, at, edit));
+            return editor;
+        }
         auto* combo = new QComboBox(parent);
         combo->addItems(list_.choices(at.column(), at.data(Qt::EditRole).toString()));
         connect(combo, &QComboBox::activated, this, [this, combo] {
@@ -161,6 +182,7 @@ TFrameLista::TFrameLista(QWidget* parent) : QWidget(parent), model_(new Model(*t
     DrawGrid1->setEditTriggers(QAbstractItemView::SelectedClicked | QAbstractItemView::EditKeyPressed |
                                QAbstractItemView::AnyKeyPressed);
     DrawGrid1->setTabKeyNavigation(false);
+    DrawGrid1->installEventFilter(this);
     DrawGrid1->setWordWrap(false);
     DrawGrid1->verticalHeader()->hide();
     DrawGrid1->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
@@ -212,6 +234,16 @@ TFrameLista::TFrameLista(QWidget* parent) : QWidget(parent), model_(new Model(*t
     UpdateButtons();
 }
 
+// Enter is a double click, and not the window's default button.
+bool TFrameLista::eventFilter(QObject* object, QEvent* event) {
+    const auto* key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+    if (!key || (key->key() != Qt::Key_Return && key->key() != Qt::Key_Enter))
+        return QWidget::eventFilter(object, event);
+    if (DrawGrid1->hasFocus() && ButtonEdit->isEnabled()) // a cell's editor lets its own Enter through
+        ButtonEditClick();
+    return true;
+}
+
 // ---- rows as texts ----
 
 QString TFrameLista::Cell(const QString& row, int column, int columns) {
@@ -239,23 +271,23 @@ QString TFrameLista::cellText(int column, int row) const {
     return source.count ? source.text(row, column) : Cell(rows.value(row), column, model_->columnCount());
 }
 
+bool TFrameLista::accepts(int column, int row, QString& text) const {
+    if (OnValidateText && !OnValidateText(column, row, text))
+        return false;
+    return source.count || WithCell(rows.value(row), column, model_->columnCount(), text);
+}
+
 bool TFrameLista::SetCellText(int column, int row, QString text) {
-    if (OnValidateText) {
-        if (!OnValidateText(column, row, text))
-            return false;
-    } else if (model_->format(column).thousands) {
+    if (!accepts(column, row, text))
+        return false;
+    if (!OnValidateText && model_->format(column).thousands)
         text.remove(u' ').replace(u'.', u',');
-    }
     if (text == cellText(column, row))
         return false;
-    if (source.count) {
+    if (source.count)
         source.setText(row, column, text);
-    } else {
-        const auto changed = WithCell(rows[row], column, model_->columnCount(), text);
-        if (!changed)
-            return false;
-        rows[row] = *changed;
-    }
+    else
+        rows[row] = *WithCell(rows[row], column, model_->columnCount(), text);
     if (OnChanged)
         OnChanged();
     return true;

@@ -39,7 +39,7 @@ public:
 
     // All optional. Rows and columns count from 0.
     std::function<QString(int column, int row, const QString& text)> OnGetDisplayText;
-    std::function<bool(int column, int row, QString& text)> OnValidateText; // false: is not stored
+    std::function<bool(int column, int row, QString& text)> OnValidateText; // false: cannot be typed
     std::function<bool(int column, int row)> OnIsReadOnly;
     std::function<QStringList(int column, const QString& text)> OnFillCombo; // the choices of a drop-down column
     std::function<void(int column, int row, const QString& text, const QRect& cell, QPainter& painter)> OnDrawText;
@@ -73,15 +73,18 @@ public:
 private:
     class Model;
     class Delegate;
+    class CellValidator;
     struct Format {
         bool left = false, thousands = false, align = false;
         int decimals = 0;
     };
+    bool eventFilter(QObject* object, QEvent* event) override;
     void changed(int current);
     void ButtonEditClick();
     void ButtonRemoveClick();
     void move(int by);
     QString cellText(int column, int row) const;
+    bool accepts(int column, int row, QString& text) const;
     bool SetCellText(int column, int row, QString text);
     QStringList choices(int column, const QString& text) const;
 

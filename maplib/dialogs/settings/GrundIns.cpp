@@ -10,6 +10,7 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
+#include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QFileInfo>
 #include <QLabel>
@@ -163,7 +164,17 @@ bool TfmGrundIns::LoadSettings(const QString& path) {
     return true;
 }
 
+void TfmGrundIns::storeCell() {
+    const QWidget* edited = focusWidget();
+    for (QWidget* parent = edited ? edited->parentWidget() : nullptr; parent; parent = parent->parentWidget())
+        if (auto* list = qobject_cast<QAbstractItemView*>(parent)) {
+            list->setFocus(); // it is stored when it loses the focus
+            return;
+        }
+}
+
 bool TfmGrundIns::writeFile(const QString& path) {
+    storeCell();
     const QStringList text = lines();
     if (const QString letter = foreignLetter(text); !letter.isEmpty()) {
         messages().error(QStringLiteral("Tecknet \"%1\" kan inte stå i en inställningsfil.").arg(letter));
@@ -189,6 +200,7 @@ bool TfmGrundIns::SaveSettings(const QString& path) {
 }
 
 bool TfmGrundIns::ConfirmSaveChanges() {
+    storeCell();
     if (!changed_ || readOnly_ || PanelBottomRight->isHidden())
         return true;
     const Answer answer = messages().ask(QStringLiteral("Spara ändringarna"), Answer::Cancel, true, baseCaption_);

@@ -22,9 +22,8 @@ public:
     TfmGrundIns(const QString& caption, const QString& helpTopic, QWidget* parent = nullptr);
 
     // With `kinds` the editor works on settings files of all project levels: `kind` is their prefix ("K_") and `name` a
-    // spec
-    // ("P Skog"). Else on the files of one folder: `kind` is a pattern ("C:\Skog\*.LIB") and `name` a path. A name
-    // whose file does not exist leaves the editor with its defaults.
+    // spec ("P Skog"). Else on the files of one folder: `kind` is a pattern ("C:\Skog\*.LIB") and `name` a path. A
+    // name whose file does not exist leaves the editor with its defaults.
     void SetSettingsFile(bool kinds, const QString& kind, const QString& name);
     QString SettingsPath() const;
     const QString& settingsName() const { return name_; } // of the file opened or saved last; empty for a new one
@@ -54,6 +53,7 @@ protected:
     virtual void showHelp();
 
     void setWrong(bool wrong); // something in the window would be refused by the run: it cannot be saved
+    void storeCell();          // that somebody is typing in; a shortcut or menu leaves it open
     void setHelpTopic(const QString& topic) { helpTopic_ = topic; }
     bool ConfirmSaveChanges(); // true: go on
     void MenuNyClick();

@@ -298,12 +298,16 @@ void TFormDefinieraTemaKarta::MenuVerkstallClick() {
                                                      FastighetsFil(QStringLiteral("TEMA.LEG"), plan_.project()));
     if (!error.isEmpty())
         return ShowError(error);
+    QStringList wrong;
     {
         LongRun run(QStringLiteral("Skapar temakarta..."));
-        FplDefTe::colourStands(rows(), plan_, run);
+        FplDefTe::colourStands(rows(), plan_, run, &wrong);
     }
     FrmTemaK::ShowLegend(QStringLiteral("TEMA.LEG"), plan_);
     standMap().showFilledAreas();
+    if (!wrong.isEmpty())
+        ShowWarning(QStringLiteral("Villkoret i urvalet %1 kan inte tolkas. Inga bestånd fick dess färg.")
+                        .arg(wrong.join(QStringLiteral(", "))));
     close();
 }
 

@@ -62,14 +62,17 @@ QString WriteThemeLegend(const std::vector<Row>& rows, int size, const QString& 
     return error;
 }
 
-bool colourStands(const std::vector<Row>& rows, TDataModule1& plan, LongRun& run) {
+bool colourStands(const std::vector<Row>& rows, TDataModule1& plan, LongRun& run, QStringList* wrong) {
     run.setMaximum(qint64(rows.size()) * plan.AvdAntal());
     StandAreaWalk::ResetThemeAreas();
     StandAreaWalk::toPlainCode();
     for (const Row& row : rows) {
         const auto selection = row.areaCode ? Selection::fromFile(row.selection, nullptr, plan) : nullptr;
-        if (!selection)
+        if (!selection) {
+            if (row.areaCode && wrong)
+                *wrong << row.selection;
             continue;
+        }
         run.setText(row.title.isEmpty() ? row.selection : row.title);
         RegisterWalk stands(plan.TableAVD);
         while (stands.next()) {

@@ -24,7 +24,8 @@ QString lineOf(const Row& row);
 QString WriteThemeLegend(const std::vector<Row>& rows, int size, const QString& file);
 // Every stand takes the plain colour, then each row's stands theirs: the last row that has a stand gives its colour. A
 // selection that can't be read is passed over. False when the user stopped it.
-bool colourStands(const std::vector<Row>& rows, TDataModule1& plan, LongRun& run);
+// `wrong` gets the selections that can't be used.
+bool colourStands(const std::vector<Row>& rows, TDataModule1& plan, LongRun& run, QStringList* wrong = nullptr);
 
 // "Definiera temakarta". Says so when no property is open.
 void ShowDefineThemeMap();

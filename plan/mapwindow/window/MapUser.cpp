@@ -35,6 +35,8 @@ void MapUser::give(ToolInput input) {
         (std::abs(dx) < std::abs(dy) ? input.at.x : input.at.y) =
             std::abs(dx) < std::abs(dy) ? band_.anchor.x : band_.anchor.y;
     }
+    if (band_.kind == RubberBand::Line)
+        window_.showLength(RivMath::Distance(band_.anchor, input.at));
     if (input.yellow && labels_.yellow.isEmpty())
         return;
     if (input.kind == ToolInput::Moved && !inputs_.empty() && inputs_.back().kind == ToolInput::Moved)
@@ -84,6 +86,8 @@ void MapUser::labels(const ButtonLabels& labels) {
 
 void MapUser::rubberBand(const RubberBand& band) {
     band_ = band;
+    if (band.kind != RubberBand::Line)
+        window_.showLength({});
     if (band.kind == RubberBand::None)
         return window_.canvas().setOverlay(bandLayer, {});
     window_.canvas().setOverlay(

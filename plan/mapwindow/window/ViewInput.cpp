@@ -14,6 +14,7 @@
 #include "plan/mapwindow/window/PointerButtons.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
 
 #include <QCursor>
 #include <QDateTime>
@@ -125,6 +126,14 @@ bool TVIEWFORM::toolKey(int key) {
         input.button = ToolInput::Button(key - Qt::Key_1 + 1);
     toolInput(input);
     return true;
+}
+
+void TVIEWFORM::showLength(std::optional<double> units) {
+    length_->setVisible(units.has_value());
+    if (units)
+        length_->setText(RivData::DrawOptions().lengthsInKm
+                             ? Numbers::formatFixedSv(*units * RivData::UnitGround() / 1000, 3) + QStringLiteral(" km")
+                             : Numbers::formatFixedSv(*units * RivData::UnitMm(), 1) + QStringLiteral(" mm"));
 }
 
 void TVIEWFORM::pointTo(std::optional<Node> at) {
@@ -332,6 +341,7 @@ void TVIEWFORM::released(QMouseEvent& event) {
     if (std::exchange(panned_, false))
         return setPointerMode(mode_);
     if (placeDone_ && event.button() == Qt::LeftButton) {
+        showMovedRectangle(at); // the pointer may have come here without a move
         if (canvas_->viewport()->cursor().shape() == Qt::ForbiddenCursor)
             return;
         const auto done = std::exchange(placeDone_, {});

@@ -122,6 +122,8 @@ void TVIEWFORM::buildStatusBar() {
     panels_ = {panel("StatusPanel0", 2), panel("StatusPanel1", 3)};
     north_ = panel("LabelNord", 0);
     east_ = panel("LabelOst", 0);
+    length_ = panel("LabelLangd", 0);
+    length_->hide();
     satellites_ = panel("LabelSatelliter", 0);
     satellites_->hide();
     scale_ = panel("LabelSkala", 0);

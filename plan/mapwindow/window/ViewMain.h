@@ -96,6 +96,7 @@ public:
     std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& menu) override;
     void setUser(MapUser* user) { user_ = user; } // of the edit that runs
     Node pointerPlace() const;
+    void showLength(std::optional<double> units); // from a tool's last place to the pointer; {}: none
     void pointTo(std::optional<Node> at) override;
     // What a tool has shown goes when the map has been drawn anew: the finished object takes its place.
     void sketchDone(const QString& layer);
@@ -184,7 +185,7 @@ private:
     GpsTrace trace_;
 
     std::array<QLabel*, 2> panels_{};
-    QLabel *scale_, *north_, *east_, *satellites_;
+    QLabel *scale_, *north_, *east_, *length_, *satellites_;
 };
 
 namespace ViewMain {

@@ -50,6 +50,7 @@ bool KontFIns::EditCheckSettings(QString& spec) {
     editor.addPage('k', QStringLiteral("Karta"), QStringLiteral("Karta"), QStringLiteral("#KARTA"), new CheckMapPage);
     editor.addPage('f', QStringLiteral("Funktioner"), QStringLiteral("Funktioner"), QStringLiteral("#FUNKTIONER"),
                    new CheckFunctionsPage);
+    editor.keepsText = true;
     editor.resize(820, 620);
     return editor.EditFile(spec);
 }

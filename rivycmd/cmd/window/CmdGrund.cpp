@@ -343,6 +343,7 @@ void TfmCmdGrund::store(TSectionPage& page) {
 }
 
 void TfmCmdGrund::storeAll() {
+    storeCell();
     for (const auto& page : pages_)
         store(*page);
 }
@@ -376,7 +377,9 @@ void TfmCmdGrund::updateButtons() {
     MenuSparaLank->setEnabled(LabelEjRatt->isHidden() && !asText() && page.page && !linked);
     MenuStyrRubriker->setEnabled(mayChange && !asText());
     MenuMultiplaAvsnitt->setChecked(multiple());
-    MenuMultiplaAvsnitt->setEnabled(!asText() && !needsList() && !text_.sections.empty());
+    const bool wrong = !LabelEjRatt->isHidden(); // it must be mended before one leaves it
+    MenuMultiplaAvsnitt->setEnabled(!asText() && !needsList() && !text_.sections.empty() && !wrong);
+    ButtonLaggTillPara->setEnabled(!wrong);
     const int count = int(pages_.size()), size = ListViewMultipel->topLevelItemCount(),
               at = ListViewMultipel->indexOfTopLevelItem(ListViewMultipel->currentItem());
     for (QWidget* control : std::initializer_list<QWidget*>{ComboBoxLaggTillPara, ButtonLaggTillPara, ButtonTaBortPara,

@@ -85,10 +85,15 @@ void ExportRun::work() {
             ReportError(line);
             continue;
         }
-        report().add(QStringLiteral("Utkörning:  ") + line);
         job_.output = *output;
-        exportSheets();
-        report().add(QString(32, u'-'));
+        if (outputs.size() == 1) {
+            report().add(QStringLiteral("Urval: ") + line.section(u';', 1, 1).trimmed());
+            exportSheets();
+        } else {
+            report().add(QStringLiteral("Utkörning:  ") + line);
+            exportSheets();
+            report().add(QString(32, u'-'));
+        }
     }
     if (!job_.simpleSelection) // its file may have numbered the symbols
         LagraMan::ForgetLoadedManer();
@@ -102,7 +107,7 @@ void ExportRun::exportSheets() {
         exportSheet(ProjUtil::SheetFileName(map.row, map.column), true);
         return;
     }
-    const bool each = job_.output.name.isEmpty() || job_.output.filePerCode();
+    const bool each = job_.output.name.isEmpty(); // else one sheet's files would take the place of another's
     std::optional<StoreScope> together;
     if (!each)
         together.emplace();

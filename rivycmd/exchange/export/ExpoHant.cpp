@@ -35,7 +35,9 @@ public:
         else if (job_.output.attributes != TUtkorPara::Plain)
             prepareRecords();
         job_.columns = attributes_ ? attributes_->columns() : std::vector<ExportColumn>();
+        job_.keptNames = names(true);
         clip();
+        job_.keptNames -= names(false);
         noteUsedCodes();
         const bool perCode = job_.output.filePerCode();
         if (!perCode)
@@ -45,12 +47,13 @@ public:
                 if (job_.output.has(type))
                     records(type, -1);
         for (const ObjectType type : order)
-            if (job_.output.has(type))
+            if (job_.output.has(type) && (perCode || job_.output.attributes != TUtkorPara::With))
                 codes(type);
         if (!perCode)
             close();
-        page_.add(deselected_ == 0 ? QStringLiteral("Inga objekt var bort selekterade.")
-                                   : QStringLiteral("%1 st objekt var bort selekterade.").arg(deselected_));
+        page_.add(placeNames_        ? QStringLiteral("Klart")
+                  : deselected_ == 0 ? QStringLiteral("Inga objekt var bort selekterade.")
+                                     : QStringLiteral("%1 st objekt var bort selekterade.").arg(deselected_));
     }
 
 private:
@@ -108,6 +111,21 @@ private:
         }
         const PointD a = RivData::ToWorld(Node{box->x0, box->y0}), b = RivData::ToWorld(Node{box->x1, box->y1});
         job_.extent = {a.x, b.y, b.x, a.y};
+        const Box sheet = std::as_const(RivData::map()).currentSheet().extent();
+        const Segment corners = RivData::SheetCorners(true).value_or(
+            Segment{RivData::ToWorld(Node{sheet.x0, sheet.y0}), RivData::ToWorld(Node{sheet.x1, sheet.y1})});
+        job_.sheetCorner = {std::min(corners.a.x, corners.b.x), std::min(corners.a.y, corners.b.y)};
+    }
+
+    // The keys of the map's texts, or of those that go out.
+    QSet<QByteArray> names(bool all) const {
+        QSet<QByteArray> keys;
+        for (int code = 0; code < Codes::of(ObjectType::Text); ++code)
+            if (all || exported(ObjectType::Text, code))
+                for (const TextGroup& group : mapStore().texts(code))
+                    if (!group.attributes.empty())
+                        keys += group.attributes.front().bytes().toByteArray();
+        return keys;
     }
 
     void noteUsedCodes() {
@@ -132,7 +150,7 @@ private:
                    (one ? QString(QChar(u"PLYTS"[int(one->type)])) + QString::number(one->code) : QString());
         else if (base.isEmpty())
             base = Paths::stemOf(sheetFile_);
-        const QString path = Paths::join(job_.folder, base);
+        const QString path = Paths::join(Paths::resolve(job_.folder), base);
         return Paths::extensionOf(path).isEmpty() ? path + job_.format->extensions(job_).value(0) : path;
     }
 
@@ -186,7 +204,7 @@ private:
                 open(fileName(OneCode{type, code}), OneCode{type, code});
                 if (job_.output.records())
                     records(type, code);
-            } else if (job_.output.attributes != TUtkorPara::Without) {
+            } else if (job_.output.attributes != TUtkorPara::Without && !placeNames_) {
                 sayCode(type, code);
             }
             if (job_.output.attributes != TUtkorPara::With) {
@@ -287,6 +305,8 @@ private:
 
     ExportJob& job_;
     const QString sheetFile_;
+    const bool placeNames_ =
+        job_.format->word == QLatin1String("ORTNAMN"); // their file itself tells what became of each
     RunReport& page_;
     ObjectsOut out_;
     LongRun run_;

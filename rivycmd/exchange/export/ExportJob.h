@@ -9,6 +9,8 @@
 #include "rivycmd/exchange/MapFormat.h"
 #include "rivycmd/exchange/export/CodeNames.h"
 
+#include <QSet>
+
 // One EXPORT value: "; P L Y T ;" or "0101; Yl A3,5 F2=AB; Ytor".
 struct TUtkorPara {
     enum As : quint8 { No, Itself, Lines, Points, Texts };
@@ -36,7 +38,8 @@ struct ExportColumn {
     QString name;
     char type = 'S'; // S text, I integer, F real
     int width = 0, decimals = 0;
-    bool isName = false; // of the object's code: the format fills it in
+    bool isName = false;   // of the object's code: the format fills it in
+    bool isNumber = false; // the running number; formats that write an object as several records count these
 };
 
 struct ExportJob {
@@ -72,7 +75,7 @@ struct ExportJob {
     } dxf;
     struct {
         QString title, signature, system;
-        int scale = 0, precision = 0, origin = 0, checkIn = 0, technique = 0, underlay = 0;
+        int scale = 0, precision = 0, origin = 0, checkIn = 0, technique = 1, underlay = 0;
     } ff;
     struct {
         QString officer, message, system = QStringLiteral("RIKETS NÄT");
@@ -103,6 +106,8 @@ struct ExportJob {
     QString mapName;
     TUtkorPara output;
     RivData::WorldRect extent;
+    PointD sheetCorner;                // the sheet's lower left one
+    QSet<QByteArray> keptNames;        // keys of place names that stay in the map without going out
     std::vector<ExportColumn> columns; // of the attribute conversion; empty: none
     CodeNames names, styles;
     double unitMm = 0.03, unitGround = 0.45; // a map unit

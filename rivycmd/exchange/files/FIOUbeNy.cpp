@@ -4,6 +4,7 @@
 #include "platform/base/Paths.h"
 
 #include <QFile>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -101,7 +102,27 @@ std::optional<double> NumbersIn::next() {
     const auto part = [](char c) { return (c >= '0' && c <= '9') || c == '.' || c == '-'; };
     while (at_ < end_ && !part(*at_))
         ++at_;
-    const char* from = at_;
+    const char* const from = at_;
+    const bool negative = at_ < end_ && *at_ == '-';
+    at_ += negative;
+    // So few digits and powers of ten are exact, and so is their quotient.
+    static constexpr std::array<double, 16> powers{1,   1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                                   1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+    quint64 digits = 0;
+    std::size_t count = 0, decimals = 0;
+    bool point = false;
+    for (; at_ < end_ && part(*at_) && *at_ != '-' && !(point && *at_ == '.') && count < powers.size(); ++at_)
+        if (*at_ == '.') {
+            point = true;
+        } else {
+            digits = digits * 10 + quint64(*at_ - '0');
+            ++count;
+            decimals += point;
+        }
+    if (count > 0 && count < powers.size() && (at_ == end_ || !part(*at_))) {
+        const double value = double(digits) / powers[decimals];
+        return negative ? -value : value;
+    }
     double value = 0;
     const auto [stop, error] = std::from_chars(from, end_, value, std::chars_format::fixed);
     while (at_ < end_ && part(*at_))

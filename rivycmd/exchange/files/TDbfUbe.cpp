@@ -50,10 +50,8 @@ DbfReader::DbfReader(const QString& path) {
 }
 
 bool DbfReader::next(QStringList& values) {
-    do {
-        if (!file_.goTo(record_++))
-            return false;
-    } while (file_.isDeleted());
+    if (!file_.goTo(record_++))
+        return false;
     values.clear();
     for (std::size_t i = 0; i < fields().size(); ++i)
         values += Text::decodeField(file_.raw(int(i)));

@@ -28,7 +28,8 @@ class DbfReader {
 public:
     explicit DbfReader(const QString& path); // "Inte en dBase fil"
     const std::vector<RDb3File::FieldInfo>& fields() const { return file_.fields(); }
-    bool next(QStringList& values); // of the next record that is not deleted, with their blanks
+    bool next(QStringList& values); // of the next record, with their blanks; a deleted one belongs to a deleted shape
+    bool isDeleted() const { return file_.isDeleted(); }
 
 private:
     RDb3File file_;

@@ -220,7 +220,8 @@ private:
         line = line.trimmed();
         const auto [end, error] = std::from_chars(line.begin(), line.end(), code_);
         if (error != std::errc() || end != line.end())
-            throw ExchangeError(oneLine(Text::decode(line.first(std::min<qsizetype>(line.size(), 80)))) + QStringLiteral(" Fel på filen1"));
+            throw ExchangeError(oneLine(Text::decode(line.first(std::min<qsizetype>(line.size(), 80)))) +
+                                QStringLiteral(" Fel på filen1"));
         if (!file_.ReadLine(value_))
             throw ExchangeError(QStringLiteral("Fel på filen2"));
     }
@@ -339,11 +340,18 @@ private:
                 return;
             if (!is("VERTEX"))
                 error_ = QStringLiteral("Fel 1 i GetPolyLine");
-            const Entity vertex = groups();
-            if (!vertex.has(10) || !vertex.has(20))
+            std::optional<double> x, y, nextBulge; // an Entity would cost more than all the rest
+            for (next(); code_ != 0; next())
+                if (code_ == 10)
+                    x = real();
+                else if (code_ == 20)
+                    y = real();
+                else if (code_ == 42)
+                    nextBulge = real();
+            if (!x || !y)
                 continue;
-            add(part, vertex.place(10), bulge);
-            bulge = vertex.at(42);
+            add(part, PointD(*x, *y), bulge);
+            bulge = nextBulge.value_or(0);
         }
         if (e.at(70) == 1 && !part.empty())
             add(part, PointD(part.front()), bulge);

@@ -19,7 +19,7 @@ enum ObjectKind { PointKind = 1000, LineKind = 1001, OtherPoint = 1002, TextKind
 class Writer : public MapWriter {
 public:
     Writer(const QString& path, const ExportJob& job)
-        : job_(job), file_(path), origin_(std::floor(job.extent.west), std::floor(job.extent.south)),
+        : job_(job), file_(path), origin_(std::floor(job.sheetCorner.x), std::floor(job.sheetCorner.y)),
           unit_(job.ff.precision == 1 ? 1000 : 1),
           producer_(job.ff.signature.isEmpty() ? QStringLiteral("RIV") : job.ff.signature) {
         const QDateTime now = QDateTime::currentDateTime();

@@ -283,7 +283,8 @@ private:
         head.seek(headSize);
         for (qsizetype i = 0; i < count; ++i) {
             const qint32 x = head.i32(), y = head.i32();
-            places.push_back({place((x & ~0xff) / 256, (y & ~0xff) / 256), (y & newHole) != 0, x & (FirstControl | SecondControl)});
+            places.push_back(
+                {place((x & ~0xff) / 256, (y & ~0xff) / 256), (y & newHole) != 0, x & (FirstControl | SecondControl)});
         }
         QString text;
         if (texts > 0) {

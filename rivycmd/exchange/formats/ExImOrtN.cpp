@@ -117,6 +117,9 @@ private:
                 break;
         }
         if (!found) {
+            const auto same = [&](const QByteArray& kept) { return kept.left(sameKey) == key.left(sameKey); };
+            if (std::any_of(job_.keptNames.begin(), job_.keptNames.end(), same))
+                return;
             QString removed = line;
             if (removed.size() > 1 && removed[removed.size() - 2] == u' ')
                 removed[removed.size() - 2] = u'B';

@@ -320,7 +320,7 @@ public:
                               : shape_ == Polygon  ? QStringLiteral("YTA")
                                                    : QStringLiteral("MULPUNKT");
             }
-            if (content_ > 4) // else a shape without a place
+            if (content_ > 4 && !(table_ && table_->isDeleted())) // else a shape without a place
                 shape(object);
             if (!index_)
                 shapes_.Seek(next_);

@@ -55,7 +55,7 @@ private:
     };
     struct AreaObject {
         QString name, text;
-        std::optional<PointD> label;
+        std::optional<PointD> foot, label; // the text stands at the label, and a line leads from it to the foot
         std::vector<Stretch> stretches;
     };
 
@@ -150,8 +150,8 @@ private:
         bool more = true;
         for (; more && kind_ != 'O'; more = next()) {
             if (kind_ == 'K') {
-                if (const auto here = place(); here && here->index == 2)
-                    area.label = here->at;
+                if (const auto here = place(); here && (here->index == 1 || here->index == 2))
+                    (here->index == 1 ? area.foot : area.label) = here->at;
             } else if (kind_ == 'T') {
                 area.text += Text::decode(rest_.sliced(std::min<qsizetype>(1, rest_.size())));
             } else if (kind_ == 'Z') {
@@ -192,13 +192,26 @@ private:
         }
         if (object.parts.empty())
             return;
-        if (!area.text.isEmpty() && area.label && job_.input.attributes) {
+        if (!area.text.isEmpty() && area.foot && area.label && job_.input.attributes) {
             constexpr int withText = 9;
             object.code = withText;
             object.key = Text::encode(area.text).leftJustified(64, ' ', true);
             object.label = *area.label;
+            leader(*area.foot, *area.label);
         }
         sink_.take(std::move(object));
+    }
+
+    void leader(PointD foot, PointD label) {
+        constexpr double apart = 4, room = 3; // metres
+        const double length = RivMath::Distance(foot, label);
+        if (length <= apart)
+            return;
+        ExchangeObject line;
+        line.type = ObjectType::Line;
+        line.code = 1;
+        line.parts = {{foot + (label - foot) * ((length - room) / length), foot}};
+        sink_.take(std::move(line));
     }
 
     // From the first index to the last, backwards when the last is smaller; no more than there are.

@@ -107,7 +107,8 @@ void ImportRun::start(bool startNow, bool showWindow) {
 }
 
 QStringList ImportRun::description() const {
-    return {QStringLiteral("Karta:   ") + ProjUtil::ActiveProject().mapName,
+    const bool creates = job_.createMap && !job_.newMap.isEmpty();
+    return {QStringLiteral("Karta:   ") + (creates ? job_.newMap : ProjUtil::ActiveProject().mapName),
             QStringLiteral("Delblad: ") + job_.sheet,
             QStringLiteral("Format:  ") + ImpoKomm::DescribeImportSettings(job_, 'f'),
             QStringLiteral("Detaljtabell: ") +
@@ -206,10 +207,12 @@ void ImportRun::readInputs(bool store, bool withReport) {
             continue;
         }
         job_.input = *input;
+        const bool list = inputs.size() > 1;
         if (withReport)
-            report().add(QStringLiteral("Inkörning:  ") + line);
+            report().add(list ? QStringLiteral("Inkörning:  ") + line
+                              : QStringLiteral("Urval: ") + line.section(u';', 1, 1).trimmed());
         readInput(store, withReport);
-        if (withReport)
+        if (withReport && list)
             report().add(QString(32, u'-'));
     }
     closeTarget();

@@ -150,7 +150,9 @@ TEST_F(Themes, OfOnesOwnColourWhatSelectionsChoose) {
         {"Stora", "(Areal > 5)", "Stora bestånd", 92}, {"Gamla", "", "Gamla", 93}, {"Saknas", "", "Finns inte", 94}};
     theme(FrmTemaK::LandUse);
     LongRun run("");
-    EXPECT_TRUE(FplDefTe::colourStands(rows, plan(), run));
+    QStringList wrong;
+    EXPECT_TRUE(FplDefTe::colourStands(rows, plan(), run, &wrong));
+    EXPECT_EQ(wrong, QStringList{"Saknas"});
     EXPECT_EQ(FplDefTe::WriteThemeLegend(rows, 2, home->filePath("Ekbacken/TEMA.LEG")), "");
     FrmTemaK::ShowLegend("TEMA.LEG", plan());
     picture("Own");

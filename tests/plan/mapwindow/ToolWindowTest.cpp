@@ -1,4 +1,5 @@
 #include "MapWindowFixture.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/EditSession.h"
@@ -68,7 +69,7 @@ TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
 }
 
 TEST_F(ToolsInWindow, showsWhatIsToCome) {
-    QString length;
+    QString length, leg;
     QImage before, shown;
     act({click(300, 300), [&] { before = map()->grab().toImage(); },
          [&] {
@@ -76,9 +77,15 @@ TEST_F(ToolsInWindow, showsWhatIsToCome) {
                               Qt::NoButton, {});
              QApplication::sendEvent(map(), &move);
          },
-         [] {}, [&] { length = window->findChild<QLabel*>("StatusPanel1")->text(); }, click(400, 300),
-         [&] { shown = map()->grab().toImage(); }, key(Qt::Key_Escape)});
+         [] {},
+         [&] {
+             length = window->findChild<QLabel*>("StatusPanel1")->text();
+             leg = window->findChild<QLabel*>("LabelLangd")->text();
+         },
+         click(400, 300), [&] { shown = map()->grab().toImage(); }, key(Qt::Key_Escape)});
     EXPECT_TRUE(length.startsWith("Längd: ")) << length.toStdString();
+    const double mm = 100 * window->unitsPerPixel() * RivData::UnitMm();
+    EXPECT_EQ(leg, QString::number(mm, 'f', 1).replace('.', ',') + " mm");
     EXPECT_NE(before.pixel(350, 300), shown.pixel(350, 300));
     EXPECT_EQ(drawn(), 1u);
 }

@@ -1,6 +1,7 @@
 #include "platform/registers/Db3.h"
 #include "tests/rivycmd/exchange/ExchangeProgram.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 namespace {
@@ -162,4 +163,106 @@ TEST_F(ExchangeProgram, TextsOfAListWaitInColumnsToBePlaced) {
     ASSERT_TRUE(Files::writeAll(out(QStringLiteral("namn.txt")), "Storskogen\r\n"));
     EXPECT_TRUE(importMap(QStringLiteral("INFORMAT: TX-FILER"), QStringLiteral("T;namn.txt"))
                     .page.contains(QStringLiteral("FEL: Kod saknas på första texten.")));
+}
+
+TEST_F(ExchangeProgram, ADeletedRecordTakesItsShapeAndNoOthersCode) {
+    QStringList expected = objects();
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";L;karta")}).code, 0);
+    QByteArray table = Files::readAll(out(QStringLiteral("karta.dbf"))).value_or(QByteArray());
+    const int first = uchar(table[8]) + 256 * uchar(table[9]);
+    ASSERT_EQ(table.mid(first, 3), " 7 ");
+    table[first] = '*';
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("karta.dbf")), table));
+    EXPECT_EQ(importMap(QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: SHAPE"),
+                        QStringLiteral("L;karta.shp"))
+                  .code,
+              0);
+    expected = expected.filter(QRegularExpression(QStringLiteral("^L")));
+    ASSERT_TRUE(expected.removeOne(QStringLiteral("L7 2")));
+    expected.prepend(QStringLiteral("L7 1"));
+    EXPECT_EQ(objects(), expected);
+}
+
+TEST_F(ExchangeProgram, CentredTextsStandWhereTheyStood) {
+    put(QStringLiteral("karta bred\ntext 1 \"Sjön\" plats \"Sjön\" 5000,4000 6000,4000 4000,4000 läge=8\n"));
+    const auto left = [this] { // where its letters begin, in map units
+        const QString place = content().section(QStringLiteral("plats \"Sjön\" "), 1).section(u' ', 2, 2);
+        return place.section(u',', 0, 0).toInt();
+    };
+    const QByteArray map = bytes(sheet);
+    std::optional<int> expected;
+    for (const auto& [format, file] : {std::pair("KF", "karta.kf"), std::pair("V/G-KART", "karta.riv"),
+                                       std::pair("DXF", "karta.dxf"), std::pair("FF", "karta.ff")}) {
+        ASSERT_TRUE(Files::writeAll(path(sheet), map));
+        const QString word = QString::fromUtf8(format);
+        EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: ") + word, {QStringLiteral(";T;karta")}).code, 0);
+        importMap(QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: ") + word,
+                  QStringLiteral("T;") + QString::fromUtf8(file));
+        if (!expected) // this format has alignments of its own
+            expected = left();
+        EXPECT_LT(*expected, 4900);
+        EXPECT_NEAR(left(), *expected, 4) << format;
+    }
+}
+
+// The old file comes back with what has become of each name.
+TEST_F(ExchangeProgram, PlaceNamesTellWhatHasChanged) {
+    const QString text =
+        QStringLiteral("text %1 \"%2\" plats \"%2\" %3 %3 %3 läge=7 attribut \"O%4       1     2 3 4 5 0\"\n");
+    const auto map = [&](const QString& moved, const QString& more) {
+        put(QStringLiteral("karta attribut bred textläge=2\n") +
+            text.arg(QStringLiteral("1"), QStringLiteral("Lomsjön"), moved, QStringLiteral("100")) +
+            text.arg(QStringLiteral("1"), QStringLiteral("Ekekulla"), QStringLiteral("2000,2000"),
+                     QStringLiteral("101")) +
+            text.arg(QStringLiteral("4"), QStringLiteral("Högeberg"), QStringLiteral("3000,3000"),
+                     QStringLiteral("102")) +
+            more);
+    };
+    const QString selected = QStringLiteral("SELEKT: A 'R EN' UTFORMAT: ORTNAMN F_PARA: 1 '%STARTKAT%\\UT\\%1'");
+    write(QStringLiteral("SdEN.INS"), QStringLiteral("T1 Namn\nT4 Namn\nSLUT"));
+    QDir(path({})).mkdir(QStringLiteral("UT"));
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("tom.tor")), "'H','A','B','C','D','E'\r\n"));
+    map(QStringLiteral("1000,1000"),
+        text.arg(QStringLiteral("1"), QStringLiteral("Borta"), QStringLiteral("4000,4000"), QStringLiteral("103")));
+    EXPECT_EQ(exportMap(selected.arg(QStringLiteral("tom.tor")), {QStringLiteral(";T;forst")}).code, 0);
+
+    write(QStringLiteral("SdEN.INS"), QStringLiteral("T1 Namn\nSLUT"));
+    map(QStringLiteral("1500,1500"),
+        text.arg(QStringLiteral("1"), QStringLiteral("Nytt"), QStringLiteral("5000,5000"), QStringLiteral("104")));
+    EXPECT_EQ(exportMap(selected.arg(QStringLiteral("forst.tor")), {QStringLiteral(";T;sedan")}).code, 0);
+    QStringList names;
+    for (const QString& line : Text::readLines(out(QStringLiteral("sedan.tor"))).lines)
+        if (line.startsWith(QStringLiteral("'O'")))
+            names += line.section(u'\'', 5, 5) + u' ' + line.section(u'\'', -2, -2);
+    names.sort();
+    EXPECT_EQ(names.join(u','), QStringLiteral("Borta B,Ekekulla X,Lomsjön S,Nytt N")); // Högeberg's code stays at home
+}
+
+TEST_F(ExchangeProgram, AFilePerCodeHoldsTheObjectsOfAllSheets) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART"), {QStringLiteral(";L;karta")}).code, 0);
+    EXPECT_EQ(
+        importMap(QStringLiteral("INFORMAT: V/G-KART\nSkapa_Karta: J N\nFILVAL: 0102"), QStringLiteral("L;karta.riv"))
+            .code,
+        0);
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART\nFILVAL: '*'"), {QStringLiteral(";L;*")}).code, 0);
+    EXPECT_TRUE(objects().contains(QStringLiteral("L7 4"))); // two on each sheet
+    EXPECT_EQ(Files::readAll(out(QStringLiteral("EkbaL7.riv"))).value_or(QByteArray()).count("L7"), 4);
+}
+
+// Their numbers are all that holds an area and its attributes together.
+TEST_F(ExchangeProgram, UngenerateRecordsHaveTheirAreasNumbersAndWholeKeys) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: GEN"), {QStringLiteral(";Y A0,2;karta")}).code, 0);
+    QStringList areas, records;
+    for (const QString& line : Text::readLines(out(QStringLiteral("karta.pol"))).lines)
+        if (line.count(u' ') == 2)
+            areas += line.section(u' ', 0, 0);
+    for (const QString& line : Text::readLines(out(QStringLiteral("karta.ata"))).lines)
+        if (!line.isEmpty())
+            records += line;
+    ASSERT_GT(areas.size(), 30);
+    ASSERT_EQ(records.size(), areas.size());
+    for (qsizetype i = 0; i < areas.size(); ++i) {
+        EXPECT_EQ(records[i].section(u',', 0, 0), areas[i]);
+        EXPECT_EQ(records[i].section(u'"', 1, 1).size(), 64) << records[i].toStdString();
+    }
 }
