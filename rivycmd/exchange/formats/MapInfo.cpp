@@ -186,12 +186,15 @@ private:
         const QString name = !object.name.isEmpty() ? object.name
                              : textKey_             ? object.letterOfCode() + QString::number(object.code)
                                                     : QString::number(object.code);
+        ++rows_;
         if (job_.columns.empty())
             return mid_.line(textKey_ ? Records::quoted(name) : name);
         QStringList values;
         for (std::size_t i = 0; i < job_.columns.size(); ++i) {
             const ExportColumn& column = job_.columns[i];
-            const QString value = oneLine(column.isName ? name : object.attributes.value(qsizetype(i)));
+            const QString value = column.isNumber
+                                      ? QString::number(rows_)
+                                      : oneLine(column.isName ? name : object.attributes.value(qsizetype(i)));
             values += column.type == 'S' ? Records::quoted(value) : value.trimmed();
         }
         mid_.line(values.join(job_.mif.delimiter));
@@ -200,6 +203,7 @@ private:
     const ExportJob& job_;
     ExchangeFile mif_, mid_;
     bool textKey_ = true;
+    int rows_ = 0;
 };
 
 // ---- reading ----
