@@ -226,6 +226,22 @@ TEST_F(Editor, EachCheckFunctionTakesItsParametersFromItsForm) {
                     KontKomm::ParseParameters(function, form.texts().join(QStringLiteral(" ; ")), again))
             << function.title().toStdString();
     }
+    const struct {
+        const char *function, *texts;
+        bool good;
+    } cases[] = {{"ANDRA_TEXTLAGE", "A;9", true},
+                 {"ANDRA_TEXTLAGE", "B;D", false},
+                 {"BYTA_PUNKT_TEXT", "Pkt;3;;Txt;3;", true},
+                 {"BYTA_PUNKT_TEXT", "Pkt;3;;Pkt;3;", false},
+                 {"BYTA_PUNKT_TEXT", "Sym;100;;Txt;3;", false},
+                 {"SET_ATTRIBUT", "JA;P0;", false}};
+    for (const auto& [name, texts, good] : cases) {
+        CheckParameters para;
+        QWidget page;
+        FieldsForm form(page, [&](Fields& f) { KontHant::FindFunction(QString::fromLatin1(name))->fields(f, para); });
+        form.show(QString::fromLatin1(texts).split(u';'));
+        EXPECT_EQ(!form.wrong(), good) << name << ' ' << texts;
+    }
     QString parameters = QStringLiteral("2.000 ; 1.000 ; Nej");
     inWindow([&](QDialog& window) {
         auto& distance = in<QLineEdit>(window, "EditDela1");

@@ -79,6 +79,8 @@ TfmCmdGrund::TfmCmdGrund(char run, const QString& caption, const QString& helpTo
     BitBtnUppPara->setToolTip(QStringLiteral("Upp"));
     BitBtnNerPara->setArrowType(Qt::DownArrow);
     BitBtnNerPara->setToolTip(QStringLiteral("Ner"));
+    for (QPushButton* button : {ButtonLaggTillPara, ButtonTaBortPara})
+        button->setAutoDefault(false);
     auto* left = new QVBoxLayout(PanelMultipel);
     left->setContentsMargins(0, 0, 0, 0);
     left->addWidget(ListViewMultipel, 1);
@@ -547,16 +549,13 @@ void TfmCmdGrund::MenuVisaSomTextClick() {
 }
 
 void TfmCmdGrund::MenuStyrRubrikerClick() {
-    const int count = text().parameters();
+    const SettingsText text = this->text();
+    const int count = text.parameters();
     if (count == 0) {
         messages().info(QStringLiteral("Styrparametrar saknas."));
         return;
     }
-    QStringList prompts = text_.prompts;
-    if (prompts.isEmpty())
-        for (const auto& page : pages_)
-            if (page->page)
-                prompts += page->page->prompts();
+    QStringList prompts = text.prompts.isEmpty() ? text.proposedPrompts() : text.prompts;
     if (!CmdStyrR::EditPromptHeadings(prompts, count))
         return;
     text_.prompts = prompts;
