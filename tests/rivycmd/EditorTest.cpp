@@ -346,6 +346,20 @@ TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
     TKodSelektering read;
     EXPECT_TRUE(RivUrval::LoadCodeSelection(QStringLiteral("R EGEN"), read));
     EXPECT_EQ(RivUrval::CodeSelectionText(read), "P3Y144");
+
+    QString spec = QStringLiteral("R EGEN");
+    inWindow([&](QDialog& window) {
+        auto& grid = in<QTableWidget>(window, "DrawGridNr");
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+        grid.setFocus();
+        grid.setCurrentCell(0, 0);
+        QTest::keyClick(&grid, Qt::Key_Space);
+        said_.answer(Answer::Yes); // to saving
+        in<QPushButton>(window, "BitBtnOk").click();
+    });
+    EXPECT_TRUE(FrmSelek::ShowSelection(true, spec));
+    EXPECT_TRUE(RivUrval::LoadCodeSelection(spec, read));
+    EXPECT_EQ(RivUrval::CodeSelectionText(read), "P0,3Y144");
 }
 
 TEST_F(Editor, APointsSymbolIsKeptInTheMapsSymbology) {

@@ -317,6 +317,7 @@ void TFormUtsnitt::accept() {
             save();
         else
             extracts_ = FrmUtsni::LoadList();
+        changed_ = false;
         if (chosen.name == FrmUtsni::latest) // is never saved
             extracts_.push_back(chosen);
         if (rowOfName() < 0) {

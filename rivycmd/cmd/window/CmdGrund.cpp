@@ -528,9 +528,7 @@ void TfmCmdGrund::MenuSparaLankClick() {
     if (!CmdSpara::AskSettingsName(page.caption, kind, spec))
         return;
     const SettingsSection section{page.letter, page.heading, page.note->text().trimmed(), {}, page.page->lines()};
-    const QString path = ProjUtil::SettingsFilePath(kind, spec);
-    if (QString error; !Text::writeLines(path, section.text(), Text::CodePage::Ansi1252, &error))
-        messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);
+    WriteSettings(ProjUtil::SettingsFilePath(kind, spec), section.text());
 }
 
 // ---- other views ----

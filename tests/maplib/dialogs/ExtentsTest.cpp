@@ -121,6 +121,7 @@ TEST_F(Extents, ExtractsAreKeptCopiedAndChosen) {
         EXPECT_TRUE(window.isVisible());
         EXPECT_EQ(grid.rowCount(), 1);
         in<QLineEdit>(window, "EditNamn").setText(QStringLiteral("Byn"));
+        Q_EMIT in<QLineEdit>(window, "EditNamn").textEdited({});
         in<QPushButton>(window, "ButtonKopiera").click();
         said_.answer(Answer::Yes);
         in<QPushButton>(window, "ButtonOppna").click();

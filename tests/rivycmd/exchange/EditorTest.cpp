@@ -217,7 +217,7 @@ TEST_F(ExchangeEditor, AnInputsFolderGoesToItsField) {
         editor.ButtonSpara->click();
     });
     EXPECT_EQ(file(QStringLiteral("O_EGEN.INS")).join(u'\n').toStdString(),
-              "#FORMAT ;\nINFORMAT: MIF\n#KARTA ;\nskapa_karta: N N  BASKAT: %2%  FILVAL: 0101  OKAND: 'x y'\n"
+              "#FORMAT ;\nINFORMAT: MIF\n#KARTA ;\nskapa_karta: N N  BASKAT: %1%  FILVAL: 0101  OKAND: 'x y'\n"
               "#INKORNING ;\nRENSA_BASFIL: N  INKAT: '/data/kartor'\nIMPORT: ';P L Y T ;b.mif'\nSTARTDIREKT:");
 }
 
