@@ -38,6 +38,10 @@ private:
     qsizetype at_ = 0, filled_ = 0; // in the block
 };
 
+// A number of at most 15 digits with a point at most, and nothing else; several times as quick as std::from_chars, which
+// reads the rest.
+std::optional<double> plainNumber(QByteArrayView text);
+
 // Numbers in a line, wherever they stand: what is neither digit, point nor "-" is skipped before each.
 class NumbersIn {
 public:

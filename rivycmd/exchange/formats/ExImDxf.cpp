@@ -259,6 +259,8 @@ private:
     }
     std::optional<double> real() const { // other programs write exponents
         const QByteArrayView text = value_.trimmed();
+        if (const auto plain = plainNumber(text))
+            return plain;
         double value = 0;
         const auto [end, error] = std::from_chars(text.begin(), text.end(), value);
         return error == std::errc() && std::isfinite(value) ? std::optional(value) : std::nullopt;
@@ -340,11 +342,14 @@ private:
         }
         ExchangeObject::Part part;
         double bulge = 0;
-        while (!is("SEQEND")) {
-            if (is("ENDSEC") || is("EOF"))
-                return;
-            if (!is("VERTEX"))
+        for (;;) {
+            if (!is("VERTEX")) {
+                if (is("SEQEND"))
+                    break;
+                if (is("ENDSEC") || is("EOF"))
+                    return;
                 error_ = QStringLiteral("Fel 1 i GetPolyLine");
+            }
             std::optional<double> x, y, nextBulge; // an Entity would cost more than all the rest
             for (next(); code_ != 0; next())
                 if (code_ == 10)
