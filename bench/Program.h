@@ -42,3 +42,17 @@ inline Cost run(const QStringList& command) {
     cost.megabytes = double(used.ru_maxrss) / 1024;
     return cost;
 }
+
+// In a process of its own: what it takes up would else count for every program started later.
+inline Cost apart(const auto& work) {
+    const auto start = std::chrono::steady_clock::now();
+    const pid_t child = fork();
+    if (child == 0) {
+        work();
+        _exit(0);
+    }
+    Cost cost;
+    waitpid(child, &cost.code, 0);
+    cost.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    return cost;
+}

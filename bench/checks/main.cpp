@@ -25,20 +25,6 @@ const QString installation = QStringLiteral(GRANSYN_HOME_DIR);
 QTemporaryDir home;
 QString sheet, lines; // the map's, and the same for the other tool
 
-// In a process of its own: what it takes up would else count for every program started later.
-Cost apart(const auto& work) {
-    const auto start = std::chrono::steady_clock::now();
-    const pid_t child = fork();
-    if (child == 0) {
-        work();
-        _exit(0);
-    }
-    Cost cost;
-    waitpid(child, &cost.code, 0);
-    cost.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    return cost;
-}
-
 void makeSheet() {
     for (const QString& folder : {QString(), QStringLiteral("RITVY.UBE"), QStringLiteral("Ekbacken")}) {
         QDir().mkpath(home.filePath(folder));

@@ -1,6 +1,7 @@
 // A sheet of a million nodes in 20 000 lines out to each format and in again, whole programs side by side in one run:
 // rivycmd beside ogr2ogr, which brings the same lines from and to FlatGeobuf. Formats that ogr2ogr lacks stand beside
-// our own MIF. Below 0.5 (and 1) is what the house promises.
+// our own MIF. Below 0.5 (and 1) is what the house promises. Seconds are the processor's: they hold on a busy machine.
+#include "bench/Program.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
@@ -8,33 +9,24 @@
 
 #include <QDir>
 #include <QFile>
-#include <QProcess>
 #include <QTemporaryDir>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 
 namespace {
 
-// `made`: what the program makes and does not replace.
-double seconds(const QString& program, const QStringList& arguments, const QString& home, const QString& made = {}) {
-    double best = 1e9;
+// The fastest of three. `made`: what the program makes and does not replace.
+Cost fastest(const QString& program, const QStringList& arguments, const QString& made = {}) {
+    Cost best{0, 0, 1e9, 0};
     for (int i = 0; i < 3; ++i) {
         if (!made.isEmpty())
             QFile::remove(made);
-        QProcess process;
-        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-        environment.insert(QStringLiteral("GRANSYN_HOME"), home);
-        process.setProcessEnvironment(environment);
-        process.setWorkingDirectory(home);
-        process.setStandardOutputFile(QProcess::nullDevice());
-        process.setStandardErrorFile(QProcess::nullDevice());
-        const auto start = std::chrono::steady_clock::now();
-        process.start(program, arguments);
-        process.waitForFinished(-1);
-        best = std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
-        if (process.exitCode() == 1)
-            return NAN;
+        const Cost cost = run(QStringList{program} + arguments);
+        if (cost.processor < best.processor)
+            best = cost;
+        constexpr int failed = 1; // 2: it has something to say
+        if (WEXITSTATUS(cost.code) == failed)
+            return {NAN, NAN, NAN, cost.code};
     }
     return best;
 }
@@ -42,6 +34,7 @@ double seconds(const QString& program, const QStringList& arguments, const QStri
 } // namespace
 
 int main() {
+    setvbuf(stdout, nullptr, _IOLBF, 0);
     const QString installation = QStringLiteral(GRANSYN_HOME_DIR), program = installation + QStringLiteral("/rivycmd");
     const QTemporaryDir home;
     const auto at = [&home](const QString& name) { return home.filePath(name); };
@@ -51,17 +44,28 @@ int main() {
             if (!file.isExecutable())
                 QFile::copy(file.filePath(), at(folder) + u'/' + file.fileName());
     }
-    constexpr int lines = 20000, nodes = 50;
-    RivData::map().wide = true;
-    LagraFil::SetMapFileName(at(QStringLiteral("Ekbacken/Ekba0101.KAR")));
-    for (int i = 0; i < lines; ++i) {
-        Line line;
-        for (int n = 0; n < nodes; ++n)
-            line.nodes.push_back({(i * 37) % 20000 + n * 7, (i * 91) % 15000 + (n * n) % 11});
-        Lagra::PutLine(i % 50, std::move(line));
-    }
-    if (!LagraFil::SaveMap())
+    const Cost made = apart([&] {
+        constexpr int lines = 20000, nodes = 50;
+        RivData::map().wide = true;
+        LagraFil::SetMapFileName(at(QStringLiteral("Ekbacken/Ekba0101.KAR")));
+        for (int i = 0; i < lines; ++i) {
+            Line line;
+            for (int n = 0; n < nodes; ++n)
+                line.nodes.push_back({(i * 37) % 20000 + n * 7, (i * 91) % 15000 + (n * n) % 11});
+            Lagra::PutLine(i % 50, std::move(line));
+        }
+        if (!LagraFil::SaveMap())
+            abort();
+    });
+    if (made.code != 0)
         return 1;
+    qputenv("GRANSYN_HOME", home.path().toLocal8Bit());
+    QDir::setCurrent(home.path());
+    Text::writeLines(at(QStringLiteral("RITVY.UBE/K_A.INS")),
+                     {QStringLiteral("BASKAT: Ekbacken FILVAL: '0101' SELEKT: E -"),
+                      QStringLiteral("KOLLAOBJEKT: 'Nej'"), QStringLiteral("STARTDIREKT:")});
+    const Cost counted = fastest(program, {QStringLiteral("K_A")});
+    printf("the sheet's objects are counted in %.2f s and %.0f MB\n", counted.processor, counted.megabytes);
 
     const struct {
         const char *word, *extension, *driver;
@@ -86,8 +90,8 @@ int main() {
                QStringLiteral(
                    "INFORMAT: %1\nBASKAT: Ekbacken\nFILVAL: 0101\nRENSA_BASFIL: J\nIMPORT: ';L;%2'\nSTARTDIREKT:")
                    .arg(name, file));
-        double ours[2], other[2]{};
-        ours[0] = seconds(program, {QStringLiteral("E_A")}, home.path());
+        Cost ours[2], other[2];
+        ours[0] = fastest(program, {QStringLiteral("E_A")});
         if (driver) {
             const QString flat = at(QStringLiteral("flat.fgb")),
                           copy = at(QStringLiteral("kopia.") + QLatin1String(extension));
@@ -98,21 +102,23 @@ int main() {
                                      QStringLiteral("-overwrite"),
                                      flat,
                                      file};
-            other[1] = seconds(QStringLiteral("ogr2ogr"), toFlat, home.path(), flat);
+            other[1] = fastest(QStringLiteral("ogr2ogr"), toFlat, flat);
             QStringList from{QStringLiteral("-f"), QLatin1String(driver), copy, flat};
             if (name == QLatin1String("MIF"))
                 from << QStringLiteral("-dsco") << QStringLiteral("FORMAT=MIF");
             if (name == QLatin1String("DXF"))
                 from << QStringLiteral("-select") << QStringLiteral("Layer");
-            other[0] = seconds(QStringLiteral("ogr2ogr"), from, home.path(), copy);
+            other[0] = fastest(QStringLiteral("ogr2ogr"), from, copy);
         }
-        ours[1] = seconds(program, {QStringLiteral("O_A")}, home.path());
+        ours[1] = fastest(program, {QStringLiteral("O_A")});
         for (int way = 0; way < 2; ++way) {
+            const double own = ours[way].processor;
             if (name == QLatin1String("MIF"))
-                ourMif[way] = ours[way];
-            const double beside = driver ? other[way] : ourMif[way];
-            printf("%-9s %s %.2f s, %s %.2f s: %.2f (below %s)\n", word, way ? "in " : "out", ours[way],
-                   driver ? "ogr2ogr" : "our MIF", beside, ours[way] / beside, driver ? "0.5" : "1");
+                ourMif[way] = own;
+            const double beside = driver ? other[way].processor : ourMif[way];
+            printf("%-9s %s %.2f s, %s %.2f s: %.2f (below %s); %.2f of the memory for counting (below 1.1)\n", word,
+                   way ? "in " : "out", own, driver ? "ogr2ogr" : "our MIF", beside, own / beside, driver ? "0.5" : "1",
+                   ours[way].megabytes / counted.megabytes);
         }
     }
 }

@@ -1,5 +1,7 @@
 #include "maplib/geom/RivMath.h"
 
+#include "platform/base/Numbers.h"
+
 #include <algorithm>
 #include <numbers>
 
@@ -34,9 +36,7 @@ bool inReach(PointD p) {
 qint32 RoundCoord(double value) {
     if (!(value > -32000))
         return -32000;
-    // With this added nothing is left behind the point: as nearbyint(), without the call.
-    constexpr double whole = 6755399441055744; // 1.5 * 2^52
-    return value > 1e9 ? 1000000000 : qint32((value + whole) - whole);
+    return value > 1e9 ? 1000000000 : qint32(Numbers::roundHalfEven(value));
 }
 
 Node RoundCoord(PointD p) {

@@ -20,7 +20,7 @@ public:
             if (!net_.takesPart(line))
                 continue;
             if (watch_)
-                watch_(u"Korsade linje..", net_.code(line));
+                watch_(u"Korsade linje..", net_.code(line), net_.passed(line));
             for (Id node = line; net_.isSegment(node); node = net_.next(node)) {
                 walked_ = net_.order(node);
                 examine(node, net_.isBent(node));
@@ -299,7 +299,7 @@ void SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed, 
     EndSplitter splitter(net, para, changed);
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
-            watch(u"Delar vid linjeslut..", net.code(line));
+            watch(u"Delar vid linjeslut..", net.code(line), net.passed(line));
         splitter.splitAt(line);
         splitter.splitAt(net.last(line));
     }

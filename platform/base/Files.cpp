@@ -15,6 +15,7 @@
 #ifdef Q_OS_UNIX
 #include <cerrno>
 #include <csignal>
+#include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -158,19 +159,39 @@ Lock& Lock::operator=(Lock&& other) noexcept {
     return *this;
 }
 
+// A lock gets its name when its text is whole: one that is empty, since its program was killed in between, would name
+// nobody who could be dead. False where the disk knows no files without a name.
+static bool createWhole([[maybe_unused]] const QString& path, [[maybe_unused]] const QByteArray& text) {
+#ifdef Q_OS_LINUX
+    const int file =
+        ::open(QFile::encodeName(QFileInfo(path).path()).constData(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
+    if (file < 0)
+        return false;
+    const bool made = ::write(file, text.constData(), size_t(text.size())) == text.size() &&
+                      ::linkat(AT_FDCWD, QByteArray("/proc/self/fd/" + QByteArray::number(file)).constData(), AT_FDCWD,
+                               QFile::encodeName(path).constData(), AT_SYMLINK_FOLLOW) == 0;
+    ::close(file);
+    return made;
+#else
+    return false;
+#endif
+}
+
 Lock::State Lock::take(const QString& path) {
     release();
     const QString place = Paths::resolve(path);
-    QFile file(place);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
-        return QFileInfo::exists(place) ? State::HeldByOther : State::Failed;
     const QStringList lines{userName(), QSysInfo::machineHostName(),
                             QString::number(QCoreApplication::applicationPid())};
     const QByteArray text = Text::encode(lines.join(QLatin1String("\r\n"))) + "\r\n";
-    if (file.write(text) != text.size() || !file.flush()) {
-        file.close();
-        file.remove();
-        return State::Failed;
+    if (!createWhole(place, text)) {
+        QFile file(place);
+        if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+            return QFileInfo::exists(place) ? State::HeldByOther : State::Failed;
+        if (file.write(text) != text.size() || !file.flush()) {
+            file.close();
+            file.remove();
+            return State::Failed;
+        }
     }
     path_ = place;
     return State::Taken;

@@ -383,10 +383,9 @@ int leadingInt(QStringView text) {
 }
 
 double roundHalfEven(double value) {
-    const double below = std::floor(value), part = value - below;
-    if (part != 0.5)
-        return part < 0.5 ? below : below + 1;
-    return std::fmod(below, 2) == 0 ? below : below + 1;
+    // Added and taken away again it leaves nothing behind the point: as nearbyint(), without the call.
+    constexpr double whole = 6755399441055744, half = 2251799813685248; // 1.5 * 2^52 and 2^51
+    return std::fabs(value) < half ? (value + whole) - whole : std::nearbyint(value);
 }
 
 double roundHalfAway(double value) {

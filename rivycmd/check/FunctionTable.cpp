@@ -94,23 +94,23 @@ void filter(F& f, P& p) {
 
 void areaFromPoint(F& f, P& p) {
     auto& a = p.areaFromPoint;
-    f.yesNo(a.allAreas, QStringLiteral("Kolla bland alla ytor vid koll om finns redan"));
+    f.yesNo(a.allAreas, {QStringLiteral("Kolla bland alla ytor vid koll om finns redan"), "CheckBoxYtpKollAllaYtor"});
     f.word(a.islands,
            {{QStringLiteral("Nej"), QStringLiteral("NEJ")},
             {QStringLiteral("Ja"), QStringLiteral("JA")},
             {QStringLiteral("Punkt"), QStringLiteral("JA, med hjälp av punktsymbolerna")}},
-           0, QStringLiteral("Skapa öar automatiskt"));
-    f.yesNo(a.verifyDone, QStringLiteral("Vid klart"));
-    f.yesNo(a.verifyCrossings, QStringLiteral("Vid korsning"));
-    f.integer(a.polygonCode, 0, 999, QStringLiteral("Polygonbildande kod"));
+           0, {QStringLiteral("Skapa öar automatiskt"), "RadioGroupYtpOar"});
+    f.yesNo(a.verifyDone, {QStringLiteral("Vid klart"), "CheckBoxVeriSlut"});
+    f.yesNo(a.verifyCrossings, {QStringLiteral("Vid korsning"), "CheckBoxVeriVidKors"});
+    f.integer(a.polygonCode, 0, 999, {QStringLiteral("Polygonbildande kod"), "EditYtpPolykod"});
     f.word(a.lines,
            {{QStringLiteral("Delade"), QStringLiteral("Delade")},
             {QStringLiteral("Koord"), QStringLiteral("Koordinat i korsning")},
             {QStringLiteral("Spagetti"), QStringLiteral("Spagetti")}},
-           2, QStringLiteral("Typ av linjer"));
+           2, {QStringLiteral("Typ av linjer"), "RadioGroupYtpTypavLinje"});
     if (a.lines == 2)
-        f.number(a.tolerance, positive, QStringLiteral("Tolerans:"), 3, F::Millimetres);
-    f.yesNo(a.bridges, QStringLiteral("Tillåt \"broar\" till öar"));
+        f.number(a.tolerance, positive, {QStringLiteral("Tolerans:"), "EditYtpTole"}, 3, F::Millimetres);
+    f.yesNo(a.bridges, {QStringLiteral("Tillåt \"broar\" till öar"), "CheckBoxYtpTillatBroar"});
 }
 
 void join(F& f, P& p) {

@@ -50,6 +50,13 @@ QStringList partsOf(const QString& folder) {
 
 // ---- through the support library, which calls folders by ids ----
 
+// From 100 ns since 1601; no time for 0.
+QDateTime timeOf(const uint32_t (&written)[2]) {
+    constexpr qint64 msTo1970 = 11644473600000;
+    const quint64 ticks = quint64(written[1]) << 32 | written[0];
+    return ticks ? QDateTime::fromMSecsSinceEpoch(qint64(ticks / 10000) - msTo1970) : QDateTime();
+}
+
 class PortableHandheld : public Handheld {
 public:
     PortableHandheld(int handle, const QByteArray& root, const QString& name)
@@ -73,7 +80,8 @@ public:
         for (const MtpFileEntry& entry : found)
             entries.push_back({.name = QString::fromUtf16(reinterpret_cast<const char16_t*>(entry.name)),
                                .folder = (entry.attributes & 0x50) != 0,
-                               .size = qint64(quint64(entry.sizeHigh) << 32 | entry.sizeLow)});
+                               .size = qint64(quint64(entry.sizeHigh) << 32 | entry.sizeLow),
+                               .written = timeOf(entry.written)});
         return entries;
     }
 

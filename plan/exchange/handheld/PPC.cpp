@@ -64,18 +64,40 @@ bool UpdateKartorLst(Sending& sending, const QString& property, const QString& t
     return Text::writeLines(changed, lines) && sending.send(changed, here, mapList, old);
 }
 
-// A day's work in the forest that nobody has fetched yet must not go unseen.
-bool mayReplaceStands(Handheld& device, const QString& property) {
+// Stands that were changed on the device and have not been fetched.
+qsizetype changedStands(Handheld& device, const QString& property) {
     const QTemporaryDir scratch;
     const QString path = scratch.filePath(stands);
     if (!device.hasFile(property, stands) || !device.fetch(property, stands, path))
-        return true;
+        return 0;
     const auto there = readFastighet(path, true);
     const auto isChanged = [](const HandheldStand& stand) { return stand.deleted || !stand.marks.empty(); };
-    const auto changed = there ? std::count_if(there->stands.begin(), there->stands.end(), isChanged) : 0;
-    return changed == 0 || messages().ask(QStringLiteral("I handdatorn är %1 bestånd ändrade som inte har hämtats "
-                                                         "hit. Vill du ersätta dem med planens uppgifter?")
-                                              .arg(changed)) == Answer::Yes;
+    return there ? std::count_if(there->stands.begin(), there->stands.end(), isChanged) : 0;
+}
+
+// Sheets that were drawn on there since the property was sent, whose fastighet.xml here is of that moment.
+QStringList changedSheets(Handheld& device, const QString& property, const QString& folder) {
+    constexpr int slack = 60; // seconds between two clocks
+    const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
+    QStringList changed;
+    for (const DeviceStore::Entry& entry : device.list(property))
+        if (sent.exists() && entry.written > sent.lastModified().addSecs(slack) &&
+            Text::wildcardMatch(property.left(4) + QStringLiteral("*.kar"), entry.name, Qt::CaseInsensitive))
+            changed += entry.name;
+    return changed;
+}
+
+// A day's work in the forest must not go unseen.
+bool mayReplace(Handheld& device, const QString& property, const QString& folder) {
+    QStringList work;
+    if (const auto count = changedStands(device, property))
+        work += QStringLiteral("%1 bestånd").arg(count);
+    work += changedSheets(device, property, folder);
+    return work.isEmpty() ||
+           messages().ask(
+               QStringLiteral("I handdatorn finns ändringar som inte har hämtats hit: %1.\n\nVill du ersätta "
+                              "dem med planens uppgifter?")
+                   .arg(work.join(QStringLiteral(", ")))) == Answer::Yes;
 }
 
 // What the map window holds is stored, and shown again at the end.
@@ -87,10 +109,22 @@ struct SheetsStored {
     }
 };
 
+// The property's map, and how the handheld shows its attributes.
+QStringList mapFiles(const QString& property, const QString& folder) {
+    QStringList files = Paths::find(folder, sheetMasks(property) + QStringLiteral(";kart.ini;delblad.lst"));
+    const QString settings =
+        Paths::join(Paths::programFolder(), QStringLiteral("ritvy.ube"), QStringLiteral("iahand.ins"));
+    if (Paths::fileExists(settings))
+        files << Paths::resolve(settings);
+    else
+        ShowError(QStringLiteral("Du saknar \"iahand.ins\" i ritvy.ube! Be om en kopia."));
+    return files;
+}
+
 bool exportTo(Handheld& device, TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
-    if (!mayReplaceStands(device, property))
+    if (!mayReplace(device, property, folder))
         return false;
     const SheetsStored sheets;
     if (!sheets.done)
@@ -103,21 +137,12 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         if (!FplXmlExport::writeForHandheld(supportFile, standFile, device.kind != Handheld::DesktopSync, plan, run))
             return false;
     }
-    QStringList files = Paths::find(folder, sheetMasks(property) + QStringLiteral(";kart.ini;delblad.lst"));
-    files << standFile << supportFile;
-    const QString settings =
-        Paths::join(Paths::programFolder(), QStringLiteral("ritvy.ube"), QStringLiteral("iahand.ins"));
-    if (Paths::fileExists(settings))
-        files << Paths::resolve(settings);
-    else
-        ShowError(QStringLiteral("Du saknar \"iahand.ins\" i ritvy.ube! Be om en kopia."));
-
     if (!device.makeFolder(property)) {
         ShowError(QStringLiteral("Mappen %1 kan inte skapas i handdatorn.").arg(property));
         return false;
     }
     Sending sending(device, property);
-    if (!sending.send(files))
+    if (!sending.send(mapFiles(property, folder) + QStringList{standFile, supportFile}))
         return false;
     if (!UpdateKartorLst(sending, property, plan.TableFAST.field(u"DRIVENHET").asText())) {
         ShowWarning(QStringLiteral("Kunde inte uppdatera \"kartor.lst\" i handdatorn!"));

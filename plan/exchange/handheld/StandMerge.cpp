@@ -213,7 +213,8 @@ void Merge::merge(const HandheldStand& stand) {
         return tell(QStringLiteral("Beståndet %1 finns inte: texten därifrån läses inte in").arg(stand.objekt));
 
     const StandKey key = known.value_or(numberNow(stand, stand.key)), now = numberNow(stand, key);
-    if (!known && key.propertyHead() != plan_.PropertyKeyHead())
+    if (!known && (key.propertyHead() != plan_.PropertyKeyHead() || key.part(StandKey::SKIFTE).isEmpty() ||
+                   key.part(StandKey::AVDNR).isEmpty()))
         return tell(QStringLiteral("Kunde inte skapa nya beståndet ") + stand.objekt);
     const QByteArray before = known ? rows_.stands.record() : rows_.newStand(key);
     QByteArray record = before;

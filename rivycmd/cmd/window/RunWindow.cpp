@@ -76,10 +76,10 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     logName_ = named<QLineEdit>("EditLogFilnamn", run.logFile());
     save_ = named<QPushButton>("ButtonSparaInst", page_ ? QStringLiteral("Spara som inställningsfil...")
                                                         : QStringLiteral("Ändra inställningsfilen..."));
-    start_ = named<QPushButton>("ButtonStarta", QStringLiteral("Starta"));
-    again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny körning"));
+    start_ = named<QPushButton>("ButtonStarta", QStringLiteral("&Starta"));
+    again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny &körning"));
     auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
-    auto* help = named<QPushButton>("ButtonHjalp", QStringLiteral("Hjälp"));
+    auto* help = named<QPushButton>("ButtonHjalp", QStringLiteral("&Hjälp"));
     help->setVisible(page_ && !page_->helpTopic().isEmpty());
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(log_);

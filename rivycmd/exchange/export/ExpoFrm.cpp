@@ -107,7 +107,7 @@ void ExportRun::exportSheets() {
         exportSheet(ProjUtil::SheetFileName(map.row, map.column), true);
         return;
     }
-    const bool each = job_.output.name.isEmpty() || job_.output.filePerCode();
+    const bool each = job_.output.name.isEmpty(); // else one sheet's files would take the place of another's
     std::optional<StoreScope> together;
     if (!each)
         together.emplace();

@@ -105,18 +105,24 @@ private:
         return !object.name.isEmpty() ? object.name
                                       : QStringLiteral("0000%1%2").arg(object.code, 3, 10, QLatin1Char('0')).arg(kind);
     }
-    void place(PointD at) {
-        file_.put("K,");
+    void place(PointD at) { // "K, 6344000.00, 1450000.00,"
+        constexpr qsizetype width = 11;
+        std::array<char, 2 + 2 * (width + 1)> text;
+        text.fill(' ');
+        text[0] = 'K';
+        text[1] = ',';
+        char* field = text.data() + 2;
         for (const double value : {at.y - origin_.y, at.x - origin_.x}) {
-            constexpr qsizetype width = 11;
             number_.resize(0);
             Numbers::appendFixed(number_, value, job_.decimals);
             if (job_.decimals <= 0)
                 number_ += '.';
-            file_.put(QByteArrayView("           ").first(std::max<qsizetype>(width - number_.size(), 0)));
-            file_.put(number_.size() > width ? QByteArrayView(number_).first(width) : number_);
-            file_.put(",");
+            const qsizetype length = std::min(number_.size(), width);
+            std::copy_n(number_.constData(), length, field + width - length);
+            field[width] = ',';
+            field += width + 1;
         }
+        file_.put({text.data(), qsizetype(text.size())});
     }
     void line(const ExchangeObject& object, const ExchangeObject::Part& part) {
         right(u"L", 1);

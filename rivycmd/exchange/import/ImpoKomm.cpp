@@ -61,7 +61,7 @@ void conversion(F& f, J& job) {
     f.number(job.fileOrigin.x, {.min = -any, .max = any, .written = 4}, QStringLiteral("I filen Väst-Öst"), 4);
     f.number(job.fileOrigin.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr"), 4);
     f.number(job.gridOriginKm.x, {.min = -any, .max = any, .written = 4}, QStringLiteral("I Rikets nät Väst-Öst"), 4);
-    f.number(job.gridOriginKm.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr "), 4);
+    f.number(job.gridOriginKm.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr"), 4);
     f.number(job.factor, {.min = -any, .max = any, .written = 9}, QStringLiteral("Skal faktor:"), 9);
 }
 
@@ -108,15 +108,12 @@ void sheet(F& f, J& job) {
     } else if (kind == Fixed) {
         if (job.sheet.startsWith(u'%'))
             job.sheet = QStringLiteral("0101");
-        f.raw(job.sheet, {QStringLiteral(" "), "EditDelblad"});
+        f.raw(job.sheet, {{}, "EditDelblad"});
         if (!valid())
             f.refuse();
     } else {
-        int parameter = number >= u"1" && number <= u"9" ? number.toInt() : 2;
-        const QStringList numbers{QStringLiteral("1"), QStringLiteral("2"), QStringLiteral("3"),
-                                  QStringLiteral("4"), QStringLiteral("5"), QStringLiteral("6"),
-                                  QStringLiteral("7"), QStringLiteral("8"), QStringLiteral("9")};
-        int chosen = parameter - 1;
+        static const QStringList numbers = QStringLiteral("123456789").split(QString(), Qt::SkipEmptyParts);
+        int chosen = numbers.contains(number) ? int(numbers.indexOf(number)) : 1; // the first one is the map
         f.choice(chosen, numbers, {{}, "EditDelbladPara"});
         job.sheet = QStringLiteral("%%1%").arg(numbers[chosen]);
     }

@@ -194,11 +194,12 @@ TEST_F(HandheldMergeTest, WhatIsNoValueIsNamedAndStaysOnTheDevice) {
     mark("1", "changed_fields=\"alder,tsl1,hkl,vegtyp,malklass\"");
     QByteArray other = "<bestand objekt=\"9;9;9;9;1;1;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />";
     xml.insert(standAt("1"), other);
+    xml.insert(standAt("2"), "<bestand objekt=\"1;0;1;0;1;;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />");
     const qint64 count = plan().AvdAntal();
     const Merged merged = comeBack(true);
-    EXPECT_EQ(merged.problems.size(), 5);
+    EXPECT_EQ(merged.problems.size(), 6);
     EXPECT_EQ(merged.problems.value(0), QStringLiteral("Kunde inte skapa nya beståndet 9;9;9;9;1;1;0;0;0;0"));
-    EXPECT_EQ(merged.passedOver, (std::vector<size_t>{0, 1}));
+    EXPECT_EQ(merged.passedOver, (std::vector<size_t>{0, 1, 2}));
     EXPECT_EQ(plan().AvdAntal(), count);
     const Avd now = stand("1");
     EXPECT_EQ(now.MALKLASS, 2);

@@ -144,6 +144,10 @@ TEST_F(HandheldTest, WorkInTheForestIsNotReplacedUnseen) {
     says.answer(Answer::Yes);
     EXPECT_TRUE(goOut());
     EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
+
+    Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(3600));
+    EXPECT_FALSE(goOut());
+    EXPECT_TRUE(says.last().contains("inte har hämtats hit: Ekba0101.KAR.")) << says.last().toStdString();
 }
 
 TEST_F(HandheldTest, ADamagedFileKeepsItsMarksOnTheDevice) {

@@ -199,7 +199,7 @@ TEST_F(ExchangeEditor, AnOutputIsEditedInItsDialog) {
 
 TEST_F(ExchangeEditor, AnInputsFolderGoesToItsField) {
     write(QStringLiteral("O_EGEN.INS"),
-          "#FORMAT ;\nINFORMAT: MIF\n#KARTA ;\nskapa_karta: N N  BASKAT: %2%  FILVAL: %3%  OKAND: 'x y'\n"
+          "#FORMAT ;\nINFORMAT: MIF\n#KARTA ;\nskapa_karta: N N  BASKAT: %1%  FILVAL: %3%  OKAND: 'x y'\n"
           "#INKORNING ;\nRENSA_BASFIL: N  INKAT: '%1%'\nIMPORT: '0101; P L Y T ; a.mif'\nSTARTDIREKT:");
     edit(QStringLiteral("O_EGEN.INS"), [&](TfmCmdGrund& editor) {
         auto& list = in<TFrameLista>(editor, "FrameLstInkor");
@@ -251,7 +251,19 @@ TEST_F(ExchangeEditor, AnExportIsPutTogetherSavedAndRunInItsWindow) {
     const QString result = in<QPlainTextEdit>(window, "MemoResultat").toPlainText();
     EXPECT_TRUE(result.contains(QStringLiteral("Format:  V/G-KART"))) << result.toStdString();
     EXPECT_FALSE(result.contains(QStringLiteral("FEL: "))) << result.toStdString();
-    EXPECT_TRUE(QFile::exists(Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv"))) << result.toStdString();
+    const QString made = Paths::resolve(run.job().folder) + QStringLiteral("/ytor.riv");
+    const auto first = Files::readAll(made);
+    ASSERT_TRUE(first) << result.toStdString();
+
+    // The same as a settings file, started without a window.
+    const QString settings = runWindowsOf('E')->page(run)->settings().join(u'\n');
+    write(QStringLiteral("E_SAMMA.INS"),
+          QString(settings).replace(QStringLiteral("STARTMENY:"), QStringLiteral("STARTDIREKT:")).toUtf8().constData());
+    QFile::remove(made);
+    ExportRun again(QStringLiteral("R SAMMA"), {});
+    ASSERT_TRUE(again.prepare());
+    again.execute();
+    EXPECT_EQ(Files::readAll(made), first) << settings.toStdString();
 }
 
 TEST_F(ExchangeEditor, OutputsAndSectionsMayComeFromFilesOfTheirOwn) {
@@ -271,13 +283,16 @@ TEST_F(ExchangeEditor, OutputsAndSectionsMayComeFromFilesOfTheirOwn) {
     EXPECT_TRUE(saved.startsWith(QStringLiteral("#FORMAT ;#R KF\n"))) << saved.toStdString();
     EXPECT_TRUE(saved.endsWith(QStringLiteral("#UTKORNING ;#R LISTA\n"))) << saved.toStdString();
 
-    write(QStringLiteral("E_LANK.INS"), qPrintable(saved));
+    write(QStringLiteral("E_LANK.INS"),
+          qPrintable(
+              QString(saved).replace(QStringLiteral("#UTKORNING"), QStringLiteral("LOGFIL: 'UT.LOG'\n#UTKORNING"))));
     ExportRun again(QStringLiteral("R LANK"), {});
     ASSERT_TRUE(again.prepare());
     again.execute(); // to its menu, where nobody is
     const auto linked = runWindowsOf('E')->page(again);
     EXPECT_TRUE(in<QCheckBox>(*linked, "CheckBoxEgenDefinierade").isChecked());
     EXPECT_EQ(in<QComboBox>(*linked, "ComboBoxFormat").currentText(), QStringLiteral("R KF"));
+    EXPECT_TRUE(linked->settings().join(u'\n').contains(QStringLiteral("LOGFIL: 'UT.LOG'")));
 }
 
 TEST_F(ExchangeEditor, AnImportIsCheckedWithoutTouchingTheMap) {

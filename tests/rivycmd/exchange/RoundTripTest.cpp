@@ -237,3 +237,32 @@ TEST_F(ExchangeProgram, PlaceNamesTellWhatHasChanged) {
     names.sort();
     EXPECT_EQ(names.join(u','), QStringLiteral("Borta B,Ekekulla X,Lomsjön S,Nytt N")); // Högeberg's code stays at home
 }
+
+TEST_F(ExchangeProgram, AFilePerCodeHoldsTheObjectsOfAllSheets) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART"), {QStringLiteral(";L;karta")}).code, 0);
+    EXPECT_EQ(
+        importMap(QStringLiteral("INFORMAT: V/G-KART\nSkapa_Karta: J N\nFILVAL: 0102"), QStringLiteral("L;karta.riv"))
+            .code,
+        0);
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART\nFILVAL: '*'"), {QStringLiteral(";L;*")}).code, 0);
+    EXPECT_TRUE(objects().contains(QStringLiteral("L7 4"))); // two on each sheet
+    EXPECT_EQ(Files::readAll(out(QStringLiteral("EkbaL7.riv"))).value_or(QByteArray()).count("L7"), 4);
+}
+
+// Their numbers are all that holds an area and its attributes together.
+TEST_F(ExchangeProgram, UngenerateRecordsHaveTheirAreasNumbersAndWholeKeys) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: GEN"), {QStringLiteral(";Y A0,2;karta")}).code, 0);
+    QStringList areas, records;
+    for (const QString& line : Text::readLines(out(QStringLiteral("karta.pol"))).lines)
+        if (line.count(u' ') == 2)
+            areas += line.section(u' ', 0, 0);
+    for (const QString& line : Text::readLines(out(QStringLiteral("karta.ata"))).lines)
+        if (!line.isEmpty())
+            records += line;
+    ASSERT_GT(areas.size(), 30);
+    ASSERT_EQ(records.size(), areas.size());
+    for (qsizetype i = 0; i < areas.size(); ++i) {
+        EXPECT_EQ(records[i].section(u',', 0, 0), areas[i]);
+        EXPECT_EQ(records[i].section(u'"', 1, 1).size(), 64) << records[i].toStdString();
+    }
+}
