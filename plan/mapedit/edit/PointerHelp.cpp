@@ -2,6 +2,7 @@
 
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
 #include "plan/mapedit/edit/MapView.h"
 
 #include <cmath>
@@ -54,6 +55,12 @@ bool confirmFarObject(Node object, Node pointer) {
            Meny::AskYesNo(QStringLiteral("Cursorn ej i närheten. Ta bort ändå"));
 }
 
+// What is near, and how wide marks are, follows at once.
+static void look(MapView& view, Node centre, double unitsPerPixel) {
+    view.centre(centre, unitsPerPixel);
+    Lagra::SetPickTolerance(std::max(1, int(std::lround(view.unitsPerPixel()))));
+}
+
 EnlargedScope::EnlargedScope(const Box& object) {
     constexpr int most = 4, wide = 140, high = 130; // pixels that the object may come to
     MapView* view = mapView();
@@ -69,10 +76,10 @@ EnlargedScope::EnlargedScope(const Box& object) {
     const Box seen = view->visible();
     before_ = units;
     centre_ = {seen.x0 + (seen.x1 - seen.x0) / 2, seen.y0 + (seen.y1 - seen.y0) / 2};
-    view->centre({object.x0 + (object.x1 - object.x0) / 2, object.y0 + (object.y1 - object.y0) / 2}, units / times);
+    look(*view, {object.x0 + (object.x1 - object.x0) / 2, object.y0 + (object.y1 - object.y0) / 2}, units / times);
 }
 
 EnlargedScope::~EnlargedScope() {
     if (before_ > 0 && mapView())
-        mapView()->centre(centre_, before_);
+        look(*mapView(), centre_, before_);
 }
