@@ -230,17 +230,6 @@ void CheckMapPage::check(Faults& faults) {
         plain(ui_->EditLogFilnamn, true);
 }
 
-QStringList CheckMapPage::prompts() const {
-    if (ui_->CheckBoxSkapaKarta->isChecked())
-        return {};
-    QStringList all;
-    if (ui_->RadioKarta2->isChecked())
-        all += QStringLiteral("Ange karta");
-    if (sheets_.kind == TDelbladUrval::Parameter)
-        all += QStringLiteral("Ange delblad");
-    return all;
-}
-
 void CheckMapPage::UpdateControls() {
     const bool create = ui_->CheckBoxSkapaKarta->isChecked(), advanced = ui_->CheckBoxAvanceradSelekt->isChecked();
     ui_->PageControlKarta->setCurrentWidget(create ? ui_->TabSheetSkapa : ui_->TabSheetAnge);

@@ -139,6 +139,7 @@ void FieldsForm::add(const Name& name, QWidget* control, bool captionInside) {
     row.label->setEnabled(enabled_);
     if (key_ < 0) {
         const bool wide = dynamic_cast<TFrameProjektion*>(control);
+        row.label->setVisible(!wide);
         grid_->addWidget(row.label, int(at_), 0);
         grid_->addWidget(control, int(at_), wide ? 0 : 1, 1, wide ? 3 : 1);
         grid_->addWidget(row.unit, int(at_), 2);
@@ -269,6 +270,7 @@ bool FieldsForm::yesNo(bool& value, const Name& name) {
         box->setChecked(start(yesOrNo(value)).startsWith(u'J', Qt::CaseInsensitive));
         QObject::connect(box, &QCheckBox::toggled, &page_, [this] { edited(true); });
         add(name, box, true);
+        box->setVisible(!name.caption.isEmpty()); // some values nobody chooses
     }
     value = box->isChecked();
     return true;
@@ -346,12 +348,11 @@ bool FieldsForm::word(int& value, const std::vector<Word>& words, int otherwise,
     const QString text = given_.value(qsizetype(at_));
     QComboBox& combo = this->combo(name, shown);
     if (combo.currentIndex() < 0) {
-        int chosen = text.isEmpty() || otherwise < 0 ? value : otherwise;
-        for (std::size_t i = 0; i < words.size(); ++i) {
+        for (std::size_t i = 0; i < words.size(); ++i)
             combo.setItemData(int(i), words[i].written);
-            if (text.startsWith(words[i].written[0], Qt::CaseInsensitive))
-                chosen = int(i);
-        }
+        const int found = find(words, text), chosen = found >= 0                        ? found
+                                                      : text.isEmpty() || otherwise < 0 ? value
+                                                                                        : otherwise;
         combo.setCurrentIndex(std::clamp(chosen, 0, int(words.size()) - 1));
     }
     value = combo.currentIndex();
