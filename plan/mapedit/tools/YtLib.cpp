@@ -119,9 +119,8 @@ void Drawing::draw() {
 }
 
 void Drawing::put(const Nodes& nodes) {
-    const bool sheet = RivData::map().currentSheet().exists;
-    if (sheet && !std::all_of(nodes.begin(), nodes.end(), [](Node node) { return RivData::PointInDelblad(node); }))
-        return Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
+    if (!withinSheet(nodes))
+        return;
     begin(nodes.front());
     nodes_ = nodes;
     finish();

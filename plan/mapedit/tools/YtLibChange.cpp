@@ -20,14 +20,6 @@ namespace {
 
 using NodeEdit::Section;
 
-bool withinSheet(const Nodes& nodes) {
-    if (!RivData::map().currentSheet().exists || // a map without sheets has no edge
-        std::all_of(nodes.begin(), nodes.end(), [](Node n) { return n.isMarker() || RivData::PointInDelblad(n); }))
-        return true;
-    Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
-    return false;
-}
-
 // The label of an area that has changed its shape stays inside.
 void keepLabelInside(Area& area) {
     for (TAttriRec& record : area.attributes)
