@@ -150,7 +150,7 @@ bool Change::apply(Section section, Nodes path) {
     }
     Nodes with = NodeEdit::replace(nodes_, section, path, choice.outside);
     if (area())
-        return putRing(std::move(with), {section.p1, section.p2});
+        return putRing(std::move(with), path);
     Nodes taken = choice.outside ? NodeEdit::before(nodes_, section) : NodeEdit::between(nodes_, section);
     return putLines({std::move(with)}, std::move(taken));
 }
