@@ -214,11 +214,11 @@ void JoinNearEnds(LineNet& net, const EndPara& para, const Changed& changed, con
     EndJoiner joiner(net, para, changed, found);
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
-            watch(u"Ansluter..", net.code(line));
+            watch(u"Ansluter..", net.code(line), net.passed(line));
         if (net.takesPart(line))
             joiner.work(line);
     }
-    SplitWhereMoved(net, joiner.moved, changed);
+    SplitWhereMoved(net, joiner.moved, changed, watch);
 }
 
 // ---- loose ends ----
@@ -306,7 +306,7 @@ void FindLooseEnds(LineNet& net, const Found& found, const Watch& watch) {
     net.index();
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
-            watch(u"Dinglande noder..", net.code(line));
+            watch(u"Dinglande noder..", net.code(line), net.passed(line));
         if (net.takesPart(line))
             for (const Id end : {line, net.last(line)})
                 if (isLoose(net, end, 0))
@@ -381,7 +381,7 @@ void TrimStubs(LineNet& net, const EndPara& para, const Changed& removed, const 
     net.index();
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
-            watch(u"Rensar linjestumpar..", net.code(line));
+            watch(u"Rensar linjestumpar..", net.code(line), net.passed(line));
         while (net.takesPart(line) && para.stubLength > 0 && trim(net, line, para, removed))
             ;
     }
@@ -436,7 +436,7 @@ void JoinEndToEnd(std::vector<CheckedLine>& lines, const Watch& watch) {
     };
     for (size_t i = 0; i < lines.size(); ++i) {
         if (watch)
-            watch(u"Kopplar ihop linjer..", lines[i].code);
+            watch(u"Kopplar ihop linjer..", lines[i].code, double(i) / double(lines.size()));
         while (!lines[i].nodes.empty() && endOf(i, true) != endOf(i, false) && (joinAt(i, true) || joinAt(i, false)))
             ;
     }

@@ -330,30 +330,6 @@ void JoinLines(ToolIo& io, const Picked& first) {
     change.commit();
 }
 
-void MergeAreas(ToolIo& io, const Picked& first) {
-    LagraYt::SetExcludedArea(true);
-    const Picked second =
-        Pick(io, first.input.at, {.among = Search::AreasAround},
-             {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"), QStringLiteral("Slå samman")});
-    LagraYt::SetExcludedArea(false);
-    const Area *one = mapStore().areaSlots().find(first.area), *other = mapStore().areaSlots().find(second.area);
-    if (!one || !other || one == other || second.input.is(ToolInput::Red))
-        return;
-    const auto merged = AreaShapes::merge(AreaShapes::ringsOf(*one), AreaShapes::ringsOf(*other));
-    if (!merged)
-        return Meny::ShowStatus(QStringLiteral("Ytorna kunde ej slåsammans."));
-    Area with = *one; // with its stand's key
-    with.rings.clear();
-    for (const Nodes& ring : *merged)
-        with.rings.emplace_back(ring);
-    keepLabelInside(with);
-    MapChange change;
-    change.absorb(second.area);
-    change.replace(first.area, std::move(with));
-    change.commit();
-    io.codeChosen(ObjectType::Area, first.code);
-}
-
 void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path) {
     Change(io, area).replaceBoundary(std::move(path));
 }
