@@ -360,6 +360,13 @@ TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
     EXPECT_TRUE(FrmSelek::ShowSelection(true, spec));
     EXPECT_TRUE(RivUrval::LoadCodeSelection(spec, read));
     EXPECT_EQ(RivUrval::CodeSelectionText(read), "P0,3Y144");
+
+    ASSERT_TRUE(Files::writeAll(path(QStringLiteral("S_KAPAD.INS")), "\2\0\0\0\310"));
+    spec = QStringLiteral("R KAPAD");
+    inWindow([&](QDialog& window) { in<QPushButton>(window, "BitBtnOk").click(); });
+    EXPECT_TRUE(FrmSelek::ShowSelection(true, spec));
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("S_KAPAD.INS kunde ej läsas")));
+    EXPECT_EQ(spec, "");
 }
 
 TEST_F(Editor, APointsSymbolIsKeptInTheMapsSymbology) {

@@ -170,9 +170,11 @@ void TFormSelektering::setLines(const QStringList&) {
     fillGrid();
 }
 
-bool TFormSelektering::readFile(const QString&) {
-    if (!RivUrval::LoadCodeSelection(settingsName(), selection_))
+bool TFormSelektering::readFile(const QString& path) {
+    if (!RivUrval::LoadCodeSelection(settingsName(), selection_)) {
+        messages().error(path + QStringLiteral(" kunde ej läsas."));
         return false;
+    }
     fillGrid();
     return true;
 }

@@ -107,12 +107,15 @@ void TfmGrundIns::SetSettingsFile(bool kinds, const QString& kind, const QString
     kinds_ = kinds;
     kind_ = kind;
     name_ = name;
-    if (name.isEmpty() || !Paths::fileExists(SettingsPath()) || !LoadSettings(SettingsPath())) {
-        setLines({});
-        changed_ = false;
-        showCaption();
-        updateButtons();
+    if (!name.isEmpty() && Paths::fileExists(SettingsPath())) {
+        if (LoadSettings(SettingsPath()))
+            return;
+        name_.clear(); // what cannot be read is not written over
     }
+    setLines({});
+    changed_ = false;
+    showCaption();
+    updateButtons();
 }
 
 QString TfmGrundIns::SettingsPath() const {

@@ -118,6 +118,7 @@ template <class Control> Control* FieldsForm::next(const Name& name) {
             lineCaption_.clear();
             control->setEnabled(enabled_);
             rows_[at_].label->setEnabled(enabled_);
+            rows_[at_].unit->setEnabled(enabled_);
             ++at_;
             return control;
         }
@@ -135,8 +136,8 @@ void FieldsForm::add(const Name& name, QWidget* control, bool captionInside) {
     row.label->setBuddy(control);
     if (captionInside)
         row.label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    control->setEnabled(enabled_);
-    row.label->setEnabled(enabled_);
+    for (QWidget* part : std::initializer_list<QWidget*>{control, row.label, row.unit})
+        part->setEnabled(enabled_);
     if (key_ < 0) {
         const bool wide = dynamic_cast<TFrameProjektion*>(control);
         row.label->setVisible(!wide);
@@ -249,6 +250,11 @@ QWidget* FieldsForm::wrong() {
 void FieldsForm::require(bool good, const QString& reason) {
     if (faults_ && at_ > 0 && enabled_)
         faults_->require(*rows_[at_ - 1].control, good, reason);
+}
+
+void FieldsForm::requireQuotable(const QString& text) {
+    const QString reason = Faults::unquotable(text);
+    require(reason.isEmpty(), reason);
 }
 
 void FieldsForm::refuse(const QString& error) {
@@ -379,16 +385,15 @@ bool FieldsForm::letter(QChar& value, const Name& name) {
 
 bool FieldsForm::text(QString& value, const Name& name) {
     value = edit(name, value).text().trimmed();
-    if (key_ >= 0) // it stands between quotes
-        require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
-    else // it would end the field, or the whole value
-        require(!value.contains(u';') && !value.contains(u'\''), QStringLiteral("Får inte innehålla ; eller '"));
+    if (key_ < 0) // it would end the field
+        require(!value.contains(u';'), QStringLiteral("Får inte innehålla ;"));
+    requireQuotable(value);
     return true;
 }
 
 bool FieldsForm::rest(QString& value, const Name& name) {
     value = edit(name, value).text().trimmed();
-    require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
+    requireQuotable(value);
     return true;
 }
 
@@ -402,7 +407,7 @@ bool FieldsForm::oneOf(QString& value, const QStringList& proposals, const Name&
         QObject::connect(&combo, &QComboBox::editTextChanged, &page_, [this] { edited(false); });
     }
     value = combo.currentText().trimmed();
-    require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
+    requireQuotable(value);
     return true;
 }
 
@@ -483,8 +488,8 @@ bool FieldsForm::map(QString& value, const Name& name) {
     }
     value = field->map();
     if (faults_)
-        faults_->require(*field->EditKartNamn, !value.isEmpty() && !value.contains(u'\''),
-                         value.isEmpty() ? QStringLiteral("Ska fyllas i") : QStringLiteral("Får inte innehålla '"));
+        if (const QString reason = Faults::unquotable(value, true); !reason.isEmpty())
+            faults_->require(*field->EditKartNamn, false, reason);
     return false; // nobody goes there now
 }
 
