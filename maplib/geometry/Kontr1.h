@@ -13,15 +13,17 @@ constexpr double noLines = 2147483647;
 // 0 as soon as a line passes through the place; noLines for an empty list.
 double NearestLineDistance(const std::vector<Line>& lines, Node at);
 
-// Told before each line what is being done and with which code. What it throws ends the work.
-using Watch = std::function<void(const char16_t* what, int code)>;
+// Told before each line what is being done, with which code, and how much of it has been done: 0 to 1. What it throws
+// ends the work.
+using Watch = std::function<void(const char16_t* what, int code, double done)>;
 using Changed = std::function<void(int code)>; // once for each change of a line of the code
 
 // Gives lines that cross or touch a common node and ends them there. Places within a unit count as one.
 void SplitAtCrossings(LineNet& net, const Changed& changed = {}, const Watch& watch = {});
 
 // The same for segments that have been moved since.
-void SplitWhereMoved(LineNet& net, const std::vector<LineNet::Id>& segments, const Changed& changed = {});
+void SplitWhereMoved(LineNet& net, const std::vector<LineNet::Id>& segments, const Changed& changed = {},
+                     const Watch& watch = {});
 
 struct EndPara {
     int endDistance = 0;       // how near a line must come to a line's end

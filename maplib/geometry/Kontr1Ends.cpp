@@ -29,11 +29,8 @@ public:
         : net_(net), para_(para), changed_(changed), found_(found) {
         for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line))
             if (net.takesPart(line))
-                ends_.insert(ends_.end(), {line, net.last(line)});
-        places_.build(ends_.size(), [this](auto add) {
-            for (quint32 i = 0; i < ends_.size(); ++i)
-                add(i, Box::of(net_.at(ends_[i]), net_.at(ends_[i])));
-        });
+                for (const Id end : {line, net.last(line)})
+                    index(end);
     }
 
     // Both ends of a line are looked at before either is moved.
@@ -71,11 +68,12 @@ private:
         Id target = LineNet::none;
         Node position;
         const Box box = around(at, r - 1);
-        for (const Id other : near(box)) {
+        ends_.near(box, [&](const SegmentIndex::Entry& entry) {
+            const Id other = entry.id;
             const Node place = net_.at(other);
             if (other == end || net_.gone(other) || !box.contains(place) ||
                 std::nearbyint(RivMath::DistanceInt(place, at)) >= r)
-                continue;
+                return true;
             others_.push_back(other);
             if (!touches) {
                 target = other;
@@ -83,7 +81,8 @@ private:
             }
             touches |= place == at;
             allHere &= place == at;
-        }
+            return true;
+        });
         if (others_.empty() || (touches && (others_.size() <= 2 || allHere)))
             return std::nullopt;
         if (found_)
@@ -170,7 +169,7 @@ private:
         if (net_.at(end) == place)
             return;
         net_.move(end, place);
-        moved_.add({net_.order(end), end, place, place});
+        index(end);
         moved.push_back(net_.isFirst(end) ? end : net_.previous(end));
     }
     void note(Id node) const {
@@ -178,33 +177,13 @@ private:
             changed_(net_.code(node));
     }
 
-    // Ends that are there, or were before they moved, in the order of the lines.
-    const SegmentGrid::Ids& near(const Box& box) {
-        near_.clear();
-        places_.find(box, 0, near_);
-        for (quint32& end : near_)
-            end = ends_[end];
-        const qsizetype first = near_.size();
-        moved_.near(box, [this](const SegmentIndex::Entry& entry) {
-            near_.push_back(entry.id);
-            return true;
-        });
-        if (first != near_.size()) {
-            std::inplace_merge(near_.begin(), near_.begin() + first, near_.end(),
-                               [this](Id a, Id b) { return net_.order(a) < net_.order(b); });
-            near_.erase(std::unique(near_.begin(), near_.end()), near_.end());
-        }
-        return near_;
-    }
+    void index(Id end) { ends_.add({net_.order(end), end, net_.at(end), net_.at(end)}); }
 
     LineNet& net_;
     const EndPara& para_;
     const Changed& changed_;
     const Found& found_;
-    std::vector<Id> ends_; // in the order of the lines
-    SegmentGrid places_{16};
-    SegmentIndex moved_{16};
-    SegmentGrid::Ids near_;
+    SegmentIndex ends_{16};
     std::vector<Id> others_;
 };
 
@@ -214,11 +193,11 @@ void JoinNearEnds(LineNet& net, const EndPara& para, const Changed& changed, con
     EndJoiner joiner(net, para, changed, found);
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
-            watch(u"Ansluter..", net.code(line));
+            watch(u"Ansluter..", net.code(line), net.passed(line));
         if (net.takesPart(line))
             joiner.work(line);
     }
-    SplitWhereMoved(net, joiner.moved, changed);
+    SplitWhereMoved(net, joiner.moved, changed, watch);
 }
 
 // ---- loose ends ----
@@ -306,7 +285,7 @@ void FindLooseEnds(LineNet& net, const Found& found, const Watch& watch) {
     net.index();
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
-            watch(u"Dinglande noder..", net.code(line));
+            watch(u"Dinglande noder..", net.code(line), net.passed(line));
         if (net.takesPart(line))
             for (const Id end : {line, net.last(line)})
                 if (isLoose(net, end, 0))
@@ -381,7 +360,7 @@ void TrimStubs(LineNet& net, const EndPara& para, const Changed& removed, const 
     net.index();
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
-            watch(u"Rensar linjestumpar..", net.code(line));
+            watch(u"Rensar linjestumpar..", net.code(line), net.passed(line));
         while (net.takesPart(line) && para.stubLength > 0 && trim(net, line, para, removed))
             ;
     }
@@ -436,7 +415,7 @@ void JoinEndToEnd(std::vector<CheckedLine>& lines, const Watch& watch) {
     };
     for (size_t i = 0; i < lines.size(); ++i) {
         if (watch)
-            watch(u"Kopplar ihop linjer..", lines[i].code);
+            watch(u"Kopplar ihop linjer..", lines[i].code, double(i) / double(lines.size()));
         while (!lines[i].nodes.empty() && endOf(i, true) != endOf(i, false) && (joinAt(i, true) || joinAt(i, false)))
             ;
     }

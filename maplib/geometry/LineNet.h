@@ -50,6 +50,8 @@ public:
     int priority(Id node) const { return sources_[points_[node].line].priority; }
     bool takesPart(Id node) const { return !(points_[node].flags & Aside); }
     bool degenerate(Id first) const; // fewer than two places, or there and back
+    // How much of all lay before it when they were indexed: 0 to 1.
+    double passed(Id node) const { return places_.empty() ? 0 : placeOf(node) / double(places_.size()); }
 
     // ---- what is near ----
     // Sorts the segments by place, unless they are: to be called before near(), once all lines are added, and again

@@ -8,7 +8,6 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QElapsedTimer>
@@ -16,6 +15,7 @@
 #include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMessageBox>
 #include <QPainter>
 #include <QPointer>
@@ -153,10 +153,15 @@ public:
         return edit.text();
     }
     int chooseFromList(const QString& caption, const QString& prompt, const QStringList& lines) override {
-        QComboBox list;
+        constexpr qsizetype seen = 15;
+        QListWidget list;
         list.addItems(lines);
-        list.setMaxVisibleItems(20);
-        return askIn(caption, prompt, &list) ? list.currentIndex() : -1;
+        list.setCurrentRow(0);
+        list.setFixedHeight(int(std::clamp<qsizetype>(lines.size(), 2, seen)) * list.sizeHintForRow(0) +
+                            2 * list.frameWidth());
+        QObject::connect(&list, &QListWidget::itemDoubleClicked, &list,
+                         [&list] { qobject_cast<QDialog*>(list.window())->accept(); });
+        return askIn(caption, prompt, &list) ? list.currentRow() : -1;
     }
     QString openFile(const QString& caption, const QString& folder, const QString& filter) override {
         return QFileDialog::getOpenFileName(owner(), caption, Paths::resolve(folder), filter);

@@ -57,14 +57,16 @@ public:
     CodeCount& count(ObjectType type, int code) { return counters_[std::size_t(type)][std::size_t(code)]; }
 
     // Before each object, or oftener: says "Korsade linje.. 12" to whoever watches, and throws CheckStopped. Nothing in
-    // the store may be half done then.
-    void watch(const char16_t* what, int code);
+    // the store may be half done then. `done`: how much of what it says, 0 to 1; negative where nobody knows.
+    void watch(const char16_t* what, int code, double done = -1);
+    int parts = 1; // so many things the function does one after another, each with a progress
 
 private:
     CheckCounters& counters_;
     LongRun run_{{}};
     const char16_t* what_ = nullptr;
-    int code_ = -1;
+    int code_ = -1, part_ = -1;
+    qint64 shown_ = 0;
 };
 
 class CheckMap;

@@ -132,6 +132,11 @@ void TFormGrundKnappMeny::wheelEvent(QWheelEvent* event) {
         QCoreApplication::sendEvent(map, event);
 }
 
+void TFormGrundKnappMeny::comeBack() {
+    if (place_)
+        moveAway();
+}
+
 // Up over the screen's edge until only the coloured fields are seen, and back.
 void TFormGrundKnappMeny::moveAway() {
     constexpr int margin = 60, rest = 4;

@@ -28,6 +28,8 @@ public:
     virtual void codeChosen(ObjectType /*type*/, int /*code*/) {}
     virtual void objectMade(ObjectType /*type*/) {}
 
+    void comeBack(); // to its own place, when the user has moved it out of the way
+
 protected:
     QWidget* buttonPanel() const { return panel_; }
     // One edit from here on, with the user at the map; false when another one runs. With nobody there `idle` lets the

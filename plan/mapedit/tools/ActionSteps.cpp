@@ -3,6 +3,7 @@
 #include "maplib/draw/Grafikli.h"
 #include "maplib/geometry/ActionFile.h"
 #include "maplib/state/Meny.h"
+#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -47,7 +48,7 @@ void stepTo(const Records& records, int way) {
 }
 
 void showMarks(const Records& records) {
-    constexpr int reach = 30; // map units
+    const int reach = std::max(30, Lagra::NodeSnapDistance() / 2); // map units; five pixels at least
     constexpr double pixels = 3;
     if (!mapView())
         return;

@@ -35,6 +35,11 @@ std::vector<const Nodes*> boundaryLines() {
     return lines;
 }
 
+int unitsPerPixel() {
+    const double units = mapView() ? mapView()->unitsPerPixel() : Lagra::NodeSnapDistance() / 10.0;
+    return std::max(1, int(std::lround(units)));
+}
+
 // The window with half as much again on every side: an area may reach out of it.
 Box partOfMap(const std::vector<const Nodes*>& lines) {
     Box part;
@@ -52,7 +57,7 @@ Box partOfMap(const std::vector<const Nodes*>& lines) {
     if (part.empty())
         part = {0, 0, 0, 0};
     // What runs along the very edge can be gone round, too.
-    const int edge = 3 * std::max(1, Lagra::NodeSnapDistance() / 10);
+    const int edge = 3 * unitsPerPixel();
     return {part.x0 - edge, part.y0 - edge, part.x1 + edge, part.y1 + edge};
 }
 
@@ -203,10 +208,8 @@ void Generating::mend(Node end) {
 // ---- painted areas ----
 
 // Rows of pixels as an area of the code looks, from the upper left one on; transparent elsewhere.
-QImage painted(const std::vector<PixelRow>& rows, const Box& pixels, int code) {
+QImage painted(const std::vector<PixelRow>& rows, const Box& pixels, const TManerDef& look) {
     const DrawingScope keep;
-    const TManerDef plain(ObjectType::Area), *known = LagraMan::GetDefinition(ObjectType::Area, code);
-    const TManerDef& look = known ? *known : plain;
     MapPicture::UseColourMode();
     Grafikli::FillRows pattern = Grafikli::solidRows;
     if (!Grafikli::state().cmyk || look.HatchLines) {
@@ -233,7 +236,7 @@ QImage painted(const std::vector<PixelRow>& rows, const Box& pixels, int code) {
     return image;
 }
 
-void paint(const BoundaryPicture& picture, const std::vector<PixelRow>& rows, int code) {
+void paint(const BoundaryPicture& picture, const std::vector<PixelRow>& rows, const TManerDef& look) {
     Box pixels;
     for (const PixelRow& row : rows) {
         pixels.add({row.x0, row.y});
@@ -243,10 +246,13 @@ void paint(const BoundaryPicture& picture, const std::vector<PixelRow>& rows, in
     if (!view || pixels.empty())
         return;
     const Node first = picture.placeOf({pixels.x0, pixels.y0}), last = picture.placeOf({pixels.x1 + 1, pixels.y1 + 1});
-    view->paintOver(painted(rows, pixels, code), {first.x, first.y, last.x, last.y});
+    view->paintOver(painted(rows, pixels, look), {first.x, first.y, last.x, last.y});
 }
 
 void fillAt(const BoundaryPicture& picture, Node at, int code) {
+    const TManerDef* look = LagraMan::GetDefinition(ObjectType::Area, code);
+    if (!look)
+        return Meny::ShowStatus(QStringLiteral("Manér saknas: yta %1").arg(code));
     Meny::ClearAbort();
     Meny::SetAbortQuestion(QStringLiteral("Avbryt skapa yta"));
     Meny::ShowStatus(QStringLiteral("Vänta..  ESC=Avbryt"));
@@ -258,14 +264,14 @@ void fillAt(const BoundaryPicture& picture, Node at, int code) {
     else if (!fill.stopped)
         Meny::ShowStatus(QStringLiteral("Klar"));
     if (fill.whole())
-        paint(picture, fill.rows, code);
+        paint(picture, fill.rows, *look);
 }
 
 } // namespace
 
 BoundaryPicture Pixelri::PrepareBitmaps() {
     const auto lines = boundaryLines();
-    BoundaryPicture picture(partOfMap(lines), std::max(1, Lagra::NodeSnapDistance() / 10));
+    BoundaryPicture picture(partOfMap(lines), unitsPerPixel());
     for (const Nodes* line : lines)
         picture.draw(*line);
     return picture;
@@ -330,12 +336,15 @@ void Pixelri::FillAllAreas() {
     const BoundaryPicture picture = PrepareBitmaps();
     int failed = 0;
     const auto fillCode = [&](int code) {
+        const TManerDef* look = LagraMan::GetDefinition(ObjectType::Area, code);
+        if (!look) // its points mean something else
+            return;
         for (const PointObject& point : mapStore().points(code)) {
             const AreaFill fill = fillArea(picture, point.at, false, Meny::AbortRequested);
             failed += !fill.error.isEmpty();
             if (fill.stopped || Meny::AbortRequested())
                 return;
-            paint(picture, fill.rows, code);
+            paint(picture, fill.rows, *look);
         }
     };
     for (int code = 0; code < codes && !Meny::AbortRequested(); ++code, run.step())

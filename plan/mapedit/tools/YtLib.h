@@ -55,7 +55,8 @@ struct ChangeOptions {
 };
 void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& options = {});
 void JoinLines(ToolIo& io, const Picked& first);                  // with another one of its code
-void MergeAreas(ToolIo& io, const Picked& first);                 // with another one that the user picks
+// With another one that the user picks; `thenMask`: and what lies under both may go.
+void MergeAreas(ToolIo& io, const Picked& first, bool thenMask = false);
 void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path); // whose ends lie on it
 
 // The yellow "Hämta yta" of "Ytor och linjer": split along a line, mask what lies under it, merge.

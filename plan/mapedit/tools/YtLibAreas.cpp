@@ -29,6 +29,8 @@ public:
     bool area(Ref<Area> ref, int code); // false: it could not be cut
     bool lines(LongRun& run);           // all that are seen; false: stopped
     bool areas(LongRun& run, bool& whole);
+    void leave(Ref<Area> area) { doneAreas_.push_back(area); } // as it is
+    bool removesItself(Ref<Area> area);                        // the area whose mask this is was picked: it goes
 
 private:
     MapChange& change_;
@@ -81,6 +83,13 @@ bool Masking::area(Ref<Area> ref, int code) {
         else
             change_.add(code, std::move(pieces[i]));
     }
+    return true;
+}
+
+bool Masking::removesItself(Ref<Area> area) {
+    if (area != own_ || !own_)
+        return false;
+    change_.remove(area);
     return true;
 }
 
@@ -161,6 +170,8 @@ bool maskObjects(ToolIo& io, Masking& masking, const Area& by, const QString& fi
             continue;
         if (line)
             masking.line(found.line, found.code);
+        else if (masking.removesItself(found.area))
+            return true;
         else if (!masking.area(found.area, found.code))
             Meny::ShowStatus(QStringLiteral("Ytan gick ej att maska."));
     }
@@ -340,6 +351,33 @@ bool FinishNewArea(ToolIo& io, int code, Area area) {
     return true;
 }
 
+void MergeAreas(ToolIo& io, const Picked& first, bool thenMask) {
+    LagraYt::SetExcludedArea(true);
+    const Picked second =
+        Pick(io, first.input.at, {.among = Search::AreasAround},
+             {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"), QStringLiteral("Slå samman")});
+    LagraYt::SetExcludedArea(false);
+    const Area *one = mapStore().areaSlots().find(first.area), *other = mapStore().areaSlots().find(second.area);
+    if (!one || !other || one == other || second.input.is(ToolInput::Red))
+        return;
+    const auto merged = AreaShapes::merge(AreaShapes::ringsOf(*one), AreaShapes::ringsOf(*other));
+    if (!merged)
+        return Meny::ShowStatus(QStringLiteral("Ytorna kunde ej slåsammans."));
+    Area with = LagraYt::AreasOf({*merged}, one->attributes).front(); // with the first one's key
+    MapChange change;
+    if (thenMask) {
+        Masking masking(change, *merged, {});
+        masking.leave(first.area);
+        masking.leave(second.area);
+        if (!maskObjects(io, masking, with, QStringLiteral("Färglägg")))
+            change = {}; // the areas are merged all the same
+    }
+    change.absorb(second.area);
+    change.replace(first.area, std::move(with));
+    change.commit();
+    io.codeChosen(ObjectType::Area, first.code);
+}
+
 void AreaFunctions(ToolIo& io, Node at) {
     const Picked found =
         Pick(io, at, {.among = Search::AreasAround},
@@ -348,7 +386,7 @@ void AreaFunctions(ToolIo& io, Node at) {
     if (!found)
         return;
     if (found.input.yellow)
-        return MergeAreas(io, found);
+        return MergeAreas(io, found, true);
     if (found.input.deleteKey) {
         if (confirmFarObject(found.input.at, found.input.at)) {
             MapChange change;

@@ -20,14 +20,6 @@ namespace {
 
 using NodeEdit::Section;
 
-bool withinSheet(const Nodes& nodes) {
-    if (!RivData::map().currentSheet().exists || // a map without sheets has no edge
-        std::all_of(nodes.begin(), nodes.end(), [](Node n) { return n.isMarker() || RivData::PointInDelblad(n); }))
-        return true;
-    Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
-    return false;
-}
-
 // The label of an area that has changed its shape stays inside.
 void keepLabelInside(Area& area) {
     for (TAttriRec& record : area.attributes)
@@ -158,7 +150,7 @@ bool Change::apply(Section section, Nodes path) {
     }
     Nodes with = NodeEdit::replace(nodes_, section, path, choice.outside);
     if (area())
-        return putRing(std::move(with), {section.p1, section.p2});
+        return putRing(std::move(with), path);
     Nodes taken = choice.outside ? NodeEdit::before(nodes_, section) : NodeEdit::between(nodes_, section);
     return putLines({std::move(with)}, std::move(taken));
 }
@@ -336,30 +328,6 @@ void JoinLines(ToolIo& io, const Picked& first) {
     change.absorb(second.line);
     change.replace(first.line, first.code, std::move(joined));
     change.commit();
-}
-
-void MergeAreas(ToolIo& io, const Picked& first) {
-    LagraYt::SetExcludedArea(true);
-    const Picked second =
-        Pick(io, first.input.at, {.among = Search::AreasAround},
-             {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"), QStringLiteral("Slå samman")});
-    LagraYt::SetExcludedArea(false);
-    const Area *one = mapStore().areaSlots().find(first.area), *other = mapStore().areaSlots().find(second.area);
-    if (!one || !other || one == other || second.input.is(ToolInput::Red))
-        return;
-    const auto merged = AreaShapes::merge(AreaShapes::ringsOf(*one), AreaShapes::ringsOf(*other));
-    if (!merged)
-        return Meny::ShowStatus(QStringLiteral("Ytorna kunde ej slåsammans."));
-    Area with = *one; // with its stand's key
-    with.rings.clear();
-    for (const Nodes& ring : *merged)
-        with.rings.emplace_back(ring);
-    keepLabelInside(with);
-    MapChange change;
-    change.absorb(second.area);
-    change.replace(first.area, std::move(with));
-    change.commit();
-    io.codeChosen(ObjectType::Area, first.code);
 }
 
 void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path) {

@@ -121,6 +121,8 @@ bool largeEnough(ToolIo& io, const Transform& by) {
 
 // "Skriv": about the place where the object was taken hold of, moved as it is now.
 void moveByValues(ToolIo& io, Moving& moving, Node from, Node to) {
+    if (!askTransform())
+        return io.show({});
     TypedTransform typed{PointD(from), {to.x - from.x, to.y - from.y}};
     const bool ok = askTransform()(typed, TypedTransform::Move | TypedTransform::Rotate | TypedTransform::Scale,
                                    [&](const TypedTransform& by) {

@@ -118,6 +118,11 @@ void TFormRitaVerktyg::buildTop() {
 
     text_ = new TextPanel(this);
     text_->finish = [this] { finish(); };
+    text_->comeForward = [this] {
+        comeBack();
+        show();
+        activateWindow();
+    };
     rows->addWidget(text_);
 
     functions_ = new QComboBox(this);
@@ -475,6 +480,7 @@ void TFormRitaVerktyg::fetchBuffer(bool ask) {
             at = text.anchor;
             for (const Node& node : {text.start, text.end, text.anchor})
                 changed.add(node);
+            text_->load();
         }
         break;
     }

@@ -243,8 +243,8 @@ void TextPanel::beginNew() {
     text_->clear();
     group_->clear();
     Meny::ShowStatus({});
-    window()->show();
-    window()->activateWindow();
+    if (comeForward)
+        comeForward();
     text_->setFocus();
 }
 

@@ -23,7 +23,8 @@ public:
     void beginNew();                         // "Ny"
     void openForm();                         // "Karttext:", "Symboler:"
 
-    std::function<void()> finish; // ends what the drawing tool is at
+    // Of the drawing-tool window: ends what the tool is at; comes to where it is seen.
+    std::function<void()> finish, comeForward;
 
 private:
     QLineEdit* textField(const QString& name, int longest);

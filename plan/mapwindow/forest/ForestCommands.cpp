@@ -53,7 +53,7 @@ void updateStands(ArealBerakning::Mode mode) {
     const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(mode, plan);
     UppdateraAktivtAvdFonster();
     if (outcome.complete)
-        messages().status(QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed));
+        viewsko::window()->setStatus(1, QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed));
 }
 
 void moveNumbers() {

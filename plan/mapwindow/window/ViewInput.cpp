@@ -178,11 +178,16 @@ void TVIEWFORM::showFrame(const Box& frame) {
 void TVIEWFORM::paintOver(const QImage& picture, const Box& part) {
     paintedOver_.emplace_back(picture, part);
     canvas_->setOverlay(QStringLiteral("Ifyllda ytor"), [this](QPainter& painter) {
-        painter.setCompositionMode(QPainter::CompositionMode_Multiply); // the map's lines and letters stay
+        QImage layer(graf_.window(), QImage::Format_ARGB32_Premultiplied); // the last one of several at a place
+        layer.fill(Qt::transparent);
+        QPainter over(&layer);
         for (const auto& [image, place] : paintedOver_)
-            painter.drawImage(
+            over.drawImage(
                 QRectF(graf_.WindowToScreen(Node{place.x0, place.y0}), graf_.WindowToScreen(Node{place.x1, place.y1})),
                 image);
+        over.end();
+        painter.setCompositionMode(QPainter::CompositionMode_Multiply); // the map's lines and letters stay
+        painter.drawImage(0, 0, layer);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     });
 }
@@ -336,6 +341,7 @@ void TVIEWFORM::released(QMouseEvent& event) {
     if (std::exchange(panned_, false))
         return setPointerMode(mode_);
     if (placeDone_ && event.button() == Qt::LeftButton) {
+        showMovedRectangle(at); // the pointer may have come here without a move
         if (canvas_->viewport()->cursor().shape() == Qt::ForbiddenCursor)
             return;
         const auto done = std::exchange(placeDone_, {});

@@ -9,6 +9,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/windows/FrmRekt.h"
@@ -192,7 +193,8 @@ static void addEditRows() {
                               const QString file =
                                   Paths::resolve(Paths::join(mapFolder(window), QStringLiteral("PREVIEW.BMP")));
                               if (!window.pictureOf(box).save(file, "bmp"))
-                                  ShowError(QStringLiteral("%1 kan inte sparas.").arg(file));
+                                  return ShowError(QStringLiteral("%1 kan inte sparas.").arg(file));
+                              window.setStatus(1, QStringLiteral("%1 är sparad.").arg(file));
                           });
                       }),
                       .order = 11});
@@ -264,7 +266,8 @@ static void addViewRows() {
                       .text = "&Selektering...",
                       .run = inWindow([](TVIEWFORM& window) {
                           QString own;
-                          if (FrmSelek::ShowSelection(true, own))
+                          const auto looks = LagraMan::Set(); // a symbol may be edited there
+                          if (FrmSelek::ShowSelection(true, own) || looks != LagraMan::Set())
                               window.redraw();
                       }),
                       .icon = "codes",

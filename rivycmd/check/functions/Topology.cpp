@@ -44,7 +44,7 @@ Kontr1::EndPara endPara(const CheckSheet& sheet) {
 }
 
 Kontr1::Watch watchOf(CheckSheet& sheet) {
-    return [&sheet](const char16_t* what, int code) { sheet.watch(what, code); };
+    return [&sheet](const char16_t* what, int code, double done) { sheet.watch(what, code, done); };
 }
 
 Kontr1::Changed countOf(CheckSheet& sheet) {
@@ -54,6 +54,7 @@ Kontr1::Changed countOf(CheckSheet& sheet) {
 } // namespace
 
 void CheckFunctions::splitLines(CheckSheet& sheet) {
+    sheet.parts = 3;
     const Kontr1::EndPara para = endPara(sheet);
     const auto count = countOf(sheet);
     const auto watch = watchOf(sheet);
@@ -87,6 +88,7 @@ void CheckFunctions::findLooseEnds(CheckSheet& sheet) {
 }
 
 void CheckFunctions::trimStubs(CheckSheet& sheet) {
+    sheet.parts = 2;
     LineNet net = selectedLines(sheet);
     Kontr1::TrimStubs(net, endPara(sheet), countOf(sheet), watchOf(sheet));
     std::vector<CheckedLine> lines = net.take();

@@ -34,7 +34,7 @@ CheckPage::CheckPage(CheckRun& run) : ui_(std::make_unique<Ui::KontFrm>()), run_
     ui_->ComboBoxAvanceradSelekt->addItems(ProjUtil::ListSettingsFiles(QStringLiteral("Sa"), 0, true));
     ui_->ComboBoxEgnaFunk->addItems(ProjUtil::ListSettingsFiles(QStringLiteral("Kf"), 0, true));
     for (const CheckFunction& function : KontHant::Functions())
-        ui_->ComboBoxFunktion->addItem(function.title(), function.text());
+        ui_->ComboBoxFunktion->addItem(function.title());
     LoadControls(run.settings());
 
     for (QCheckBox* box : {ui_->CheckBoxAvanceradSelekt, ui_->CheckBoxEgenDefinierade})
@@ -141,10 +141,11 @@ void CheckPage::UpdateControls() {
     ui_->CheckBoxEgenDefinierade->setVisible(!given);
     ui_->ComboBoxFunktion->setVisible(!list && !given);
     ui_->ComboBoxEgnaFunk->setVisible(list && !given);
-    ui_->LabelHelpText->setText(given  ? QStringLiteral("Enligt lista")
-                                : list ? QString()
-                                       : ui_->ComboBoxFunktion->currentData().toString());
     const CheckFunction* only = given || list ? nullptr : KontHant::FindFunction(function());
+    QString help = given ? QStringLiteral("Enligt lista") : only ? only->text() : QString();
+    if (only && only->is(u"SLASAMYTOR") && !advanced && ui_->ComboBoxEnkelSelekt->currentIndex() == CheckSettings::All)
+        help += QStringLiteral(". Med alla koder blir grannars bestånd en yta!");
+    ui_->LabelHelpText->setText(help);
     if (only && (only->is(u"TRANSFORMERA") || only->is(u"PROJEKTION")) && sheets_.kind != TDelbladUrval::All) {
         sheets_.kind = TDelbladUrval::All; // the whole map moves
         FrmBlaUr::EditDelbladUrval(false, true, ui_->ComboBoxDelblad, sheets_);

@@ -24,8 +24,8 @@ AttributeLines::AttributeLines(const ExportJob& job, const QString& sheet) : job
         if (!item)
             break;
         if (i != fileItem_)
-            columns_.push_back(
-                {item->target, item->type, item->count, item->number, item->kind == ConversionItem::Name});
+            columns_.push_back({item->target, item->type, item->count, item->number, item->kind == ConversionItem::Name,
+                                item->kind == ConversionItem::Number});
     }
     LagraKod::ComposePendingData();
 }

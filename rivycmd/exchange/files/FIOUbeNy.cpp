@@ -98,35 +98,38 @@ void TFIOUbe::Seek(qint64 position) {
     file_->seek(start_);
 }
 
+std::optional<double> plainNumber(QByteArrayView text) {
+    // So few digits and powers of ten are exact, and so is their quotient.
+    static constexpr std::array<double, 16> powers{1,   1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                                   1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+    const bool negative = text.startsWith('-');
+    const char* point = nullptr;
+    quint64 digits = 0;
+    for (const char* at = text.begin() + negative; at != text.end(); ++at)
+        if (*at >= '0' && *at <= '9')
+            digits = digits * 10 + quint64(*at - '0');
+        else if (*at == '.' && !point)
+            point = at;
+        else
+            return {};
+    const qsizetype count = text.size() - negative - (point != nullptr);
+    if (count < 1 || count >= qsizetype(powers.size()))
+        return {};
+    const double value = double(digits) / powers[point ? std::size_t(text.end() - point - 1) : 0];
+    return negative ? -value : value;
+}
+
 std::optional<double> NumbersIn::next() {
     const auto part = [](char c) { return (c >= '0' && c <= '9') || c == '.' || c == '-'; };
     while (at_ < end_ && !part(*at_))
         ++at_;
     const char* const from = at_;
-    const bool negative = at_ < end_ && *at_ == '-';
-    at_ += negative;
-    // So few digits and powers of ten are exact, and so is their quotient.
-    static constexpr std::array<double, 16> powers{1,   1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
-                                                   1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
-    quint64 digits = 0;
-    std::size_t count = 0, decimals = 0;
-    bool point = false;
-    for (; at_ < end_ && part(*at_) && *at_ != '-' && !(point && *at_ == '.') && count < powers.size(); ++at_)
-        if (*at_ == '.') {
-            point = true;
-        } else {
-            digits = digits * 10 + quint64(*at_ - '0');
-            ++count;
-            decimals += point;
-        }
-    if (count > 0 && count < powers.size() && (at_ == end_ || !part(*at_))) {
-        const double value = double(digits) / powers[decimals];
-        return negative ? -value : value;
-    }
-    double value = 0;
-    const auto [stop, error] = std::from_chars(from, end_, value, std::chars_format::fixed);
     while (at_ < end_ && part(*at_))
         ++at_;
+    if (const auto plain = plainNumber({from, at_}))
+        return plain;
+    double value = 0;
+    const auto [stop, error] = std::from_chars(from, at_, value, std::chars_format::fixed);
     if (error != std::errc() || stop != at_ || !std::isfinite(value))
         return {};
     return value;
@@ -139,6 +142,11 @@ bool NumbersIn::place(double& x, double& y) {
     x = *first;
     y = *second;
     return true;
+}
+
+void FileLetters::setUtf8(QByteArrayView said) {
+    const QByteArray name = said.toByteArray().toUpper();
+    utf8_ = name.contains("UTF-8") || name.contains("UTF8") || name.contains("65001");
 }
 
 // ---- writing ----

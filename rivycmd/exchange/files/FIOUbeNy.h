@@ -38,6 +38,10 @@ private:
     qsizetype at_ = 0, filled_ = 0; // in the block
 };
 
+// A number of at most 15 digits with a point at most, and nothing else; several times as quick as std::from_chars, which
+// reads the rest.
+std::optional<double> plainNumber(QByteArrayView text);
+
 // Numbers in a line, wherever they stand: what is neither digit, point nor "-" is skipped before each.
 class NumbersIn {
 public:
@@ -82,6 +86,17 @@ private:
     Files::AtomicWriter file_;
     QByteArray block_;
     qint64 start_ = 0;
+};
+
+// The text of files in code page 1252, or UTF-8 when they say so.
+class FileLetters {
+public:
+    void setUtf8(QByteArrayView said); // "UTF-8", "utf8", "65001": a charset's name among other words
+    void setUtf8(bool on) { utf8_ = on; }
+    QString operator()(QByteArrayView bytes) const { return utf8_ ? QString::fromUtf8(bytes) : Text::decode(bytes); }
+
+private:
+    bool utf8_ = false;
 };
 
 // A text as one line of a file: control characters, which would begin another record, become blanks.

@@ -177,9 +177,14 @@ public:
     Reader(const QString& path, const ImportJob& job, ImportSink& sink) : file_(path), job_(job), sink_(sink) {}
 
     void read() {
-        do
+        do {
             next();
-        while (!(is("SECTION") && (next(), is("ENTITIES"))));
+            constexpr int variable = 9;
+            if (code_ == variable && value_.trimmed() == "$ACADVER") {
+                next();
+                letters_.setUtf8(value_.trimmed() >= QByteArrayView("AC1021")); // from 2007 on
+            }
+        } while (!(is("SECTION") && (next(), is("ENTITIES"))));
         next();
         while (!is("ENDSEC")) {
             if (code_ != 0) {
@@ -240,20 +245,22 @@ private:
     void store(Entity& entity) const {
         constexpr int attributeRecord = 1000, attributeNorth = 1021;
         if (code_ == 1)
-            entity.text = Text::decode(value_);
+            entity.text = letters_(value_);
         else if (code_ == 2)
-            entity.block = Text::decode(value_).trimmed();
+            entity.block = letters_(value_).trimmed();
         else if (code_ == 8)
-            entity.layer = Text::decode(value_).trimmed();
+            entity.layer = letters_(value_).trimmed();
         else if (code_ >= 10 && code_ < 80)
             entity.number[std::size_t(code_)] = real();
         else if (code_ == attributeRecord)
-            entity.attributes = Records::split(Text::decode(value_), u',');
+            entity.attributes = Records::split(letters_(value_), u',');
         else if (code_ == attributeNorth)
             entity.attributePlace = true;
     }
     std::optional<double> real() const { // other programs write exponents
         const QByteArrayView text = value_.trimmed();
+        if (const auto plain = plainNumber(text))
+            return plain;
         double value = 0;
         const auto [end, error] = std::from_chars(text.begin(), text.end(), value);
         return error == std::errc() && std::isfinite(value) ? std::optional(value) : std::nullopt;
@@ -335,11 +342,14 @@ private:
         }
         ExchangeObject::Part part;
         double bulge = 0;
-        while (!is("SEQEND")) {
-            if (is("ENDSEC") || is("EOF"))
-                return;
-            if (!is("VERTEX"))
+        for (;;) {
+            if (!is("VERTEX")) {
+                if (is("SEQEND"))
+                    break;
+                if (is("ENDSEC") || is("EOF"))
+                    return;
                 error_ = QStringLiteral("Fel 1 i GetPolyLine");
+            }
             std::optional<double> x, y, nextBulge; // an Entity would cost more than all the rest
             for (next(); code_ != 0; next())
                 if (code_ == 10)
@@ -469,6 +479,7 @@ private:
     }
 
     TFIOUbe file_;
+    FileLetters letters_;
     const ImportJob& job_;
     ImportSink& sink_;
     int code_ = -1;

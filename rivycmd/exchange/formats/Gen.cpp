@@ -80,9 +80,14 @@ private:
             values += own;
         } else {
             values.clear();
-            for (std::size_t i = 0; i < job_.columns.size(); ++i)
-                values +=
-                    job_.columns[i].isName ? object.nameOrCode() : object.attributes.value(qsizetype(i)).trimmed();
+            for (std::size_t i = 0; i < job_.columns.size(); ++i) {
+                const ExportColumn& column = job_.columns[i];
+                const QString value = column.isNumber ? number
+                                      : column.isName ? object.nameOrCode()
+                                                      : object.attributes.value(qsizetype(i));
+                const bool plain = value == value.trimmed() && !value.contains(separator);
+                values += plain ? value : Records::quoted(value); // blanks before a stand's key belong to it
+            }
         }
         records_->line(oneLine(values.join(separator)));
         return number;
@@ -158,7 +163,9 @@ public:
             if (kind_ == ObjectType::Text)
                 open(bends_, Paths::withExtension(path, QStringLiteral(".txk")), QStringLiteral("Filen "));
         } else if (job.input.attributes) {
-            open(records_, Paths::withExtension(path, QStringLiteral(".ATT")), QStringLiteral("Attribut filen "));
+            const QString ours = Paths::withExtension(path, QStringLiteral(".at") + letter); // as exports call it
+            open(records_, Paths::fileExists(ours) ? ours : Paths::withExtension(path, QStringLiteral(".ATT")),
+                 QStringLiteral("Attribut filen "));
         }
     }
 

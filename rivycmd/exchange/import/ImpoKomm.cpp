@@ -56,12 +56,13 @@ void recordFields(F& f, J& job) {
 }
 
 void conversion(F& f, J& job) {
-    if (!f.on(job.convert, QStringLiteral("Koordinat omvandling")))
+    f.yesNo(job.convert, QStringLiteral("Koordinat omvandling"));
+    if (!f.follows(job.convert))
         return;
     f.number(job.fileOrigin.x, {.min = -any, .max = any, .written = 4}, QStringLiteral("I filen Väst-Öst"), 4);
     f.number(job.fileOrigin.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr"), 4);
     f.number(job.gridOriginKm.x, {.min = -any, .max = any, .written = 4}, QStringLiteral("I Rikets nät Väst-Öst"), 4);
-    f.number(job.gridOriginKm.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr "), 4);
+    f.number(job.gridOriginKm.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr"), 4);
     f.number(job.factor, {.min = -any, .max = any, .written = 9}, QStringLiteral("Skal faktor:"), 9);
 }
 
@@ -71,8 +72,8 @@ void creation(F& f, J& job) {
     f.yesNo(job.createMap, QStringLiteral("Karta"));
     if (!job.createMap)
         return;
-    f.number(job.printScale, {1, any}, QStringLiteral("Tryckskala:"), 0);
-    f.number(job.resolution, {0.00001, 9999999}, QStringLiteral("Upplösning i mm:"), 5);
+    f.number(job.printScale, {.min = 1, .max = any, .written = 0}, QStringLiteral("Tryckskala:"), 0);
+    f.number(job.resolution, {.min = 0.00001, .max = 9999999, .written = 5}, QStringLiteral("Upplösning i mm:"), 5);
 }
 
 void map(F& f, J& job) {
@@ -108,15 +109,12 @@ void sheet(F& f, J& job) {
     } else if (kind == Fixed) {
         if (job.sheet.startsWith(u'%'))
             job.sheet = QStringLiteral("0101");
-        f.raw(job.sheet, {QStringLiteral(" "), "EditDelblad"});
+        f.raw(job.sheet, {{}, "EditDelblad"});
         if (!valid())
             f.refuse();
     } else {
-        int parameter = number >= u"1" && number <= u"9" ? number.toInt() : 2;
-        const QStringList numbers{QStringLiteral("1"), QStringLiteral("2"), QStringLiteral("3"),
-                                  QStringLiteral("4"), QStringLiteral("5"), QStringLiteral("6"),
-                                  QStringLiteral("7"), QStringLiteral("8"), QStringLiteral("9")};
-        int chosen = parameter - 1;
+        static const QStringList numbers = QStringLiteral("123456789").split(QString(), Qt::SkipEmptyParts);
+        int chosen = numbers.contains(number) ? int(numbers.indexOf(number)) : 1; // the first one is the map
         f.choice(chosen, numbers, {{}, "EditDelbladPara"});
         job.sheet = QStringLiteral("%%1%").arg(numbers[chosen]);
     }
@@ -189,7 +187,7 @@ const std::vector<SettingsKey<ImportJob>>& ImpoKomm::Keys() {
         {u"NYA_KODER", 'p', newCodes},
         {u"KOD_VIA_FILNAMN", 'p', [](F& f, J& j) { f.yesNo(j.codeByFileName, QStringLiteral("Detalj koder via filnamnen")); }},
         {u"DOSTEXT", 'p', [](F& f, J& j) { f.yesNo(j.dosText, QStringLiteral("Dos texter")); }},
-        {u"HOJDSKAL", 'p', [](F& f, J& j) { f.number(j.heightScale, {1e-6, 1e300}, QStringLiteral("Höjd skalning"), 4); }},
+        {u"HOJDSKAL", 'p', [](F& f, J& j) { f.number(j.heightScale, {.min = 1e-6, .max = 1e300, .written = 4}, QStringLiteral("Höjd skalning"), 4); }},
         {u"FALTNR_MAP_ATTRI", 'p', recordFields},
 
         {u"KapRekt", 'a', [](F& f, J& j) { f.extent(j.clip, QStringLiteral("Kapning - Utbredning")); }},

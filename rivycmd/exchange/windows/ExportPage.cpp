@@ -92,6 +92,7 @@ void ExportPage::take() {
 QStringList ExportPage::settings() const {
     ExportJob job = chosen();
     job.folder = KommTolk::PortableFolder(job.folder);
+    job.logFile = RunRows::logFile();
     return lists_->sections() + ExpoKomm::WriteExportSection(job, 'k') +
            outputs_->section(ExpoKomm::WriteExportSection(job, 'u'));
 }

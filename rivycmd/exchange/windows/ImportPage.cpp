@@ -89,6 +89,7 @@ void ImportPage::take() {
 QStringList ImportPage::settings() const {
     ImportJob job = chosen();
     job.folder = KommTolk::PortableFolder(job.folder);
+    job.logFile = RunRows::logFile();
     return lists_->sections() + ImpoKomm::WriteImportSection(job, 'k') +
            inputs_->section(ImpoKomm::WriteImportSection(job, 'u'));
 }

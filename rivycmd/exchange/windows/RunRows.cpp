@@ -81,6 +81,14 @@ void RunRows::tell(const QString& head) const {
     messages().info(name + head + QStringLiteral("\n\n") + rows().join(u'\n'));
 }
 
+QString RunRows::logFile() {
+    const TKommTolkPara& para = runState().para;
+    if (!para.logFileGiven)
+        return {};
+    const bool inMap = ProjUtil::SameFolder(Paths::folderOf(para.logFileName), ProjUtil::MapFolder());
+    return inMap ? Paths::nameOf(para.logFileName) : KommTolk::PortableFolder(para.logFileName);
+}
+
 QStringList RunRows::section(const QStringList& written) const {
     return which() == OfFile ? QStringList{written.first() + u'#' + c_.files->currentText(), QString()} : written;
 }

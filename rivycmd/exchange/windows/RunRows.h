@@ -28,7 +28,8 @@ public:
     bool single() const { return which() == One; }
     void show(const QString& row); // the one file: "0101;P L;Vägar"
     void update(const QString& help);
-    void tell(const QString& head) const;                  // in a box, where there are several
+    void tell(const QString& head) const; // in a box, where there are several
+    static QString logFile();             // that the run's settings have named, as a settings file has it; empty: none
     QStringList section(const QStringList& written) const; // as a settings file has it, linked where it is a file's
 
 private:

@@ -79,6 +79,15 @@ TEST_F(Changing, whatLiesUnderALakeIsMasked) {
                       "yta 9 100,100 400,100 400,200 100,200 100,100")
         << said.join('\n').toStdString();
     EXPECT_EQ(after(map, "kör ytor 9 7; gul 350,150; blå 350,150; grön 0,0; ord #RITALLT"), QString(map));
+    // The lake itself is picked: it goes, and nothing is masked.
+    EXPECT_EQ(after(map, "kör ytor 9 7; gul 350,150; blå 350,150; blå 350,150; grön 350,150"),
+              "yta 7 0,0 300,0 300,300 0,300 0,0");
+    // Merged with the stand, and masked: what lies under both is the ditch.
+    EXPECT_EQ(after(QString(map) + "\nlinje 5 -50,150 450,150",
+                    "kör ytor 9 7; gul 350,150; gul 50,50; grön 50,50; vit 20,150; grön 20,150; röd 0,0")
+                  .section('\n', 0, 1),
+              "linje 5 400,150 450,150\nlinje 5 -50,150 0,150")
+        << said.join('\n').toStdString();
 }
 
 TEST_F(Changing, wholeObjectsAndTheirNodes) {

@@ -1,5 +1,8 @@
 #include "PassFixture.h"
+#include "maplib/draw/RitaText.h"
 #include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/edit/PlaceName.h"
+#include "plan/mapedit/tools/NameCheck.h"
 
 namespace {
 
@@ -71,6 +74,47 @@ TEST_F(Writing, textsAreMovedInTheOrderOfTheRegister) {
     const QString copied = after(ek, "kör texter 3 7; svar 12; svar 99; vit 0,0; blå 0,0; grön 100,100; röd 200,200");
     EXPECT_TRUE(copied.contains("\"Ek\" 0,0") && copied.contains("\"Ek\" 100,100")) << copied.toStdString();
     EXPECT_TRUE(said.contains("Error: Text saknas med koden: 99")) << said.join('\n').toStdString();
+}
+
+// A map of place names: every text knows which entry of the register it shows.
+class Names : public PassTest {
+protected:
+    Names() { LagraTxt::Modes().attributeMode = 2; }
+    ~Names() override { LagraTxt::Modes().attributeMode = 0; }
+    static void put(int code, const char* text, const char* place, const char* mapText) {
+        TextBuffer& buffer = LagraTxt::Buffer();
+        buffer = {};
+        buffer.code = code;
+        buffer.placement.text = QString(text);
+        PlaceName::prepare(buffer.attributes, true);
+        PlaceName::set(buffer.attributes, PlaceName::place, place);
+        PlaceName::set(buffer.attributes, PlaceName::mapText, mapText);
+        RitaText::SetTextPlacement({100, 200}, {}, false, false, false, 7);
+        LagraTxt::NewText();
+    }
+};
+
+TEST_F(Names, thatStandTwiceAreTold) {
+    put(5, "Ekby", "17", "3");
+    put(7, "Ekby", "17", "4");
+    EXPECT_EQ(duplicateNames(), "Inga dupletter fanns.");
+    put(7, "Ekeby", "17", "3");
+    EXPECT_TRUE(duplicateNames().startsWith("Ortnamnet: Ekby finns det dupletter på.\r\nKoordinat: "))
+        << duplicateNames().toStdString();
+    EXPECT_FALSE(duplicateNames().contains("Plus"));
+    put(8, "Ekeby", "17", "3");
+    EXPECT_TRUE(duplicateNames().endsWith("Plus ytterligare 1 fall.")) << duplicateNames().toStdString();
+}
+
+TEST_F(Names, thatArePartedAreNumbered) {
+    put(7, "Stor|sjön", "17", "3");
+    runPassScript("kör texter 0 7; grön 100,200; grön 100,200; blå 100,200; grön 190,290");
+    QStringList parts;
+    for (const TextGroup& group : mapStore().texts(7))
+        parts << group.placements.front().text + ' ' + PlaceName::described(group.attributes.front().data);
+    parts.sort();
+    EXPECT_EQ(parts, QStringList({"Stor Ort ID=17  Karttext ID=3  Språk=SV  Avstav. del=1",
+                                  "sjön Ort ID=17  Karttext ID=  Språk=SV  Avstav. del=2"}));
 }
 
 TEST_F(Writing, contoursAreNumberedByTheirName) {

@@ -11,11 +11,11 @@
 #include "tests/support/TestSupport.h"
 
 #include <QCheckBox>
-#include <QComboBox>
 #include <QDateEdit>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
+#include <QListWidget>
 #include <QMdiArea>
 #include <QMdiSubWindow>
 #include <QMessageBox>
@@ -244,7 +244,7 @@ TEST_F(Windows, AsksWithSwedishButtonsAndTheSafeAnswerPreset) {
     });
     EXPECT_EQ(messages().inputText(QStringLiteral("Skifte"), QStringLiteral("Namn:"), {}), QStringLiteral("Åkern"));
     whenOpen([&](QWidget* window) {
-        window->findChild<QComboBox*>()->setCurrentIndex(1);
+        window->findChild<QListWidget*>()->setCurrentRow(1);
         static_cast<QDialog*>(window)->reject();
     });
     EXPECT_EQ(messages().chooseFromList(QStringLiteral("Val"), QStringLiteral("Välj"),
