@@ -200,6 +200,7 @@ void TFormRitaVerktyg::placeBelow(QWidget& other) const {
 // Each kind has its own height; the attributes stay below.
 void TFormRitaVerktyg::fit() {
     const bool below = attributeWindow_ && attributeWindow_->x() == x() && attributeWindow_->y() > y();
+    text_->layout()->activate(); // or its hidden rows still count
     adjustSize();
     if (below)
         placeBelow(*attributeWindow_);
