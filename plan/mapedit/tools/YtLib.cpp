@@ -199,6 +199,7 @@ void Drawing::finishArea() {
     if (measured_)
         return measured(Line(nodes_));
     MapChange change;
+    ShareNodes(change, nodes_, around_);
     const Area* around = mapStore().areaSlots().find(around_);
     if (!around) {
         Area area;

@@ -35,6 +35,10 @@ TEST_F(Drawing, whatIsDrawnStandsAndNothingElse) {
               "yta 7 0,0 300,0 300,300 0,300 0,0 hål 10,10 20,10 20,20 10,10", "status: Ö i en yta skapas"},
              {"a hole may not reach out", square, "kör ytor 0 7; vit 10,10; vit 20,10; vit 20,400; blå 0,0", square,
               "Hålet utanför yttre begränsningslinjen."},
+             {"what runs there gets its nodes", "linje 5 100,0 100,90\nyta 7 0,0 100,0 100,100 0,100 0,0",
+              "kör ytor 0 9; vit 100,30; vit 200,30; vit 200,60; vit 100,60; blå 0,0",
+              "linje 5 100,0 100,30 100,60 100,90\nyta 7 0,0 100,0 100,30 100,60 100,100 0,100 0,0\n"
+              "yta 9 100,30 200,30 200,60 100,60 100,30"},
              {"another code makes an area of its own", "yta 8 0,0 300,0 300,300 0,0",
               "kör ytor 0 7; vit 210,10; vit 220,10; vit 220,20",
               "yta 7 210,10 220,10 220,20 210,10\nyta 8 0,0 300,0 300,300 0,0"},
@@ -78,7 +82,8 @@ TEST_F(Drawing, aBoundaryGoesOnAlongTheNextLine) {
     const char* map = "linje 5 250,-50 250,50 400,50\nyta 7 0,0 200,0 300,0 300,300 0,0";
     EXPECT_EQ(after(map, "kör ytor 0 9; vit 100,-90; grön 150,2; grön 150,2; pek 210,1; grön 240,1; "
                          "grön 250,20; pek 250,45; blå 300,50"),
-              QString("linje 5 250,-50 250,50 400,50\nyta 7 0,0 200,0 300,0 300,300 0,0\n"
+              QString("linje 5 250,-50 250,0 250,50 300,50 400,50\n"
+                      "yta 7 0,0 150,0 200,0 250,0 300,0 300,50 300,300 0,0\n"
                       "yta 9 100,-90 150,0 200,0 250,0 250,50 300,50 100,-90"));
 }
 
