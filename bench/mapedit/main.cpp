@@ -53,7 +53,7 @@ public:
     Box visible() const override { return graf.visible(); }
     double unitsPerPixel() const override { return graf.unitsPerPixel(); }
     Box drawingArea() const override { return graf.rectangle(); }
-    void centre(Node, int) override {}
+    void centre(Node, double) override {}
     void redraw() override {}
     void refresh(const Box&) override {}
     void setPointerMode(PointerMode) override {}

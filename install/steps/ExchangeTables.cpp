@@ -75,7 +75,7 @@ void Steps::exchangeTables(const Place& place) {
     for (int type = 0; type < Codes::types; ++type)
         for (int code = 0; code < Codes::count[std::size_t(type)]; ++code) {
             const TManerDef* definition = set.find(ObjectType(type), code);
-            if (!definition)
+            if (!definition || (ObjectType(type) == ObjectType::Line && code == set.para.transferLineCode))
                 continue;
             const QString head = letters[type] + QString::number(code) + u' ';
             names += head + nameOf(*definition);

@@ -4,6 +4,7 @@
 #include "platform/base/Numbers.h"
 
 #include <QLineEdit>
+#include <QRegularExpression>
 
 void Faults::clear() {
     for (const QPointer<QWidget>& field : marked_)
@@ -46,4 +47,15 @@ bool Faults::number(QLineEdit& field, double min, double max) {
 
 bool Faults::numberOrMacro(QLineEdit& field, double min, double max) {
     return field.text().startsWith(u'%') || number(field, min, max);
+}
+
+QString Faults::unquotable(const QString& text, bool needed) {
+    if (needed && text.isEmpty())
+        return QStringLiteral("Ska fyllas i");
+    if (text.contains(u'\''))
+        return QStringLiteral("Får inte innehålla '");
+    static const QRegularExpression readable(QStringLiteral("^([^%]|%[A-ZÅÄÖ0-9_]+%)*$"));
+    return readable.match(text).hasMatch()
+               ? QString()
+               : QStringLiteral("Tecknet % kan bara stå på båda sidor om en styrparameter: %BASKAT%");
 }

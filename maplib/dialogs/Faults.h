@@ -23,6 +23,8 @@ public:
     bool number(QLineEdit& field, double min, double max);
     // The same for a field of a settings file: a macro ("%2%") may stand there.
     bool numberOrMacro(QLineEdit& field, double min, double max);
+    // Why a text cannot stand between quotes in a settings file; empty: it can.
+    static QString unquotable(const QString& text, bool needed = false);
     QWidget* first() const { return marked_.empty() ? nullptr : marked_.front().data(); }
 
 private:

@@ -283,8 +283,7 @@ bool TextInView() {
         reach = 1.5 * look.height * double(p.text.size() + 2) + look.definition->FrameSize / RivData::UnitMm();
     }
     const Node margin = RivMath::RoundCoord(PointD(reach, reach));
-    const auto window = Grafikli::Shows().window;
-    return !window || window->meets({box.x0 - margin.x, box.y0 - margin.y, box.x1 + margin.x, box.y1 + margin.y});
+    return Grafikli::InView(Box{box.x0 - margin.x, box.y0 - margin.y, box.x1 + margin.x, box.y1 + margin.y});
 }
 
 void SetTextRenderMode(bool smallInFull, bool keepCodes) {

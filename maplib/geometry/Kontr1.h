@@ -22,7 +22,8 @@ using Changed = std::function<void(int code)>; // once for each change of a line
 void SplitAtCrossings(LineNet& net, const Changed& changed = {}, const Watch& watch = {});
 
 // The same for segments that have been moved since.
-void SplitWhereMoved(LineNet& net, const std::vector<LineNet::Id>& segments, const Changed& changed = {});
+void SplitWhereMoved(LineNet& net, const std::vector<LineNet::Id>& segments, const Changed& changed = {},
+                     const Watch& watch = {});
 
 struct EndPara {
     int endDistance = 0;       // how near a line must come to a line's end

@@ -218,7 +218,7 @@ void JoinNearEnds(LineNet& net, const EndPara& para, const Changed& changed, con
         if (net.takesPart(line))
             joiner.work(line);
     }
-    SplitWhereMoved(net, joiner.moved, changed);
+    SplitWhereMoved(net, joiner.moved, changed, watch);
 }
 
 // ---- loose ends ----

@@ -12,15 +12,15 @@ namespace {
 // compared with those before it: it may cross now what it only passed by.
 class CrossingSplitter {
 public:
-    CrossingSplitter(LineNet& net, const Changed& changed, const Watch& watch)
-        : net_(net), changed_(changed), watch_(watch) {}
+    CrossingSplitter(LineNet& net, const Changed& changed, const Watch& watch, const char16_t* what)
+        : net_(net), changed_(changed), watch_(watch), what_(what) {}
 
     void run() {
         for (Id line = net_.firstLine(); line != LineNet::none; line = net_.nextLine(line)) {
             if (!net_.takesPart(line))
                 continue;
             if (watch_)
-                watch_(u"Korsade linje..", net_.code(line), net_.passed(line));
+                watch_(what_, net_.code(line), net_.passed(line));
             for (Id node = line; net_.isSegment(node); node = net_.next(node)) {
                 walked_ = net_.order(node);
                 examine(node, net_.isBent(node));
@@ -34,6 +34,9 @@ public:
         while (!bent_.empty()) {
             const Id segment = bent_.back();
             bent_.pop_back();
+            constexpr std::size_t now = 256; // now and then
+            if (watch_ && bent_.size() % now == 0)
+                watch_(what_, net_.code(segment), 1);
             if (net_.isSegment(segment))
                 examine(segment, true);
         }
@@ -130,6 +133,7 @@ private:
     LineNet& net_;
     const Changed& changed_;
     const Watch& watch_;
+    const char16_t* const what_;
     quint64 walked_ = 0;   // where the walk stands
     std::vector<Id> bent_; // behind it
 };
@@ -138,12 +142,12 @@ private:
 
 void SplitAtCrossings(LineNet& net, const Changed& changed, const Watch& watch) {
     net.index();
-    CrossingSplitter(net, changed, watch).run();
+    CrossingSplitter(net, changed, watch, u"Korsade linje..").run();
 }
 
-void SplitWhereMoved(LineNet& net, const std::vector<Id>& segments, const Changed& changed) {
+void SplitWhereMoved(LineNet& net, const std::vector<Id>& segments, const Changed& changed, const Watch& watch) {
     net.index();
-    CrossingSplitter(net, changed, {}).settle(segments);
+    CrossingSplitter(net, changed, watch, u"Ansluter..").settle(segments);
 }
 
 // ---- where lines end on others ----

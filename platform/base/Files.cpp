@@ -110,7 +110,8 @@ AtomicWriter::~AtomicWriter() {
 
 bool AtomicWriter::write(QByteArrayView bytes) {
     if (error_.isEmpty() && file_ && file_->write(bytes.data(), bytes.size()) != bytes.size())
-        error_ = file_->errorString();
+        error_ = file_->error() == QFileDevice::NoError ? qt_error_string(ENOSPC) // part of it went in
+                                                        : file_->errorString();
     return error_.isEmpty() && file_;
 }
 

@@ -1,6 +1,6 @@
 #include "platform/base/Memory.h"
 
-#ifdef __GLIBC__
+#if defined(__GLIBC__) && !defined(__SANITIZE_ADDRESS__) // which has a heap of its own
 
 #include <cstdint>
 #include <cstdlib>

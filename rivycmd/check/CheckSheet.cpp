@@ -9,8 +9,9 @@ CodeOrders::CodeOrders() {
 }
 
 void CheckSheet::watch(const char16_t* what, int code, double done) {
-    part_ += what != what_;
-    if (what != what_ || code != code_) {
+    const bool next = what != what_ && (!what_ || std::u16string_view(what) != what_);
+    part_ += next;
+    if (next || code != code_) {
         what_ = what;
         code_ = code;
         run_.setText(title + QStringLiteral(": ") + QString::fromUtf16(what) + u' ' + QString::number(code));

@@ -227,6 +227,8 @@ void otherMap(F& f, P& p) {
         f.number(o.clip.east, any, QStringLiteral("Öst"));
         f.number(o.clip.south, any, QStringLiteral("Syd"));
         f.number(o.clip.north, any, QStringLiteral("Norr"));
+        if (f.forming() && !(o.clip.west < o.clip.east && o.clip.south < o.clip.north))
+            f.refuse(QStringLiteral("Väst ska vara mindre än öst, och syd mindre än norr"));
         break;
     default:
         break;
@@ -260,19 +262,21 @@ void move(F& f, P& p) {
 }
 
 void alignment(F& f, P& p) {
-    f.letter(p.alignment.from, QStringLiteral("Ändra de med läget (A=Alla)"));
-    f.letter(p.alignment.to, QStringLiteral("Ändra till läget (D=Default)"));
+    const auto place = [&](QChar& value, QChar more, const QString& caption) {
+        f.letter(value, caption);
+        if (f.forming() && value != more && (value < u'1' || value > u'9'))
+            f.refuse(QStringLiteral("1 till 9 eller ") + more);
+    };
+    place(p.alignment.from, u'A', QStringLiteral("Ändra de med läget (A=Alla)"));
+    place(p.alignment.to, u'D', QStringLiteral("Ändra till läget (D=Default)"));
 }
 
 void sameTexts(F& f, P& p) {
-    const QString caption = QStringLiteral("Kolla bland");
-    static const QStringList written{QStringLiteral("Kart"), QStringLiteral("Reg"), QStringLiteral("RegKart")};
-    static const QStringList shown{QStringLiteral("Karttexter"), QStringLiteral("Registertexter"),
-                                   QStringLiteral("Registertexter med kart")};
-    QString among = f.describing() ? shown[p.sameTexts.among] : written[p.sameTexts.among];
-    f.text(among, caption);
-    if (!f.describing())
-        p.sameTexts.among = among.startsWith(u'K', Qt::CaseInsensitive) ? 0 : among == written[2] ? 2 : 1;
+    f.word(p.sameTexts.among,
+           {{QStringLiteral("Kart"), QStringLiteral("Karttexter")},
+            {QStringLiteral("Reg"), QStringLiteral("Registertexter")},
+            {QStringLiteral("RegKart"), QStringLiteral("Registertexter med kart")}},
+           1, QStringLiteral("Kolla bland"));
     f.number(p.sameTexts.distance, positive, QStringLiteral("Avståndet mellan texterna i mm"), 0);
     f.integer(p.sameTexts.point, 0, lastPoint, QStringLiteral("Rapportera som punkt nr"));
     f.integer(p.sameTexts.emptyPoint, 0, lastPoint, QStringLiteral("Rapportera tomma texter som punkt nr"));
@@ -285,12 +289,17 @@ void exchange(F& f, P& p) {
                 {QStringLiteral("Txt"), QStringLiteral("Texter")},
                 {QStringLiteral("Sym"), QStringLiteral("Symboler")}},
                -1, caption);
-        f.integer(side.code, 0, 9999, QStringLiteral("Nummer"));
+        constexpr ObjectType types[]{ObjectType::Point, ObjectType::Text, ObjectType::Symbol};
+        f.integer(side.code, F::Range{0, 9999, 0, double(Codes::of(types[side.type]) - 1)}, QStringLiteral("Nummer"));
+        f.follows(side.type != 0); // points have none
         if (!f.describing() || side.type != 0)
             f.text(side.text, text);
+        f.follows(true);
     };
     side(p.exchange.from, QStringLiteral("Flytta"), QStringLiteral("Bara de med texten/symbolen"));
     side(p.exchange.to, QStringLiteral("Till"), QStringLiteral("Ny text/symbol"));
+    if (f.forming() && p.exchange.from.type == p.exchange.to.type && p.exchange.from.code == p.exchange.to.code)
+        f.refuse(QStringLiteral("Samma slag och nummer på båda sidor"));
 }
 
 void snap(F& f, P& p) {
@@ -308,6 +317,11 @@ void attributes(F& f, P& p) {
     f.yesNo(p.attributes.onlyWithout, {QStringLiteral("Bara de utan attribut"), "CheckBoxBaraUtanAttribut"});
     f.text(p.attributes.selection, {QStringLiteral("Selektering"), "EditSelekt"});
     f.rest(p.attributes.values, {QStringLiteral("Attribut"), "EditSetAttribut"});
+    if (f.forming()) {
+        f.note(QStringLiteral("Komma seperad sträng. Tomt=oförändrad.  \"\"=blankt"));
+        if (p.attributes.values.isEmpty())
+            f.refuse(QStringLiteral("Ska fyllas i"));
+    }
 }
 
 } // namespace

@@ -41,6 +41,17 @@ bool Fields::projection(TProjektion& value, const Name& name) {
     return read.has_value();
 }
 
+int Fields::find(const std::vector<Word>& words, const QString& text) {
+    const auto first = [&](auto matches) {
+        const auto found = std::find_if(words.begin(), words.end(), matches);
+        return found == words.end() ? -1 : int(found - words.begin());
+    };
+    const int same = first([&](const Word& word) { return word.written.compare(text, Qt::CaseInsensitive) == 0; });
+    return same >= 0 || text.isEmpty()
+               ? same
+               : first([&](const Word& word) { return word.written.startsWith(text[0], Qt::CaseInsensitive); });
+}
+
 void Fields::readColour(const QString& text, Cmyk& colour) {
     if (text.size() <= 3)
         return;
@@ -186,14 +197,8 @@ bool FieldReader::integer(int& value, Range range, const Name& name) {
 bool FieldReader::word(int& value, const std::vector<Word>& words, int otherwise, const Name&) {
     if (!ok_)
         return false;
-    const QString text = next();
-    const auto found = std::find_if(words.begin(), words.end(), [&](const Word& word) {
-        return !text.isEmpty() && text[0].toUpper() == word.written[0].toUpper();
-    });
-    if (found != words.end())
-        value = int(found - words.begin());
-    else if (otherwise >= 0)
-        value = otherwise;
+    if (const int found = find(words, next()); found >= 0 || otherwise >= 0)
+        value = found >= 0 ? found : otherwise;
     return true;
 }
 

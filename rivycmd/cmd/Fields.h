@@ -43,6 +43,8 @@ public:
         QString written; // its first letter is enough
         QString shown;
     };
+    // The word itself, else the first one that begins like it; -1: none.
+    static int find(const std::vector<Word>& words, const QString& text);
 
     // Each gives true when the value has just been read: then a function may look at it, and refuse() it.
     virtual bool yesNo(bool& value, const Name& name) = 0;

@@ -37,12 +37,9 @@ bool KeyReader::integer(int& value, Range range, const Name& name) {
 bool KeyReader::word(int& value, const std::vector<Word>& words, int, const Name&) {
     if (!mine())
         return false;
-    for (std::size_t i = 0; i < words.size(); ++i)
-        if (value_.startsWith(words[i].written[0], Qt::CaseInsensitive)) {
-            value = int(i);
-            return true;
-        }
-    return ok_ = false;
+    const int found = find(words, value_);
+    value = found < 0 ? value : found;
+    return ok_ = found >= 0;
 }
 
 bool KeyReader::text(QString& value, const Name&) {

@@ -62,3 +62,22 @@ int SettingsText::deepestLink() const {
 int SettingsText::parameters() const {
     return CmdPUtil::MaxParameterNumber(lines());
 }
+
+QStringList SettingsText::proposedPrompts() const {
+    QStringList all;
+    for (const QString& line : lines()) {
+        qsizetype at = 0;
+        while (const auto key = CmdPUtil::NextKey(at, line)) {
+            const bool map = *key == QLatin1String("BASKAT");
+            if (!map && *key != QLatin1String("FILVAL"))
+                continue;
+            const QString value = CmdPUtil::NextToken(at, line).value_or(QString());
+            const int number = value.startsWith(u'%') ? value.mid(1, 1).toInt() : 0;
+            while (all.size() < number)
+                all += QString();
+            if (number > 0 && all[number - 1].isEmpty())
+                all[number - 1] = map ? QStringLiteral("Ange karta") : QStringLiteral("Ange delblad");
+        }
+    }
+    return all;
+}

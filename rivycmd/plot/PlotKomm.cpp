@@ -142,6 +142,7 @@ void setScreen(F& f, P& p) {
 }
 
 void colours(F& f, P& p) {
+    f.follows(p.hpgl2);
     bool colour = p.colours == P::Colour;
     if (!f.yesNo(colour, QStringLiteral("Färg enligt CMYK")))
         return;
@@ -217,7 +218,7 @@ void pixelSize(F& f, P& p) {
 void pages(F& f, P& p) {
     f.yesNo(p.pages, QStringLiteral("Flera sidor"));
     f.follows(p.pages);
-    f.number(p.overlap, {0, 999}, QStringLiteral("Överlappning:"));
+    f.number(p.overlap, {0, 999}, QStringLiteral("Överlappning:"), 3, F::Millimetres);
     if (f.forming() && p.pages && !(p.maxWidth > 0 && p.maxHeight > 0))
         f.refuse(QStringLiteral("Flera sidor behöver bredd och höjd"));
 }
@@ -364,6 +365,8 @@ void fileName(F& f, P& p) {
 #define YES_NO(field, caption) [](F& f, P& p) { f.yesNo(p.field, QStringLiteral(caption)); }
 #define TEXT(field, caption) [](F& f, P& p) { f.text(p.field, QStringLiteral(caption)); }
 #define NUMBER(field, caption, ...) [](F& f, P& p) { f.number(p.field, {__VA_ARGS__}, QStringLiteral(caption)); }
+#define MILLIMETRES(field, caption, most)                                                                              \
+    [](F& f, P& p) { f.number(p.field, {0, most}, QStringLiteral(caption), 3, F::Millimetres); }
 #define INTEGER(field, caption, ...)                                                                                   \
     [](F& f, P& p) { f.integer(p.field, F::Range{__VA_ARGS__}, QStringLiteral(caption)); }
 
@@ -382,7 +385,7 @@ const std::vector<SettingsKey<AnvParaType>>& Keys() {
         {u"RasterTyp", 'f', spot, postScript},
         {u"SetPageParams", 'f', pageSize, postScript},
         {u"MedCmykFarg", 'f', colours, hpGl},
-        {u"TvarLinje", 'f', YES_NO(crossStrokes, "Rita tvärstreck vid bredalinjer"), hpGl},
+        {u"TvarLinje", 'f', [](F& f, P& p) { f.follows(!p.hpgl2); f.yesNo(p.crossStrokes, QStringLiteral("Rita tvärstreck vid bredalinjer")); }, hpGl},
         {u"FetaBestandNummer", 'f', YES_NO(boldStandNumbers, "Feta bestånds nummer"), hpGl},
         {u"Offset", 'f', offset, withOffset},
         {u"RasterFil_Upplos", 'f', pixelSize, raster},
@@ -390,9 +393,9 @@ const std::vector<SettingsKey<AnvParaType>>& Keys() {
         {u"RasterFil_KantUtjamn", 'f', smoothing, raster},
         {u"JpegQuality", 'f', [](F& f, P& p) { f.follows(p.image == P::Jpeg); f.integer(p.jpegQuality, 1, 100, QStringLiteral("Kvalite:")); }, raster},
         {u"JpegProgEncoding", 'f', [](F& f, P& p) { f.follows(p.image == P::Jpeg); f.yesNo(p.jpegProgressive, QStringLiteral("Progresiv kodning")); }, raster},
-        {u"PlotBredd", 'f', NUMBER(maxWidth, "Bredd:", 0, 9999)},
-        {u"PlotHojd", 'f', NUMBER(maxHeight, "Höjd:", 0, 9999)},
-        {u"Marginal", 'f', NUMBER(margin, "Marginal:", 0, 999)},
+        {u"PlotBredd", 'f', MILLIMETRES(maxWidth, "Bredd:", 9999)},
+        {u"PlotHojd", 'f', MILLIMETRES(maxHeight, "Höjd:", 9999)},
+        {u"Marginal", 'f', MILLIMETRES(margin, "Marginal:", 999)},
         {u"ManyPage", 'f', pages},
         {u"Staende", 'f', upright},
         {u"MaxKoord", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.integer(p.maxPoints, F::Range{10, 999999999, 10, 999999}, QStringLiteral("Max koordinater:")); }},

@@ -226,6 +226,22 @@ TEST_F(Editor, EachCheckFunctionTakesItsParametersFromItsForm) {
                     KontKomm::ParseParameters(function, form.texts().join(QStringLiteral(" ; ")), again))
             << function.title().toStdString();
     }
+    const struct {
+        const char *function, *texts;
+        bool good;
+    } cases[] = {{"ANDRA_TEXTLAGE", "A;9", true},
+                 {"ANDRA_TEXTLAGE", "B;D", false},
+                 {"BYTA_PUNKT_TEXT", "Pkt;3;;Txt;3;", true},
+                 {"BYTA_PUNKT_TEXT", "Pkt;3;;Pkt;3;", false},
+                 {"BYTA_PUNKT_TEXT", "Sym;100;;Txt;3;", false},
+                 {"SET_ATTRIBUT", "JA;P0;", false}};
+    for (const auto& [name, texts, good] : cases) {
+        CheckParameters para;
+        QWidget page;
+        FieldsForm form(page, [&](Fields& f) { KontHant::FindFunction(QString::fromLatin1(name))->fields(f, para); });
+        form.show(QString::fromLatin1(texts).split(u';'));
+        EXPECT_EQ(!form.wrong(), good) << name << ' ' << texts;
+    }
     QString parameters = QStringLiteral("2.000 ; 1.000 ; Nej");
     inWindow([&](QDialog& window) {
         auto& distance = in<QLineEdit>(window, "EditDela1");
@@ -330,6 +346,27 @@ TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
     TKodSelektering read;
     EXPECT_TRUE(RivUrval::LoadCodeSelection(QStringLiteral("R EGEN"), read));
     EXPECT_EQ(RivUrval::CodeSelectionText(read), "P3Y144");
+
+    QString spec = QStringLiteral("R EGEN");
+    inWindow([&](QDialog& window) {
+        auto& grid = in<QTableWidget>(window, "DrawGridNr");
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
+        grid.setFocus();
+        grid.setCurrentCell(0, 0);
+        QTest::keyClick(&grid, Qt::Key_Space);
+        said_.answer(Answer::Yes); // to saving
+        in<QPushButton>(window, "BitBtnOk").click();
+    });
+    EXPECT_TRUE(FrmSelek::ShowSelection(true, spec));
+    EXPECT_TRUE(RivUrval::LoadCodeSelection(spec, read));
+    EXPECT_EQ(RivUrval::CodeSelectionText(read), "P0,3Y144");
+
+    ASSERT_TRUE(Files::writeAll(path(QStringLiteral("S_KAPAD.INS")), "\2\0\0\0\310"));
+    spec = QStringLiteral("R KAPAD");
+    inWindow([&](QDialog& window) { in<QPushButton>(window, "BitBtnOk").click(); });
+    EXPECT_TRUE(FrmSelek::ShowSelection(true, spec));
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("S_KAPAD.INS kunde ej läsas")));
+    EXPECT_EQ(spec, "");
 }
 
 TEST_F(Editor, APointsSymbolIsKeptInTheMapsSymbology) {

@@ -53,6 +53,8 @@ TEST(CheckParameters, TakeShortFormsAndRefuseWhatIsOutOfRange) {
          "SELEKT ; D:\\Skog\\Norra ; 0102 ; K ; 1.000 ; 2.000 ; 3.000 ; 4.000"},
         {"LASIN", "N ; - ; 0101 ; E", "-!"},
         {"BYTA_PUNKT_TEXT", "T ; 3 ; gammal ; S ; 4 ; ny", "Txt ; 3 ; gammal ; Sym ; 4 ; ny"},
+        {"TEXT_DUBBLETTER", "REGKART ; 30 ; 0 ; 1", "RegKart ; 30.000 ; 0 ; 1"},
+        {"TEXT_DUBBLETTER", "R ; 30 ; 0 ; 1", "Reg ; 30.000 ; 0 ; 1"},
         {"SET_ATTRIBUT", "N ; P1,2 ; a,\"b;c\"", "Nej ; P1,2 ; a,\"b;c\""},
     };
     for (const auto& [function, text, written] : cases)

@@ -27,6 +27,8 @@ TEST(SettingsText, ComesBackAsItWas) {
     EXPECT_EQ(text.find('u'), -1);
     EXPECT_EQ(text.parameters(), 1);
     EXPECT_EQ(text.prompts, QStringList{"Ange karta"});
+    EXPECT_EQ(SettingsText('K', {"FILVAL: %3% baskat: %1%"}).proposedPrompts(),
+              (QStringList{"Ange karta", "", "Ange delblad"}));
 }
 
 TEST(SettingsText, ANoteNeverBeginsASection) {

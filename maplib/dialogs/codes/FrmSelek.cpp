@@ -9,11 +9,13 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
+#include "platform/base/Messages.h"
 
 #include <QComboBox>
 #include <QHeaderView>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTabBar>
 #include <QTableWidget>
 #include <QVBoxLayout>
@@ -89,8 +91,12 @@ TFormSelektering::TFormSelektering(const TKodSelektering& selection, bool needsC
         if (column == 1)
             toggle(row);
     });
-    connect(DrawGridNr, &QTableWidget::cellActivated, this, [this](int row) { toggle(row); });
-    connect(BitBtnOk, &QPushButton::clicked, this, &QDialog::accept);
+    connect(new QShortcut(Qt::Key_Space, DrawGridNr, nullptr, nullptr, Qt::WidgetShortcut), &QShortcut::activated, this,
+            [this] {
+                if (DrawGridNr->currentRow() >= 0)
+                    toggle(DrawGridNr->currentRow());
+            });
+    connect(BitBtnOk, &QPushButton::clicked, this, &TFormSelektering::accept);
     connect(BitBtnAvbryt, &QPushButton::clicked, this, &QDialog::reject);
     resize(420, 620);
     fillGrid();
@@ -164,15 +170,27 @@ void TFormSelektering::setLines(const QStringList&) {
     fillGrid();
 }
 
-bool TFormSelektering::readFile(const QString&) {
-    if (!RivUrval::LoadCodeSelection(settingsName(), selection_))
+bool TFormSelektering::readFile(const QString& path) {
+    if (!RivUrval::LoadCodeSelection(settingsName(), selection_)) {
+        messages().error(path + QStringLiteral(" kunde ej läsas."));
         return false;
+    }
     fillGrid();
     return true;
 }
 
 bool TFormSelektering::writeFile(const QString& path) {
     return RivUrval::SaveCodeSelection(path, selection_);
+}
+
+void TFormSelektering::accept() {
+    if (IsChanged() && !settingsName().isEmpty()) { // who chose that file works with what it says
+        const Answer answer = messages().ask(QStringLiteral("Spara ändringarna i %1?").arg(settingsName()),
+                                             Answer::Cancel, true, windowTitle());
+        if (answer == Answer::Cancel || (answer == Answer::Yes && !MenuSparaClick()))
+            return;
+    }
+    TfmGrundIns::accept();
 }
 
 bool FrmSelek::ShowSelection(bool global, QString& text) {

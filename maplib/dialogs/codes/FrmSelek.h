@@ -27,6 +27,7 @@ protected:
     bool readFile(const QString& path) override;
     bool writeFile(const QString& path) override;
     void updateButtons() override;
+    void accept() override;
 
 private:
     bool typesShown() const; // the page "Koder"

@@ -295,6 +295,10 @@ void TFormUtsnitt::save() {
     changed_ = false;
 }
 
+bool TFormUtsnitt::shouldSave() const {
+    return messages().ask(QStringLiteral("Spara gjorda ändringar?"), Answer::Yes) == Answer::Yes;
+}
+
 void TFormUtsnitt::accept() {
     const int row = rowOfName();
     if (given_) {
@@ -308,16 +312,25 @@ void TFormUtsnitt::accept() {
         messages().error(QStringLiteral("Fel på utsnittet."));
         return;
     } else if (changed_) {
-        const TUtsnittsData all = extracts_; // the latest one may be the chosen one
-        if (Meny::AskYesNo(QStringLiteral("Spara gjorda ändringar")))
+        const TUtsnitt chosen = extracts_[std::size_t(row)];
+        if (shouldSave())
             save();
-        extracts_ = all;
+        else
+            extracts_ = FrmUtsni::LoadList();
+        changed_ = false;
+        if (chosen.name == FrmUtsni::latest) // is never saved
+            extracts_.push_back(chosen);
+        if (rowOfName() < 0) {
+            messages().error(QStringLiteral("Utsnittet \"%1\" finns bara om ändringarna sparas.").arg(chosen.name));
+            fillGrid();
+            return;
+        }
     }
     QDialog::accept();
 }
 
 void TFormUtsnitt::reject() {
-    if (changed_ && Meny::AskYesNo(QStringLiteral("Spara gjorda ändringar")))
+    if (changed_ && shouldSave())
         save();
     QDialog::reject();
 }

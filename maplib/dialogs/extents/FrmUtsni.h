@@ -41,6 +41,7 @@ private:
     void ButtonKopieraClick();
     void ButtonHamtaFranAnnanKartaClick();
     void ButtonTaBortClick();
+    bool shouldSave() const;
     void save();
     void accept() override;
     void reject() override;

@@ -35,6 +35,18 @@ QString foreignLetter(const QStringList& lines) {
 
 } // namespace
 
+bool TfmGrundIns::WriteSettings(const QString& path, const QStringList& lines) {
+    if (const QString letter = foreignLetter(lines); !letter.isEmpty()) {
+        messages().error(QStringLiteral("Tecknet \"%1\" kan inte stå i en inställningsfil.").arg(letter));
+        return false;
+    }
+    if (QString error; !Text::writeLines(path, lines, Text::CodePage::Ansi1252, &error)) {
+        messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);
+        return false;
+    }
+    return true;
+}
+
 TfmGrundIns::TfmGrundIns(const QString& caption, const QString& helpTopic, QWidget* parent)
     : QDialog(parent), baseCaption_(caption), helpTopic_(helpTopic) {
     setWindowTitle(caption);
@@ -95,12 +107,15 @@ void TfmGrundIns::SetSettingsFile(bool kinds, const QString& kind, const QString
     kinds_ = kinds;
     kind_ = kind;
     name_ = name;
-    if (name.isEmpty() || !Paths::fileExists(SettingsPath()) || !LoadSettings(SettingsPath())) {
-        setLines({});
-        changed_ = false;
-        showCaption();
-        updateButtons();
+    if (!name.isEmpty() && Paths::fileExists(SettingsPath())) {
+        if (LoadSettings(SettingsPath()))
+            return;
+        name_.clear(); // what cannot be read is not written over
     }
+    setLines({});
+    changed_ = false;
+    showCaption();
+    updateButtons();
 }
 
 QString TfmGrundIns::SettingsPath() const {
@@ -175,16 +190,7 @@ void TfmGrundIns::storeCell() {
 
 bool TfmGrundIns::writeFile(const QString& path) {
     storeCell();
-    const QStringList text = lines();
-    if (const QString letter = foreignLetter(text); !letter.isEmpty()) {
-        messages().error(QStringLiteral("Tecknet \"%1\" kan inte stå i en inställningsfil.").arg(letter));
-        return false;
-    }
-    if (QString error; !Text::writeLines(path, text, Text::CodePage::Ansi1252, &error)) {
-        messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);
-        return false;
-    }
-    return true;
+    return WriteSettings(path, lines());
 }
 
 bool TfmGrundIns::SaveSettings(const QString& path) {

@@ -29,6 +29,8 @@ public:
     const QString& settingsName() const { return name_; } // of the file opened or saved last; empty for a new one
     const QString& kind() const { return kind_; }
 
+    static bool WriteSettings(const QString& path, const QStringList& lines); // false after a message
+
     void MarkChanged();
     bool IsChanged() const { return changed_; }
     bool IsReadOnly() const { return readOnly_; }

@@ -20,7 +20,7 @@ public:
     virtual Box visible() const = 0; // map units
     virtual double unitsPerPixel() const = 0;
     virtual Box drawingArea() const { return visible(); } // what the user has chosen to work in; all else is "utanför"
-    virtual void centre(Node at, int magnification = 0) = 0; // 0: as it is
+    virtual void centre(Node at, double unitsPerPixel = 0) = 0; // 0: as it is
     virtual void redraw() = 0;                               // the whole map
     virtual void refresh(const Box& changed) = 0;            // what lies there, as wide as it is drawn
     virtual void setPointerMode(PointerMode mode) = 0;

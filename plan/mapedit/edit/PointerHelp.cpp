@@ -2,6 +2,7 @@
 
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/Lagra.h"
 #include "plan/mapedit/edit/MapView.h"
 
 #include <cmath>
@@ -54,25 +55,31 @@ bool confirmFarObject(Node object, Node pointer) {
            Meny::AskYesNo(QStringLiteral("Cursorn ej i närheten. Ta bort ändå"));
 }
 
+// What is near, and how wide marks are, follows at once.
+static void look(MapView& view, Node centre, double unitsPerPixel) {
+    view.centre(centre, unitsPerPixel);
+    Lagra::SetPickTolerance(std::max(1, int(std::lround(view.unitsPerPixel()))));
+}
+
 EnlargedScope::EnlargedScope(const Box& object) {
     constexpr int most = 4, wide = 140, high = 130; // pixels that the object may come to
     MapView* view = mapView();
-    if (!view || view->unitsPerPixel() > 1 || object.empty())
+    if (!view || object.empty())
         return;
-    const int now = std::max(1, int(std::lround(1 / view->unitsPerPixel())));
-    const double width = object.x1 - object.x0, height = object.y1 - object.y0; // pixels at magnification 1
-    int wanted = 1;
-    while (wanted < most && width * wanted < wide && height * wanted < high)
-        ++wanted;
-    wanted = std::max(1, wanted - 1);
-    if (now >= wanted)
+    const double units = view->unitsPerPixel(), width = (object.x1 - object.x0) / units,
+                 height = (object.y1 - object.y0) / units;
+    int times = 1;
+    while (times < most && width * times < wide && height * times < high)
+        ++times;
+    if (--times < 2)
         return;
-    before_ = now;
-    centre_ = {(object.x0 + object.x1) / 2, (object.y0 + object.y1) / 2};
-    view->centre(centre_, wanted);
+    const Box seen = view->visible();
+    before_ = units;
+    centre_ = {seen.x0 + (seen.x1 - seen.x0) / 2, seen.y0 + (seen.y1 - seen.y0) / 2};
+    look(*view, {object.x0 + (object.x1 - object.x0) / 2, object.y0 + (object.y1 - object.y0) / 2}, units / times);
 }
 
 EnlargedScope::~EnlargedScope() {
-    if (before_ && mapView())
-        mapView()->centre(centre_, before_);
+    if (before_ > 0 && mapView())
+        look(*mapView(), centre_, before_);
 }

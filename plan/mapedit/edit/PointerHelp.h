@@ -26,5 +26,5 @@ public:
 
 private:
     Node centre_;
-    int before_ = 0; // magnification; 0: nothing was changed
+    double before_ = 0; // map units a pixel; 0: nothing was changed
 };

@@ -2,6 +2,7 @@
 
 #include "maplib/draw/Sketch.h"
 #include "maplib/geom/RivMath.h"
+#include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
@@ -58,6 +59,14 @@ Section ordered(const Nodes& nodes, Section section, Nodes& path) {
         std::reverse(path.begin(), path.end());
     }
     return section;
+}
+
+bool withinSheet(const Nodes& nodes) {
+    if (!RivData::map().currentSheet().exists ||
+        std::all_of(nodes.begin(), nodes.end(), [](Node n) { return n.isMarker() || RivData::PointInDelblad(n); }))
+        return true;
+    Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
+    return false;
 }
 
 LineSnap snappedTo(const Nodes& line, Node at) {

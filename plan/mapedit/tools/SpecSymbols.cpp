@@ -45,9 +45,8 @@ struct Made {
                 const bool line = each == &lines;
                 if (Meny::IsCodeBlocked(line ? ObjectType::Line : ObjectType::Area, code))
                     return;
-                if (RivData::map().currentSheet().exists &&
-                    !std::all_of(nodes.begin(), nodes.end(), RivData::PointInDelblad))
-                    return Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
+                if (!YtLib::withinSheet(nodes))
+                    return;
                 if (line) {
                     change.add(code, Line(nodes));
                 } else {

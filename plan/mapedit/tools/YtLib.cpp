@@ -39,6 +39,7 @@ public:
 private:
     enum class Then { GoesOn, Ends, GivenUp };
     Then alongLine(Node at);
+    Ref<Area> areaAround(Node at) const;
     Node snapped(const LineRef& line, Node at) const;
     void add(Node at);
     void show(const Nodes& nodes);
@@ -63,11 +64,19 @@ void Drawing::begin(Node at) {
     nodes_ = {at};
     if (!areas() || measured_)
         return;
+    around_ = areaAround(at);
+    if (around_)
+        Meny::ShowStatus(QStringLiteral("Ö i en yta skapas"));
+}
+
+// Of the same code. None on its boundary: there a neighbour may begin as well.
+Ref<Area> Drawing::areaAround(Node at) const {
     Lagra::SelectCode(Lagra::Areas, code_);
     if (LagraYt::OutsideAllAreas(at))
-        return;
-    around_ = Lagra::CurrentAreaRef();
-    Meny::ShowStatus(QStringLiteral("Ö i en yta skapas"));
+        return {};
+    const AreaShapes::Rings rings = AreaShapes::ringsOf(*Lagra::CurrentArea());
+    return AreaShapes::distanceToBoundary(rings, at) <= AreaShapes::nearBoundary ? Ref<Area>()
+                                                                                 : Lagra::CurrentAreaRef();
 }
 
 void Drawing::add(Node at) {
@@ -119,9 +128,8 @@ void Drawing::draw() {
 }
 
 void Drawing::put(const Nodes& nodes) {
-    const bool sheet = RivData::map().currentSheet().exists;
-    if (sheet && !std::all_of(nodes.begin(), nodes.end(), [](Node node) { return RivData::PointInDelblad(node); }))
-        return Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
+    if (!withinSheet(nodes))
+        return;
     begin(nodes.front());
     nodes_ = nodes;
     finish();
@@ -198,16 +206,22 @@ void Drawing::finishArea() {
     nodes_.push_back(nodes_.front());
     if (measured_)
         return measured(Line(nodes_));
+    const auto within = [this](const Area& area) {
+        const AreaShapes::Rings outer{AreaShapes::ringsOf(area).front()};
+        return std::all_of(nodes_.begin(), nodes_.end(), [&](Node node) { return AreaShapes::inside(outer, node); });
+    };
+    if (const auto middle = AreaShapes::innerPoint({nodes_}); middle && !around_) // begun on a boundary
+        if (const Ref<Area> area = areaAround(*middle); area && within(*mapStore().areaSlots().find(area)))
+            around_ = area;
     MapChange change;
-    ShareNodes(change, nodes_, around_);
+    ShareNodes(change, nodes_, around_); // where it was drawn along others
     const Area* around = mapStore().areaSlots().find(around_);
     if (!around) {
         Area area;
         area.rings.emplace_back(nodes_);
         change.add(code_, std::move(area));
     } else {
-        const AreaShapes::Rings outer{AreaShapes::ringsOf(*around).front()};
-        if (!std::all_of(nodes_.begin(), nodes_.end(), [&](Node node) { return AreaShapes::inside(outer, node); }))
+        if (!within(*around))
             return Meny::ShowError(QStringLiteral("Hålet utanför yttre begränsningslinjen."));
         Area with = *around;
         with.rings.insert(with.rings.begin() + 1, Ring(nodes_));

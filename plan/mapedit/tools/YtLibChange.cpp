@@ -20,14 +20,6 @@ namespace {
 
 using NodeEdit::Section;
 
-bool withinSheet(const Nodes& nodes) {
-    if (!RivData::map().currentSheet().exists || // a map without sheets has no edge
-        std::all_of(nodes.begin(), nodes.end(), [](Node n) { return n.isMarker() || RivData::PointInDelblad(n); }))
-        return true;
-    Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
-    return false;
-}
-
 // The label of an area that has changed its shape stays inside.
 void keepLabelInside(Area& area) {
     for (TAttriRec& record : area.attributes)
@@ -158,7 +150,7 @@ bool Change::apply(Section section, Nodes path) {
     }
     Nodes with = NodeEdit::replace(nodes_, section, path, choice.outside);
     if (area())
-        return putRing(std::move(with), {section.p1, section.p2});
+        return putRing(std::move(with), path);
     Nodes taken = choice.outside ? NodeEdit::before(nodes_, section) : NodeEdit::between(nodes_, section);
     return putLines({std::move(with)}, std::move(taken));
 }

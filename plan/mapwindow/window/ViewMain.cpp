@@ -575,9 +575,9 @@ void TVIEWFORM::zoomStep(bool in, std::optional<QPointF> about) {
     viewMoved();
 }
 
-void TVIEWFORM::centre(Node at, int magnification) {
-    if (magnification > 0)
-        graf_.SetMagnification(1.0 / magnification, at);
+void TVIEWFORM::centre(Node at, double unitsPerPixel) {
+    if (unitsPerPixel > 0)
+        graf_.SetMagnification(unitsPerPixel, at);
     else
         graf_.CenterOn(at);
     viewMoved();

@@ -71,7 +71,7 @@ public:
     void paintOver(const QImage& picture, const Box& part) override;
     void showMarks(const Sketch& marks) override;
     void showText(const Box& around) override;
-    void centre(Node at, int magnification = 0) override;
+    void centre(Node at, double unitsPerPixel = 0) override;
     void redraw() override;
     void refresh(const Box& changed) override;
     void setPointerMode(PointerMode mode) override;

@@ -210,9 +210,8 @@ QStringList CheckMapPage::lines() const {
 
 void CheckMapPage::check(Faults& faults) {
     const auto plain = [&](QLineEdit* edit, bool needed) {
-        const QString text = edit->text().trimmed();
-        faults.require(*edit, !text.contains(u'\'') && !(needed && text.isEmpty()),
-                       text.isEmpty() ? QStringLiteral("Ska fyllas i") : QStringLiteral("Får inte innehålla '"));
+        const QString reason = Faults::unquotable(edit->text().trimmed(), needed);
+        faults.require(*edit, reason.isEmpty(), reason);
     };
     if (ui_->CheckBoxSkapaKarta->isChecked()) {
         faults.numberOrMacro(*ui_->EditRikeVOOffset, -99999999, 99999999);
@@ -228,17 +227,6 @@ void CheckMapPage::check(Faults& faults) {
     }
     if (ui_->CheckBoxLogfilLagraAuto->isChecked())
         plain(ui_->EditLogFilnamn, true);
-}
-
-QStringList CheckMapPage::prompts() const {
-    if (ui_->CheckBoxSkapaKarta->isChecked())
-        return {};
-    QStringList all;
-    if (ui_->RadioKarta2->isChecked())
-        all += QStringLiteral("Ange karta");
-    if (sheets_.kind == TDelbladUrval::Parameter)
-        all += QStringLiteral("Ange delblad");
-    return all;
 }
 
 void CheckMapPage::UpdateControls() {

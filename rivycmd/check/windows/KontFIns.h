@@ -26,7 +26,6 @@ public:
     void setLines(const QStringList& lines) override;
     QStringList lines() const override;
     void check(Faults& faults) override;
-    QStringList prompts() const override;
 
 private:
     void reset();

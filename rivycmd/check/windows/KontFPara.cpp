@@ -1,5 +1,6 @@
 #include "maplib/dialogs/FrmOppna.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
+#include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/places/FrmTrans.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
@@ -51,17 +52,6 @@ bool KontFPara::EditParameters(const CheckFunction& function, QString& parameter
     QObject::connect(buttons, &QDialogButtonBox::rejected, &form, &QDialog::reject);
     auto* column = new QVBoxLayout(&form);
     column->addWidget(page, 1);
-    if (function.is(u"LASIN")) {
-        auto* choose = new QPushButton(QStringLiteral("&Hämta från annan karta..."));
-        choose->setObjectName(QStringLiteral("ButtonAnnanKarta"));
-        choose->setAutoDefault(false);
-        column->addWidget(choose, 0, Qt::AlignLeft);
-        QObject::connect(choose, &QPushButton::clicked, &form, [&] {
-            if (chooseMap(para))
-                fields.show({});
-        });
-    }
-    column->addWidget(buttons);
     Faults faults;
     const auto check = [&] {
         faults.clear();
@@ -69,6 +59,24 @@ bool KontFPara::EditParameters(const CheckFunction& function, QString& parameter
         ok->setEnabled(!faults.first());
     };
     fields.changed = check;
+    const auto choice = [&](const char* name, const QString& text, auto choose) {
+        auto* button = new QPushButton(text);
+        button->setObjectName(QString::fromLatin1(name));
+        button->setAutoDefault(false);
+        column->addWidget(button, 0, Qt::AlignLeft);
+        QObject::connect(button, &QPushButton::clicked, &form, [&, choose] {
+            if (!choose())
+                return;
+            fields.show({});
+            check();
+        });
+    };
+    if (function.is(u"LASIN"))
+        choice("ButtonAnnanKarta", QStringLiteral("&Hämta från annan karta..."), [&] { return chooseMap(para); });
+    if (function.is(u"SET_ATTRIBUT"))
+        choice("ButtonSelekt", QStringLiteral("Välj &koder..."),
+               [&] { return FrmSelek::ShowSelection(false, para.attributes.selection); });
+    column->addWidget(buttons);
     check();
     if (!UbeUtils::ExecForm(form))
         return false;

@@ -79,6 +79,8 @@ TfmCmdGrund::TfmCmdGrund(char run, const QString& caption, const QString& helpTo
     BitBtnUppPara->setToolTip(QStringLiteral("Upp"));
     BitBtnNerPara->setArrowType(Qt::DownArrow);
     BitBtnNerPara->setToolTip(QStringLiteral("Ner"));
+    for (QPushButton* button : {ButtonLaggTillPara, ButtonTaBortPara})
+        button->setAutoDefault(false);
     auto* left = new QVBoxLayout(PanelMultipel);
     left->setContentsMargins(0, 0, 0, 0);
     left->addWidget(ListViewMultipel, 1);
@@ -526,9 +528,7 @@ void TfmCmdGrund::MenuSparaLankClick() {
     if (!CmdSpara::AskSettingsName(page.caption, kind, spec))
         return;
     const SettingsSection section{page.letter, page.heading, page.note->text().trimmed(), {}, page.page->lines()};
-    const QString path = ProjUtil::SettingsFilePath(kind, spec);
-    if (QString error; !Text::writeLines(path, section.text(), Text::CodePage::Ansi1252, &error))
-        messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);
+    WriteSettings(ProjUtil::SettingsFilePath(kind, spec), section.text());
 }
 
 // ---- other views ----
@@ -547,16 +547,13 @@ void TfmCmdGrund::MenuVisaSomTextClick() {
 }
 
 void TfmCmdGrund::MenuStyrRubrikerClick() {
-    const int count = text().parameters();
+    const SettingsText text = this->text();
+    const int count = text.parameters();
     if (count == 0) {
         messages().info(QStringLiteral("Styrparametrar saknas."));
         return;
     }
-    QStringList prompts = text_.prompts;
-    if (prompts.isEmpty())
-        for (const auto& page : pages_)
-            if (page->page)
-                prompts += page->page->prompts();
+    QStringList prompts = text.prompts.isEmpty() ? text.proposedPrompts() : text.prompts;
     if (!CmdStyrR::EditPromptHeadings(prompts, count))
         return;
     text_.prompts = prompts;

@@ -118,6 +118,7 @@ template <class Control> Control* FieldsForm::next(const Name& name) {
             lineCaption_.clear();
             control->setEnabled(enabled_);
             rows_[at_].label->setEnabled(enabled_);
+            rows_[at_].unit->setEnabled(enabled_);
             ++at_;
             return control;
         }
@@ -135,10 +136,11 @@ void FieldsForm::add(const Name& name, QWidget* control, bool captionInside) {
     row.label->setBuddy(control);
     if (captionInside)
         row.label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    control->setEnabled(enabled_);
-    row.label->setEnabled(enabled_);
+    for (QWidget* part : std::initializer_list<QWidget*>{control, row.label, row.unit})
+        part->setEnabled(enabled_);
     if (key_ < 0) {
         const bool wide = dynamic_cast<TFrameProjektion*>(control);
+        row.label->setVisible(!wide);
         grid_->addWidget(row.label, int(at_), 0);
         grid_->addWidget(control, int(at_), wide ? 0 : 1, 1, wide ? 3 : 1);
         grid_->addWidget(row.unit, int(at_), 2);
@@ -250,6 +252,11 @@ void FieldsForm::require(bool good, const QString& reason) {
         faults_->require(*rows_[at_ - 1].control, good, reason);
 }
 
+void FieldsForm::requireQuotable(const QString& text) {
+    const QString reason = Faults::unquotable(text);
+    require(reason.isEmpty(), reason);
+}
+
 void FieldsForm::refuse(const QString& error) {
     if (at_ > 0)
         require(isMacro(textOf(rows_[at_ - 1])), error.isEmpty() ? QStringLiteral("Saknas eller är fel") : error);
@@ -269,6 +276,7 @@ bool FieldsForm::yesNo(bool& value, const Name& name) {
         box->setChecked(start(yesOrNo(value)).startsWith(u'J', Qt::CaseInsensitive));
         QObject::connect(box, &QCheckBox::toggled, &page_, [this] { edited(true); });
         add(name, box, true);
+        box->setVisible(!name.caption.isEmpty()); // some values nobody chooses
     }
     value = box->isChecked();
     return true;
@@ -346,12 +354,11 @@ bool FieldsForm::word(int& value, const std::vector<Word>& words, int otherwise,
     const QString text = given_.value(qsizetype(at_));
     QComboBox& combo = this->combo(name, shown);
     if (combo.currentIndex() < 0) {
-        int chosen = text.isEmpty() || otherwise < 0 ? value : otherwise;
-        for (std::size_t i = 0; i < words.size(); ++i) {
+        for (std::size_t i = 0; i < words.size(); ++i)
             combo.setItemData(int(i), words[i].written);
-            if (text.startsWith(words[i].written[0], Qt::CaseInsensitive))
-                chosen = int(i);
-        }
+        const int found = find(words, text), chosen = found >= 0                        ? found
+                                                      : text.isEmpty() || otherwise < 0 ? value
+                                                                                        : otherwise;
         combo.setCurrentIndex(std::clamp(chosen, 0, int(words.size()) - 1));
     }
     value = combo.currentIndex();
@@ -378,16 +385,15 @@ bool FieldsForm::letter(QChar& value, const Name& name) {
 
 bool FieldsForm::text(QString& value, const Name& name) {
     value = edit(name, value).text().trimmed();
-    if (key_ >= 0) // it stands between quotes
-        require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
-    else // it would end the field, or the whole value
-        require(!value.contains(u';') && !value.contains(u'\''), QStringLiteral("Får inte innehålla ; eller '"));
+    if (key_ < 0) // it would end the field
+        require(!value.contains(u';'), QStringLiteral("Får inte innehålla ;"));
+    requireQuotable(value);
     return true;
 }
 
 bool FieldsForm::rest(QString& value, const Name& name) {
     value = edit(name, value).text().trimmed();
-    require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
+    requireQuotable(value);
     return true;
 }
 
@@ -401,7 +407,7 @@ bool FieldsForm::oneOf(QString& value, const QStringList& proposals, const Name&
         QObject::connect(&combo, &QComboBox::editTextChanged, &page_, [this] { edited(false); });
     }
     value = combo.currentText().trimmed();
-    require(!value.contains(u'\''), QStringLiteral("Får inte innehålla '"));
+    requireQuotable(value);
     return true;
 }
 
@@ -482,8 +488,8 @@ bool FieldsForm::map(QString& value, const Name& name) {
     }
     value = field->map();
     if (faults_)
-        faults_->require(*field->EditKartNamn, !value.isEmpty() && !value.contains(u'\''),
-                         value.isEmpty() ? QStringLiteral("Ska fyllas i") : QStringLiteral("Får inte innehålla '"));
+        if (const QString reason = Faults::unquotable(value, true); !reason.isEmpty())
+            faults_->require(*field->EditKartNamn, false, reason);
     return false; // nobody goes there now
 }
 

@@ -84,6 +84,7 @@ private:
     QString start(const QString& otherwise) const; // the text that the next field begins with
     QString textOf(const Row& row) const;
     void require(bool good, const QString& reason); // of the field just walked over
+    void requireQuotable(const QString& text);
     void walk();
     void edited(bool others); // the user has; `others`: other fields may follow now
     void remove(std::size_t from);

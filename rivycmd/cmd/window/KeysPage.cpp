@@ -267,15 +267,3 @@ QStringList KeysPage::lines() const {
 void KeysPage::check(Faults& faults) {
     form_->check(faults);
 }
-
-QStringList KeysPage::prompts() const {
-    QStringList all;
-    for (QWidget* control : findChildren<QWidget*>()) {
-        if (const auto* map = dynamic_cast<MapField*>(control); map && map->map() == QLatin1String("%1%"))
-            all.prepend(QStringLiteral("Ange karta"));
-        if (const auto* sheets = dynamic_cast<SheetsField*>(control);
-            sheets && sheets->sheets.kind == TDelbladUrval::Parameter)
-            all += QStringLiteral("Ange delblad");
-    }
-    return all;
-}

@@ -31,9 +31,8 @@ public:
     void setLines(const QStringList& lines) override;
     QStringList lines() const override;
     void check(Faults& faults) override;
-    QStringList prompts() const override;
     QString summary() const override { return summarize ? summarize() : QString(); }
-    void showValues();            // anew, after a change that no field has made
+    void showValues(); // anew, after a change that no field has made
     std::function<QString()> summarize;
     std::function<void()> before; // each walk over the keys: what other sections say that these depend on
 

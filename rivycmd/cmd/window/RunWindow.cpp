@@ -2,10 +2,10 @@
 
 #include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/dialogs/settings/CmdSpara.h"
+#include "maplib/dialogs/settings/GrundIns.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
-#include "platform/base/Text.h"
 #include "platform/widgets/Application.h"
 #include "rivycmd/cmd/Run.h"
 #include "rivycmd/cmd/window/RunPage.h"
@@ -148,6 +148,7 @@ void RunWindow::ButtonStartaClick() {
 }
 
 void RunWindow::start() {
+    touched_ = false;
     runState().para.errorFlag = false;
     result_->clear();
     log_->setEnabled(true);
@@ -165,21 +166,33 @@ void RunWindow::ButtonNyKorningClick() {
 }
 
 void RunWindow::MenuSparaSomInstallningsfilClick() {
-    const QString kind = QString(QLatin1Char(run_.letter())) + u'_';
-    QString spec = run_.spec(), error;
-    if (!page_) {
-        if (windows_->edit(spec))
-            messages().info(QStringLiteral("Ändringar i filen gäller från nästa start."), windowTitle());
+    QString spec = run_.spec();
+    if (page_ && !save(spec))
         return;
-    }
+    if (windows_->edit(spec) && !page_)
+        messages().info(QStringLiteral("Ändringar i filen gäller från nästa start."), windowTitle());
+}
+
+bool RunWindow::save(QString& spec) {
+    const QString kind = QString(QLatin1Char(run_.letter())) + u'_';
     const QStringList lines = page_->settings();
     if (!CmdSpara::AskSettingsName(run_.caption(), kind, spec, CmdPUtil::DeepestLinkLevel(lines)))
-        return;
-    const QString path = ProjUtil::SettingsFilePath(kind, spec);
-    if (Text::writeLines(path, lines, Text::CodePage::Ansi1252, &error))
-        windows_->edit(spec);
-    else
-        messages().error(path + QStringLiteral(" kunde ej sparas.\n") + error);
+        return false;
+    if (!TfmGrundIns::WriteSettings(ProjUtil::SettingsFilePath(kind, spec), lines))
+        return false;
+    touched_ = false;
+    return true;
+}
+
+void RunWindow::reject() {
+    if (mayStart_ && touched_ && windows_->edit) {
+        const Answer answer = messages().ask(QStringLiteral("Ska det som är valt sparas som inställningsfil?"),
+                                             Answer::No, true, windowTitle());
+        QString spec = run_.spec();
+        if (answer == Answer::Cancel || (answer == Answer::Yes && !save(spec)))
+            return;
+    }
+    QDialog::reject();
 }
 
 void RunWindow::ButtonLagraLogfilClick() {

@@ -26,10 +26,12 @@ private:
     void ButtonNyKorningClick();
     void ButtonLagraLogfilClick();
     void MenuSparaSomInstallningsfilClick(); // the page as a file, in its editor
+    bool save(QString& spec);                // the page as a file; false: given up, or after a message
+    void reject() override;
     void update();
 
     Run& run_;
-    bool mayStart_, touched_ = false; // by a person
+    bool mayStart_, touched_ = false; // by a person, since the last start or saving
     QLabel *labelKarta_, *labelDelblad_, *missing_;
     QTabWidget* pages_;
     const RunWindows* windows_ = nullptr; // of the run's letter

@@ -17,8 +17,6 @@ public:
     virtual void check(Faults& faults) { (void)faults; } // marks what the run would refuse
     // What stands behind the tab's caption: "Format = HPGL"; empty: nothing.
     virtual QString summary() const { return {}; }
-    // What a person may be asked for when the file is run: "Ange karta" for %1%.
-    virtual QStringList prompts() const { return {}; }
 
     // The file has several sections of a kind, so a start key in one of them must let the reading go on (STARTMENY ends
     // it).

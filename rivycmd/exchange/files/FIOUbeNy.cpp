@@ -144,6 +144,11 @@ bool NumbersIn::place(double& x, double& y) {
     return true;
 }
 
+void FileLetters::setUtf8(QByteArrayView said) {
+    const QByteArray name = said.toByteArray().toUpper();
+    utf8_ = name.contains("UTF-8") || name.contains("UTF8") || name.contains("65001");
+}
+
 // ---- writing ----
 
 ExchangeFile::ExchangeFile(const QString& path) : path_(path), file_(path) {

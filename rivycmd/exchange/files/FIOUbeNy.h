@@ -88,5 +88,16 @@ private:
     qint64 start_ = 0;
 };
 
+// The text of files in code page 1252, or UTF-8 when they say so.
+class FileLetters {
+public:
+    void setUtf8(QByteArrayView said); // "UTF-8", "utf8", "65001": a charset's name among other words
+    void setUtf8(bool on) { utf8_ = on; }
+    QString operator()(QByteArrayView bytes) const { return utf8_ ? QString::fromUtf8(bytes) : Text::decode(bytes); }
+
+private:
+    bool utf8_ = false;
+};
+
 // A text as one line of a file: control characters, which would begin another record, become blanks.
 QString oneLine(QString text);

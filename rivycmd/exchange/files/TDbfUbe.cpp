@@ -53,7 +53,10 @@ bool DbfReader::next(QStringList& values) {
     if (!file_.goTo(record_++))
         return false;
     values.clear();
-    for (std::size_t i = 0; i < fields().size(); ++i)
-        values += Text::decodeField(file_.raw(int(i)));
+    for (std::size_t i = 0; i < fields().size(); ++i) {
+        const QByteArrayView field = file_.raw(int(i));
+        const qsizetype end = field.indexOf('\0');
+        values += letters(end < 0 ? field : field.first(end));
+    }
     return true;
 }

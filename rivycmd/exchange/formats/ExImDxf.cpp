@@ -177,9 +177,14 @@ public:
     Reader(const QString& path, const ImportJob& job, ImportSink& sink) : file_(path), job_(job), sink_(sink) {}
 
     void read() {
-        do
+        do {
             next();
-        while (!(is("SECTION") && (next(), is("ENTITIES"))));
+            constexpr int variable = 9;
+            if (code_ == variable && value_.trimmed() == "$ACADVER") {
+                next();
+                letters_.setUtf8(value_.trimmed() >= QByteArrayView("AC1021")); // from 2007 on
+            }
+        } while (!(is("SECTION") && (next(), is("ENTITIES"))));
         next();
         while (!is("ENDSEC")) {
             if (code_ != 0) {
@@ -240,15 +245,15 @@ private:
     void store(Entity& entity) const {
         constexpr int attributeRecord = 1000, attributeNorth = 1021;
         if (code_ == 1)
-            entity.text = Text::decode(value_);
+            entity.text = letters_(value_);
         else if (code_ == 2)
-            entity.block = Text::decode(value_).trimmed();
+            entity.block = letters_(value_).trimmed();
         else if (code_ == 8)
-            entity.layer = Text::decode(value_).trimmed();
+            entity.layer = letters_(value_).trimmed();
         else if (code_ >= 10 && code_ < 80)
             entity.number[std::size_t(code_)] = real();
         else if (code_ == attributeRecord)
-            entity.attributes = Records::split(Text::decode(value_), u',');
+            entity.attributes = Records::split(letters_(value_), u',');
         else if (code_ == attributeNorth)
             entity.attributePlace = true;
     }
@@ -474,6 +479,7 @@ private:
     }
 
     TFIOUbe file_;
+    FileLetters letters_;
     const ImportJob& job_;
     ImportSink& sink_;
     int code_ = -1;

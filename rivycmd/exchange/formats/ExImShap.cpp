@@ -298,6 +298,8 @@ public:
         if (const QString table = companion(path, QStringLiteral(".DBF")); !table.isEmpty()) {
             try {
                 table_.emplace(table);
+                if (const QString page = companion(path, QStringLiteral(".cpg")); !page.isEmpty())
+                    table_->letters.setUtf8(Files::readAll(page).value_or(QByteArray()));
             } catch (const ExchangeError& error) { // the shapes are there all the same
                 tableError_ = error.text();
             }
@@ -341,10 +343,10 @@ private:
     void fields() {
         QStringList names;
         for (const auto& field : table_->fields())
-            names += field.name;
+            names += table_->letters(Text::encode(field.name));
         sink_.fieldNames(names, QStringLiteral("dBasefilen"));
         for (std::size_t i = 0; i < table_->fields().size(); ++i)
-            if (const auto& field = table_->fields()[i]; !sink_.checkField(int(i), field.name, field.length))
+            if (const auto& field = table_->fields()[i]; !sink_.checkField(int(i), names[qsizetype(i)], field.length))
                 break;
         textTable_ = isTextTable(names);
     }

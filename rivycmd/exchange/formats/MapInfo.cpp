@@ -239,12 +239,14 @@ private:
     }
 
     void statement() {
-        if (keyword_ == "DELIMITER")
+        if (keyword_ == "CHARSET")
+            letters_.setUtf8(data_);
+        else if (keyword_ == "DELIMITER")
             delimiter_ = data_.size() > 1 ? QLatin1Char(data_[1]) : delimiter_;
         else if (keyword_ == "COLUMNS")
             columns();
         else if (keyword_ == "COORDSYS")
-            sink_.projection(coordinateSystem(Text::decode(data_)));
+            sink_.projection(coordinateSystem(letters_(data_)));
         else if (keyword_ == "PEN")
             pen_ = style();
         else if (keyword_ == "BRUSH")
@@ -267,7 +269,7 @@ private:
         const int count = int(std::clamp(NumbersIn(data_).next().value_or(0), 0.0, double(most)));
         QByteArrayView line;
         while (names.size() < count && mif_.ReadLine(line))
-            names += Text::decode(line.trimmed()).section(u' ', 0, 0).section(u'\t', 0, 0);
+            names += letters_(line.trimmed()).section(u' ', 0, 0).section(u'\t', 0, 0);
         sink_.fieldNames(names, QStringLiteral("MIF filen"));
     }
 
@@ -301,7 +303,7 @@ private:
     // ---- styles ----
 
     QString style() const { // what stands in the parentheses
-        return Text::decode(data_).section(u'(', 1).section(u')', 0, 0);
+        return letters_(data_).section(u'(', 1).section(u')', 0, 0);
     }
 
     void symbol() {
@@ -352,7 +354,7 @@ private:
         row_.clear();
         QByteArrayView line;
         if (mid_ && mid_->ReadLine(line) && !line.trimmed().isEmpty())
-            row_ = Records::split(Text::decode(line), delimiter_);
+            row_ = Records::split(letters_(line), delimiter_);
     }
 
     // Places, one a line. A line with one number tells how many follow, and begins another part.
@@ -435,10 +437,10 @@ private:
 
     void text() {
         object_.type = ObjectType::Text;
-        QString text = Text::decode(data_);
+        QString text = letters_(data_);
         QByteArrayView line;
         if (text.isEmpty() && mif_.ReadLine(line))
-            text = Text::decode(line).trimmed();
+            text = letters_(line).trimmed();
         if (text.startsWith(u'"'))
             text.remove(0, 1);
         if (text.endsWith(u'"'))
@@ -508,6 +510,7 @@ private:
     ImportSink& sink_;
     TFIOUbe mif_;
     std::optional<TFIOUbe> mid_;
+    FileLetters letters_;
     QByteArrayView line_, data_;
     QByteArray keyword_, kind_;
     bool again_ = false; // the line that ended an object is still to be read

@@ -3,6 +3,7 @@
 #include "maplib/draw/RitaSymb.h"
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/UbeUtils.h"
+#include "maplib/store/LagraFil.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/exchange/CodeFile.h"
 
@@ -20,6 +21,10 @@ bool& caseSensitive() {
 
 int highest(CodeTable::Type type) {
     return Codes::of(type == CodeTable::Second ? ObjectType::Line : ObjectType(type)) - 1;
+}
+
+bool isTransfer(const CodeTable::Entry& entry) {
+    return entry.objectType() == ObjectType::Line && entry.code == LagraFil::TransferCode();
 }
 
 bool wild(const QString& name) {
@@ -146,6 +151,8 @@ void CodeTable::addNew(const ImportJob& job, ObjectType type, const QString& nam
         entry.code = given;
     } else {
         entry.code = name == noCode ? 0 : std::min(last + 1, highest(entry.type));
+        if (isTransfer(entry)) // which no map file keeps
+            entry.code += entry.code < highest(entry.type) ? 1 : -1;
         entry.stored = job.newCodes == ImportJob::AfterLast;
     }
     last = std::max(last, entry.code);
@@ -159,5 +166,6 @@ void CodeTable::forgetNew() {
     found_.clear();
     lastCode_ = {};
     for (const Entry& entry : entries_)
-        lastCode_[entry.type] = std::max(lastCode_[entry.type], entry.code);
+        if (!isTransfer(entry))
+            lastCode_[entry.type] = std::max(lastCode_[entry.type], entry.code);
 }

@@ -8,6 +8,7 @@
 #include "maplib/project/UbeUtils.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
 #include "maplib/store/LagraPun.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
@@ -37,6 +38,11 @@ void widen(RivData::WorldRect& extent, const RivData::WorldRect& by) {
 
 // ---- files ----
 
+void ImpoHant::setStoring(bool store) {
+    store_ = store;
+    transferCode_ = LagraFil::TransferCode();
+}
+
 void ImpoHant::beginInputs() {
     table_.forgetNew();
     file_ = {};
@@ -45,6 +51,7 @@ void ImpoHant::beginInputs() {
 
 void ImpoHant::beginFile(const QString& stem) {
     stem_ = stem;
+    missingCode_ = toldOfTransfer_ = false;
     for (std::size_t i = 0; i < fieldNumbers_.size(); ++i) {
         const QString& text = job_.fields[i];
         constexpr double most = 9999;
@@ -256,8 +263,10 @@ const CodeTable::Entry* ImpoHant::choose(const ExchangeObject& object, const Val
         if (const CodeTable::Entry* entry = byCode(type, values.code))
             return entry;
     }
-    const QString name = values.name.isEmpty() ? values.code : values.name;
-    return byName(type, name + values.second);
+    const QString name = (values.name.isEmpty() ? values.code : values.name) + values.second;
+    const bool missing = name.isEmpty() && !job_.codeByFileName && job_.input.reads(type);
+    missingCode_ |= missing && (job_.input.attributes || fieldNumbers_[0] > 0);
+    return byName(type, missing ? CodeTable::noCode : name);
 }
 
 // ---- storing ----
@@ -283,6 +292,11 @@ void ImpoHant::take(ExchangeObject object) {
     if (!store_ || !chosen || !chosen->stored || object.parts.empty())
         return;
     const CodeTable::Entry entry = *chosen;
+    if (entry.objectType() == ObjectType::Line && entry.code == transferCode_) {
+        if (!std::exchange(toldOfTransfer_, true))
+            say(QStringLiteral("OBS!! Linjer med kod %1 är överföringslinjer och lagras ej.").arg(entry.code));
+        return;
+    }
     if (object.type == ObjectType::Point || object.isTextLike())
         storePoint(object, entry, values);
     else if (entry.type == CodeTable::Area)

@@ -14,7 +14,7 @@ public:
     // Where objects may lie, edges included; the extent of everything when a map is being created.
     void setRectangle(const RivData::WorldRect& rectangle);
     const RivData::WorldRect& rectangle() const { return rectangle_; }
-    void setStoring(bool store) { store_ = store; }
+    void setStoring(bool store);
     void adoptProjection() { adopt_ = true; } // the first file's becomes the map's
     std::function<void(const QString& line)> say;
     std::function<bool()> goOn; // asked for every object; false: the user has stopped the run
@@ -26,11 +26,12 @@ public:
     };
     const Measures& file() const { return file_; }
     const Measures& all() const { return all_; }
-    qint64 stored() const { return stored_; } // objects, since the run began
-    void beginInputs();                       // of one input run: counts, new details
-    void beginFile(const QString& stem);      // its name without extension, which may be the code's name
-    void endFile();                           // its projection counts no longer
-    void cleanUp();                           // joins the pieces of lines, once all files of a run have been read
+    bool missedCode() const { return missingCode_; } // a record of the file has none where it should
+    qint64 stored() const { return stored_; }        // objects, since the run began
+    void beginInputs();                              // of one input run: counts, new details
+    void beginFile(const QString& stem);             // its name without extension, which may be the code's name
+    void endFile();                                  // its projection counts no longer
+    void cleanUp(); // joins the pieces of lines, once all files of a run have been read
 
     // ---- the reader ----
     void projection(const std::optional<TProjektion>& found) override;
@@ -78,5 +79,7 @@ private:
     std::map<int, std::vector<Nodes>> gaps_; // by line code, until the lines that they join have been read
     std::array<int, 6> fieldNumbers_{1};     // from 1; 0: none
     qint64 stored_ = 0;
-    bool store_ = false, adopt_ = false, codeFieldValid_ = true, recordPending_ = false;
+    int transferCode_ = -1; // of lines that no map file keeps
+    bool store_ = false, adopt_ = false, codeFieldValid_ = true, recordPending_ = false, missingCode_ = false,
+         toldOfTransfer_ = false;
 };

@@ -56,7 +56,8 @@ void recordFields(F& f, J& job) {
 }
 
 void conversion(F& f, J& job) {
-    if (!f.on(job.convert, QStringLiteral("Koordinat omvandling")))
+    f.yesNo(job.convert, QStringLiteral("Koordinat omvandling"));
+    if (!f.follows(job.convert))
         return;
     f.number(job.fileOrigin.x, {.min = -any, .max = any, .written = 4}, QStringLiteral("I filen Väst-Öst"), 4);
     f.number(job.fileOrigin.y, {.min = -any, .max = any, .written = 4}, QStringLiteral("Syd-Norr"), 4);
@@ -71,8 +72,8 @@ void creation(F& f, J& job) {
     f.yesNo(job.createMap, QStringLiteral("Karta"));
     if (!job.createMap)
         return;
-    f.number(job.printScale, {1, any}, QStringLiteral("Tryckskala:"), 0);
-    f.number(job.resolution, {0.00001, 9999999}, QStringLiteral("Upplösning i mm:"), 5);
+    f.number(job.printScale, {.min = 1, .max = any, .written = 0}, QStringLiteral("Tryckskala:"), 0);
+    f.number(job.resolution, {.min = 0.00001, .max = 9999999, .written = 5}, QStringLiteral("Upplösning i mm:"), 5);
 }
 
 void map(F& f, J& job) {
@@ -186,7 +187,7 @@ const std::vector<SettingsKey<ImportJob>>& ImpoKomm::Keys() {
         {u"NYA_KODER", 'p', newCodes},
         {u"KOD_VIA_FILNAMN", 'p', [](F& f, J& j) { f.yesNo(j.codeByFileName, QStringLiteral("Detalj koder via filnamnen")); }},
         {u"DOSTEXT", 'p', [](F& f, J& j) { f.yesNo(j.dosText, QStringLiteral("Dos texter")); }},
-        {u"HOJDSKAL", 'p', [](F& f, J& j) { f.number(j.heightScale, {1e-6, 1e300}, QStringLiteral("Höjd skalning"), 4); }},
+        {u"HOJDSKAL", 'p', [](F& f, J& j) { f.number(j.heightScale, {.min = 1e-6, .max = 1e300, .written = 4}, QStringLiteral("Höjd skalning"), 4); }},
         {u"FALTNR_MAP_ATTRI", 'p', recordFields},
 
         {u"KapRekt", 'a', [](F& f, J& j) { f.extent(j.clip, QStringLiteral("Kapning - Utbredning")); }},

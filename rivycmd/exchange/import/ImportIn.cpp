@@ -49,6 +49,8 @@ ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
             const qint64 stored = sink.stored();
             job.format->read(file, job, sink);
             ++result.whole;
+            if (sink.missedCode())
+                KommTolk::ReportError(QStringLiteral("Attribut fel"));
             if (job.format->openEnd && endsWithinLine(file))
                 sink.note(
                     QStringLiteral("OBS!! %1 slutar mitt i en rad och kan vara avkapad.").arg(Paths::nameOf(file)));

@@ -50,16 +50,6 @@ public:
     }
 };
 
-class MapForm : public SectionForm<ImportJob> {
-public:
-    explicit MapForm(const QStringList& fresh) : SectionForm(ImpoKomm::Keys(), 'k', fresh) {}
-    QStringList prompts() const override {
-        const QString sheet = job.sheet.mid(1, 1);
-        const bool parameter = job.sheet.startsWith(u'%') && sheet >= u"1" && sheet <= u"9";
-        return SectionForm::prompts() + (parameter ? QStringList{QStringLiteral("Ange delblad")} : QStringList());
-    }
-};
-
 class ImportEditor : public TfmCmdGrund {
 public:
     explicit ImportEditor(bool wholeFile)
@@ -83,8 +73,7 @@ public:
                 new ParaForm(fresh('p')));
         page('a', QStringLiteral("Kapning"), QStringLiteral("#KAPNING"));
         if (wholeFile) {
-            addPage('k', QStringLiteral("Karta"), QStringLiteral("Karta"), QStringLiteral("#KARTA"),
-                    new MapForm(fresh('k')));
+            page('k', QStringLiteral("Karta"), QStringLiteral("#KARTA"));
             addInputs(fresh('u'));
         }
         resize(760, 600);

@@ -152,9 +152,8 @@ void PlotPage::UpdateControls() {
 
     faults_.clear();
     const auto plain = [&](QLineEdit* edit, bool needed) {
-        const QString text = edit->text().trimmed();
-        faults_.require(*edit, !text.contains(u'\'') && !(needed && text.isEmpty()),
-                        text.isEmpty() ? QStringLiteral("Ska fyllas i") : QStringLiteral("Får inte innehålla '"));
+        const QString reason = Faults::unquotable(edit->text().trimmed(), needed);
+        faults_.require(*edit, reason.isEmpty(), reason);
     };
     if (p.toFile)
         plain(ui_->EditUtKat, true);
@@ -166,7 +165,11 @@ void PlotPage::UpdateControls() {
     missing_ = PlotRun::missing(p);
     if (!p.toFile && p.printer.isEmpty())
         missing_ += QStringLiteral(" Skrivare");
+    if (!missing_.isEmpty() && missing_[0] != u' ')
+        missing_.prepend(u' ');
     missing_ += showSizes();
+    if (!p.toFile && p.format != P::PostScript && p.format != P::HpGl)
+        ui_->LabelFel->setText(QStringLiteral("Till en skrivare går bara PostScript och HP-GL."));
     if (missing_.isEmpty() && faults_.first())
         missing_ = QStringLiteral(" Parametrar");
     ui_->LabelSkala->setText(QStringLiteral("1:") + ui_->EditKartSkala->text());

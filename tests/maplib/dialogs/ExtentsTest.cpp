@@ -116,7 +116,14 @@ TEST_F(Extents, ExtractsAreKeptCopiedAndChosen) {
             names += grid.item(i, 0)->text();
         EXPECT_EQ(names, (QStringList{"Byn_0_0", "Byn_0_1", "Byn_1_0", "Byn_1_1", "Byn_2_0", "Byn_2_1"}));
         picture(window);
-        said_.answer(Answer::Yes); // save
+        said_.answer(Answer::No); // to saving what has just been made
+        in<QPushButton>(window, "ButtonOppna").click();
+        EXPECT_TRUE(window.isVisible());
+        EXPECT_EQ(grid.rowCount(), 1);
+        in<QLineEdit>(window, "EditNamn").setText(QStringLiteral("Byn"));
+        Q_EMIT in<QLineEdit>(window, "EditNamn").textEdited({});
+        in<QPushButton>(window, "ButtonKopiera").click();
+        said_.answer(Answer::Yes);
         in<QPushButton>(window, "ButtonOppna").click();
     });
     EXPECT_TRUE(FrmUtsni::EditUtsnitt(true, false, name, rect));

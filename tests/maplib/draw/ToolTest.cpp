@@ -1,6 +1,7 @@
 #include "Recorder.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaLinj.h"
+#include "maplib/draw/RitaText.h"
 #include "maplib/draw/RitaYta.h"
 #include "maplib/draw/ToolScript.h"
 #include "maplib/state/RivData.h"
@@ -68,6 +69,12 @@ TEST_F(Tools, aToolTalksWithAScriptAndEndsWithIt) {
     ToolScript gone;
     EXPECT_THROW(while (true) gone.next(), std::logic_error);
     EXPECT_THROW(ToolScript("vitt 1,2"), std::invalid_argument);
+}
+
+// Wherever the last picture has been.
+TEST_F(Tools, aSketchHoldsLabelsToo) {
+    Grafikli::SetView(true, 0, 0, 100, 100, 1, 0, 0);
+    EXPECT_FALSE(Sketch([] { RitaText::DrawLabel(QStringLiteral("12"), {2, 25}, {5000, 5000}); }).empty());
 }
 
 TEST_F(Tools, aSketchIsTheDrawingItself) {

@@ -102,7 +102,7 @@ public:
     ~Window() override { installMapView(nullptr); }
     Box visible() const override { return {0, 0, 400, 300}; }
     double unitsPerPixel() const override { return 1; }
-    void centre(Node, int) override {}
+    void centre(Node, double) override {}
     void redraw() override {}
     void refresh(const Box&) override {}
     void setPointerMode(PointerMode) override {}

@@ -1,7 +1,9 @@
 #include "PassFixture.h"
 #include "maplib/draw/ToolScript.h"
+#include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/tools/YtLib.h"
+#include "plan/mapedit/tools/YtPunktVerktyg.h"
 
 namespace {
 
@@ -35,10 +37,6 @@ TEST_F(Drawing, whatIsDrawnStandsAndNothingElse) {
               "yta 7 0,0 300,0 300,300 0,300 0,0 hål 10,10 20,10 20,20 10,10", "status: Ö i en yta skapas"},
              {"a hole may not reach out", square, "kör ytor 0 7; vit 10,10; vit 20,10; vit 20,400; blå 0,0", square,
               "Hålet utanför yttre begränsningslinjen."},
-             {"what runs there gets its nodes", "linje 5 100,0 100,90\nyta 7 0,0 100,0 100,100 0,100 0,0",
-              "kör ytor 0 9; vit 100,30; vit 200,30; vit 200,60; vit 100,60; blå 0,0",
-              "linje 5 100,0 100,30 100,60 100,90\nyta 7 0,0 100,0 100,30 100,60 100,100 0,100 0,0\n"
-              "yta 9 100,30 200,30 200,60 100,60 100,30"},
              {"another code makes an area of its own", "yta 8 0,0 300,0 300,300 0,0",
               "kör ytor 0 7; vit 210,10; vit 220,10; vit 220,20",
               "yta 7 210,10 220,10 220,20 210,10\nyta 8 0,0 300,0 300,300 0,0"},
@@ -80,11 +78,51 @@ TEST_F(Drawing, goesAlongWhatLiesThere) {
 TEST_F(Drawing, aBoundaryGoesOnAlongTheNextLine) {
     // Along two sides of one area, over to a line that crosses it, and along that.
     const char* map = "linje 5 250,-50 250,50 400,50\nyta 7 0,0 200,0 300,0 300,300 0,0";
-    EXPECT_EQ(after(map, "kör ytor 0 9; vit 100,-90; grön 150,2; grön 150,2; pek 210,1; grön 240,1; "
-                         "grön 250,20; pek 250,45; blå 300,50"),
-              QString("linje 5 250,-50 250,0 250,50 300,50 400,50\n"
-                      "yta 7 0,0 150,0 200,0 250,0 300,0 300,50 300,300 0,0\n"
-                      "yta 9 100,-90 150,0 200,0 250,0 250,50 300,50 100,-90"));
+    EXPECT_EQ(
+        after(map, "kör ytor 0 9; vit 100,-90; grön 150,2; grön 150,2; pek 210,1; grön 240,1; "
+                   "grön 250,20; pek 250,45; blå 300,50"),
+        QString("linje 5 250,-50 250,0 250,50 300,50 400,50\nyta 7 0,0 150,0 200,0 250,0 300,0 300,50 300,300 0,0\n"
+                "yta 9 100,-90 150,0 200,0 250,0 250,50 300,50 100,-90"));
+}
+
+// Three stands, a road and a name on an empty sheet, as one draws a property.
+TEST_F(Drawing, aPieceOfForestFromNothing) {
+    TManerDef boundary(ObjectType::Line);
+    boundary.Code = 5;
+    boundary.Name = "Gräns";
+    boundary.AreaBoundary = 1;
+    LagraMan::Set()->add(boundary);
+    YtPunkt::parameters() = {};
+    const QString map = after("", R"(
+        kör linjer 0 5
+        vit 0,0; vit 600,20; vit 590,300; vit 0,310; vit 0,0; blå 0,0
+        vit 290,-10; vit 330,150; vit 300,320; blå 0,0
+        kör ytor 0 7
+        röd 100,100; vit 0,0; vit 0,0
+        röd 500,100; vit 0,0; vit 0,0
+        grön 598,60; grön 598,60; pek 594,200; vit 592,250; vit 800,260; vit 800,40; blå 0,0
+        kör linjer 0 35
+        vit 20,150; vit 580,170; blå 0,0
+        kör texter 0 7
+        skriv Ekbacken
+        röd 0,0; vit 100,200)");
+    std::vector<Nodes> rings;
+    for (const Area& area : mapStore().areas(7))
+        rings.push_back(area.rings.front().nodes);
+    ASSERT_EQ(rings.size(), 3u) << map.toStdString() << said.join('\n').toStdString();
+    int shared = 0;
+    for (const Nodes& own : rings)
+        for (const Nodes& other : rings)
+            for (const Node& node : own)
+                if (&own != &other && AreaShapes::distanceToBoundary({other}, node) < 2) {
+                    ++shared;
+                    EXPECT_NE(std::find(other.begin(), other.end(), node), other.end())
+                        << node.x << ',' << node.y << '\n'
+                        << map.toStdString();
+                }
+    EXPECT_GE(shared, 10) << map.toStdString();
+    EXPECT_TRUE(map.contains("linje 35 20,150 580,170")) << map.toStdString();
+    EXPECT_TRUE(map.contains("\"Ekbacken\" 100,200")) << map.toStdString();
 }
 
 TEST_F(Drawing, measuresWhatIsNotKept) {

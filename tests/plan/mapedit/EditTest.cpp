@@ -3,6 +3,7 @@
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/OptionKeys.h"
+#include "plan/mapedit/edit/PointerHelp.h"
 
 #include "maplib/state/RivData.h"
 #include "platform/base/Messages.h"
@@ -17,13 +18,29 @@ struct View : MapView {
     View() { installMapView(this); }
     ~View() override { installMapView(nullptr); }
     Box visible() const override { return {0, 0, 100, 100}; }
-    double unitsPerPixel() const override { return 1; }
-    void centre(Node, int) override {}
+    double unitsPerPixel() const override { return units; }
+    void centre(Node at, double to) override {
+        centred << QStringLiteral("%1,%2 %3").arg(at.x).arg(at.y).arg(units = to);
+    }
     void redraw() override {}
     void refresh(const Box&) override {}
     void setPointerMode(PointerMode) override {}
     bool run(const QString& word, int code) override { return MapCommands::run(word, code); }
+    double units = 1;
+    QStringList centred;
 };
+
+TEST(Edit, smallObjectsAreBroughtClose) {
+    View map;
+    map.units = 12;
+    {
+        const EnlargedScope house({1000, 1000, 1240, 1480}); // 20 x 40 pixels
+        EXPECT_EQ(map.centred, QStringList("1120,1240 4"));
+    }
+    EXPECT_EQ(map.centred.last(), "50,50 12");
+    const EnlargedScope stand({0, 0, 2400, 2400});
+    EXPECT_EQ(map.centred.size(), 2);
+}
 
 TEST(Edit, aCommandChosenInTheMiddleEndsTheToolAndGoesAfterIt) {
     ScriptedMessages user;

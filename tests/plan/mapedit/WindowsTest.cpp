@@ -104,7 +104,7 @@ struct View : MapView {
     ~View() override { installMapView(nullptr); }
     Box visible() const override { return {-1000, -1000, 1000, 1000}; }
     double unitsPerPixel() const override { return 1; }
-    void centre(Node, int) override {}
+    void centre(Node, double) override {}
     void redraw() override {}
     void refresh(const Box& box) override { refreshed = box; }
     void setPointerMode(PointerMode) override {}

@@ -9,8 +9,11 @@
 #include "rivycmd/cmd/window/CmdGrund.h"
 #include "rivycmd/cmd/window/RunPage.h"
 #include "rivycmd/cmd/window/RunWindow.h"
+#include "rivycmd/cmd/window/SectionLists.h"
 #include "rivycmd/exchange/export/ExpoFrm.h"
+#include "rivycmd/exchange/export/ExpoKomm.h"
 #include "rivycmd/exchange/import/ImpoFrm.h"
+#include "rivycmd/exchange/import/ImpoKomm.h"
 #include "rivycmd/exchange/windows/ExpoFIns.h"
 #include "rivycmd/exchange/windows/ImpoFIns.h"
 #include "tests/support/InWindow.h"
@@ -92,6 +95,42 @@ protected:
 };
 
 } // namespace
+
+// What a run window saves is what a run reads.
+TEST_F(ExchangeEditor, EverySettingIsWrittenAsItIsRead) {
+    const auto writes = [](const QStringList& items, const auto& keys, auto job, char letter, const auto& write) {
+        EXPECT_TRUE(SettingsKeys::readSections(letter, keys, job, items)) << items.join(u'\n').toStdString();
+        QStringList written;
+        for (const char section : {'f', 'p', 'a', 'k', 'u'})
+            written += write(job, section);
+        for (const QString& item : items)
+            EXPECT_TRUE(written.join(u'\n').contains(item)) << item.toStdString() << '\n'
+                                                            << written.join(u'\n').toStdString();
+    };
+    for (const char* format :
+         {"DXF|'1'|'0'", "FF|'Titel'|'JK'|'RT 90'|'5000'|'1'|'1'|'1'|'2'|'4'", "KF|'JK'|'Hej'|'SWEREF'", "GEN|'J'",
+          "SHAPE|'J'|'Kod'|'N'|'8'|'87'", "ORTNAMN|'gammal.tor'|'JK'"}) {
+        const QStringList parts = QString::fromUtf8(format).split(u'|');
+        QStringList items{QStringLiteral("UTFORMAT: ") + parts[0]};
+        for (qsizetype i = 1; i < parts.size(); ++i)
+            items += QStringLiteral("F_PARA: %1 ").arg(i) + parts[i];
+        writes(items, ExpoKomm::Keys(), ExportJob(), 'E', ExpoKomm::WriteExportSection);
+    }
+    writes({QStringLiteral("DELA_AVSTAVAD_TEXT: J"), QStringLiteral("DELA_BOJD_TEXT: J"),
+            QStringLiteral("TXTSYM_HOJDFAKTOR: 1.5"), QStringLiteral("VINK_KONV: 400 J 1"),
+            QStringLiteral("FILE_LOCK: J"), QStringLiteral("ANTAL_DECI: 3"), QStringLiteral("UPPEHALLS_KOD: 3"),
+            QStringLiteral("ALTKOORD: J 10 20"), QStringLiteral("SELEKT: E R"),
+            QStringLiteral("EXPORT: ';Pl Yp Ab1,2 F5=1;*'"), QStringLiteral("UTKAT: 'UT'")},
+           ExpoKomm::Keys(), ExportJob(), 'E', ExpoKomm::WriteExportSection);
+    writes({QStringLiteral("INFORMAT: DXF"), QStringLiteral("F_PARA: 1 '0'"), QStringLiteral("F_PARA: 2 'J'"),
+            QStringLiteral("NYA_KODER: 2 1 2 3 4 -1"), QStringLiteral("KOD_VIA_FILNAMN: J"),
+            QStringLiteral("DOSTEXT: J"), QStringLiteral("HOJDSKAL: 2.5000"),
+            QStringLiteral("FALTNR_MAP_ATTRI: KOD 2 3 4 5 6"),
+            QStringLiteral("KOORDKONV: J 1.0000 2.0000 1450.0000 6345.0000 0.500000000"),
+            QStringLiteral("Skapa_Karta: J J 10000 0.02000"), QStringLiteral("RENSA_BASFIL: S"),
+            QStringLiteral("INKAT: 'IN'"), QStringLiteral("IMPORT: '0101;P L A1,2;fil.dxf'")},
+           ImpoKomm::Keys(), ImportJob(), 'O', ImpoKomm::WriteImportSection);
+}
 
 TEST_F(ExchangeEditor, OfADeliveredFileOnlyTheChangedFieldsTextDiffers) {
     const QStringList files = delivered(QStringLiteral("E_")) + delivered(QStringLiteral("O_"));

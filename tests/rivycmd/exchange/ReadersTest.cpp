@@ -82,6 +82,21 @@ TEST_F(Readers, SosAreasAreMadeOfOtherObjectsPlaces) {
               (Shapes{"L GRANS| 0,0 10,0 10,10 0,10", "P BRUNN| 5,5", "Y YTA| 0,0 10,0 10,10 0,10 0,10 0,0"}));
 }
 
+TEST_F(Readers, LettersAreThoseThatTheFileSays) {
+    const auto dxf = [this](const QByteArray& head, const QByteArray& layer) {
+        read("DXF", head + "0\nSECTION\n2\nENTITIES\n0\nPOINT\n8\n" + layer + "\n10\n1\n20\n2\n0\nENDSEC\n0\nEOF\n");
+        return shapes();
+    };
+    const Shapes point{"P VÄG| 1,2"};
+    EXPECT_EQ(dxf("9\n$ACADVER\n1\nAC1032\n", "V\xc3\x84G"), point);
+    EXPECT_EQ(dxf("9\n$ACADVER\n1\nAC1015\n", "V\xc4G"), point);
+    EXPECT_EQ(dxf("", "V\xc4G"), point);
+    read("MIF", "Version 1520\nCharset \"UTF-8\"\nData\nPoint 1 2\n Symbol (V\xc3\x84G)\n");
+    EXPECT_EQ(shapes(), point);
+    read("MIF", "Version 300\nCharset \"WindowsLatin1\"\nData\nPoint 1 2\n Symbol (V\xc4G)\n");
+    EXPECT_EQ(shapes(), point);
+}
+
 TEST_F(Readers, DxfLinesThatMeetAreOne) {
     const auto line = [](const char* layer, int x, int y, int u, int v) {
         return QByteArray("0\nLINE\n8\n") + layer + "\n10\n" + QByteArray::number(x) + "\n20\n" +

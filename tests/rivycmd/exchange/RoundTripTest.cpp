@@ -266,3 +266,34 @@ TEST_F(ExchangeProgram, UngenerateRecordsHaveTheirAreasNumbersAndWholeKeys) {
         EXPECT_EQ(records[i].section(u'"', 1, 1).size(), 64) << records[i].toStdString();
     }
 }
+
+// No map file keeps the transfer lines, whose code is the last one.
+TEST_F(ExchangeProgram, NewDetailsNeverBecomeTransferLines) {
+    QDir(path({})).mkdir(QStringLiteral("UT"));
+    ASSERT_TRUE(
+        Files::writeAll(out(QStringLiteral("ny.lin")), "NYTT\r\n1451000 6346000\r\n1451100 6346000\r\nEND\r\nEND\r\n"));
+    write(QStringLiteral("SdALLA.INS"), QStringLiteral("L398 Sista\nL399 399\nSLUT"));
+    const QString settings = QStringLiteral("SELEKT: A 'R ALLA' INFORMAT: GEN RENSA_BASFIL: J");
+    const Result result = importMap(settings, QStringLiteral("L;ny.lin"));
+    EXPECT_TRUE(result.page.contains(QStringLiteral("\nL398 NYTT"))) << result.page.toStdString();
+    EXPECT_EQ(objects(), QStringList{QStringLiteral("L398 1")});
+
+    ASSERT_TRUE(
+        Files::writeAll(out(QStringLiteral("ny.lin")), "399\r\n1451000 6346000\r\n1451100 6346000\r\nEND\r\nEND\r\n"));
+    EXPECT_TRUE(
+        importMap(settings, QStringLiteral("L;ny.lin")).page.contains(QStringLiteral("OBS!! Linjer med kod 399")));
+    EXPECT_EQ(objects(), QStringList{QStringLiteral("L398 1")});
+}
+
+TEST_F(ExchangeProgram, ARecordWithoutCodeIsToldAndTakesNoNeighboursCode) {
+    QDir(path({})).mkdir(QStringLiteral("UT"));
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("tva.mif")),
+                                "Version 300\nDelimiter \",\"\nColumns 1\n  KOD Char(9)\nData\n"
+                                "Line 1451000 6346000 1451100 6346000\nLine 1451000 6346100 1451100 6346100\n"));
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("tva.mid")), "\"31\"\n\"\"\n"));
+    const Result result = importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: MIF F_PARA: 1 '0' RENSA_BASFIL: J"),
+                                    QStringLiteral("L;tva.mif"));
+    EXPECT_EQ(result.code, 1);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Attribut fel"))) << result.page.toStdString();
+    EXPECT_EQ(objects(), (QStringList{QStringLiteral("L0 1"), QStringLiteral("L31 1")}));
+}

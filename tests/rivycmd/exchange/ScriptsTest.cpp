@@ -73,3 +73,18 @@ TEST_F(ExchangeProgram, WhatHasAnotherProjectionComesToItsPlace) {
     EXPECT_TRUE(result.page.contains(QStringLiteral("Annat projektionssystem än kartan"))) << result.page.toStdString();
     EXPECT_TRUE(result.page.contains(QStringLiteral("  1450,000   1452,400"))) << result.page.toStdString();
 }
+
+TEST_F(ExchangeProgram, TablesInUtf8GiveTheSameCodes) {
+    const QStringList lines = objects().filter(QStringLiteral("L"));
+    EXPECT_EQ(
+        exportMap(QStringLiteral("UTFORMAT: SHAPE F_PARA: 5 '87' SELEKT: A 'R SKOG'"), {QStringLiteral(";L;karta")})
+            .code,
+        0);
+    tool(QStringLiteral("ogr2ogr"), {QStringLiteral("-lco"), QStringLiteral("ENCODING=UTF-8"),
+                                     out(QStringLiteral("utf.shp")), out(QStringLiteral("karta.shp"))});
+    ASSERT_TRUE(Files::readAll(out(QStringLiteral("utf.dbf"))).value_or(QByteArray()).contains("V\xc3\xa4g"));
+    const Result result = importMap(QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: SHAPE"),
+                                    QStringLiteral("L;utf.shp"));
+    EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    EXPECT_EQ(objects(), lines);
+}

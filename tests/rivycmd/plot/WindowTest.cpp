@@ -61,8 +61,11 @@ TEST_F(PlotWindow, ASheetMadeInTheWindowIsPlottedAlikeByItsFile) {
                     box->text() != QLatin1String("Som klammrar"))
                     box->click();
             for (QLineEdit* edit : layout.findChildren<QLineEdit*>())
-                if (edit->isVisible() && edit->objectName() == QLatin1String("Key0"))
+                if (edit->isVisible() && edit->objectName() == QLatin1String("Key0")) {
+                    type(*edit, QStringLiteral("50 % gran")); // would be half a parameter in the file
+                    EXPECT_FALSE(in<QPushButton>(layout, "BitBtnOk").isEnabled());
                     type(*edit, QStringLiteral("Skogskarta (2024)"));
+                }
             picture(layout, QStringLiteral("layout"));
             in<QPushButton>(layout, "BitBtnOk").click();
         });
