@@ -179,53 +179,15 @@ bool maskObjects(ToolIo& io, Masking& masking, const Area& by, const QString& fi
 
 // ---- nodes that neighbours share ----
 
-// Where a boundary has got a new node, the lines and areas that run there get it too.
-void shareNode(Node node, Ref<Area> own, std::vector<std::pair<Ref<Area>, Area>>& areas,
-               std::vector<std::tuple<LineRef, int, Line>>& lines) {
-    const auto near = [&](const Box& box) {
-        return node.x >= box.x0 - 1 && node.x <= box.x1 + 1 && node.y >= box.y0 - 1 && node.y <= box.y1 + 1;
-    };
-    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
-        const auto all = mapStore().areas(code);
-        for (auto area = all.begin(); area != all.end(); ++area) {
-            if (area.ref() == own || !near(area->box()))
-                continue;
-            const auto known =
-                std::find_if(areas.begin(), areas.end(), [&](const auto& one) { return one.first == area.ref(); });
-            Area with = known == areas.end() ? *area : known->second;
-            bool changed = false;
-            for (Ring& ring : with.rings)
-                if (auto nodes = AreaShapes::withNode(ring.nodes, node)) {
-                    ring.nodes = std::move(*nodes);
-                    changed = true;
-                }
-            if (!changed)
-                continue;
-            if (known == areas.end())
-                areas.emplace_back(area.ref(), std::move(with));
-            else
-                known->second = std::move(with);
+// True when some of `nodes` lie on the path and were not there.
+bool takeNodes(Nodes& path, const Nodes& nodes) {
+    bool changed = false;
+    for (const Node& node : nodes)
+        if (auto with = AreaShapes::withNode(path, node)) {
+            path = std::move(*with);
+            changed = true;
         }
-    }
-    for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
-        const auto all = mapStore().lines(code);
-        for (auto line = all.begin(); line != all.end(); ++line) {
-            if (!near(line->box()))
-                continue;
-            const LineRef ref{line.ref(), {}, 0, false};
-            const auto known =
-                std::find_if(lines.begin(), lines.end(), [&](const auto& one) { return std::get<0>(one) == ref; });
-            Line with = known == lines.end() ? *line : std::get<2>(*known);
-            auto nodes = AreaShapes::withNode(with.nodes, node);
-            if (!nodes)
-                continue;
-            with.nodes = std::move(*nodes);
-            if (known == lines.end())
-                lines.emplace_back(ref, code, std::move(with));
-            else
-                std::get<2>(*known) = std::move(with);
-        }
-    }
+    return changed;
 }
 
 // Rings are closed: the last node repeats the first.
@@ -279,14 +241,34 @@ void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area>
 }
 
 void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
-    std::vector<std::pair<Ref<Area>, Area>> areas;
-    std::vector<std::tuple<LineRef, int, Line>> lines;
-    for (const Node& node : nodes)
-        shareNode(node, own, areas, lines);
-    for (auto& [ref, area] : areas)
-        change.replace(ref, std::move(area));
-    for (auto& [ref, code, line] : lines)
-        change.replace(ref, code, std::move(line));
+    Box reach;
+    for (const Node& node : nodes) {
+        reach.add({node.x - 1, node.y - 1});
+        reach.add({node.x + 1, node.y + 1});
+    }
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+        const auto all = mapStore().areas(code);
+        for (auto area = all.begin(); area != all.end(); ++area) {
+            if (area.ref() == own || !area->box().meets(reach))
+                continue;
+            Area with = *area;
+            bool changed = false;
+            for (Ring& ring : with.rings)
+                changed |= takeNodes(ring.nodes, nodes);
+            if (changed)
+                change.replace(area.ref(), std::move(with));
+        }
+    }
+    for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
+        const auto all = mapStore().lines(code);
+        for (auto line = all.begin(); line != all.end(); ++line) {
+            if (!line->box().meets(reach))
+                continue;
+            Line with = *line;
+            if (takeNodes(with.nodes, nodes))
+                change.replace(LineRef{line.ref(), {}, 0, false}, code, std::move(with));
+        }
+    }
 }
 
 bool SplitAreaByLine(const Picked& whole, const Nodes& line, const Picked& divider) {
