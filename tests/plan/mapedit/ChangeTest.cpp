@@ -126,7 +126,7 @@ TEST_F(Changing, wholeObjectsAndTheirNodes) {
              {"a wall", "", "kör linjer 3 5; vit 0,0; vit 100,0; blå 0,0", "linje 5 0,0 100,0"},
              {"straight sides", "", "kör ytor 3 7; röd 0,0; vit 100,0; vit 100,100; grön 0,0",
               "yta 7 0,0 100,0 100,100 0,0"},
-             {"another code", "linje 5 0,0 100,0", "kör linjer 1 9; blå 50,2; grön 50,2", "linje 9 0,0 100,0"},
+             {"another code", "linje 5 0,0 100,0", "kör linjer 1 9; blå 50,2; blå 50,2", "linje 9 0,0 100,0"},
          })
         check(c);
     EXPECT_EQ(after("", "kör ytor 3 7; röd 0,0; blå 200,0").count(','), 41); // a circle
@@ -206,6 +206,13 @@ TEST_F(Changing, whatChangesAnAreaChangesItsNeighboursToo) {
         "linje 5 300,0 300,100 350,150 300,200 300,300\nyta 7 0,0 300,0 300,100 350,150 300,200 300,300 0,300 0,0\n"
         "yta 8 600,0 600,300 300,300 300,200 350,150 300,100 300,0 600,0")
         << said.join('\n').toStdString();
+    // From corner to corner the stand on the other side is offered first, not one that touches the corner.
+    const QString four =
+        after("yta 7 0,300 300,300 300,600 0,600 0,300\nyta 7 300,300 600,300 600,600 300,600 300,300\n"
+              "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 7 300,0 600,0 600,300 300,300 300,0",
+              "kör ytor 3 7; blå 2,100; grön 300,0; vit 350,150; blå 300,300; blå 0,0; grön 0,0; blå 0,0");
+    EXPECT_EQ(four.count("350,150"), 2) << four.toStdString();
+    EXPECT_TRUE(four.endsWith("yta 7 300,300 350,150 300,0 600,0 600,300 300,300")) << four.toStdString();
 }
 
 TEST_F(Changing, partsGoAlongOtherLines) {
