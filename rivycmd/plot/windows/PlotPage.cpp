@@ -6,7 +6,6 @@
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
-#include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
 #include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/PlotUt.h"
@@ -92,9 +91,7 @@ void PlotPage::ShowSettings() {
     FillPlotLogList();
     ui_->CheckBoxTillFil->setChecked(p.toFile);
     const bool port = p.folder.startsWith(u"LPT", Qt::CaseInsensitive);
-    ui_->EditUtKat->setText(port || p.folder.isEmpty() || !Paths::folderOf(p.folder).isEmpty()
-                                ? p.folder
-                                : Paths::join(Paths::programFolder(), p.folder));
+    ui_->EditUtKat->setText(port ? p.folder : PlotUt::placeOf(p.folder));
     if (p.printer.isEmpty() || p.printer == QLatin1String("-"))
         ui_->ComboBoxSkrivare->setCurrentText(QPrinterInfo::defaultPrinterName());
     else
