@@ -256,14 +256,18 @@ void ImportRun::readInput(bool store, bool withReport) {
         if (!LagraKod::LoadConversion(job_.input.table, job_.input.conversion))
             return ReportError(QStringLiteral("Fel på attribut initialiseringen"));
     }
+    const qint64 before = sink_->stored();
     const ImportIn::Result result = ImportIn::ImportFiles(job_, *sink_);
     allWhole_ &= result.whole == result.files && result.cut == 0;
     if (store && result.files > 0)
         sink_->cleanUp();
     if (store)
         target_->replaced |= result.replaces;
-    if (withReport && result.whole > 0)
-        reportInput(Paths::nameOf(sheetFileOf(sheet)));
+    if (!withReport || result.whole == 0)
+        return;
+    reportInput(Paths::nameOf(sheetFileOf(sheet)));
+    if (store && sink_->stored() == before && sink_->file().coordinates > sink_->file().outside)
+        report().add(QStringLiteral("OBS!! Inget lagrades: filen har inget av de slag och koder som ska läsas in."));
 }
 
 // ---- the sheet ----

@@ -317,3 +317,19 @@ TEST_F(ExchangeProgram, ARecordWithoutCodeIsToldAndTakesNoNeighboursCode) {
     EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Attribut fel"))) << result.page.toStdString();
     EXPECT_EQ(objects(), (QStringList{QStringLiteral("L0 1"), QStringLiteral("L31 1")}));
 }
+
+TEST_F(ExchangeProgram, WhatIsNotReadIsTold) {
+    EXPECT_EQ(
+        exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";Y;ytor"), QStringLiteral(";L;linjer")}).code, 0);
+    const QStringList before = objects();
+    Result result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("ytor.shp"))});
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Inget lagrades"))) << result.page.toStdString();
+    EXPECT_EQ(objects(), before);
+
+    ASSERT_TRUE(QFile::remove(out(QStringLiteral("linjer.dbf"))));
+    result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("linjer.shp"))});
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Attribut filen linjer.dbf saknas.")))
+        << result.page.toStdString();
+}
