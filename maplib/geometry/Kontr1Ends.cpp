@@ -29,11 +29,8 @@ public:
         : net_(net), para_(para), changed_(changed), found_(found) {
         for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line))
             if (net.takesPart(line))
-                ends_.insert(ends_.end(), {line, net.last(line)});
-        places_.build(ends_.size(), [this](auto add) {
-            for (quint32 i = 0; i < ends_.size(); ++i)
-                add(i, Box::of(net_.at(ends_[i]), net_.at(ends_[i])));
-        });
+                for (const Id end : {line, net.last(line)})
+                    index(end);
     }
 
     // Both ends of a line are looked at before either is moved.
@@ -71,11 +68,12 @@ private:
         Id target = LineNet::none;
         Node position;
         const Box box = around(at, r - 1);
-        for (const Id other : near(box)) {
+        ends_.near(box, [&](const SegmentIndex::Entry& entry) {
+            const Id other = entry.id;
             const Node place = net_.at(other);
             if (other == end || net_.gone(other) || !box.contains(place) ||
                 std::nearbyint(RivMath::DistanceInt(place, at)) >= r)
-                continue;
+                return true;
             others_.push_back(other);
             if (!touches) {
                 target = other;
@@ -83,7 +81,8 @@ private:
             }
             touches |= place == at;
             allHere &= place == at;
-        }
+            return true;
+        });
         if (others_.empty() || (touches && (others_.size() <= 2 || allHere)))
             return std::nullopt;
         if (found_)
@@ -170,7 +169,7 @@ private:
         if (net_.at(end) == place)
             return;
         net_.move(end, place);
-        moved_.add({net_.order(end), end, place, place});
+        index(end);
         moved.push_back(net_.isFirst(end) ? end : net_.previous(end));
     }
     void note(Id node) const {
@@ -178,33 +177,13 @@ private:
             changed_(net_.code(node));
     }
 
-    // Ends that are there, or were before they moved, in the order of the lines.
-    const SegmentGrid::Ids& near(const Box& box) {
-        near_.clear();
-        places_.find(box, 0, near_);
-        for (quint32& end : near_)
-            end = ends_[end];
-        const qsizetype first = near_.size();
-        moved_.near(box, [this](const SegmentIndex::Entry& entry) {
-            near_.push_back(entry.id);
-            return true;
-        });
-        if (first != near_.size()) {
-            std::inplace_merge(near_.begin(), near_.begin() + first, near_.end(),
-                               [this](Id a, Id b) { return net_.order(a) < net_.order(b); });
-            near_.erase(std::unique(near_.begin(), near_.end()), near_.end());
-        }
-        return near_;
-    }
+    void index(Id end) { ends_.add({net_.order(end), end, net_.at(end), net_.at(end)}); }
 
     LineNet& net_;
     const EndPara& para_;
     const Changed& changed_;
     const Found& found_;
-    std::vector<Id> ends_; // in the order of the lines
-    SegmentGrid places_{16};
-    SegmentIndex moved_{16};
-    SegmentGrid::Ids near_;
+    SegmentIndex ends_{16};
     std::vector<Id> others_;
 };
 

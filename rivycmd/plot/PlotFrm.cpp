@@ -15,6 +15,7 @@
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/PlotHant.h"
 #include "rivycmd/plot/PlotKomm.h"
+#include "rivycmd/plot/PlotUt.h"
 #include "rivycmd/plot/Plotface.h"
 #include "rivycmd/plot/SheetMerge.h"
 
@@ -219,7 +220,8 @@ void PlotRun::writeParameters(const MapRect& window) {
     page.add(QStringLiteral("        Ut: ") + sizes.output);
     page.add(QStringLiteral("     Skala: 1:%1 (%2)").arg(mm(para.scale), scales.join(u' ')));
     page.add(head[3]);
-    page.add(para.toFile ? QStringLiteral("Utkatalog:  ") + para.folder : QStringLiteral("Skrivare:  ") + para.printer);
+    page.add(para.toFile ? QStringLiteral("Utkatalog:  ") + PlotUt::placeOf(para.folder)
+                         : QStringLiteral("Skrivare:  ") + para.printer);
     page.add(QStringLiteral("Skapade filer via ") +
              (para.viaPlotLog
                   ? QStringLiteral("plotlog: ") + PlotKomm::PlotLog(para)

@@ -20,6 +20,7 @@
 #include "rivycmd/plot/PlotHooks.h"
 #include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/PlotLayout.h"
+#include "rivycmd/plot/PlotUt.h"
 #include "rivycmd/plot/Plotface.h"
 #include "rivycmd/plot/drivers/PlotAI.h"
 #include "rivycmd/plot/drivers/PlotHpgl.h"
@@ -265,8 +266,7 @@ void PlotHant::PreparePlot() {
             p.folder.chop(1);
         if (p.folder.isEmpty())
             throw PlotError(QStringLiteral("Plott mapp saknas."));
-        if (Paths::folderOf(p.folder).isEmpty())
-            p.folder = Paths::join(Paths::programFolder(), p.folder);
+        p.folder = PlotUt::placeOf(p.folder);
         if (!Paths::folderExists(p.folder) && !Files::makeFolder(p.folder))
             throw PlotError(QStringLiteral("Kan ej skapa mappen ") + p.folder);
     }

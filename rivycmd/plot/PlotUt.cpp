@@ -59,6 +59,12 @@ void PlotUt::OpenOutput(const QString& name) {
     CopyInitFile(Plotface::para().startInitFile);
 }
 
+QString PlotUt::placeOf(const QString& folder) {
+    if (folder.isEmpty())
+        return folder;
+    return Paths::resolve(Paths::folderOf(folder).isEmpty() ? Paths::join(Paths::programFolder(), folder) : folder);
+}
+
 void PlotUt::openPart() {
     QString file = name_;
     if (!name_.contains(u'.'))

@@ -26,6 +26,8 @@ public:
     void CloseOutput(); // ends with the end init file
 
     static QStringList printers(); // that were installed when first asked for
+    // A run's output folder as a path. One that is only a name lies in the program folder.
+    static QString placeOf(const QString& folder);
 
 private:
     void openPart();

@@ -92,9 +92,7 @@ void PlotPage::ShowSettings() {
     FillPlotLogList();
     ui_->CheckBoxTillFil->setChecked(p.toFile);
     const bool port = p.folder.startsWith(u"LPT", Qt::CaseInsensitive);
-    ui_->EditUtKat->setText(port || p.folder.isEmpty() || !Paths::folderOf(p.folder).isEmpty()
-                                ? p.folder
-                                : Paths::join(Paths::programFolder(), p.folder));
+    ui_->EditUtKat->setText(port ? p.folder : PlotUt::placeOf(p.folder));
     if (p.printer.isEmpty() || p.printer == QLatin1String("-"))
         ui_->ComboBoxSkrivare->setCurrentText(QPrinterInfo::defaultPrinterName());
     else
@@ -158,6 +156,8 @@ void PlotPage::UpdateControls() {
     if (p.toFile)
         plain(ui_->EditUtKat, true);
     plain(ui_->EditFilRubrikNamn, false);
+    faults_.require(*ui_->EditFilRubrikNamn, name.isEmpty() || Paths::isPlainName(name),
+                    QStringLiteral("Så kan ingen fil heta"));
     faults_.number(*ui_->EditKartSkala, 1, 999999999, p.scale);
     faults_.number(*ui_->EditSkalaPkt, 0.01, 999, p.symbolScales[0]);
     faults_.number(*ui_->EditSkalaLinBre, 0.01, 999, p.symbolScales[1]);

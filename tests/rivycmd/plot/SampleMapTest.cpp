@@ -27,7 +27,7 @@ TEST_F(SampleMap, IsPlottedByEverySettingsFileThatShips) {
         {"P_GIF", "Ekbacken.gif", "GIF", "19"},
         {"P_EPS", "Ekbacken.EPS", nullptr, nullptr},
         {"P_SVART", "Ekbacken_SV.EPS", nullptr, nullptr},
-        {"P_VAGGKARTA", "Ekbacken_VAGG.EPS", nullptr, nullptr},
+        {"P_VAGGKARTA", "VAGGKARTA/Ekbacken.EPS", nullptr, nullptr},
         {"P_AI", "Ekbacken.ai", "", nullptr},
         {"P_HPGL", "EkbaSVAR.HPG", "", nullptr},
         {"P_HPGL2", "Ekbacken.HPG", "", nullptr},
