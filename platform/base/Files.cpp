@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QHash>
 #include <QLockFile>
 #include <QSysInfo>
 #include <filesystem>
@@ -29,17 +30,39 @@ std::filesystem::path native(const QString& path) {
     return std::filesystem::path(path.toStdU16String());
 }
 
+// What the system says of a file that cannot be used. Rare reasons stay in its own words.
+QString inSwedish(const QString& reason) {
+    static const QHash<QString, QString> texts{
+        {QStringLiteral("No such file or directory"), QStringLiteral("Filen eller mappen finns inte")},
+        {QStringLiteral("Permission denied"), QStringLiteral("Du har inte rätt att läsa eller ändra den")},
+        {QStringLiteral("Operation not permitted"), QStringLiteral("Du har inte rätt att ändra den")},
+        {QStringLiteral("Read-only file system"), QStringLiteral("Disken är skrivskyddad")},
+        {QStringLiteral("No space left on device"), QStringLiteral("Disken är full")},
+        {QStringLiteral("Disk quota exceeded"), QStringLiteral("Ditt utrymme på disken är slut")},
+        {QStringLiteral("File too large"), QStringLiteral("Filen är för stor för disken")},
+        {QStringLiteral("File name too long"), QStringLiteral("Namnet är för långt")},
+        {QStringLiteral("Is a directory"), QStringLiteral("Det är en mapp")},
+        {QStringLiteral("Not a directory"), QStringLiteral("En del av sökvägen är ingen mapp")},
+        {QStringLiteral("Input/output error"), QStringLiteral("Disken eller enheten svarar inte som den ska")},
+        {QStringLiteral("No such device"), QStringLiteral("Enheten är inte ansluten")},
+        {QStringLiteral("Transport endpoint is not connected"), QStringLiteral("Enheten är inte ansluten")},
+        {QStringLiteral("Device or resource busy"), QStringLiteral("Ett annat program använder den")},
+        {QStringLiteral("Text file busy"), QStringLiteral("Ett annat program använder den")},
+        {QStringLiteral("Too many open files"), QStringLiteral("För många filer är öppna")}};
+    return texts.value(reason, reason);
+}
+
 bool renameOver(const QString& from, const QString& to, QString* error) {
     std::error_code failure;
     std::filesystem::rename(native(from), native(to), failure);
     if (failure && error)
-        *error = QString::fromLocal8Bit(failure.message().c_str());
+        *error = inSwedish(QString::fromLocal8Bit(failure.message().c_str()));
     return !failure;
 }
 
 void report(QString* error, const QString& text) {
     if (error)
-        *error = text;
+        *error = inSwedish(text);
 }
 
 // Whoever writes a temporary file holds its lock until it has its final name: what nobody holds was left by a program
@@ -68,11 +91,11 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
     if (old.isSymLink()) // the file it names is replaced, not the link
         path_ = old.canonicalFilePath().isEmpty() ? old.symLinkTarget() : old.canonicalFilePath();
     if (path_.isEmpty() || old.isDir()) {
-        error_ = path_.isEmpty() ? QStringLiteral("No file name") : QStringLiteral("Is a directory");
+        error_ = path_.isEmpty() ? QStringLiteral("Filen har inget namn") : inSwedish(QStringLiteral("Is a directory"));
         return;
     }
     if (old.exists() && !old.isWritable()) {
-        error_ = QStringLiteral("Permission denied");
+        error_ = inSwedish(QStringLiteral("Permission denied"));
         return;
     }
     const QIODevice::OpenMode write = QIODevice::WriteOnly;
@@ -92,7 +115,7 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
         file_->open(write | QIODevice::Truncate);
     }
     if (!file_->isOpen()) {
-        error_ = file_->errorString();
+        error_ = inSwedish(file_->errorString());
         file_.reset();
     } else if (old.exists()) {
         file_->setPermissions(old.permissions());
@@ -110,14 +133,14 @@ AtomicWriter::~AtomicWriter() {
 
 bool AtomicWriter::write(QByteArrayView bytes) {
     if (error_.isEmpty() && file_ && file_->write(bytes.data(), bytes.size()) != bytes.size())
-        error_ = file_->error() == QFileDevice::NoError ? qt_error_string(ENOSPC) // part of it went in
-                                                        : file_->errorString();
+        error_ = inSwedish(file_->error() == QFileDevice::NoError ? qt_error_string(ENOSPC) // part of it went in
+                                                                  : file_->errorString());
     return error_.isEmpty() && file_;
 }
 
 bool AtomicWriter::writeAt(qint64 position, QByteArrayView bytes) {
     if (error_.isEmpty() && file_ && file_->pos() != position && !file_->seek(position))
-        error_ = file_->errorString();
+        error_ = inSwedish(file_->errorString());
     return write(bytes);
 }
 
@@ -128,12 +151,12 @@ bool AtomicWriter::commit() {
 #ifdef Q_OS_UNIX
     // The bytes before the name: otherwise a power cut could leave the new name on an empty file.
     if (good && fsync(file_->handle()) != 0 && errno != EINVAL) {
-        error_ = qt_error_string(errno);
+        error_ = inSwedish(qt_error_string(errno));
         return false;
     }
 #endif
     if (!good || file_->error() != QFileDevice::NoError) {
-        error_ = file_->errorString();
+        error_ = inSwedish(file_->errorString());
         return false;
     }
 #ifdef Q_OS_WIN

@@ -77,14 +77,14 @@ int TEmail::Logoff() {
 }
 
 int TEmail::SendMail() {
-    return deliver(mapi().MAPISendMail, OnBeforeSendMail, OnAfterSendMail);
+    return deliver(mapi().MAPISendMail, 0, OnBeforeSendMail, OnAfterSendMail);
 }
 
 int TEmail::SaveMail() {
-    return deliver(mapi().MAPISaveMail, OnBeforeSaveMail, OnAfterSaveMail);
+    return deliver(mapi().MAPISaveMail, UseLongMessageID ? SMapi::LongMessageId : 0, OnBeforeSaveMail, OnAfterSaveMail);
 }
 
-int TEmail::deliver(const Operation& operation, const std::function<void()>& before,
+int TEmail::deliver(const Operation& operation, int flags, const std::function<void()>& before,
                     const std::function<void()>& after) {
     const bool wasOpen = session_ != 0;
     if (Logon() != SMapi::Success)
@@ -93,7 +93,9 @@ int TEmail::deliver(const Operation& operation, const std::function<void()>& bef
     int code = write(message);
     if (code == SMapi::Success) {
         tell(before);
-        code = report(operation(session_, message, ShowDialog || message.recipients.empty() ? SMapi::Dialog : 0));
+        if (ShowDialog || message.recipients.empty())
+            flags |= SMapi::Dialog;
+        code = report(operation(session_, message, flags));
         if (code == SMapi::Success)
             tell(after);
     }

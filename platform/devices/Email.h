@@ -25,6 +25,7 @@ public:
     bool Acknowledge = false; // a receipt is asked for
     bool UseDefProfile = false;
     bool TruncAttFN = true;                         // attachments get names of eight letters and an ending
+    bool UseLongMessageID = true;                   // a saved letter is known by up to 512 characters, not 64
     bool DownLoadFirst = false, NewSession = false; // how to log on
 
     std::function<void()> OnBeforeLogon, OnAfterLogon, OnBeforeLogoff, OnAfterLogoff, OnBeforeSendMail, OnAfterSendMail,
@@ -36,6 +37,7 @@ public:
     TEmail(const TEmail&) = delete;
     TEmail& operator=(const TEmail&) = delete;
 
+    static constexpr char Version[] = "2.09.02";
     static bool MapiAvail() { return bool(SMapi::functions().MAPISendMail); }
     int Logon();
     int Logoff();
@@ -44,7 +46,8 @@ public:
 
 private:
     using Operation = std::function<int(SMapi::Session, const SMapi::Message&, int flags)>;
-    int deliver(const Operation& operation, const std::function<void()>& before, const std::function<void()>& after);
+    int deliver(const Operation& operation, int flags, const std::function<void()>& before,
+                const std::function<void()>& after);
     int write(SMapi::Message& message);
     int resolve(QStringList& names, SMapi::Recipient::Class kind, std::vector<SMapi::Recipient>& found);
     int report(int code) const;

@@ -18,7 +18,7 @@ enum Code {
     AmbiguousRecipient = 21,
     NotSupported = 26
 };
-enum Flag { LogonUi = 0x1, NewSession = 0x2, Dialog = 0x8, ForceDownload = 0x1000 };
+enum Flag { LogonUi = 0x1, NewSession = 0x2, Dialog = 0x8, ForceDownload = 0x1000, LongMessageId = 0x4000 };
 
 struct Recipient {
     enum Class { To = 1, Cc, Bcc } kind = To;

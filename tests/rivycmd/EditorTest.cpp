@@ -137,9 +137,12 @@ TEST_F(Editor, AFaultShowsAtItsFieldAndNothingIsSaved) {
         EXPECT_FALSE(editor.LabelEjRatt->isHidden());
         EXPECT_FALSE(editor.ButtonSpara->isEnabled());
         EXPECT_FALSE(editor.MenuMultiplaAvsnitt->isEnabled()); // a section in front would hide it
-        name.setText(QStringLiteral("Norra"));
-        Q_EMIT name.textEdited({});
-        EXPECT_TRUE(name.toolTip().isEmpty());
+        for (const auto& [text, good] :
+             {std::pair{"..\\\\Norra", false}, {"50 %", false}, {"%3%", true}, {"Norra", true}}) {
+            name.setText(QLatin1String(text));
+            Q_EMIT name.textEdited({});
+            EXPECT_EQ(name.toolTip().isEmpty(), good) << text;
+        }
         EXPECT_TRUE(editor.ButtonSpara->isEnabled());
         ASSERT_TRUE(Files::writeAll(path(QStringLiteral("K_RAKNA.INS")), "by another")); // meanwhile
         editor.ButtonSpara->click();

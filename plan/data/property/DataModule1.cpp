@@ -107,11 +107,7 @@ void TDataModule1::defineFields() {
         };
     };
     typedAs(u"HKL", typedCuttingClass);
-    typedAs(u"H100", [this](const QString& typed) {
-        const QString site = typedSiteIndex(typed);
-        const QString key = QStringLiteral("H100");
-        return !TableBONITET.isOpen() || TableBONITET.lookup(key, site, key).isValid() ? site : QString();
-    });
+    typedAs(u"H100", [this](const QString& typed) { return knownSiteIndex(typed, *this); });
     // What no forest has is refused where it is typed.
     const QStringList percents = fieldFamily("TSL", 6) + fieldFamily("UTGP", 4) + fieldFamily("ATGAREAL", 4);
     for (const QString& percent : percents)

@@ -216,6 +216,11 @@ QString typedSiteIndex(const QString& typed) {
     return site;
 }
 
+QString knownSiteIndex(const QString& typed, const TDataModule1& plan) {
+    const QString site = typedSiteIndex(typed), key = QStringLiteral("H100");
+    return !plan.TableBONITET.isOpen() || plan.TableBONITET.lookup(key, site, key).isValid() ? site : QString();
+}
+
 void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan) {
     stand.HKL.set(typedCuttingClass(stand.HKL.text()));
     if (stand.MALKLASS < 0 || stand.MALKLASS >= CodeLists::list(QStringLiteral("CSV_MALKLASSER")).size())

@@ -59,6 +59,7 @@ void NormaliseraAvdKoder(TDataModule1& plan = DataModule1());
 void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan); // any record, without touching the register
 QString typedCuttingClass(const QString& typed);          // "31" and "g1" are G1; empty when there is no such class
 QString typedSiteIndex(const QString& typed);             // "124" and "t24" are T24, "0" is IMP
+QString knownSiteIndex(const QString& typed, const TDataModule1& plan); // the same; empty when there is no such one
 // The support library derives the other figures from those entered (SetDataBuf). Puts the register in edit state.
 void BeraknaAvd(TDataModule1& plan = DataModule1());
 void RecalculateAvd(Avd& stand); // any record: what follows from its fields whenever it is stored

@@ -62,7 +62,7 @@ TfrmExportSeamlessToPDA::TfrmExportSeamlessToPDA(Handheld& device)
     ui_.btnPickTarget->setEnabled(isDrive());
     ui_.Edit2->setReadOnly(isDrive());
     ui_.ListBox1->setEnabled(!isDrive());
-    ui_.Edit1->setText(Paths::resolve(ReadSetting(sourceSetting, QStringLiteral("."))));
+    ui_.Edit1->setText(ReadSetting(sourceSetting, Paths::programFolder()));
     const QString last = ReadSetting(targetSetting, DataModule1().project().property), name = Paths::nameOf(last);
     if (!isDrive()) {
         ui_.Edit2->setValidator(

@@ -137,6 +137,8 @@ private:
         const QStringList parts = stand_.objekt.split(u';');
         for (int part = 0; part < std::min<int>(StandKey::PartCount, int(parts.size())); ++part)
             stand_.key.set(StandKey::Part(part), parts[part].trimmed());
+        if (const QString property = stand_.key.propertyHead(); !file_.properties.contains(property))
+            file_.properties += property;
         stand_.deleted = !attribute("_deleted_").isEmpty();
         const TXMLReader::Attribute* changed = find("changed_fields");
         if (changed)

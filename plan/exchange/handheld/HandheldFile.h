@@ -40,6 +40,7 @@ struct HandheldFile {
     QByteArray bytes = {};
     bool all = false; // everything counts as changed
     std::vector<HandheldStand> stands = {};
+    QStringList properties = {}; // whose stands there are, also unchanged ones: StandKey::propertyHead()
     QString problem = {}; // where the file is damaged; the stands before that place are sound
 };
 

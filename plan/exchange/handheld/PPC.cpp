@@ -64,35 +64,42 @@ bool UpdateKartorLst(Sending& sending, const QString& property, const QString& t
     return Text::writeLines(changed, lines) && sending.send(changed, here, mapList, old);
 }
 
-// Stands that were changed on the device and have not been fetched.
-qsizetype changedStands(Handheld& device, const QString& property) {
+// What was changed on the device in stands and has not been fetched, in words.
+QStringList changedStands(Handheld& device, const QString& property) {
     const QTemporaryDir scratch;
     const QString path = scratch.filePath(stands);
     if (!device.hasFile(property, stands) || !device.fetch(property, stands, path))
-        return 0;
+        return {};
     const auto there = readFastighet(path, true);
+    if (!there)
+        return {};
+    QStringList changed;
     const auto isChanged = [](const HandheldStand& stand) { return stand.deleted || !stand.marks.empty(); };
-    return there ? std::count_if(there->stands.begin(), there->stands.end(), isChanged) : 0;
+    if (const auto count = std::count_if(there->stands.begin(), there->stands.end(), isChanged))
+        changed += QStringLiteral("%1 bestånd").arg(count);
+    if (!there->problem.isEmpty()) // what stands behind the fault may be changed
+        changed += QStringLiteral("en skadad fastighet.xml");
+    return changed;
 }
 
 // Sheets that were drawn on there since the property was sent, whose fastighet.xml here is of that moment.
 QStringList changedSheets(Handheld& device, const QString& property, const QString& folder) {
     constexpr int slack = 60; // seconds between two clocks
     const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
+    const QTemporaryDir scratch;
     QStringList changed;
     for (const DeviceStore::Entry& entry : device.list(property))
         if (sent.exists() && entry.written > sent.lastModified().addSecs(slack) &&
-            Text::wildcardMatch(property.left(4) + QStringLiteral("*.kar"), entry.name, Qt::CaseInsensitive))
+            Text::wildcardMatch(property.left(4) + QStringLiteral("*.kar"), entry.name, Qt::CaseInsensitive) &&
+            device.fetch(property, entry.name, scratch.filePath(entry.name)) &&
+            Files::readAll(scratch.filePath(entry.name)) != Files::readAll(Paths::join(folder, entry.name)))
             changed += entry.name;
     return changed;
 }
 
 // A day's work in the forest must not go unseen.
 bool mayReplace(Handheld& device, const QString& property, const QString& folder) {
-    QStringList work;
-    if (const auto count = changedStands(device, property))
-        work += QStringLiteral("%1 bestånd").arg(count);
-    work += changedSheets(device, property, folder);
+    const QStringList work = changedStands(device, property) + changedSheets(device, property, folder);
     return work.isEmpty() ||
            messages().ask(
                QStringLiteral("I handdatorn finns ändringar som inte har hämtats hit: %1.\n\nVill du ersätta "
@@ -200,26 +207,36 @@ bool isSoundSheet(const QString& path) {
     return KarFile::read(file, contents, error);
 }
 
-// Which of the fetched sheets take the place of the property's. What was drawn here since they went out is asked for.
-QStringList sheetsToTake(const Fetched& fetched, const QStringList& names, const QString& folder) {
+struct Sheets {
+    QStringList takes = {}; // the device's, in place of the property's
+    QStringList keeps = {}; // the property's own: what was drawn on the device is still only there
+};
+
+// When the property's sheets were like the device's.
+QDateTime sheetsSent(const QString& folder) {
     const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
+    return sent.exists() ? sent.lastModified() : QDateTime::fromSecsSinceEpoch(0);
+}
+
+// What was drawn here since then is asked for.
+Sheets chooseSheets(const Fetched& fetched, const QStringList& names, const QString& folder) {
+    const QDateTime sent = sheetsSent(folder);
     QStringList takes, newer, damaged;
     for (const QString& name : names) {
         const QString own = Paths::join(folder, name);
         if (Text::sameText(name, stands) || Files::readAll(own) == Files::readAll(fetched.file(name)))
             continue;
-        const bool drawnHere = Paths::fileExists(own) &&
-                               (!sent.exists() || QFileInfo(Paths::resolve(own)).lastModified() > sent.lastModified());
+        const bool drawnHere = Paths::fileExists(own) && QFileInfo(Paths::resolve(own)).lastModified() > sent;
         (!isSoundSheet(fetched.file(name)) ? damaged : drawnHere ? newer : takes) += name;
     }
     if (!damaged.isEmpty())
         ShowWarning(QStringLiteral("Handdatorns kartblad är skadade och hämtas inte: %1.")
                         .arg(damaged.join(QStringLiteral(", "))));
-    if (!newer.isEmpty() && messages().ask(QStringLiteral("Kartan har ändrats här sedan den skickades till handdatorn: "
-                                                          "%1.\n\nVill du ersätta de bladen med handdatorns?")
-                                               .arg(newer.join(QStringLiteral(", ")))) == Answer::Yes)
-        takes += newer;
-    return takes;
+    if (newer.isEmpty() || messages().ask(QStringLiteral("Kartan har ändrats här sedan den skickades till handdatorn: "
+                                                         "%1.\n\nVill du ersätta de bladen med handdatorns?")
+                                              .arg(newer.join(QStringLiteral(", ")))) == Answer::Yes)
+        return {takes + newer};
+    return {takes, newer};
 }
 
 // Nobody else changes them meanwhile.
@@ -245,6 +262,21 @@ QString summary(const Merged& merged) {
         .arg(merged.deleted);
 }
 
+QString faultIn(const HandheldFile& file) {
+    return QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\n").arg(file.problem);
+}
+
+// False, after a message, when it cannot be what this property was sent as.
+bool isOfProperty(const HandheldFile& file, const TDataModule1& plan) {
+    if (file.properties.isEmpty() && !file.problem.isEmpty())
+        ShowWarning(faultIn(file) + QStringLiteral("Inget bestånd kan läsas. Inget är ändrat."));
+    else if (!file.properties.isEmpty() && !file.properties.contains(plan.PropertyKeyHead()))
+        ShowError(QStringLiteral("fastighet.xml i handdatorn hör till en annan fastighet. Inget är ändrat."));
+    else
+        return true;
+    return false;
+}
+
 void tellProblems(const Merged& merged) {
     constexpr int shown = 12;
     if (merged.problems.isEmpty())
@@ -254,26 +286,40 @@ void tellProblems(const Merged& merged) {
         text += QStringLiteral("\r\n... och %1 till").arg(merged.problems.size() - shown);
     for (const QString& problem : merged.problems)
         Log(problem);
-    ShowError(text);
+    ShowError(text + QStringLiteral("\r\n\r\nAllt annat är inläst. Det här är kvar i handdatorn."));
 }
 
 // The device's file loses its marks, but for those of stands that were passed over. A damaged one keeps them all, for a
 // second try.
-bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, const TActProjPara& project) {
+bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, const Sheets& sheets,
+              const TActProjPara& project) {
     const QString own = FastighetsFil(stands, project);
     if (!file.problem.isEmpty()) {
         Files::setTime(own, QDateTime::currentDateTime()); // the sheets are as the device has them
-        ShowWarning(QStringLiteral("Felaktig XML i fastighet.xml\r\n%1\r\n\r\nBestånden före felet är inlästa. "
-                                   "Handdatorns fil är kvar som den var.")
-                        .arg(file.problem));
+        ShowWarning(faultIn(file) +
+                    QStringLiteral("Bestånden före felet är inlästa. Handdatorns fil är kvar som den var."));
         return false;
     }
-    QStringList files{own};
-    if (!merged.renamed.empty()) // the map has the stands' new numbers
-        files += Paths::find(FastighetsFil({}, project), sheetMasks(project.property));
+    // Stands keep their old numbers there as long as the map has them.
+    QStringList files;
+    std::vector<size_t> marked = merged.passedOver;
+    std::map<size_t, StandKey> newNames;
+    if (sheets.keeps.isEmpty()) {
+        newNames = merged.newNames;
+        if (!merged.renamed.empty())
+            files = Paths::find(FastighetsFil({}, project), sheetMasks(project.property));
+    } else {
+        for (const auto& [stand, name] : merged.newNames)
+            marked.push_back(stand);
+        std::sort(marked.begin(), marked.end());
+    }
+    files += own; // last: until it is there, the next import reads the same changes once more
     Sending sending(device, project.property.trimmed());
-    if (!Files::writeAll(own, withoutMarks(file, merged.passedOver, merged.newNames)) || !sending.send(files))
-        return false; // the same changes are read once more the next time
+    if (!Files::writeAll(own, withoutMarks(file, marked, newNames)) || !sending.send(files)) {
+        ShowWarning(QStringLiteral("Ändringarna är inlästa här, men i handdatorn står de kvar som ändringar. Hämta dem "
+                                   "en gång till när den tar emot filer."));
+        return false;
+    }
     sending.done();
     return true;
 }
@@ -295,19 +341,25 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
         ShowError(QStringLiteral("Kunde inte läsa fastighetsuppgiftern...%1").arg(error));
         return false;
     }
-    const QStringList sheets = sheetsToTake(fetched, names, folder);
-    std::vector<Files::Lock> locks = locked(sheets, folder);
+    if (!isOfProperty(*file, plan))
+        return false;
+    const QDateTime sent = sheetsSent(folder);
+    const Sheets sheets = chooseSheets(fetched, names, folder);
+    std::vector<Files::Lock> locks = locked(sheets.takes, folder);
     const std::optional<Merged> merged = mergeStands(*file, plan);
     if (!merged) {
         messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
         return false;
     }
-    takeSheets(fetched, sheets, folder);
+    takeSheets(fetched, sheets.takes, folder);
     locks.clear();
     if (!merged->renamed.empty())
         MapKeys::Change(project, merged->renamed).carryOut();
     tellProblems(*merged);
-    const bool done = sendBack(device, *file, *merged, project);
+    const bool done = sendBack(device, *file, *merged, sheets, project) && merged->problems.isEmpty();
+    if (!sheets.keeps.isEmpty()) // to be asked for again
+        for (const QString& name : sheets.takes + QStringList(stands))
+            Files::setTime(Paths::join(folder, name), sent);
     if (done)
         ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
     messages().status(summary(*merged));

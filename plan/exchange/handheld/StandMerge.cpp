@@ -26,10 +26,15 @@ double inRegister(const FieldDefinition& field, double number, double unit) {
     return whole ? std::floor(number / unit + noise) : field.size == 4 ? double(float(number)) : number;
 }
 
+// Attributes go out with single quotes in place of double ones.
+bool isAsSent(const QString& known, const QString& back) {
+    return known == back || QString(known).replace(u'"', u'\'') == back;
+}
+
 // Nearly all values are: no text is made of them.
 bool isStored(const FieldDefinition& field, QByteArrayView record, QByteArrayView data, double unit) {
     if (!field.isNumber())
-        return field.text(record).trimmed() == TXMLReader::decode(data).trimmed();
+        return isAsSent(field.text(record).trimmed(), TXMLReader::decode(data).trimmed());
     bool isNumber = true;
     const double number = data.isEmpty() ? 0 : data.toDouble(&isNumber);
     return isNumber && inRegister(field, number, unit) == field.number(record);
@@ -135,6 +140,12 @@ private:
     std::optional<StandKey> gone_; // the stand that was deleted last, while its layers follow
 };
 
+QString nameOf(const StandKey& key) { // begins a message
+    QString name = standName(key);
+    name[0] = name[0].toUpper();
+    return name;
+}
+
 // The number that a stand has on the handheld now; `objekt` has the one it went out with.
 StandKey numberNow(const HandheldStand& stand, StandKey key) {
     for (const HandheldValue& value : stand.values)
@@ -170,8 +181,8 @@ void Merge::renumber() {
                 arriving.contains(one.key.to) || (!leaving.contains(one.key.to) && rows_.has(one.key.to));
             arriving.insert(one.key.to);
             if (taken) {
-                tell(QStringLiteral("Beståndet %1 kan inte få sitt nya nummer: det finns redan ett %2")
-                         .arg(file_.stands[one.stand].objekt, standName(one.key.to)));
+                tell(QStringLiteral("%1 kan inte få sitt nya nummer: det finns redan ett %2")
+                         .arg(nameOf(one.key.from), standName(one.key.to)));
                 done_.passedOver.push_back(one.stand);
             }
             return taken;
@@ -210,7 +221,7 @@ void Merge::merge(const HandheldStand& stand) {
     if (stand.values.empty() && stand.texts.empty())
         return;
     if (!known && stand.values.empty())
-        return tell(QStringLiteral("Beståndet %1 finns inte: texten därifrån läses inte in").arg(stand.objekt));
+        return tell(QStringLiteral("%1 finns inte: texten därifrån läses inte in").arg(nameOf(stand.key)));
 
     const StandKey key = known.value_or(numberNow(stand, stand.key)), now = numberNow(stand, key);
     if (!known && (key.propertyHead() != plan_.PropertyKeyHead() || key.part(StandKey::SKIFTE).isEmpty() ||
@@ -244,8 +255,9 @@ void Merge::setValues(const HandheldStand& stand, QByteArray& record, bool isNew
     const QByteArray before = record;
     for (const HandheldValue& value : stand.values)
         if ((isNew || value.how != HandheldValue::Unchanged) && !set(record, value))
-            tell(QStringLiteral("Beståndet %1: \"%2\" är inget giltigt värde för %3")
-                     .arg(stand.objekt, value.text(), plan_.TableAVD.fields()[size_t(value.field)]->displayLabel()));
+            tell(QStringLiteral("%1: \"%2\" är inget giltigt värde för %3")
+                     .arg(nameOf(stand.key), value.text(),
+                          plan_.TableAVD.fields()[size_t(value.field)]->displayLabel()));
     // Species that the handheld has figures for keep those.
     const auto hasOwn = [&](const Total& total) {
         return std::any_of(stand.values.begin(), stand.values.end(),
@@ -270,7 +282,7 @@ bool Merge::set(QByteArray& record, const HandheldValue& value) const {
     if (definition.name == QLatin1String("HKL"))
         code = typedCuttingClass(text);
     else if (definition.name == QLatin1String("H100"))
-        code = typedSiteIndex(text);
+        code = knownSiteIndex(text, plan_);
     if (code.isEmpty() && !text.isEmpty())
         return false;
     QByteArray changed = record;
@@ -310,7 +322,7 @@ bool Merge::setText(const HandheldStand& stand, const StandKey& key, int type, c
     if (!there && type == measureComment && plain(wanted) == rows_.stands.row<Avd>().NOT.text().trimmed())
         return false;
     if (Text::encode(wanted).size() > field.longest) {
-        tell(QStringLiteral("Beståndet %1: texten är för lång").arg(stand.objekt));
+        tell(QStringLiteral("%1: texten är för lång").arg(nameOf(stand.key)));
         return false;
     }
     if (wanted.isEmpty()) {
@@ -331,9 +343,9 @@ bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const Pa
     QByteArray record = Historik::definition().emptyRecord();
     key.store(record.data());
     const auto refuse = [&](const QString& why) {
-        tell(QStringLiteral("Historikuppgift ignorerad -- \r\nÅtgärd %1 för bestånd %2\r\n%3")
+        tell(QStringLiteral("Historikuppgift ignorerad -- \r\nÅtgärd %1 för %2\r\n%3")
                  .arg(rowOf<Historik>(record).HISKOD)
-                 .arg(stand.objekt, why));
+                 .arg(standName(stand.key), why));
         return false;
     };
     static const FieldDefinition& note = *Historik::definition().find(u"NOTERING");
@@ -357,7 +369,8 @@ bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const Pa
         QByteArray known = walk.record().toByteArray();
         Historik& known_ = *reinterpret_cast<Historik*>(known.data());
         known_.AREAL = wanted.AREAL, known_.VOLYM = wanted.VOLYM, known_.ENHET = wanted.ENHET;
-        known_.NOTERING = wanted.NOTERING;
+        if (!isAsSent(known_.NOTERING.text().trimmed(), wanted.NOTERING.text().trimmed()))
+            known_.NOTERING = wanted.NOTERING;
         if (known == walk.record())
             return false;
         CheckRegister(rows_.history, rows_.history.goTo(walk.position()));

@@ -29,6 +29,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
 #include <QShowEvent>
 #include <QToolButton>
 
@@ -135,7 +136,7 @@ void TFormRitaVerktyg::buildTop() {
         showCentre();
         runPass();
         pointerModeSet();
-        adjustSize();
+        fit();
     });
     rows->addWidget(functions_);
     auto* centre = new QHBoxLayout;
@@ -187,7 +188,22 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     runPass();
     pointerModeSet();
     update();
+    fit();
+}
+
+void TFormRitaVerktyg::placeBelow(QWidget& other) const {
+    const QRect screen = this->screen()->availableGeometry();
+    const int lowest = screen.bottom() - other.frameGeometry().height();
+    other.move(x(), std::max(screen.top(), std::min(frameGeometry().bottom() + 1, lowest)));
+}
+
+// Each kind has its own height; the attributes stay below.
+void TFormRitaVerktyg::fit() {
+    const bool below = attributeWindow_ && attributeWindow_->x() == x() && attributeWindow_->y() > y();
+    text_->layout()->activate(); // or its hidden rows still count
     adjustSize();
+    if (below)
+        placeBelow(*attributeWindow_);
 }
 
 // Double lines may have a line of their own in the middle.
@@ -255,12 +271,16 @@ void TFormRitaVerktyg::selectCode(ObjectType type, int code) {
 }
 
 void TFormRitaVerktyg::codeSelected() {
+    takeCode();
+    if (attributeWindow_ && attributeWindow_->isVisible())
+        attributeWindow_->ShowAttributes(listed_, toolState().code(listed_), false);
+}
+
+void TFormRitaVerktyg::takeCode() {
     if (codes_->currentIndex() >= 0)
         toolState().code(listed_) = codes_->currentData().toInt();
     if (text_->isVisibleTo(this))
         text_->showStyle();
-    if (attributeWindow_ && attributeWindow_->isVisible())
-        attributeWindow_->ShowAttributes(listed_, toolState().code(listed_), false);
     update();
 }
 
@@ -342,7 +362,7 @@ void TFormRitaVerktyg::inputWithoutClick() {
     if (listed_ != kind())
         fillCodes();
     else
-        codeSelected();
+        takeCode(); // the attributes stay: the next object gets them, too
     fillFunctions();
     runPass();
     pointerModeSet();
@@ -392,13 +412,14 @@ void TFormRitaVerktyg::showAttributes(bool shown) {
         attributeWindow_ = new TfmAttribut(this);
         attributeWindow_->moveLabel = [this] { BeginMoveLabel(); };
         attributeWindow_->finish = [this] { finish(); };
-        attributeWindow_->move(frameGeometry().bottomLeft() + QPoint(0, 4));
     }
     if (!attributeWindow_)
         return;
     attributeWindow_->setVisible(shown);
-    if (shown)
-        attributeWindow_->ShowAttributes(kind(), toolState().code(kind()), false);
+    if (!shown)
+        return;
+    attributeWindow_->ShowAttributes(kind(), toolState().code(kind()), false);
+    placeBelow(*attributeWindow_);
 }
 
 void TFormRitaVerktyg::searchTexts() {
@@ -411,9 +432,9 @@ void TFormRitaVerktyg::searchTexts() {
             text_->load();
             pointerModeSet();
         };
-        searchWindow_->move(frameGeometry().bottomLeft() + QPoint(0, 4));
     }
     searchWindow_->show();
+    placeBelow(*searchWindow_);
     searchWindow_->activateWindow();
 }
 

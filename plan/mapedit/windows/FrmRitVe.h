@@ -47,6 +47,7 @@ private:
     void showCentre();
     void selectCode(ObjectType type, int code);
     void codeSelected();
+    void takeCode();
     void chooseFunction(ObjectType kind, int function);
     void chooseCode(ObjectType type, int code);
     void runPass();
@@ -56,6 +57,8 @@ private:
     void fetchBuffer(bool ask);
     void moveLabel(Node to);
     void showAttributes(bool shown);
+    void placeBelow(QWidget& other) const;
+    void fit();
     void searchTexts();
 
     std::array<QToolButton*, Codes::types> kinds_{};

@@ -134,7 +134,6 @@ public:
                 ++count_.unknown;
                 continue;
             }
-            used_[size_t(number) - 1] = true;
             const auto& at = nodes_[size_t(number) - 1];
             if (at && (nodes.empty() || nodes.back() != *at))
                 nodes.push_back(*at);
@@ -146,6 +145,11 @@ public:
         if (!nodes.empty() && nodes.back() != nodes.front())
             nodes.push_back(nodes.front());
         return nodes;
+    }
+    void use(const PointNumbers& numbers) {
+        for (const int number : numbers)
+            if (number >= 1 && size_t(number) <= used_.size())
+                used_[size_t(number) - 1] = true;
     }
     void addUnused() const {
         LagraPun::SelectCode(GpsObjects::pointCode);
@@ -186,15 +190,19 @@ std::optional<Count> add(const Survey& survey, const TProjektion& map, const Box
     Surveyed surveyed(survey, map, view);
     MapChange shapes;
     for (const PointNumbers& numbers : survey.lines)
-        if (Nodes nodes = surveyed.shape(numbers); nodes.size() > 1)
+        if (Nodes nodes = surveyed.shape(numbers); nodes.size() > 1) {
             shapes.add(GpsObjects::lineCode, Line(std::move(nodes)));
+            surveyed.use(numbers);
+        }
     for (const std::vector<PointNumbers>& rings : survey.areas) {
         Area area;
         bool outer = true;
         for (const PointNumbers& numbers : rings) {
             Nodes nodes = surveyed.ring(numbers);
-            if (nodes.size() > 3 && (outer || !area.rings.empty()))
+            if (nodes.size() > 3 && (outer || !area.rings.empty())) {
                 area.rings.emplace_back(std::move(nodes));
+                surveyed.use(numbers);
+            }
             outer = false;
         }
         if (!area.rings.empty())
@@ -221,6 +229,8 @@ void ImportMicroArea() {
         return;
     Settings::setText(key, name, folder);
     mapView()->redraw();
+    messages().status(
+        QStringLiteral("%1 mätpunkter har lagts in.").arg(survey->points.size() - size_t(count->outside)));
     QStringList missing;
     if (count->outside > 0)
         missing

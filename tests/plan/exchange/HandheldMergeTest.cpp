@@ -34,9 +34,10 @@ protected:
         const qsizetype from = at + name.size() + 3;
         xml.replace(from, xml.indexOf('"', from) - from, value);
     }
-    void goOut() {
+    void goOut(bool plainTexts = true) {
         LongRun run(QStringLiteral("ut"));
-        ASSERT_TRUE(FplXmlExport::writeForHandheld(file("support.xml"), file("fastighet.xml"), true, plan(), run));
+        ASSERT_TRUE(
+            FplXmlExport::writeForHandheld(file("support.xml"), file("fastighet.xml"), plainTexts, plan(), run));
         xml = Files::readAll(file("fastighet.xml")).value_or(QByteArray());
     }
     Merged comeBack(bool changesOnly) {
@@ -65,9 +66,16 @@ protected:
 TEST_F(HandheldMergeTest, WhatWasNotChangedStaysAsItIs) {
     stands().first();
     ASSERT_TRUE(SparaFritext(0, QStringLiteral("{\\rtf1\\ansi {\\b Fet} & r\\'f6d\\par med mer}"), plan()));
+    stands().edit();
+    stands().editRow<Avd>().EKOBLAD.set(u"5F \"9a\"");
+    stands().post();
+    plan().TableHIS.first();
+    plan().TableHIS.edit();
+    plan().TableHIS.editRow<Historik>().NOTERING.set(u"Röjt \"vid ån\" & bron");
+    plan().TableHIS.post();
     const auto before = std::tuple(rows(stands()), rows(plan().TableTLG), rows(plan().TableHIS));
-    goOut();
-    for (const bool changesOnly : {true, false}) {
+    for (const auto& [plainTexts, changesOnly] : {std::pair(true, true), {true, false}, {false, false}}) {
+        goOut(plainTexts);
         const Merged merged = comeBack(changesOnly);
         EXPECT_EQ(merged.changed + merged.added + merged.deleted, 0);
         EXPECT_EQ(merged.problems.join(u'|').toStdString(), "");
@@ -189,22 +197,23 @@ TEST_F(HandheldMergeTest, WhatIsNoValueIsNamedAndStaysOnTheDevice) {
     set("1", "alder", "ung");
     set("1", "tsl1", "700");
     set("1", "hkl", "Q9");
+    set("1", "h100", "X99");
     set("1", "vegtyp", "nan");
     set("1", "malklass", "2");
-    mark("1", "changed_fields=\"alder,tsl1,hkl,vegtyp,malklass\"");
+    mark("1", "changed_fields=\"alder,tsl1,hkl,h100,vegtyp,malklass\"");
     QByteArray other = "<bestand objekt=\"9;9;9;9;1;1;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />";
     xml.insert(standAt("1"), other);
     xml.insert(standAt("2"), "<bestand objekt=\"1;0;1;0;1;;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />");
     const qint64 count = plan().AvdAntal();
     const Merged merged = comeBack(true);
-    EXPECT_EQ(merged.problems.size(), 6);
+    EXPECT_EQ(merged.problems.size(), 7) << merged.problems.join(u'|').toStdString();
     EXPECT_EQ(merged.problems.value(0), QStringLiteral("Kunde inte skapa nya beståndet 9;9;9;9;1;1;0;0;0;0"));
     EXPECT_EQ(merged.passedOver, (std::vector<size_t>{0, 1, 2}));
     EXPECT_EQ(plan().AvdAntal(), count);
     const Avd now = stand("1");
     EXPECT_EQ(now.MALKLASS, 2);
-    EXPECT_EQ(std::tuple(now.ALDER, now.TSL[0], now.HKL.text(), now.VEGTYP),
-              std::tuple(before.ALDER, before.TSL[0], before.HKL.text(), before.VEGTYP));
+    EXPECT_EQ(std::tuple(now.ALDER, now.TSL[0], now.HKL.text(), now.H100.text(), now.VEGTYP),
+              std::tuple(before.ALDER, before.TSL[0], before.HKL.text(), before.H100.text(), before.VEGTYP));
 }
 
 TEST_F(HandheldMergeTest, ADamagedFileCountsUpToItsFault) {

@@ -18,22 +18,28 @@ namespace {
 const QTemporaryDir settingsFolder;
 const bool named = qputenv("GRANSYN_SETTINGS", settingsFolder.filePath("settings.ini").toUtf8());
 
-// Its n-th change of a file fails, as on a full card.
-class FullDevice : public FolderDevice {
+// Its n-th change of a file fails, as on a full card; when it was unplugged, all later ones do.
+struct Fault {
+    int writesLeft = -1; // -1: none
+    bool unplugged = false;
+};
+class FailingDevice : public FolderDevice {
 public:
-    FullDevice(const QString& folder, int& left) : FolderDevice(folder), left_(left) {}
+    FailingDevice(const QString& folder, Fault& fault) : FolderDevice(folder), fault_(fault) {}
     bool write(const QString& path, QByteArrayView bytes) override {
-        return left_-- != 0 && FolderDevice::write(path, bytes);
+        const bool fails = fault_.writesLeft == 0;
+        fault_.writesLeft -= !(fails && fault_.unplugged);
+        return !fails && FolderDevice::write(path, bytes);
     }
 
 private:
-    int& left_;
+    Fault& fault_;
 };
 
 class HandheldTest : public Ekbacken {
 protected:
     QDir device;
-    int writesLeft = -1; // before one fails; -1: none does
+    Fault fault;
 
     void SetUp() override {
         Ekbacken::SetUp();
@@ -41,7 +47,7 @@ protected:
         put("kartor.lst", "Norrskog ; Norrskog 2:1\r\nekbacken ; gammal\r\n");
         Files::makeFolder(home->filePath("device/pdx"));
         Files::writeAll(home->filePath("device/pdx/Pelvind.ini"), "[paths]\r\nrivy=\\Ritvy\r\n");
-        FIOce::setDeviceMaker([this] { return std::make_unique<FullDevice>(home->filePath("device"), writesLeft); });
+        FIOce::setDeviceMaker([this] { return std::make_unique<FailingDevice>(home->filePath("device"), fault); });
     }
     void TearDown() override {
         FIOce::setDeviceMaker({});
@@ -127,7 +133,7 @@ TEST_F(HandheldTest, WhatCannotBeSentLeavesTheDeviceAsItWas) {
     put("kartor.lst", "");
     const auto list = all(device), files = all(device.filePath("Ekbacken")), here = all(QDir(file("")));
     int failures = 0;
-    for (writesLeft = 0; !goOut(); writesLeft = ++failures) {
+    for (fault.writesLeft = 0; !goOut(); fault.writesLeft = ++failures) {
         EXPECT_TRUE(all(device) == list && all(device.filePath("Ekbacken")) == files) << failures;
         EXPECT_TRUE(all(QDir(file(""))) == here);
         ASSERT_LT(failures, 20);
@@ -145,6 +151,7 @@ TEST_F(HandheldTest, WorkInTheForestIsNotReplacedUnseen) {
     EXPECT_TRUE(goOut());
     EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
 
+    put("Ekbacken/Ekba0101.KAR", get("Ekbacken/Ekba0101.KAR") + "drawn there");
     Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(3600));
     EXPECT_FALSE(goOut());
     EXPECT_TRUE(says.last().contains("inte har hämtats hit: Ekba0101.KAR.")) << says.last().toStdString();
@@ -185,8 +192,12 @@ TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
     EXPECT_TRUE(comeBack());
     EXPECT_TRUE(says.said().filter("Ekba0101.KAR").join(u' ').startsWith("Ask: Kartan har ändrats här"));
     EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), mine);
+    says.clear();
+    EXPECT_TRUE(comeBack()); // again
+    EXPECT_FALSE(says.said().filter("Ask").isEmpty());
+    EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), mine);
 
-    Files::setTime(file("Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(-500)); // not touched since
+    Files::setTime(file("Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(-5000)); // not touched since
     says.clear();
     EXPECT_TRUE(comeBack());
     EXPECT_TRUE(says.said().filter("Ask").isEmpty());
@@ -221,4 +232,43 @@ TEST_F(HandheldTest, AStandThatGetsANewNumberInTheForestTakesItsMapAlong) {
     ASSERT_TRUE(comeBack(false));
     EXPECT_EQ(says.said().size(), 1) << says.said().join(u'|').toStdString();
     EXPECT_EQ(says.status(), QStringLiteral("0 bestånd ändrade, 0 nya, 0 borttagna"));
+}
+
+TEST_F(HandheldTest, AnUnpluggedDeviceLosesNoNewNumber) {
+    stands().first();
+    StandKey key = StandKey::of(stands().row<Avd>());
+    const auto areas = [&] {
+        const auto all = MapKeys::areas(plan().project());
+        return std::count_if(all.begin(), all.end(), [&](const auto& area) { return area.key == key; });
+    };
+    const auto count = areas();
+    for (const int sent : {0, 1}) {
+        ASSERT_TRUE(goOut()) << says.last().toStdString();
+        const QByteArray old = " avdnr=\"" + key.part(StandKey::AVDNR).toUtf8() + '"';
+        key.set(StandKey::AVDNR, QString::number(88 + sent));
+        put("Ekbacken/fastighet.xml",
+            get("Ekbacken/fastighet.xml")
+                .replace(old, " avdnr=\"" + key.part(StandKey::AVDNR).toUtf8() + "\" changed_fields=\"avdnr\""));
+        fault = {.writesLeft = sent, .unplugged = true};
+        EXPECT_FALSE(comeBack());
+        fault = {};
+        EXPECT_TRUE(comeBack()) << says.last().toStdString();
+        EXPECT_EQ(areas(), count) << sent;
+        EXPECT_TRUE(FindHelaNyckel(key.text(), plan()));
+    }
+}
+
+TEST_F(HandheldTest, WhatIsNotThePropertysChangesNothing) {
+    ASSERT_TRUE(goOut());
+    changeInForest("77");
+    device.remove("Ekbacken/Ekba0000");
+    const auto here = all(QDir(file("")));
+    const QByteArray others = get("Ekbacken/fastighet.xml").replace("objekt=\"1;0;1;", "objekt=\"1;0;7;");
+    for (const QByteArray& bytes : {QByteArray(), QByteArray("\x01\x02 slump"), others}) {
+        put("Ekbacken/fastighet.xml", bytes);
+        EXPECT_FALSE(comeBack(false));
+        EXPECT_TRUE(says.last().endsWith("Inget är ändrat.")) << says.last().toStdString();
+        EXPECT_TRUE(all(QDir(file(""))) == here);
+        EXPECT_EQ(get("Ekbacken/fastighet.xml"), bytes);
+    }
 }

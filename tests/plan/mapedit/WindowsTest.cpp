@@ -1,3 +1,4 @@
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/draw/ToolScript.h"
 #include "maplib/state/Meny.h"
 #include "maplib/symbology/LagraMan.h"
@@ -8,6 +9,7 @@
 #include "plan/mapedit/windows/FrmSymbo.h"
 #include "plan/mapedit/windows/FrmValjM.h"
 #include "plan/mapedit/windows/GetObjekt.h"
+#include "platform/base/Text.h"
 #include "tests/maplib/store/StoreFixture.h"
 
 #include <QApplication>
@@ -20,6 +22,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QTableWidget>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
@@ -234,6 +238,38 @@ void inDialog(const std::function<void(QWidget&)>& user) {
         else
             inDialog(user);
     });
+}
+
+// Stands are numbered one after the other; what is typed for one stays for the next.
+TEST_F(DrawingWindow, attributesGoOnToEveryNewArea) {
+    QTemporaryDir folder;
+    const QString path = folder.filePath("IaTEST.INS");
+    ASSERT_TRUE(Text::writeLines(
+        path, {"Nummer", "#A", "*", "Y42", "JF--2,5;1;1;J;", "%s;1", "%s;1", "ATTRI1:Nummer;1-4;-4s;>LL99;A9"}));
+    RivData::map().program.attributes = true;
+    LagraKod::ReloadAttributeDefs(path);
+    LagraKod::SetupAttributeCodes(' ', "*");
+
+    TFormRitaVerktyg window;
+    ASSERT_TRUE(window.ExecuteCommand("#RITYT", 42));
+    in<QToolButton>(window, "SpeedButtonAttribut").click();
+    auto& attributes = in<QWidget>(window, "fmAttribut");
+    in<QPushButton>(attributes, "ButtonDefault").click();
+    for (const char* square : {"vit 0,0; vit 50,0; vit 50,50", "vit 100,0; vit 150,0; vit 150,50"}) {
+        view.script = square;
+        window.inputWithoutClick();
+        in<QToolButton>(attributes, "UpDown1Upp").click();
+    }
+    picture(attributes);
+    EXPECT_TRUE(text().contains("\"A9 ") && text().contains("\"B0 ")) << text().toStdString();
+
+    auto& grid = in<QTableWidget>(attributes, "DrawGrid1"); // the last one is still at hand
+    grid.editItem(grid.item(0, 1));
+    auto& field = in<QLineEdit>(*grid.viewport(), "");
+    field.selectAll();
+    QTest::keyClicks(&field, "xy12");
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return text().contains("\"XY12\""); })) << text().toStdString();
 }
 
 TEST_F(DrawingWindow, textsOfOneNameChangeTogetherOrPart) {

@@ -205,14 +205,14 @@ TEST_F(MicroArea, WhatLiesOutsideOrIsUnknownIsLeftOutAndToldOf) {
     const QByteArray height = ";2\r\n", head = ";;;;;;;;;";
     write("all.txt", head + "1;1" + height + head + "6346240,5;1450395" + height + head + "6346250;1450400" + height +
                          head + "6346260;1450500" + height);
-    write("linedata.txt", "L1;1;2;99;3;3;!;L2;1;3;3;!;");
+    write("linedata.txt", "L1;1;2;99;3;3;!;L2;1;4;4;!;");
     Files::remove(folder + "areadata.txt");
     user.answer(Answer::Yes); // the map may be written
     import();
     EXPECT_EQ(user.last(), "Warning: 1 punkter av 4 ligger utanför kartan.\r\n1 punktnummer finns inte i all.txt.");
     ASSERT_EQ(std::ranges::distance(mapStore().lines(90)), 1); // a single node is no line
     EXPECT_EQ(mapStore().lines(90).begin()->nodes.size(), 2u);
-    EXPECT_EQ(points(), 1u);
+    EXPECT_EQ(points(), 1u); // and stays a point
 }
 
 } // namespace

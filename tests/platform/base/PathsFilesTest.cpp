@@ -158,7 +158,7 @@ TEST_F(FilesTest, FoldersAreCopiedAndEmptied) {
     EXPECT_EQ(Files::copyInto(at("from/b.txt"), at("to")), 1);
     QString error;
     EXPECT_FALSE(Files::copyInto(at("from/none.txt"), at("to"), &error));
-    EXPECT_FALSE(error.isEmpty());
+    EXPECT_EQ(error, QStringLiteral("Filen eller mappen finns inte"));
     {
         ScriptedMessages user;
         user.cancelAfter(1);

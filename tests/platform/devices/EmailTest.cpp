@@ -60,6 +60,11 @@ TEST_F(Email, FindsItsRecipientsAndNamesItsFiles) {
     for (const SMapi::File& file : sent.files)
         files += file.name;
     EXPECT_EQ(files, QStringList({"trapport.zip", "kort.zip", "a.mycketlang"}));
+
+    int how = 0;
+    SMapi::functions().MAPISaveMail = [&](SMapi::Session, const SMapi::Message&, int flags) { return how = flags, 0; };
+    EXPECT_EQ(letter.SaveMail(), SMapi::Success);
+    EXPECT_EQ(how, SMapi::LongMessageId);
 }
 
 TEST_F(Email, SaysWhyALetterIsNotSent) {
