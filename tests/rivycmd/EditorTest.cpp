@@ -37,6 +37,7 @@
 #include <QTableView>
 #include <QTableWidget>
 #include <QTest>
+#include <QToolButton>
 #include <QTreeWidget>
 
 void add_check_runs();
@@ -181,8 +182,12 @@ TEST_F(Editor, SeveralSectionsOfAKindAreAList) {
         ASSERT_EQ(editor.ListViewMultipel->topLevelItemCount(), 3);
         editor.ListViewMultipel->setCurrentItem(editor.ListViewMultipel->topLevelItem(2));
         EXPECT_EQ(in<TFrameLista>(editor, "FrameLstFunk").rows, QStringList{"KOLLAOBJEKT: ; Ja"});
+        EXPECT_FALSE(editor.BitBtnUppPara->isEnabled());
+        editor.ComboBoxLaggTillPara->setCurrentText(QStringLiteral("Karta"));
         editor.ButtonLaggTillPara->click();
-        EXPECT_EQ(editor.text().sections.size(), 4u);
+        editor.BitBtnUppPara->click();
+        ASSERT_EQ(editor.text().sections.size(), 4u);
+        EXPECT_EQ(editor.text().sections[2].letter, 'k');
         editor.ButtonTaBortPara->click();
         const SettingsText text = editor.text();
         ASSERT_EQ(text.sections.size(), 3u);

@@ -313,10 +313,14 @@ void TFormRitaVerktyg::definitionsRead() {
 // ---- the map window's calls ----
 
 void TFormRitaVerktyg::pointerModeSet() {
-    if (MapView* view = mapView()) {
-        view->setStatus(0, statusText());
+    if (MapView* view = mapView())
         view->setStatus(1, {});
-    }
+    showStatus();
+}
+
+void TFormRitaVerktyg::showStatus() const {
+    if (MapView* view = mapView())
+        view->setStatus(0, statusText());
 }
 
 void TFormRitaVerktyg::finish() {
@@ -349,8 +353,10 @@ void TFormRitaVerktyg::inputWithoutClick() {
         return fillCodes();
     if (!mapMayChange())
         return;
-    if (mapView())
-        mapView()->pointTo({});
+    if (MapView* view = mapView()) {
+        view->pointTo({});
+        view->setStatus(1, {}); // what the tool says there stands until the next one begins
+    }
     text_->setSelected(false);
     Lagra::SelectCode(Lagra::Lines, toolState().code(ObjectType::Line));
     Lagra::SelectCode(Lagra::Areas, toolState().code(ObjectType::Area));
@@ -365,7 +371,7 @@ void TFormRitaVerktyg::inputWithoutClick() {
         takeCode(); // the attributes stay: the next object gets them, too
     fillFunctions();
     runPass();
-    pointerModeSet();
+    showStatus();
     text_->showSelected();
     const auto next = std::exchange(toolState().afterwards, ToolState::Afterwards::Nothing);
     if (next == ToolState::Afterwards::NewText)
@@ -398,7 +404,7 @@ void TFormRitaVerktyg::codeChosen(ObjectType type, int code) {
         text_->load();
     if (attributeWindow_ && attributeWindow_->isVisible())
         attributeWindow_->ShowAttributes(type, code, true);
-    pointerModeSet();
+    showStatus();
 }
 
 void TFormRitaVerktyg::objectMade(ObjectType type) {

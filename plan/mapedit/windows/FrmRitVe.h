@@ -54,6 +54,7 @@ private:
     void lock(bool running);
     void update();
     QString statusText() const;
+    void showStatus() const;
     void fetchBuffer(bool ask);
     void moveLabel(Node to);
     void showAttributes(bool shown);

@@ -105,7 +105,10 @@ TEST_F(Menus, leadToACommandWord) {
 // A map window on paper: its user is a script.
 struct View : MapView {
     View() { installMapView(this); }
-    ~View() override { installMapView(nullptr); }
+    ~View() override {
+        installMapView(nullptr);
+        Meny::setStatusReceiver({});
+    }
     Box visible() const override { return {-1000, -1000, 1000, 1000}; }
     double unitsPerPixel() const override { return 1; }
     void centre(Node, double) override {}
@@ -113,10 +116,7 @@ struct View : MapView {
     void refresh(const Box& box) override { refreshed = box; }
     void setPointerMode(PointerMode) override {}
     bool run(const QString&, int) override { return false; }
-    void setStatus(int panel, const QString& text) override {
-        if (panel == 0)
-            status = text;
-    }
+    void setStatus(int panel, const QString& text) override { (panel == 0 ? status : said) = text; }
     void pointTo(std::optional<Node> at) override { pointed = at; }
     std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window) override {
         struct User : ToolScript {
@@ -126,10 +126,11 @@ struct View : MapView {
             void objectMade(ObjectType type) override { window.objectMade(type); }
             TFormGrundKnappMeny& window;
         };
+        Meny::setStatusReceiver([this](const QString& text) { setStatus(1, text); });
         return std::make_unique<User>(script, window);
     }
 
-    QString script, status;
+    QString script, status, said;
     Box refreshed;
     std::optional<Node> pointed;
 };
@@ -171,8 +172,12 @@ TEST_F(DrawingWindow, everyClickIsAPassOfTheChosenTool) {
     EXPECT_EQ(text().trimmed(), "linje 12 0,0 50,0");
     EXPECT_EQ(view.refreshed, (Box{0, 0, 50, 0}));
     EXPECT_EQ(in<QLabel>(window, "LabelVit").text(), "Börja");
+    view.script = "grön 900,900";
+    window.inputWithoutClick();
+    EXPECT_EQ(view.said, "Går ej att följa"); // until the next click
 
     EXPECT_TRUE(window.ExecuteCommand("#RITYT", 42));
+    EXPECT_EQ(view.said, "");
     EXPECT_EQ(window.windowTitle(), "Rita ytor");
     EXPECT_EQ(in<QLabel>(window, "LabelRod").text(), "Börja med ytpunkt");
     view.script = "vit 0,0; vit 50,0; vit 50,50";
