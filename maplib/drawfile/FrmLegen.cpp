@@ -96,6 +96,7 @@ public:
             corner_ = {double(result.extent.x0), double(result.extent.y0)};
     }
     bool outside() const { return outside_; }
+    bool understood() const { return understood_; } // at least one object
 
     void object(const QString& line) {
         Words words(line);
@@ -123,9 +124,12 @@ public:
                     store(*code, at, at + units(*size), &Drawing::area);
             break;
         case u'S':
-            if (const auto code = words.code(ObjectType::Point); code && create_) {
-                LagraPun::SelectCode(*code);
-                LagraPun::AddPoint(RivMath::RoundCoord(at));
+            if (const auto code = words.code(ObjectType::Point)) {
+                understood_ = true;
+                if (create_) {
+                    LagraPun::SelectCode(*code);
+                    LagraPun::AddPoint(RivMath::RoundCoord(at));
+                }
             }
             break;
         case u'T':
@@ -163,6 +167,7 @@ private:
     }
 
     void store(int code, PointD from, PointD to, Store put) {
+        understood_ = true;
         if (!holds(to) || !create_)
             return;
         const Node a = RivMath::RoundCoord(from), b = RivMath::RoundCoord(to);
@@ -178,6 +183,7 @@ private:
         const QString text = height ? words.rest() : QString();
         if (text.isEmpty())
             return;
+        understood_ = true;
         const int code = *number >= 0 && *number < Codes::of(ObjectType::Text) ? int(*number) : 0;
         style.tenthsOfMm = int(std::clamp(*height, 0.0, 25.5) * 10 + 1e-6);
         const PointD end(at.x + width(code, style, text), at.y - units({0, *height}).y);
@@ -200,6 +206,7 @@ private:
     }
 
     void archive(Words& words, PointD at) {
+        understood_ = true;
         const QString name = words.name();
         const double scale = words.number().value_or(1);
         const QString file = Paths::join(RivData::map().secondFolder, name + QStringLiteral(".LIB"));
@@ -216,13 +223,17 @@ private:
     }
 
     FrmLegen::Drawn& result_;
-    bool create_, outside_ = false;
+    bool create_, outside_ = false, understood_ = false;
     PointD corner_;
 };
 
 void add(Box& box, const Box& other) {
     if (!other.empty())
         box.add({other.x0, other.y0}), box.add({other.x1, other.y1});
+}
+
+bool written(const QStringList& lines) {
+    return std::any_of(lines.begin(), lines.end(), [](const QString& line) { return line.size() > 1; });
 }
 
 Box clear(const Box& placement) {
@@ -310,7 +321,7 @@ FrmLegen::Drawn FrmLegen::ReadDrawingFile(const QString& file, Run run) {
     const CursorScope cursors;
     const DrawingScope keep;
     if (run == Run::Clear) {
-        result.any = std::any_of(lines.begin(), lines.end(), [](const QString& line) { return line.size() > 1; });
+        result.any = written(lines);
         return result;
     }
     Drawing drawing(result, run != Run::Measure);
@@ -321,6 +332,8 @@ FrmLegen::Drawn FrmLegen::ReadDrawingFile(const QString& file, Run run) {
         add(result.changed, result.extent);
     if (drawing.outside())
         result.error = QStringLiteral("Objekt i ritfilen \"%1\" fanns utanför gränserna.").arg(file);
+    else if (!drawing.understood() && written(lines))
+        result.error = about(file, QStringLiteral("innehåller inget som kan ritas."));
     return result;
 }
 

@@ -18,12 +18,13 @@ public:
     // Nothing when the key is none of these.
     std::optional<SettingsHooks::Value> value(const QString& key, const QString& value, int number);
 
-    bool createMap(const QString& name, const QString& parameters); // false after a report, as those below
+    // Asks before a map that exists is put aside for a new one. False after a report, as those below.
+    bool mayCreate(const QString& name);
+    bool createMap(const QString& name, const QString& parameters);
     bool createSheet(const QString& parameters);
     bool fetchTemplate(const QString& map);
 
 private:
-    bool mayCreate(const QString& name);
     bool createExtract(const QString& name, const RivData::WorldRect& rect);
     bool defineSheets(const QString& sheets, const RivData::WorldRect& rect, const RivData::WorldRect* corners);
 

@@ -127,12 +127,15 @@ bool MapChange::commit() {
         Lagra::SetChanged(true);
     }
     for (auto& line : replacedLines_) {
+        if (!mapStore().lineSlots().find(line.object.line)) // taken away as well
+            continue;
         Lagra::ReplaceLine(line.object, std::move(line.with));
         if (!line.fitted)
             fitDashes(line.code);
     }
     for (auto& area : replacedAreas_)
-        Lagra::ReplaceArea(area.object, std::move(area.with));
+        if (mapStore().areaSlots().find(area.object))
+            Lagra::ReplaceArea(area.object, std::move(area.with));
     for (auto& line : addedLines_) {
         Lagra::PutLine(line.code, std::move(line.object));
         fitDashes(line.code);

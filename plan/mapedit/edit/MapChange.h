@@ -15,8 +15,8 @@ public:
     void remove(Ref<Area> area);
     void absorb(const LineRef& line); // it has become part of another object
     void absorb(Ref<Area> area);
-    // It keeps its place among the others of its code. Lines get their pattern fitted to their ends, unless `with` has
-    // it already.
+    // It keeps its place among the others of its code. What is replaced twice is as the last one says; what goes as
+    // well is gone. Lines get their pattern fitted to their ends, unless `with` has it already.
     void replace(const LineRef& line, int code, Line with, bool fitted = false);
     void replace(Ref<Area> area, Area with);
     void add(int code, Line line);

@@ -188,6 +188,20 @@ std::optional<Nodes> Cirkel::ShapeSection(ToolIo& io, const Nodes& line, const N
     return {};
 }
 
+NodeEdit::Section Cirkel::OntoNodes(const Nodes& line, NodeEdit::Section section, bool outside) {
+    const auto nearNode = [&](int start, Node mark, bool next) {
+        const Node node = line[size_t(next ? std::max(NodeEdit::nextReal(line, start), start) : start)];
+        return RivMath::Distance(node, mark) < Lagra::NodeSnapDistance() ? node : mark;
+    };
+    const Node p1 = nearNode(section.node1, section.p1, outside),
+               p2 = section.node2 < 0 ? section.p2 : nearNode(section.node2, section.p2, !outside);
+    if (p1 != p2) {
+        section.p1 = p1;
+        section.p2 = p2;
+    }
+    return section;
+}
+
 std::optional<Nodes> Cirkel::ShapeClosed(ToolIo& io, const Nodes& closedLine, int lineCode) {
     auto list = ArcList::around(closedLine, pixel());
     if (list)

@@ -239,7 +239,8 @@ void changeDashes(ToolIo& io, Node at) {
 void Strokes(ToolIo& io, ObjectType type, int code) {
     const bool areas = type == ObjectType::Area; // strokes are lines
     const auto ofLines = [&](const QString& label) { return areas ? ButtonLabels::none : label; };
-    io.labels({ofLines(QStringLiteral("Snedstreck")), ButtonLabels::none, ofLines(QStringLiteral("Vinkelrätt streck")),
+    io.labels({ofLines(QStringLiteral("Snedstreck")), ButtonLabels::none,
+               ofLines(QStringLiteral("Vinkelrätt streck AUTO")),
                areas ? QStringLiteral("Hämta yta") : QStringLiteral("Hämta linje")});
     const ToolInput first = waitForButton(io);
     if (first.kind != ToolInput::Pressed || first.yellow || Meny::IsCodeBlocked(type, code))

@@ -136,6 +136,7 @@ bool create(ToolIo& io, int code, Node at) {
     }
     if (made.ring.empty())
         return false;
+    YtLib::ShareNodes(change, made.ring, made.around);
     if (!around) {
         Area area;
         area.rings.emplace_back(made.ring);

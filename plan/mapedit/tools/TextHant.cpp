@@ -119,13 +119,14 @@ void placeBesideLine(ToolIo& io, Node at) {
 }
 
 // "Hämta text". With `form` yellow opens the dialog with the text.
-void fetch(ToolIo& io, Node at, bool form) {
+void fetch(ToolIo& io, Node at, bool form, const QString& missing = QStringLiteral("Text saknas")) {
     const Cycling cycling;
     for (;;) {
         const auto input =
             find(io, at,
                  {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), QStringLiteral("Flytta"),
-                  QStringLiteral("Ta bort"), form ? QStringLiteral("Till formulär") : QString()});
+                  QStringLiteral("Ta bort"), form ? QStringLiteral("Till formulär") : QString()},
+                 missing);
         if (!input)
             return;
         if (input->yellow) {
@@ -275,7 +276,7 @@ void TextHant::PlaceTexts(ToolIo& io, int code) {
     if (!first)
         return;
     if (first->is(ToolInput::Green) || first->is(ToolInput::Blue))
-        return fetch(io, first->at, false);
+        return fetch(io, first->at, false, QStringLiteral("Texter saknas"));
     if (Meny::IsCodeBlocked(ObjectType::Text, code))
         return;
     prepare(code, false);

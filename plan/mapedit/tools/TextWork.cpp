@@ -77,11 +77,11 @@ void put(ToolIo& io, const Place& place) {
     io.objectMade(typeOf(LagraTxt::Buffer().symbols));
 }
 
-std::optional<ToolInput> find(ToolIo& io, Node at, const ButtonLabels& labels) {
+std::optional<ToolInput> find(ToolIo& io, Node at, const ButtonLabels& labels, const QString& missing) {
     const bool symbols = LagraTxt::Buffer().symbols;
     for (;;) {
         if (!LagraTxt::FindTextAt(at)) {
-            Meny::ShowStatus(symbols ? QStringLiteral("Symbol saknas") : QStringLiteral("Text saknas"));
+            Meny::ShowStatus(symbols ? QStringLiteral("Symbol saknas") : missing);
             return {};
         }
         io.codeChosen(typeOf(symbols), LagraTxt::Buffer().code);

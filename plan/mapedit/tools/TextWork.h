@@ -33,7 +33,8 @@ public:
     Cycling& operator=(const Cycling&) = delete;
 };
 // The text at a place, marked until the user goes on; white searches for another one. Nothing: there is none.
-std::optional<ToolInput> find(ToolIo& io, Node at, const ButtonLabels& labels);
+std::optional<ToolInput> find(ToolIo& io, Node at, const ButtonLabels& labels,
+                              const QString& missing = QStringLiteral("Text saknas"));
 
 // Bent texts. The guide line is drawn on from its last node, or begins along a line near `along`; then the text slides
 // along it.

@@ -17,6 +17,22 @@ namespace YtLib {
 
 namespace {
 
+bool near(const Box& box, Node at) {
+    return at.x >= box.x0 - 1 && at.x <= box.x1 + 1 && at.y >= box.y0 - 1 && at.y <= box.y1 + 1;
+}
+
+// True when some of `nodes` lie on the path and were not there.
+bool takeNodes(Nodes& path, const Nodes& nodes) {
+    const Box box = Line(path).box();
+    bool changed = false;
+    for (const Node& node : nodes)
+        if (auto with = near(box, node) ? AreaShapes::withNode(path, node) : std::nullopt) {
+            path = std::move(*with);
+            changed = true;
+        }
+    return changed;
+}
+
 // ---- masking: what lies under an area goes ----
 
 class Masking {
@@ -31,14 +47,29 @@ public:
     bool areas(LongRun& run, bool& whole);
     void leave(Ref<Area> area) { doneAreas_.push_back(area); } // as it is
     bool removesItself(Ref<Area> area);                        // the area whose mask this is was picked: it goes
+    // Carries it out. What is left meets the boundary of `by`, the area whose mask this is, in nodes that both have:
+    // true when `by` has got some.
+    bool finish(Area& by);
 
 private:
+    struct CutLine {
+        LineRef line;
+        int code;
+        std::vector<Nodes> pieces;
+    };
+    struct CutArea {
+        Ref<Area> area;
+        int code;
+        std::vector<Area> pieces;
+    };
     MapChange& change_;
     const AreaShapes::Rings by_;
     const Ref<Area> own_;
     Box box_;
     std::vector<LineRef> doneLines_;
     std::vector<Ref<Area>> doneAreas_;
+    std::vector<CutLine> cutLines_;
+    std::vector<CutArea> cutAreas_;
 };
 
 void Masking::line(const LineRef& ref, int code) {
@@ -49,16 +80,9 @@ void Masking::line(const LineRef& ref, int code) {
     AreaShapes::ClippedLine clipped = AreaShapes::clipLine(line.nodes, by_);
     if (clipped.side == AreaShapes::Side::Outside)
         return;
-    if (clipped.side == AreaShapes::Side::Inside || clipped.outside.empty())
-        return change_.absorb(ref);
-    for (size_t i = 0; i < clipped.outside.size(); ++i) {
-        Line piece = line;
-        piece.nodes = std::move(clipped.outside[i]);
-        if (i == 0)
-            change_.replace(ref, code, std::move(piece));
-        else
-            change_.add(code, std::move(piece));
-    }
+    if (clipped.side == AreaShapes::Side::Inside)
+        clipped.outside.clear();
+    cutLines_.push_back({ref, code, std::move(clipped.outside)});
 }
 
 bool Masking::area(Ref<Area> ref, int code) {
@@ -75,15 +99,43 @@ bool Masking::area(Ref<Area> ref, int code) {
     std::vector<Area> pieces;
     if (cut.side == AreaShapes::Side::Across)
         pieces = LagraYt::AreasOf(cut.outside, area.attributes);
-    if (pieces.empty())
-        change_.absorb(ref);
-    for (size_t i = 0; i < pieces.size(); ++i) {
-        if (i == 0)
-            change_.replace(ref, std::move(pieces[i]));
-        else
-            change_.add(code, std::move(pieces[i]));
-    }
+    cutAreas_.push_back({ref, code, std::move(pieces)});
     return true;
+}
+
+bool Masking::finish(Area& by) {
+    if (own_ && cutLines_.empty() && cutAreas_.empty())
+        return false;
+    bool changed = false;
+    for (Ring& shore : by.rings)
+        for (const CutArea& cut : cutAreas_)
+            for (const Area& piece : cut.pieces)
+                for (const Ring& ring : piece.rings)
+                    changed |= takeNodes(shore.nodes, ring.nodes);
+    Nodes shores;
+    for (const Ring& shore : by.rings)
+        shores.insert(shores.end(), shore.nodes.begin(), shore.nodes.end());
+    YtLib::ShareNodes(change_, shores, own_); // of those cut, too: what follows replaces them
+    for (CutLine& cut : cutLines_) {
+        if (cut.pieces.empty())
+            change_.absorb(cut.line);
+        Line piece = *mapStore().find(cut.line);
+        for (size_t i = 0; i < cut.pieces.size(); ++i) {
+            piece.nodes = std::move(cut.pieces[i]);
+            takeNodes(piece.nodes, shores);
+            i == 0 ? change_.replace(cut.line, cut.code, piece) : change_.add(cut.code, piece);
+        }
+    }
+    for (CutArea& cut : cutAreas_) {
+        if (cut.pieces.empty())
+            change_.absorb(cut.area);
+        for (size_t i = 0; i < cut.pieces.size(); ++i) {
+            for (Ring& ring : cut.pieces[i].rings)
+                takeNodes(ring.nodes, shores);
+            i == 0 ? change_.replace(cut.area, std::move(cut.pieces[i])) : change_.add(cut.code, cut.pieces[i]);
+        }
+    }
+    return changed;
 }
 
 bool Masking::removesItself(Ref<Area> area) {
@@ -179,55 +231,6 @@ bool maskObjects(ToolIo& io, Masking& masking, const Area& by, const QString& fi
 
 // ---- nodes that neighbours share ----
 
-// Where a boundary has got a new node, the lines and areas that run there get it too.
-void shareNode(Node node, Ref<Area> own, std::vector<std::pair<Ref<Area>, Area>>& areas,
-               std::vector<std::tuple<LineRef, int, Line>>& lines) {
-    const auto near = [&](const Box& box) {
-        return node.x >= box.x0 - 1 && node.x <= box.x1 + 1 && node.y >= box.y0 - 1 && node.y <= box.y1 + 1;
-    };
-    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
-        const auto all = mapStore().areas(code);
-        for (auto area = all.begin(); area != all.end(); ++area) {
-            if (area.ref() == own || !near(area->box()))
-                continue;
-            const auto known =
-                std::find_if(areas.begin(), areas.end(), [&](const auto& one) { return one.first == area.ref(); });
-            Area with = known == areas.end() ? *area : known->second;
-            bool changed = false;
-            for (Ring& ring : with.rings)
-                if (auto nodes = AreaShapes::withNode(ring.nodes, node)) {
-                    ring.nodes = std::move(*nodes);
-                    changed = true;
-                }
-            if (!changed)
-                continue;
-            if (known == areas.end())
-                areas.emplace_back(area.ref(), std::move(with));
-            else
-                known->second = std::move(with);
-        }
-    }
-    for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
-        const auto all = mapStore().lines(code);
-        for (auto line = all.begin(); line != all.end(); ++line) {
-            if (!near(line->box()))
-                continue;
-            const LineRef ref{line.ref(), {}, 0, false};
-            const auto known =
-                std::find_if(lines.begin(), lines.end(), [&](const auto& one) { return std::get<0>(one) == ref; });
-            Line with = known == lines.end() ? *line : std::get<2>(*known);
-            auto nodes = AreaShapes::withNode(with.nodes, node);
-            if (!nodes)
-                continue;
-            with.nodes = std::move(*nodes);
-            if (known == lines.end())
-                lines.emplace_back(ref, code, std::move(with));
-            else
-                std::get<2>(*known) = std::move(with);
-        }
-    }
-}
-
 // Rings are closed: the last node repeats the first.
 bool follow(Nodes& ring, const NodeStep& step) {
     const size_t count = ring.size();
@@ -279,14 +282,34 @@ void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area>
 }
 
 void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
-    std::vector<std::pair<Ref<Area>, Area>> areas;
-    std::vector<std::tuple<LineRef, int, Line>> lines;
-    for (const Node& node : nodes)
-        shareNode(node, own, areas, lines);
-    for (auto& [ref, area] : areas)
-        change.replace(ref, std::move(area));
-    for (auto& [ref, code, line] : lines)
-        change.replace(ref, code, std::move(line));
+    Box reach;
+    for (const Node& node : nodes) {
+        reach.add({node.x - 1, node.y - 1});
+        reach.add({node.x + 1, node.y + 1});
+    }
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+        const auto all = mapStore().areas(code);
+        for (auto area = all.begin(); area != all.end(); ++area) {
+            if (area.ref() == own || !area->box().meets(reach))
+                continue;
+            Area with = *area;
+            bool changed = false;
+            for (Ring& ring : with.rings)
+                changed |= takeNodes(ring.nodes, nodes);
+            if (changed)
+                change.replace(area.ref(), std::move(with));
+        }
+    }
+    for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
+        const auto all = mapStore().lines(code);
+        for (auto line = all.begin(); line != all.end(); ++line) {
+            if (!line->box().meets(reach))
+                continue;
+            Line with = *line;
+            if (takeNodes(with.nodes, nodes))
+                change.replace(LineRef{line.ref(), {}, 0, false}, code, std::move(with));
+        }
+    }
 }
 
 bool SplitAreaByLine(const Picked& whole, const Nodes& line, const Picked& divider) {
@@ -344,6 +367,7 @@ bool FinishNewArea(ToolIo& io, int code, Area area) {
     Masking masking(change, AreaShapes::ringsOf(area), {});
     if (!maskObjects(io, masking, area, QStringLiteral("Färglägg")))
         return false;
+    masking.finish(area);
     change.add(code, std::move(area));
     if (!change.commit())
         return false;
@@ -369,8 +393,8 @@ void MergeAreas(ToolIo& io, const Picked& first, bool thenMask) {
         Masking masking(change, *merged, {});
         masking.leave(first.area);
         masking.leave(second.area);
-        if (!maskObjects(io, masking, with, QStringLiteral("Färglägg")))
-            change = {}; // the areas are merged all the same
+        if (maskObjects(io, masking, with, QStringLiteral("Färglägg"))) // else the areas are merged all the same
+            masking.finish(with);
     }
     change.absorb(second.area);
     change.replace(first.area, std::move(with));
@@ -406,11 +430,14 @@ void AreaFunctions(ToolIo& io, Node at) {
         return;
     }
     if (found.input.is(ToolInput::Blue)) {
-        const Area by = *mapStore().areaSlots().find(found.area);
+        Area by = *mapStore().areaSlots().find(found.area);
         MapChange change;
         Masking masking(change, AreaShapes::ringsOf(by), found.area);
-        if (maskObjects(io, masking, by, QStringLiteral("Återställ")))
-            change.commit();
+        if (!maskObjects(io, masking, by, QStringLiteral("Återställ")))
+            return;
+        if (masking.finish(by))
+            change.replace(found.area, std::move(by));
+        change.commit();
     }
 }
 

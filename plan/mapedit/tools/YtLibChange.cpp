@@ -33,9 +33,10 @@ public:
     Change(ToolIo& io, const Picked& found, bool follows = false)
         : io_(io), found_(found), follows_(follows), nodes_(found.nodes()) {}
     void remove() const;
-    Nodes redraw();                   // "Börja ändra"; what was drawn, if it changed the object
-    bool replaceBoundary(Nodes path); // whose ends lie on it
-    size_t ring() const;              // its place among the area's
+    Nodes redraw();                             // "Börja ändra"; what was drawn, if it changed the object
+    bool replaceBoundary(Nodes path);           // whose ends lie on it
+    size_t ring() const;                        // its place among the area's
+    Node replaced() const { return replaced_; } // a place on what was there before, well away from its ends
 
 private:
     bool area() const { return bool(found_.area); }
@@ -52,7 +53,18 @@ private:
     const Picked& found_;
     const bool follows_;
     Nodes nodes_;
+    Node replaced_;
 };
+
+// In the middle of the longest of these pieces.
+Node middleOf(const std::vector<Nodes>& pieces) {
+    const Nodes& piece = *std::max_element(pieces.begin(), pieces.end(), [](const Nodes& a, const Nodes& b) {
+        return RivMath::Length(a) < RivMath::Length(b);
+    });
+    if (piece.empty())
+        return {};
+    return RivMath::RoundCoord((PointD(piece[(piece.size() - 1) / 2]) + PointD(piece[piece.size() / 2])) * 0.5);
+}
 
 size_t Change::ring() const {
     const auto& rings = mapStore().areaSlots().find(found_.area)->rings;
@@ -141,6 +153,7 @@ bool Change::apply(Section section, Nodes path) {
                                        : ButtonLabels{other, reset, curve, QStringLiteral("Utför ändringen")};
     const PartChoice choice = choosePart(io_, nodes_, section, path, labels);
     if (choice.end.yellow || (!area() && choice.end.is(ToolInput::Green))) {
+        section = Cirkel::OntoNodes(nodes_, section, choice.outside);
         const auto shaped = Cirkel::ShapeSection(io_, nodes_, section, choice.outside, area() ? -1 : found_.code);
         if (!shaped)
             return false;
@@ -149,6 +162,7 @@ bool Change::apply(Section section, Nodes path) {
         return false;
     }
     Nodes with = NodeEdit::replace(nodes_, section, path, choice.outside);
+    replaced_ = middleOf(partOf(nodes_, section, choice.outside));
     if (area())
         return putRing(std::move(with), path);
     Nodes taken = choice.outside ? NodeEdit::before(nodes_, section) : NodeEdit::between(nodes_, section);
@@ -168,6 +182,7 @@ void Change::cut(Section section, bool ask) {
             return;
         outside = choice.outside;
         if (choice.end.is(ToolInput::Green)) {
+            section = Cirkel::OntoNodes(nodes_, section, outside);
             if (const auto curve = Cirkel::ShapeSection(io_, nodes_, section, outside, found_.code))
                 putLines({NodeEdit::replace(nodes_, section, *curve, outside)}, {});
             return;
@@ -294,12 +309,12 @@ bool Change::replaceBoundary(Nodes path) {
     return apply({first.node, first.at, last.node, last.at}, std::move(path));
 }
 
-// "Slutna": what was drawn for an area changes what shares its old boundary too.
-void changeOther(ToolIo& io, ObjectType type, const LineRef& own, const Nodes& path) {
+// "Slutna": what was drawn for an area changes what shares its old boundary, at `old`, too.
+void changeOther(ToolIo& io, ObjectType type, const LineRef& own, const Nodes& path, Node old) {
     const bool areas = type == ObjectType::Area;
     LagraEdi::SetExcludedLine(own);
     const auto include = qScopeGuard([] { LagraEdi::SetExcludedLine({}); });
-    const Picked found = Pick(io, path.back(), {.among = areas ? Search::Areas : Search::Lines, .aside = true},
+    const Picked found = Pick(io, old, {.among = areas ? Search::Areas : Search::Lines, .aside = true},
                               {areas ? QStringLiteral("Sök efter annan yta") : QStringLiteral("Sök efter annan linje"),
                                QStringLiteral("Återställ"),
                                areas ? QStringLiteral("Ändra en YTA till") : QStringLiteral("Ändra en LINJE också")});
@@ -358,8 +373,8 @@ void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& opt
         if (drawn.empty() || !areas || !options.others)
             return;
         const LineRef own{{}, found.area, mapStore().areaSlots().find(found.area)->rings[ring].id, false};
-        changeOther(io, ObjectType::Area, own, drawn);
-        changeOther(io, ObjectType::Line, own, drawn);
+        changeOther(io, ObjectType::Area, own, drawn, change.replaced());
+        changeOther(io, ObjectType::Line, own, drawn, change.replaced());
         io.codeChosen(ObjectType::Area, found.code);
     }
 }

@@ -10,6 +10,7 @@
 #include "plan/mapedit/tools/CirkelVerktyg.h"
 #include "plan/mapedit/tools/Figures.h"
 #include "plan/mapedit/tools/Preview.h"
+#include "plan/mapedit/tools/PunYtLib.h"
 #include "plan/mapedit/tools/TypedTransform.h"
 #include "plan/mapedit/tools/YtLib.h"
 
@@ -376,18 +377,31 @@ void ChangeCode(ToolIo& io, ObjectType type, int code) {
         return;
     const Picked found =
         Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .aside = true},
-             {QStringLiteral("Sök efter en annan"), QStringLiteral("Återställ"), QStringLiteral("Byt")});
-    if (!found || found.input.is(ToolInput::Red) || found.code == code)
+             {QStringLiteral("Sök efter en annan"), QStringLiteral("Återställ"),
+              askCode ? QStringLiteral("Byt till annan symb") : ButtonLabels::none, QStringLiteral("Byt")});
+    if (!found || found.input.is(ToolInput::Red))
+        return;
+    if (found.input.is(ToolInput::Green)) {
+        const auto chosen = askCode ? askCode(type, found.code, code) : std::nullopt;
+        if (!chosen)
+            return;
+        code = *chosen;
+    }
+    const bool there = found.area ? bool(mapStore().areaSlots().find(found.area)) : bool(mapStore().find(found.line));
+    if (found.code == code || !there) // or somebody else has deleted it
         return;
     MapChange change;
-    if (const Area* area = mapStore().areaSlots().find(found.area)) {
+    if (code < 0) {
+        found.area ? change.remove(found.area) : change.remove(found.line);
+    } else if (const Area* area = mapStore().areaSlots().find(found.area)) {
         change.add(code, *area);
         change.absorb(found.area);
     } else {
         change.add(code, *mapStore().find(found.line));
         change.absorb(found.line);
     }
-    change.commit();
+    if (change.commit() && code >= 0)
+        io.codeChosen(type, code);
 }
 
 } // namespace YtLib

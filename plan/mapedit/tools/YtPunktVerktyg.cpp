@@ -231,9 +231,13 @@ void Maker::put(const Face& face, const Network& network) {
     if (rings.size() == 1)
         return YtLib::PutObject(io_, ObjectType::Area, code_, face.ring);
     Area area;
-    for (const Nodes& ring : rings)
-        area.rings.emplace_back(ring);
     MapChange change;
+    Nodes all;
+    for (const Nodes& ring : rings) {
+        area.rings.emplace_back(ring);
+        all.insert(all.end(), ring.begin(), ring.end());
+    }
+    YtLib::ShareNodes(change, all, {});
     change.add(code_, std::move(area));
     if (change.commit())
         io_.objectMade(ObjectType::Area);

@@ -22,7 +22,9 @@
 
 // The picture follows the drawing modes; a fresh one ends what was chosen for once.
 static void drawByMode() {
-    ViewMain::drawing() = {.layers = RedrawModes::layers, .under = RasterBackground::paint};
+    ViewMain::drawing() = {.layers = RedrawModes::layers, .under = RasterBackground::paint, .underFault = [] {
+                               return RasterBackground::fault();
+                           }};
     const MapCommand* known = MapCommands::find(QStringLiteral("UppdateraBildskarm"));
     if (!known)
         return;

@@ -1,5 +1,5 @@
 // The map on paper.
-#include "maplib/draw/Grafikli.h"
+#include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/MapPicture.h"
 #include "maplib/draw/PainterDriver.h"
 #include "maplib/draw/Uppritni.h"
@@ -38,7 +38,8 @@ bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& p
     if (const auto& under = ViewMain::drawing().under)
         if (const MapPicture::Paint paint = under())
             paint(painter, {plan.page, units, map(0, 0)});
-    const Grafikli::Scope keep;
+    const DrawingScope keep;
+    RitaText::state().fontForced = RitaText::state().rotatedFont = true; // as on the screen, outlines too
     MapPicture::UseColourMode();
     const Node corner = map(0, 0); // texts are asked whether they lie in the view
     Grafikli::SetViewReal(false, page.place.left(), page.place.top(), page.place.right(), page.place.bottom(), units,

@@ -123,6 +123,10 @@ MapPicture::Paint tiles(const QString& folder, const Places& places) {
 
 namespace RasterBackground {
 
+QString fault() {
+    return current().active ? fault(current()) : QString();
+}
+
 TRasterInfo& current() {
     static TRasterInfo info;
     static QString of;
@@ -165,9 +169,12 @@ bool exists(const QString& file) {
 }
 
 QString fault(const TRasterInfo& info) {
-    if (info.fitted)
-        return Paths::fileExists(Paths::join(folderOf(info), RasterUtil::indexName)) ? QString()
-                                                                                     : QStringLiteral("Filer saknas");
+    if (info.fitted) {
+        const QString folder = folderOf(info);
+        if (!Paths::fileExists(Paths::join(folder, RasterUtil::indexName)))
+            return QStringLiteral("Filer saknas");
+        return RasterUtil::ReadRasterDat(folder) ? QString() : QStringLiteral("Filen RASTER.DAT är skadad");
+    }
     QString why;
     if (!exists(info.file))
         return QStringLiteral("Saknas");
@@ -196,7 +203,7 @@ std::optional<TOneFile> placed(const TRasterInfo& info) {
 
 MapPicture::Paint paint() {
     const TRasterInfo info = current();
-    if (!info.active || !fault(info).isEmpty())
+    if (!info.active)
         return {};
     const Places places{RivData::map().para.origin, RivData::map().unitGround};
     if (info.fitted)

@@ -24,6 +24,7 @@ TRasterInfo ParseRasterSetting(const QString& line);
 QString SettingsText(const TRasterInfo& info);
 bool exists(const QString& file);       // a picture or world file, from the map's folder
 QString fault(const TRasterInfo& info); // why nothing can be shown; empty: all is there
+QString fault();                        // of what the open map should have under it
 
 // The single picture and where it lies, whatever says it; nothing when it can't be shown.
 std::optional<TOneFile> placed(const TRasterInfo& info);

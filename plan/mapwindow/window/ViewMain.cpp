@@ -296,6 +296,9 @@ bool TVIEWFORM::LoadAll(bool definitions, bool symbology) {
     constexpr int tablet = 2;
     if (definitions && RivData::map().window.pointingDevice == tablet)
         FrmInsHa::SetPointingDevice(tablet);
+    const auto& underFault = ViewMain::drawing().underFault;
+    if (const QString fault = underFault ? underFault() : QString(); !fault.isEmpty())
+        ShowError(QStringLiteral("Rasterbakgrunden kan inte visas: %1").arg(fault));
     return true;
 }
 

@@ -199,6 +199,7 @@ bool CloseMapWindow();                                          // true when no 
 struct Drawing {
     std::function<std::vector<MapLayer>(bool areas)> layers;
     std::function<MapPicture::Paint()> under;
+    std::function<QString()> underFault; // why it can't be shown; empty: it can, or there is none
 };
 Drawing& drawing();
 

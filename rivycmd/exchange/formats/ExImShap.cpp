@@ -295,7 +295,10 @@ public:
             index_.emplace(index);
             index_->Seek(headSize);
         }
-        if (const QString table = companion(path, QStringLiteral(".DBF")); !table.isEmpty()) {
+        if (const QString table = companion(path, QStringLiteral(".DBF")); table.isEmpty()) {
+            sink.note(QStringLiteral("OBS!! Attribut filen %1 saknas.")
+                          .arg(Paths::nameOf(Paths::withExtension(path, QStringLiteral(".dbf")))));
+        } else {
             try {
                 table_.emplace(table);
                 if (const QString page = companion(path, QStringLiteral(".cpg")); !page.isEmpty())

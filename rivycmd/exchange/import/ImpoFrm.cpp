@@ -5,6 +5,7 @@
 #include "maplib/definitions/RivWUtil.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/LagraPun.h"
@@ -185,6 +186,7 @@ void ImportRun::work() {
     if (checking_)
         return readInputs(false, true);
     if (job_.createMap || job_.createSheet) {
+        allWhole_ = true;
         readInputs(false, false);
         if (!createMapAndSheet())
             return;
@@ -254,13 +256,18 @@ void ImportRun::readInput(bool store, bool withReport) {
         if (!LagraKod::LoadConversion(job_.input.table, job_.input.conversion))
             return ReportError(QStringLiteral("Fel på attribut initialiseringen"));
     }
+    const qint64 before = sink_->stored();
     const ImportIn::Result result = ImportIn::ImportFiles(job_, *sink_);
+    allWhole_ &= result.whole == result.files && result.cut == 0;
     if (store && result.files > 0)
         sink_->cleanUp();
     if (store)
         target_->replaced |= result.replaces;
-    if (withReport && result.whole > 0)
-        reportInput(Paths::nameOf(sheetFileOf(sheet)));
+    if (!withReport || result.whole == 0)
+        return;
+    reportInput(Paths::nameOf(sheetFileOf(sheet)));
+    if (store && sink_->stored() == before && sink_->file().coordinates > sink_->file().outside)
+        report().add(QStringLiteral("OBS!! Inget lagrades: filen har inget av de slag och koder som ska läsas in."));
 }
 
 // ---- the sheet ----
@@ -376,9 +383,22 @@ QStringList ImportRun::extentLines(const QString& sheetFile) const {
 
 // ---- a new map ----
 
+bool ImportRun::mayReplaceSheet() {
+    const QString file = sheetFileOf(job_.sheet);
+    if (!Paths::fileExists(file))
+        return true;
+    const QString exists = QStringLiteral("Delbladet %1 finns redan").arg(job_.sheet);
+    if (!Meny::AskYesNo(exists + QStringLiteral(". Ska det skapas om"))) {
+        ReportError(exists);
+        return false;
+    }
+    job_.clear = ImportJob::WholeSheet;
+    return true;
+}
+
 bool ImportRun::createMapAndSheet() {
     const ImpoHant::Measures& all = sink_->all();
-    if (all.empty()) {
+    if (all.empty() || !allWhole_) { // a map is never made anew for half a file
         ReportError(QStringLiteral("Kunde ej skapa karta/delblad."));
         return false;
     }
@@ -397,7 +417,8 @@ bool ImportRun::createMapAndSheet() {
     if (job_.createMap) {
         const QString name = job_.newMap.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.newMap;
         const QString scale = Numbers::formatFixed(job_.printScale, 0);
-        if (!keys.createMap(name, QStringList{scale, scale, Numbers::formatFixed(job_.resolution, 6),
+        if (!keys.mayCreate(name) ||
+            !keys.createMap(name, QStringList{scale, scale, Numbers::formatFixed(job_.resolution, 6),
                                               rectangle(job_.resolution * job_.printScale / 1000)}
                                       .join(QStringLiteral(" ; "))))
             return false;
@@ -411,6 +432,8 @@ bool ImportRun::createMapAndSheet() {
         job_.unitGround = RivData::UnitGround();
     }
     if (!job_.createMap || job_.sheet != QLatin1String("0101")) {
+        if (!mayReplaceSheet())
+            return false;
         const QString sides = rectangle(RivData::UnitGround()).section(QStringLiteral(";1;"), 0, 0);
         if (!keys.createSheet(job_.sheet + QStringLiteral(" ; ") + sides))
             return false;

@@ -47,11 +47,12 @@ private:
     void reportInput(const QString& sheetFile);
     QStringList extentLines(const QString& sheetFile) const;
     bool createMapAndSheet();
+    bool mayReplaceSheet();
 
     ImportJob job_;
     CodeTable table_;
     std::optional<ImpoHant> sink_;
-    bool checking_ = false;
+    bool checking_ = false, allWhole_ = true; // every file so far
 
     // The sheet that is being read into.
     struct Target {

@@ -495,7 +495,7 @@ void ImpoHant::storePoint(const ExchangeObject& object, const CodeTable::Entry& 
 }
 
 QString ImpoHant::textFromFile(QString text) const {
-    text = table_.fromDos(job_.dosText ? UbeUtils::OemToAnsi(text) : text);
+    text = job_.dosText ? UbeUtils::OemToAnsi(text) : table_.fromDos(text); // not twice
     RitaText::ConvertSpecialLetters(text, false);
     return text;
 }

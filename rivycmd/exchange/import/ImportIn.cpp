@@ -51,11 +51,13 @@ ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
             ++result.whole;
             if (sink.missedCode())
                 KommTolk::ReportError(QStringLiteral("Attribut fel"));
-            if (job.format->openEnd && endsWithinLine(file))
+            if (job.format->openEnd && endsWithinLine(file)) {
+                ++result.cut;
                 sink.note(
                     QStringLiteral("OBS!! %1 slutar mitt i en rad och kan vara avkapad.").arg(Paths::nameOf(file)));
-            else
+            } else {
                 result.replaces |= sink.stored() > stored;
+            }
         } catch (const ExchangeError& error) {
             KommTolk::ReportError(error.text());
         } catch (const std::exception& error) {

@@ -45,13 +45,13 @@ TEST_F(DrawingFile, EachLetterMakesItsObject) {
         {"5 5 Q3 1 1", ""},
         {"5 5 L5 30", ""},
         {"5 5 L999 30 30", ""},
-        {"5 5 Y3 0 5", ""},
+        {"5 5 Y3 0 5", ""}, // one without an inside
         {"", ""},
     };
     for (const auto& [line, object] : cases) {
         const auto drawn = FrmLegen::ReadDrawingFile(file(QString::fromUtf8(line)), Run::ClearAndCreate);
         EXPECT_EQ(text(), object) << line;
-        EXPECT_EQ(drawn.error, QString()) << line;
+        EXPECT_EQ(drawn.error.contains("innehåller inget"), *line && !*object && !strchr(line, 'Y')) << line;
     }
 }
 

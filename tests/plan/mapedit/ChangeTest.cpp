@@ -76,7 +76,7 @@ TEST_F(Changing, whatLiesUnderALakeIsMasked) {
     const char* map = "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 9 100,100 400,100 400,200 100,200 100,100";
     const QString masked = after(map, "kör ytor 9 7; svar ja; gul 350,150; blå 350,150; grön 0,0; blå 0,0");
     EXPECT_EQ(masked, "yta 7 300,100 100,100 100,200 300,200 300,300 0,300 0,0 300,0 300,100\n"
-                      "yta 9 100,100 400,100 400,200 100,200 100,100")
+                      "yta 9 100,100 300,100 400,100 400,200 300,200 100,200 100,100") // both have the shore's nodes
         << said.join('\n').toStdString();
     EXPECT_EQ(after(map, "kör ytor 9 7; gul 350,150; blå 350,150; grön 0,0; ord #RITALLT"), QString(map));
     // The lake itself is picked: it goes, and nothing is masked.
@@ -88,6 +88,16 @@ TEST_F(Changing, whatLiesUnderALakeIsMasked) {
                   .section('\n', 0, 1),
               "linje 5 400,150 450,150\nlinje 5 -50,150 0,150")
         << said.join('\n').toStdString();
+}
+
+TEST_F(Changing, aNewLakeSharesItsNodesWithTheStandsItMeets) {
+    const QString map = after("linje 5 200,100 400,100 400,500 200,500 200,100\n"
+                              "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 8 300,0 600,0 600,300 300,300 300,0\n"
+                              "yta 9 600,300 600,600 0,600 0,300 300,300 600,300",
+                              "kör ytor 9 12; svar ja; röd 205,100; blå 205,100; grön 0,0; blå 0,0");
+    const QString shore = "200,100 300,100 400,100 400,300 400,500 200,500 200,300 200,100";
+    EXPECT_TRUE(map.startsWith("linje 5 " + shore)) << map.toStdString();
+    EXPECT_TRUE(map.endsWith("yta 12 " + shore)) << map.toStdString();
 }
 
 TEST_F(Changing, wholeObjectsAndTheirNodes) {
@@ -116,7 +126,7 @@ TEST_F(Changing, wholeObjectsAndTheirNodes) {
              {"a wall", "", "kör linjer 3 5; vit 0,0; vit 100,0; blå 0,0", "linje 5 0,0 100,0"},
              {"straight sides", "", "kör ytor 3 7; röd 0,0; vit 100,0; vit 100,100; grön 0,0",
               "yta 7 0,0 100,0 100,100 0,0"},
-             {"another code", "linje 5 0,0 100,0", "kör linjer 1 9; blå 50,2; grön 50,2", "linje 9 0,0 100,0"},
+             {"another code", "linje 5 0,0 100,0", "kör linjer 1 9; blå 50,2; blå 50,2", "linje 9 0,0 100,0"},
          })
         check(c);
     EXPECT_EQ(after("", "kör ytor 3 7; röd 0,0; blå 200,0").count(','), 41); // a circle
@@ -196,6 +206,13 @@ TEST_F(Changing, whatChangesAnAreaChangesItsNeighboursToo) {
         "linje 5 300,0 300,100 350,150 300,200 300,300\nyta 7 0,0 300,0 300,100 350,150 300,200 300,300 0,300 0,0\n"
         "yta 8 600,0 600,300 300,300 300,200 350,150 300,100 300,0 600,0")
         << said.join('\n').toStdString();
+    // From corner to corner the stand on the other side is offered first, not one that touches the corner.
+    const QString four =
+        after("yta 7 0,300 300,300 300,600 0,600 0,300\nyta 7 300,300 600,300 600,600 300,600 300,300\n"
+              "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 7 300,0 600,0 600,300 300,300 300,0",
+              "kör ytor 3 7; blå 2,100; grön 300,0; vit 350,150; blå 300,300; blå 0,0; grön 0,0; blå 0,0");
+    EXPECT_EQ(four.count("350,150"), 2) << four.toStdString();
+    EXPECT_TRUE(four.endsWith("yta 7 300,300 350,150 300,0 600,0 600,300 300,300")) << four.toStdString();
 }
 
 TEST_F(Changing, partsGoAlongOtherLines) {

@@ -122,6 +122,14 @@ TEST_F(DrawingMode, APictureLiesUnderTheMap) {
     EXPECT_EQ(colourAt(empty), Qt::white);
 }
 
+TEST_F(DrawingMode, SaysThatTilesAreDamaged) {
+    RasterBackground::current().active = RasterBackground::current().fitted = true;
+    Files::writeAll(home->filePath("Ekbacken/RASTER.DAT"), QByteArray(900, '\x5a'));
+    EXPECT_TRUE(window->LoadAll(false, false));
+    EXPECT_TRUE(user.said().join(' ').contains("RASTER.DAT är skadad")) << user.said().join('\n').toStdString();
+    RasterBackground::current() = {};
+}
+
 TEST_F(DrawingMode, AnotherSheetBecomesTheOpenOne) {
     inWindow([](QDialog& form) {
         auto* list = form.findChild<QListWidget*>("ListBoxSkikt");

@@ -56,32 +56,45 @@ TEST(PrintPlan, pagesOverlapAndJoin) {
     EXPECT_FALSE(plan.possible);
 }
 
-TEST_F(MapWindow, lengthsOnPaperAreTrueAndTextsThere) {
-    Lagra::ClearAll();
+class Paper : public MapWindow {
+protected:
+    void SetUp() override {
+        MapWindow::SetUp();
+        Lagra::ClearAll();
+    }
+    static void write(Node at, Node towards) {
+        LagraTxt::Buffer() = {};
+        LagraTxt::Buffer().newGroup = true;
+        LagraTxt::SetPlacementText(QStringLiteral("TEXT"));
+        RitaText::SetTextPlacement(at, towards, towards != Node(), false, false, 5);
+        LagraTxt::NewText();
+    }
+    QImage printed() { // at 1:10 000, ten pixels a millimetre
+        QPrinter printer(QPrinter::HighResolution);
+        printer.setOutputFormat(QPrinter::PdfFormat);
+        const QString pdf = home->filePath("karta.pdf"), picture = home->filePath("karta.png");
+        printer.setOutputFileName(pdf);
+        PrintPlan plan;
+        plan.section = {0, 0, 15000, 20000};
+        plan.dpi = printer.resolution();
+        plan.page = printer.pageLayout().paintRectPixels(printer.resolution()).size();
+        plan.unitMm = RivData::UnitMm();
+        plan.mapScale = RivData::MapScale();
+        plan.scale = 10000;
+        plan.plan();
+        EXPECT_TRUE(plan.possible);
+        EXPECT_TRUE(FrmPrint::print(printer, plan, true)) << user.said().join('\n').toStdString();
+        EXPECT_EQ(QProcess::execute(
+                      "gs", {"-q", "-dBATCH", "-dNOPAUSE", "-sDEVICE=png16m", "-r254", "-sOutputFile=" + picture, pdf}),
+                  0);
+        return QImage(picture);
+    }
+};
+
+TEST_F(Paper, lengthsAreTrueAndTextsThere) {
     Lagra::PutLine(96, Line({{2000, 5000}, {12000, 5000}})); // a kilometre
-    LagraTxt::Buffer() = {};
-    LagraTxt::Buffer().newGroup = true;
-    LagraTxt::SetPlacementText(QStringLiteral("TEXT"));
-    RitaText::SetTextPlacement({7000, 9000}, {}, false, false, false, 5);
-    LagraTxt::NewText();
-    QPrinter printer(QPrinter::HighResolution);
-    printer.setOutputFormat(QPrinter::PdfFormat);
-    const QString pdf = home->filePath("karta.pdf"), picture = home->filePath("karta.png");
-    printer.setOutputFileName(pdf);
-    PrintPlan plan;
-    plan.section = {0, 0, 15000, 20000};
-    plan.dpi = printer.resolution();
-    plan.page = printer.pageLayout().paintRectPixels(printer.resolution()).size();
-    plan.unitMm = RivData::UnitMm();
-    plan.mapScale = RivData::MapScale();
-    plan.scale = 10000;
-    plan.plan();
-    ASSERT_TRUE(plan.possible);
-    ASSERT_TRUE(FrmPrint::print(printer, plan, true)) << user.said().join('\n').toStdString();
-    ASSERT_EQ(QProcess::execute(
-                  "gs", {"-q", "-dBATCH", "-dNOPAUSE", "-sDEVICE=png16m", "-r254", "-sOutputFile=" + picture, pdf}),
-              0);
-    const QImage page(picture);
+    write({7000, 9000}, {});
+    const QImage page = printed();
     int left = page.width(), right = 0, line = 0, below = 0;
     for (int y = 0; y < page.height(); ++y)
         for (int x = 0; x < page.width(); ++x)
@@ -89,6 +102,22 @@ TEST_F(MapWindow, lengthsOnPaperAreTrueAndTextsThere) {
                 left = std::min(left, x), right = std::max(right, x), line = line ? line : y, below = y;
     EXPECT_NEAR(right - left, 1000, 3); // 100 mm
     EXPECT_NEAR(below - line, 400, 40);
+}
+
+TEST_F(Paper, turnedTextsKeepTheLettersOfTheirFont) {
+    const auto ink = [this] {
+        const QImage page = printed();
+        double all = 0;
+        for (int y = 0; y < page.height(); ++y)
+            for (int x = 0; x < page.width(); ++x)
+                all += 255 - qGray(page.pixel(x, y));
+        return all;
+    };
+    write({7000, 9000}, {});
+    const double level = ink();
+    Lagra::ClearAll();
+    write({7000, 9000}, {7000, 5000});
+    EXPECT_NEAR(ink() / level, 1, 0.03);
 }
 
 TEST_F(MapWindow, aJpegLiesWhereTheMapLies) {

@@ -77,6 +77,26 @@ TEST_F(ExchangeProgram, TextsAndPointsCanGoOutAsTheLinesThatDrawThem) {
     }
 }
 
+TEST_F(ExchangeProgram, AMapOrSheetThatExistsIsNotMadeAnewUnasked) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";L;karta")}).code, 0);
+    const auto before = mapFiles();
+    for (const char* create : {"N J 10000 0.02 BASKAT: Ekbacken", "J N FILVAL: 0101"}) {
+        const Result result = importMap(QStringLiteral("INFORMAT: SHAPE Skapa_Karta: ") + QLatin1String(create),
+                                        QStringLiteral("L;karta.shp"));
+        EXPECT_TRUE(result.code == 1 && result.page.contains(QStringLiteral(" finns redan")))
+            << result.page.toStdString();
+        EXPECT_EQ(mapFiles(), before);
+    }
+    // Nor is there a new one for half a file.
+    const QByteArray shapes = Files::readAll(out(QStringLiteral("karta.shp"))).value_or(QByteArray());
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("karta.shp")), shapes.first(shapes.size() / 2)));
+    EXPECT_EQ(importMap(QStringLiteral("INFORMAT: SHAPE Skapa_Karta: N J 10000 0.02 BASKAT: NY"),
+                        QStringLiteral("L;karta.shp"))
+                  .code,
+              1);
+    EXPECT_FALSE(QFile::exists(path(QStringLiteral("NY"))));
+}
+
 // The sheet is to be replaced, and what should replace it is no whole file with objects on it.
 TEST_F(ExchangeProgram, NoBadFileCostsAMap) {
     const auto before = mapFiles();
@@ -296,4 +316,20 @@ TEST_F(ExchangeProgram, ARecordWithoutCodeIsToldAndTakesNoNeighboursCode) {
     EXPECT_EQ(result.code, 1);
     EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Attribut fel"))) << result.page.toStdString();
     EXPECT_EQ(objects(), (QStringList{QStringLiteral("L0 1"), QStringLiteral("L31 1")}));
+}
+
+TEST_F(ExchangeProgram, WhatIsNotReadIsTold) {
+    EXPECT_EQ(
+        exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";Y;ytor"), QStringLiteral(";L;linjer")}).code, 0);
+    const QStringList before = objects();
+    Result result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("ytor.shp"))});
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Inget lagrades"))) << result.page.toStdString();
+    EXPECT_EQ(objects(), before);
+
+    ASSERT_TRUE(QFile::remove(out(QStringLiteral("linjer.dbf"))));
+    result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("linjer.shp"))});
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Attribut filen linjer.dbf saknas.")))
+        << result.page.toStdString();
 }
