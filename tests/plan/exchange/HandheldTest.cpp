@@ -251,6 +251,8 @@ TEST_F(HandheldTest, AnUnpluggedDeviceLosesNoNewNumber) {
                 .replace(old, " avdnr=\"" + key.part(StandKey::AVDNR).toUtf8() + "\" changed_fields=\"avdnr\""));
         fault = {.writesLeft = sent, .unplugged = true};
         EXPECT_FALSE(comeBack());
+        EXPECT_EQ(says.said().filter("Den svarar inte").size(), sent); // what was sent cannot be taken back
+        says.clear();
         fault = {};
         EXPECT_TRUE(comeBack()) << says.last().toStdString();
         EXPECT_EQ(areas(), count) << sent;
