@@ -152,7 +152,7 @@ TEST_F(HandheldTest, WorkInTheForestIsNotReplacedUnseen) {
     EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
 
     put("Ekbacken/Ekba0101.KAR", get("Ekbacken/Ekba0101.KAR") + "drawn there");
-    Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(3600));
+    Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime(QDate(2010, 1, 1), {})); // its clock is wrong
     EXPECT_FALSE(goOut());
     EXPECT_TRUE(says.last().contains("inte har hämtats hit: Ekba0101.KAR.")) << says.last().toStdString();
 }
