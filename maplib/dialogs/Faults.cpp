@@ -1,5 +1,6 @@
 #include "maplib/dialogs/Faults.h"
 
+#include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Numbers.h"
 
@@ -58,4 +59,10 @@ QString Faults::unquotable(const QString& text, bool needed) {
     return readable.match(text).hasMatch()
                ? QString()
                : QStringLiteral("Tecknet % kan bara stå på båda sidor om en styrparameter: %BASKAT%");
+}
+
+QString Faults::notAMap(const QString& text) {
+    const QString reason = unquotable(text, true);
+    const bool possible = text.contains(u'%') || ProjUtil::IsValidFileName(text);
+    return reason.isEmpty() && !possible ? QStringLiteral("Så kan ingen karta heta") : reason;
 }

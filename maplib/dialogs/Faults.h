@@ -25,6 +25,7 @@ public:
     bool numberOrMacro(QLineEdit& field, double min, double max);
     // Why a text cannot stand between quotes in a settings file; empty: it can.
     static QString unquotable(const QString& text, bool needed = false);
+    static QString notAMap(const QString& text); // the same for the name of a map
     QWidget* first() const { return marked_.empty() ? nullptr : marked_.front().data(); }
 
 private:

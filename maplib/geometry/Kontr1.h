@@ -30,8 +30,10 @@ struct EndPara {
     double vertexDistance = 0; // how near a node must be to be taken in place of a new one
     double stubLength = 0;     // the longest loose end that TrimStubs takes away
 };
-// Splits lines where ends of lines come near them.
-void SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed = {}, const Watch& watch = {});
+// Splits lines where ends of lines come near them. Gives the segments that a new node has bent, for SplitWhereMoved:
+// they may cross now what they only passed by.
+std::vector<LineNet::Id> SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed = {},
+                                         const Watch& watch = {});
 
 // A line's end that a check has something to say about.
 struct EndFinding {

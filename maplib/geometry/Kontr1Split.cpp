@@ -194,6 +194,8 @@ public:
         });
     }
 
+    std::vector<Id> bent; // segments
+
 private:
     // From a segment that is near on along its line. Neighbouring segments that are hit hold one place, the nearest.
     void walk(Id segment) {
@@ -278,9 +280,12 @@ private:
         if (!roomBeside(hit.segment, hit.at, false, para_.endDistance) ||
             !roomBeside(next, hit.at, true, para_.endDistance))
             return LineNet::none;
+        const bool bends = hit.at != net_.at(hit.segment) && hit.at != net_.at(next);
         const Id rest = net_.split(hit.segment, hit.at);
         if (rest == LineNet::none)
             return rest;
+        if (bends)
+            bent.insert(bent.end(), {hit.segment, rest});
         if (changed_)
             changed_(net_.code(rest));
         return rest;
@@ -298,7 +303,7 @@ private:
 
 } // namespace
 
-void SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed, const Watch& watch) {
+std::vector<Id> SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed, const Watch& watch) {
     net.index();
     EndSplitter splitter(net, para, changed);
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
@@ -307,6 +312,7 @@ void SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed, 
         splitter.splitAt(line);
         splitter.splitAt(net.last(line));
     }
+    return std::move(splitter.bent);
 }
 
 } // namespace Kontr1

@@ -359,6 +359,8 @@ void output(F& f, P& p) {
 void fileName(F& f, P& p) {
     if (!f.writing() || !p.name.isEmpty())
         f.text(p.name, QStringLiteral("Ev. eget fil- och rubriknamn"));
+    if (f.forming() && !p.name.isEmpty() && !Paths::isPlainName(p.name))
+        f.refuse(QStringLiteral("Så kan ingen fil heta"));
 }
 
 // A key with one value.

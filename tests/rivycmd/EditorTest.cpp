@@ -37,6 +37,7 @@
 #include <QTableView>
 #include <QTableWidget>
 #include <QTest>
+#include <QToolButton>
 #include <QTreeWidget>
 
 void add_check_runs();
@@ -137,9 +138,12 @@ TEST_F(Editor, AFaultShowsAtItsFieldAndNothingIsSaved) {
         EXPECT_FALSE(editor.LabelEjRatt->isHidden());
         EXPECT_FALSE(editor.ButtonSpara->isEnabled());
         EXPECT_FALSE(editor.MenuMultiplaAvsnitt->isEnabled()); // a section in front would hide it
-        name.setText(QStringLiteral("Norra"));
-        Q_EMIT name.textEdited({});
-        EXPECT_TRUE(name.toolTip().isEmpty());
+        for (const auto& [text, good] :
+             {std::pair{"..\\\\Norra", false}, {"50 %", false}, {"%3%", true}, {"Norra", true}}) {
+            name.setText(QLatin1String(text));
+            Q_EMIT name.textEdited({});
+            EXPECT_EQ(name.toolTip().isEmpty(), good) << text;
+        }
         EXPECT_TRUE(editor.ButtonSpara->isEnabled());
         ASSERT_TRUE(Files::writeAll(path(QStringLiteral("K_RAKNA.INS")), "by another")); // meanwhile
         editor.ButtonSpara->click();
@@ -178,8 +182,12 @@ TEST_F(Editor, SeveralSectionsOfAKindAreAList) {
         ASSERT_EQ(editor.ListViewMultipel->topLevelItemCount(), 3);
         editor.ListViewMultipel->setCurrentItem(editor.ListViewMultipel->topLevelItem(2));
         EXPECT_EQ(in<TFrameLista>(editor, "FrameLstFunk").rows, QStringList{"KOLLAOBJEKT: ; Ja"});
+        EXPECT_FALSE(editor.BitBtnUppPara->isEnabled());
+        editor.ComboBoxLaggTillPara->setCurrentText(QStringLiteral("Karta"));
         editor.ButtonLaggTillPara->click();
-        EXPECT_EQ(editor.text().sections.size(), 4u);
+        editor.BitBtnUppPara->click();
+        ASSERT_EQ(editor.text().sections.size(), 4u);
+        EXPECT_EQ(editor.text().sections[2].letter, 'k');
         editor.ButtonTaBortPara->click();
         const SettingsText text = editor.text();
         ASSERT_EQ(text.sections.size(), 3u);

@@ -82,18 +82,30 @@ QStringList changedStands(Handheld& device, const QString& property) {
     return changed;
 }
 
-// Sheets that were drawn on there since the property was sent, whose fastighet.xml here is of that moment.
+// When the property's sheets were like the device's: that of its fastighet.xml.
+QDateTime sheetsSent(const QString& folder) {
+    const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
+    return sent.exists() ? sent.lastModified() : QDateTime::fromSecsSinceEpoch(0);
+}
+
+bool isDrawnSince(const QDateTime& sent, const QString& sheet) {
+    const QFileInfo file(Paths::resolve(sheet));
+    return file.exists() && file.lastModified() > sent;
+}
+
+// Sheets that were drawn on there since then. Its clock is only asked where the property's own has changed, too.
 QStringList changedSheets(Handheld& device, const QString& property, const QString& folder) {
     constexpr int slack = 60; // seconds between two clocks
-    const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
+    const QDateTime sent = sheetsSent(folder);
     const QTemporaryDir scratch;
     QStringList changed;
-    for (const DeviceStore::Entry& entry : device.list(property))
-        if (sent.exists() && entry.written > sent.lastModified().addSecs(slack) &&
-            Text::wildcardMatch(property.left(4) + QStringLiteral("*.kar"), entry.name, Qt::CaseInsensitive) &&
-            device.fetch(property, entry.name, scratch.filePath(entry.name)) &&
-            Files::readAll(scratch.filePath(entry.name)) != Files::readAll(Paths::join(folder, entry.name)))
+    for (const DeviceStore::Entry& entry : device.list(property)) {
+        const QString own = Paths::join(folder, entry.name), there = scratch.filePath(entry.name);
+        if (Text::wildcardMatch(property.left(4) + QStringLiteral("*.kar"), entry.name, Qt::CaseInsensitive) &&
+            (entry.written > sent.addSecs(slack) || !isDrawnSince(sent, own)) &&
+            device.fetch(property, entry.name, there) && Files::readAll(there) != Files::readAll(own))
             changed += entry.name;
+    }
     return changed;
 }
 
@@ -212,12 +224,6 @@ struct Sheets {
     QStringList keeps = {}; // the property's own: what was drawn on the device is still only there
 };
 
-// When the property's sheets were like the device's.
-QDateTime sheetsSent(const QString& folder) {
-    const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
-    return sent.exists() ? sent.lastModified() : QDateTime::fromSecsSinceEpoch(0);
-}
-
 // What was drawn here since then is asked for.
 Sheets chooseSheets(const Fetched& fetched, const QStringList& names, const QString& folder) {
     const QDateTime sent = sheetsSent(folder);
@@ -226,8 +232,7 @@ Sheets chooseSheets(const Fetched& fetched, const QStringList& names, const QStr
         const QString own = Paths::join(folder, name);
         if (Text::sameText(name, stands) || Files::readAll(own) == Files::readAll(fetched.file(name)))
             continue;
-        const bool drawnHere = Paths::fileExists(own) && QFileInfo(Paths::resolve(own)).lastModified() > sent;
-        (!isSoundSheet(fetched.file(name)) ? damaged : drawnHere ? newer : takes) += name;
+        (!isSoundSheet(fetched.file(name)) ? damaged : isDrawnSince(sent, own) ? newer : takes) += name;
     }
     if (!damaged.isEmpty())
         ShowWarning(QStringLiteral("Handdatorns kartblad är skadade och hämtas inte: %1.")

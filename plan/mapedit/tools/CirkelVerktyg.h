@@ -22,6 +22,8 @@ ToolInput ArcThroughPoints(ToolIo& io, Nodes& line, const Nodes& given, ButtonLa
 // may end elsewhere.
 std::optional<Nodes> ShapeSection(ToolIo& io, const Nodes& line, const NodeEdit::Section& section, bool outside,
                                   int lineCode);
+// Its marks on the line's nodes, where those are near: the curve then leaves no stump beside it.
+NodeEdit::Section OntoNodes(const Nodes& line, NodeEdit::Section section, bool outside);
 std::optional<Nodes> ShapeClosed(ToolIo& io, const Nodes& closedLine, int lineCode); // in place of the whole
 
 } // namespace Cirkel

@@ -38,7 +38,8 @@ void Shaping::show(const ArcList& list, int moving) const {
         const Line curve(list.curve());
         code_ < 0 ? Preview::mark(curve) : Preview::line(code_, curve);
         for (int i = 0; i < int(list.places.size()); ++i)
-            Preview::handle(list.places[size_t(i)], i != moving);
+            if (list.mayMove(i))
+                Preview::handle(list.places[size_t(i)], i != moving);
     }));
 }
 
@@ -186,6 +187,20 @@ std::optional<Nodes> Cirkel::ShapeSection(ToolIo& io, const Nodes& line, const N
         return Shaping(io, std::move(*list), lineCode).run();
     Meny::ShowStatus(QStringLiteral("Gick ej att skapa båge"));
     return {};
+}
+
+NodeEdit::Section Cirkel::OntoNodes(const Nodes& line, NodeEdit::Section section, bool outside) {
+    const auto nearNode = [&](int start, Node mark, bool next) {
+        const Node node = line[size_t(next ? std::max(NodeEdit::nextReal(line, start), start) : start)];
+        return RivMath::Distance(node, mark) < Lagra::NodeSnapDistance() ? node : mark;
+    };
+    const Node p1 = nearNode(section.node1, section.p1, outside),
+               p2 = section.node2 < 0 ? section.p2 : nearNode(section.node2, section.p2, !outside);
+    if (p1 != p2) {
+        section.p1 = p1;
+        section.p2 = p2;
+    }
+    return section;
 }
 
 std::optional<Nodes> Cirkel::ShapeClosed(ToolIo& io, const Nodes& closedLine, int lineCode) {

@@ -153,6 +153,7 @@ bool Change::apply(Section section, Nodes path) {
                                        : ButtonLabels{other, reset, curve, QStringLiteral("Utför ändringen")};
     const PartChoice choice = choosePart(io_, nodes_, section, path, labels);
     if (choice.end.yellow || (!area() && choice.end.is(ToolInput::Green))) {
+        section = Cirkel::OntoNodes(nodes_, section, choice.outside);
         const auto shaped = Cirkel::ShapeSection(io_, nodes_, section, choice.outside, area() ? -1 : found_.code);
         if (!shaped)
             return false;
@@ -181,6 +182,7 @@ void Change::cut(Section section, bool ask) {
             return;
         outside = choice.outside;
         if (choice.end.is(ToolInput::Green)) {
+            section = Cirkel::OntoNodes(nodes_, section, outside);
             if (const auto curve = Cirkel::ShapeSection(io_, nodes_, section, outside, found_.code))
                 putLines({NodeEdit::replace(nodes_, section, *curve, outside)}, {});
             return;

@@ -18,6 +18,8 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
+#include <QStyledItemDelegate>
 #include <QTableWidget>
 #include <QToolButton>
 
@@ -51,6 +53,37 @@ Box extentOf(ObjectType type) {
     return box;
 }
 
+// A field's own mask: L letter, A letter or digit, C any character, 0 digit; small letters and 9 where it may be
+// missing.
+QString inputMask(const QString& mask) {
+    const QString theirs = QStringLiteral("LlAaCc09"), ours = QStringLiteral("AaNnXx90");
+    QString qt;
+    for (qsizetype i = 0; i < mask.size() && mask[i] != u';'; ++i) {
+        if (mask[i] == u'\\' && i + 1 < mask.size())
+            (qt += u'\\') += mask[++i];
+        else if (const qsizetype known = theirs.indexOf(mask[i]); known >= 0)
+            qt += ours[known];
+        else if (mask.sliced(i).startsWith(u"<>"))
+            qt += u'!', ++i;
+        else if (mask[i] == u'#' || mask[i] == u'<' || mask[i] == u'>')
+            qt += mask[i];
+        else if (mask[i] != u'!')
+            (qt += u'\\') += mask[i];
+    }
+    return qt.isEmpty() ? qt : qt + QStringLiteral("; ");
+}
+
+class ValueDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+    QWidget* createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex& index) const override {
+        auto* edit = new QLineEdit(parent);
+        edit->setFrame(false);
+        edit->setInputMask(inputMask(index.data(Qt::UserRole).toString()));
+        return edit;
+    }
+};
+
 } // namespace
 
 TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
@@ -65,7 +98,18 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
     grid_->verticalHeader()->hide();
     grid_->setSelectionMode(QAbstractItemView::SingleSelection);
     grid_->setTabKeyNavigation(false);
+    grid_->verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
+    grid_->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 6);
     connect(grid_, &QTableWidget::cellChanged, this, [this](int row, int) { edited(row); });
+    auto* values = new ValueDelegate(grid_);
+    grid_->setItemDelegateForColumn(1, values);
+    connect(
+        values, &QAbstractItemDelegate::closeEditor, this,
+        [this](QWidget*, QAbstractItemDelegate::EndEditHint hint) {
+            if (hint == QAbstractItemDelegate::SubmitModelCache) // Enter
+                apply_->click();
+        },
+        Qt::QueuedConnection);
     rows->addWidget(grid_);
 
     auto* steps = new QHBoxLayout;
@@ -181,8 +225,17 @@ void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
               : definition_ >= 0          ? LagraKod::GetDefaultStyle(definition_)
                                           : AttributeStyle{});
     fillGrid();
+    showAllRows();
     changed_ = false;
     updateButtons();
+}
+
+// As far as the screen reaches.
+void TfmAttribut::showAllRows() {
+    layout()->activate();
+    const int missing = grid_->verticalHeader()->length() - grid_->viewport()->height();
+    if (missing > 0 && frameGeometry().bottom() + missing < screen()->availableGeometry().bottom())
+        resize(width(), height() + missing);
 }
 
 void TfmAttribut::fillGrid() {
@@ -193,6 +246,7 @@ void TfmAttribut::fillGrid() {
         auto* name = new QTableWidgetItem(field.name);
         name->setFlags(Qt::ItemIsEnabled);
         auto* value = new QTableWidgetItem(data_.isEmpty() ? QString() : LagraKod::FormatFieldValue(field, data_));
+        value->setData(Qt::UserRole, field.fourth);
         if (!field.editable || data_.isEmpty()) {
             value->setFlags(Qt::ItemIsEnabled);
             value->setBackground(palette().color(QPalette::Button));
@@ -331,7 +385,7 @@ void TfmAttribut::StepCounter(bool up) {
 }
 
 void TfmAttribut::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Escape && finish)
+    if (event->key() == Qt::Key_Escape && editSession().running() && finish)
         finish();
     else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && apply_->isEnabled())
         apply();

@@ -40,6 +40,7 @@ private:
     bool isCurrent() const;
     void apply();
     void fillGrid();
+    void showAllRows();
     void showStyle(const AttributeStyle& style);
     AttributeStyle style() const;
     void defaults();

@@ -29,6 +29,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QScreen>
 #include <QShowEvent>
 #include <QToolButton>
 
@@ -135,7 +136,7 @@ void TFormRitaVerktyg::buildTop() {
         showCentre();
         runPass();
         pointerModeSet();
-        adjustSize();
+        fit();
     });
     rows->addWidget(functions_);
     auto* centre = new QHBoxLayout;
@@ -187,7 +188,22 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     runPass();
     pointerModeSet();
     update();
+    fit();
+}
+
+void TFormRitaVerktyg::placeBelow(QWidget& other) const {
+    const QRect screen = this->screen()->availableGeometry();
+    const int lowest = screen.bottom() - other.frameGeometry().height();
+    other.move(x(), std::max(screen.top(), std::min(frameGeometry().bottom() + 1, lowest)));
+}
+
+// Each kind has its own height; the attributes stay below.
+void TFormRitaVerktyg::fit() {
+    const bool below = attributeWindow_ && attributeWindow_->x() == x() && attributeWindow_->y() > y();
+    text_->layout()->activate(); // or its hidden rows still count
     adjustSize();
+    if (below)
+        placeBelow(*attributeWindow_);
 }
 
 // Double lines may have a line of their own in the middle.
@@ -255,12 +271,16 @@ void TFormRitaVerktyg::selectCode(ObjectType type, int code) {
 }
 
 void TFormRitaVerktyg::codeSelected() {
+    takeCode();
+    if (attributeWindow_ && attributeWindow_->isVisible())
+        attributeWindow_->ShowAttributes(listed_, toolState().code(listed_), false);
+}
+
+void TFormRitaVerktyg::takeCode() {
     if (codes_->currentIndex() >= 0)
         toolState().code(listed_) = codes_->currentData().toInt();
     if (text_->isVisibleTo(this))
         text_->showStyle();
-    if (attributeWindow_ && attributeWindow_->isVisible())
-        attributeWindow_->ShowAttributes(listed_, toolState().code(listed_), false);
     update();
 }
 
@@ -293,10 +313,14 @@ void TFormRitaVerktyg::definitionsRead() {
 // ---- the map window's calls ----
 
 void TFormRitaVerktyg::pointerModeSet() {
-    if (MapView* view = mapView()) {
-        view->setStatus(0, statusText());
+    if (MapView* view = mapView())
         view->setStatus(1, {});
-    }
+    showStatus();
+}
+
+void TFormRitaVerktyg::showStatus() const {
+    if (MapView* view = mapView())
+        view->setStatus(0, statusText());
 }
 
 void TFormRitaVerktyg::finish() {
@@ -329,8 +353,10 @@ void TFormRitaVerktyg::inputWithoutClick() {
         return fillCodes();
     if (!mapMayChange())
         return;
-    if (mapView())
-        mapView()->pointTo({});
+    if (MapView* view = mapView()) {
+        view->pointTo({});
+        view->setStatus(1, {}); // what the tool says there stands until the next one begins
+    }
     text_->setSelected(false);
     Lagra::SelectCode(Lagra::Lines, toolState().code(ObjectType::Line));
     Lagra::SelectCode(Lagra::Areas, toolState().code(ObjectType::Area));
@@ -342,10 +368,10 @@ void TFormRitaVerktyg::inputWithoutClick() {
     if (listed_ != kind())
         fillCodes();
     else
-        codeSelected();
+        takeCode(); // the attributes stay: the next object gets them, too
     fillFunctions();
     runPass();
-    pointerModeSet();
+    showStatus();
     text_->showSelected();
     const auto next = std::exchange(toolState().afterwards, ToolState::Afterwards::Nothing);
     if (next == ToolState::Afterwards::NewText)
@@ -378,7 +404,7 @@ void TFormRitaVerktyg::codeChosen(ObjectType type, int code) {
         text_->load();
     if (attributeWindow_ && attributeWindow_->isVisible())
         attributeWindow_->ShowAttributes(type, code, true);
-    pointerModeSet();
+    showStatus();
 }
 
 void TFormRitaVerktyg::objectMade(ObjectType type) {
@@ -392,13 +418,14 @@ void TFormRitaVerktyg::showAttributes(bool shown) {
         attributeWindow_ = new TfmAttribut(this);
         attributeWindow_->moveLabel = [this] { BeginMoveLabel(); };
         attributeWindow_->finish = [this] { finish(); };
-        attributeWindow_->move(frameGeometry().bottomLeft() + QPoint(0, 4));
     }
     if (!attributeWindow_)
         return;
     attributeWindow_->setVisible(shown);
-    if (shown)
-        attributeWindow_->ShowAttributes(kind(), toolState().code(kind()), false);
+    if (!shown)
+        return;
+    attributeWindow_->ShowAttributes(kind(), toolState().code(kind()), false);
+    placeBelow(*attributeWindow_);
 }
 
 void TFormRitaVerktyg::searchTexts() {
@@ -411,9 +438,9 @@ void TFormRitaVerktyg::searchTexts() {
             text_->load();
             pointerModeSet();
         };
-        searchWindow_->move(frameGeometry().bottomLeft() + QPoint(0, 4));
     }
     searchWindow_->show();
+    placeBelow(*searchWindow_);
     searchWindow_->activateWindow();
 }
 

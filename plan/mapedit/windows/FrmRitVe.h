@@ -47,15 +47,19 @@ private:
     void showCentre();
     void selectCode(ObjectType type, int code);
     void codeSelected();
+    void takeCode();
     void chooseFunction(ObjectType kind, int function);
     void chooseCode(ObjectType type, int code);
     void runPass();
     void lock(bool running);
     void update();
     QString statusText() const;
+    void showStatus() const;
     void fetchBuffer(bool ask);
     void moveLabel(Node to);
     void showAttributes(bool shown);
+    void placeBelow(QWidget& other) const;
+    void fit();
     void searchTexts();
 
     std::array<QToolButton*, Codes::types> kinds_{};

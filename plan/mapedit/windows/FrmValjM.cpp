@@ -1,6 +1,8 @@
 #include "plan/mapedit/windows/FrmValjM.h"
 
 #include "maplib/state/Meny.h"
+#include "maplib/state/TabletSettings.h"
+#include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/edit/Caption.h"
 
 #include <QApplication>
@@ -8,7 +10,9 @@
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QScopeGuard>
 #include <QScreen>
+#include <utility>
 
 TFormValjFromMeny::TFormValjFromMeny(const QString& caption, const std::vector<Item>& items, int selected,
                                      QWidget* parent)
@@ -97,9 +101,26 @@ void TFormValjFromMeny::keyReleaseEvent(QKeyEvent* event) {
         reject();
 }
 
+void TFormValjFromMeny::tabletSays(const TabletInput& said) {
+    constexpr double step = 5; // mm on the tablet
+    const int count = int(panels_.size()), y = digBord().last().y;
+    if (said.kind == TabletInput::Button && said.button == 1)
+        return choose(selected_);
+    if (said.kind == TabletInput::Button || said.kind == TabletInput::Escape)
+        return reject();
+    const int moved = y - tabletY_.value_or(y);
+    if (tabletY_ && std::abs(moved) * tabletSettings().tablet.resolution <= step)
+        return;
+    tabletY_ = y;
+    if (moved)
+        select((selected_ + (moved > 0 ? 1 : count - 1)) % count);
+}
+
 int FrmValjM::ShowChoiceMenu(const QString& caption, const std::vector<TFormValjFromMeny::Item>& items, int selected,
                              bool modal) {
     TFormValjFromMeny menu(caption, items, selected, QApplication::activeWindow());
+    const auto toMap = std::exchange(digBord().input, [&](const TabletInput& said) { menu.tabletSays(said); });
+    const auto back = qScopeGuard([&] { digBord().input = toMap; });
     if (modal) {
         menu.exec();
         return menu.chosen();

@@ -1,12 +1,14 @@
-// The menu "Välj": a few lines to choose from, by mouse or keys. The last one is the way out, and what a closed menu
-// gives.
+// The menu "Välj": a few lines to choose from, by mouse, keys or the tablet's puck. The last one is the way out, and
+// what a closed menu gives.
 #pragma once
 
 #include <QDialog>
+#include <optional>
 #include <vector>
 
 class QFrame;
 class QLabel;
+struct TabletInput;
 
 class TFormValjFromMeny : public QDialog {
 public:
@@ -18,6 +20,7 @@ public:
 
     TFormValjFromMeny(const QString& caption, const std::vector<Item>& items, int selected, QWidget* parent = nullptr);
     int chosen() const { return chosen_; }
+    void tabletSays(const TabletInput& said);
 
 protected:
     bool event(QEvent* event) override;
@@ -33,6 +36,7 @@ private:
     int selected_ = 0, chosen_;
     int pressed_ = 0; // the key that went down here: another window's last key must not choose
     bool wasActive_ = false;
+    std::optional<int> tabletY_; // counts, where the puck last moved the selection
 };
 
 namespace FrmValjM {

@@ -39,6 +39,8 @@ void MapUser::give(ToolInput input) {
         window_.showLength(RivMath::Distance(band_.anchor, input.at));
     if (input.yellow && labels_.yellow.isEmpty())
         return;
+    if (input.kind != ToolInput::Moved)
+        window_.setStatus(1, {}); // what was said to the step before
     if (input.kind == ToolInput::Moved && !inputs_.empty() && inputs_.back().kind == ToolInput::Moved)
         inputs_.back() = input; // only where the pointer is now
     else

@@ -66,7 +66,7 @@ void CheckFunctions::splitLines(CheckSheet& sheet) {
         };
     LineNet net = selectedLines(sheet);
     Kontr1::SplitAtCrossings(net, count, watch);
-    Kontr1::SplitAtLineEnds(net, para, count, watch);
+    Kontr1::SplitWhereMoved(net, Kontr1::SplitAtLineEnds(net, para, count, watch), count, watch);
     Kontr1::JoinNearEnds(net, para, count, found, watch);
     putBack(net.take());
 }

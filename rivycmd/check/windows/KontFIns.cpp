@@ -219,8 +219,10 @@ void CheckMapPage::check(Faults& faults) {
         plain(ui_->EditSkapKartPara, true);
         plain(ui_->EditMallKarta, false);
     } else {
-        if (ui_->RadioKarta1->isChecked())
-            plain(ui_->EditKartNamn, true);
+        if (ui_->RadioKarta1->isChecked()) {
+            const QString reason = Faults::notAMap(ui_->EditKartNamn->text().trimmed());
+            faults.require(*ui_->EditKartNamn, reason.isEmpty(), reason);
+        }
         if (ui_->CheckBoxAvanceradSelekt->isChecked())
             faults.require(*ui_->ComboBoxAvanceradSelekt, ui_->ComboBoxAvanceradSelekt->currentIndex() >= 0,
                            QStringLiteral("Välj en selekteringsfil"));

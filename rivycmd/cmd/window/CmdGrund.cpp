@@ -382,17 +382,18 @@ void TfmCmdGrund::updateButtons() {
     const bool wrong = !LabelEjRatt->isHidden(); // it must be mended before one leaves it
     MenuMultiplaAvsnitt->setEnabled(!asText() && !needsList() && !text_.sections.empty() && !wrong);
     ButtonLaggTillPara->setEnabled(!wrong);
-    const int count = int(pages_.size()), size = ListViewMultipel->topLevelItemCount(),
-              at = ListViewMultipel->indexOfTopLevelItem(ListViewMultipel->currentItem());
+    const int at = ListViewMultipel->indexOfTopLevelItem(ListViewMultipel->currentItem());
     for (QWidget* control : std::initializer_list<QWidget*>{ComboBoxLaggTillPara, ButtonLaggTillPara, ButtonTaBortPara,
                                                             BitBtnUppPara, BitBtnNerPara})
         control->setVisible(mayChange);
-    // One section of each kind stands where it belongs; those after them are the person's to order.
-    const bool again =
-        at >= 0 && at < int(text_.sections.size()) && text_.find(text_.sections[std::size_t(at)].letter) < at;
-    ButtonTaBortPara->setEnabled(at >= count || again);
-    BitBtnUppPara->setEnabled(at > count);
-    BitBtnNerPara->setEnabled(at >= count && at + 1 < size);
+    // One section of each kind stands where it belongs; the others are the person's to order.
+    const auto again = [this](int section) {
+        return section >= 0 && section < int(text_.sections.size()) &&
+               text_.find(text_.sections[std::size_t(section)].letter) < section;
+    };
+    ButtonTaBortPara->setEnabled(again(at));
+    BitBtnUppPara->setEnabled(again(at) && again(at - 1));
+    BitBtnNerPara->setEnabled(again(at) && again(at + 1));
 }
 
 void TfmCmdGrund::SetReadOnly(bool readOnly) {

@@ -488,7 +488,7 @@ bool FieldsForm::map(QString& value, const Name& name) {
     }
     value = field->map();
     if (faults_)
-        if (const QString reason = Faults::unquotable(value, true); !reason.isEmpty())
+        if (const QString reason = Faults::notAMap(value); !reason.isEmpty())
             faults_->require(*field->EditKartNamn, false, reason);
     return false; // nobody goes there now
 }

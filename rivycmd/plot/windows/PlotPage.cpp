@@ -6,6 +6,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
+#include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
 #include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/PlotUt.h"
@@ -155,6 +156,8 @@ void PlotPage::UpdateControls() {
     if (p.toFile)
         plain(ui_->EditUtKat, true);
     plain(ui_->EditFilRubrikNamn, false);
+    faults_.require(*ui_->EditFilRubrikNamn, name.isEmpty() || Paths::isPlainName(name),
+                    QStringLiteral("Så kan ingen fil heta"));
     faults_.number(*ui_->EditKartSkala, 1, 999999999, p.scale);
     faults_.number(*ui_->EditSkalaPkt, 0.01, 999, p.symbolScales[0]);
     faults_.number(*ui_->EditSkalaLinBre, 0.01, 999, p.symbolScales[1]);

@@ -126,8 +126,18 @@ TEST(Kontr1, AfterSplittingLinesMeetOnlyInNodesWhereTheyEnd) {
         const std::vector<Line> again(split.begin(), split.end());
         EXPECT_TRUE(nodesOf(through(again, [](LineNet& net) { Kontr1::SplitAtCrossings(net); })) == nodesOf(split))
             << map;
-        expectCommonNodes(through(again, [](LineNet& net) { Kontr1::JoinNearEnds(net, {5, 2}); }));
+        expectCommonNodes(through(again, [](LineNet& net) {
+            const Kontr1::EndPara para{5, 2};
+            Kontr1::SplitWhereMoved(net, Kontr1::SplitAtLineEnds(net, para));
+            Kontr1::JoinNearEnds(net, para);
+        }));
     }
+    // A node for the second line's end bends the first one across its own sharp corner.
+    const std::vector<Line> sharp{Line({{9, 1}, {25, 1}, {26, 29}, {23, 0}}), Line({{24, 3}, {23, 24}})};
+    expectCommonNodes(through(sharp, [](LineNet& net) {
+        Kontr1::SplitAtCrossings(net);
+        Kontr1::SplitWhereMoved(net, Kontr1::SplitAtLineEnds(net, {4, 2}));
+    }));
 }
 
 TEST(Kontr1, CrossingsAndCommonNodes) {

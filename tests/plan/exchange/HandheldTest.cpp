@@ -152,7 +152,7 @@ TEST_F(HandheldTest, WorkInTheForestIsNotReplacedUnseen) {
     EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
 
     put("Ekbacken/Ekba0101.KAR", get("Ekbacken/Ekba0101.KAR") + "drawn there");
-    Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(3600));
+    Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime(QDate(2010, 1, 1), {})); // its clock is wrong
     EXPECT_FALSE(goOut());
     EXPECT_TRUE(says.last().contains("inte har hämtats hit: Ekba0101.KAR.")) << says.last().toStdString();
 }
@@ -251,6 +251,8 @@ TEST_F(HandheldTest, AnUnpluggedDeviceLosesNoNewNumber) {
                 .replace(old, " avdnr=\"" + key.part(StandKey::AVDNR).toUtf8() + "\" changed_fields=\"avdnr\""));
         fault = {.writesLeft = sent, .unplugged = true};
         EXPECT_FALSE(comeBack());
+        EXPECT_EQ(says.said().filter("Den svarar inte").size(), sent); // what was sent cannot be taken back
+        says.clear();
         fault = {};
         EXPECT_TRUE(comeBack()) << says.last().toStdString();
         EXPECT_EQ(areas(), count) << sent;

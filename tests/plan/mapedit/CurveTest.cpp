@@ -1,5 +1,6 @@
 #include "PassFixture.h"
 #include "maplib/draw/ToolScript.h"
+#include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
 
@@ -28,6 +29,20 @@ TEST_F(Curves, aSectionIsPulledOutOfItsLine) {
     ToolScript given("pek 1500,200; röd 1500,400"), left("pek 1500,200");
     EXPECT_FALSE(Cirkel::ShapeSection(given, road, section, false, -1));
     EXPECT_FALSE(Cirkel::ShapeSection(left, road, section, false, -1));
+}
+
+TEST_F(Curves, marksMoveOutToNearNodes) {
+    const double reach = Lagra::NodeSnapDistance();
+    const int near = int(reach) - 1, far = int(reach) + 5;
+    const NodeEdit::Section section{0, {near, 0}, 2, {3000 - near, 0}}, middle{0, {far, 0}, 2, {3000 - far, 0}};
+    EXPECT_EQ(Cirkel::OntoNodes(road, section, false).p1, road.front());
+    EXPECT_EQ(Cirkel::OntoNodes(road, section, false).p2, road.back());
+    EXPECT_EQ(Cirkel::OntoNodes(road, middle, false).p1, middle.p1);
+    EXPECT_EQ(Cirkel::OntoNodes(road, middle, false).p2, middle.p2);
+    // Where everything else goes, out is the other way.
+    const NodeEdit::Section inner{0, {1000 - near, 0}, 2, {2000 + near, 0}};
+    EXPECT_EQ(Cirkel::OntoNodes(road, inner, true).p1, road[1]);
+    EXPECT_EQ(Cirkel::OntoNodes(road, inner, true).p2, road[2]);
 }
 
 TEST_F(Curves, theRestOfARingBecomesACurve) {

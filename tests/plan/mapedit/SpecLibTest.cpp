@@ -16,6 +16,7 @@ protected:
         return text().trimmed();
     }
     template <class Tool> QString drawn(Tool tool, const char* script) {
+        toolState() = {};
         load("");
         RivData::map().unitMm = 0.5;
         ToolScript user{QString(script)};

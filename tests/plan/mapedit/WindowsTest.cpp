@@ -1,3 +1,4 @@
+#include "maplib/definitions/LagraKod.h"
 #include "maplib/draw/ToolScript.h"
 #include "maplib/state/Meny.h"
 #include "maplib/symbology/LagraMan.h"
@@ -8,6 +9,7 @@
 #include "plan/mapedit/windows/FrmSymbo.h"
 #include "plan/mapedit/windows/FrmValjM.h"
 #include "plan/mapedit/windows/GetObjekt.h"
+#include "platform/base/Text.h"
 #include "tests/maplib/store/StoreFixture.h"
 
 #include <QApplication>
@@ -20,6 +22,8 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSpinBox>
+#include <QTableWidget>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 #include <QToolButton>
@@ -101,7 +105,10 @@ TEST_F(Menus, leadToACommandWord) {
 // A map window on paper: its user is a script.
 struct View : MapView {
     View() { installMapView(this); }
-    ~View() override { installMapView(nullptr); }
+    ~View() override {
+        installMapView(nullptr);
+        Meny::setStatusReceiver({});
+    }
     Box visible() const override { return {-1000, -1000, 1000, 1000}; }
     double unitsPerPixel() const override { return 1; }
     void centre(Node, double) override {}
@@ -109,10 +116,7 @@ struct View : MapView {
     void refresh(const Box& box) override { refreshed = box; }
     void setPointerMode(PointerMode) override {}
     bool run(const QString&, int) override { return false; }
-    void setStatus(int panel, const QString& text) override {
-        if (panel == 0)
-            status = text;
-    }
+    void setStatus(int panel, const QString& text) override { (panel == 0 ? status : said) = text; }
     void pointTo(std::optional<Node> at) override { pointed = at; }
     std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window) override {
         struct User : ToolScript {
@@ -122,10 +126,11 @@ struct View : MapView {
             void objectMade(ObjectType type) override { window.objectMade(type); }
             TFormGrundKnappMeny& window;
         };
+        Meny::setStatusReceiver([this](const QString& text) { setStatus(1, text); });
         return std::make_unique<User>(script, window);
     }
 
-    QString script, status;
+    QString script, status, said;
     Box refreshed;
     std::optional<Node> pointed;
 };
@@ -167,8 +172,12 @@ TEST_F(DrawingWindow, everyClickIsAPassOfTheChosenTool) {
     EXPECT_EQ(text().trimmed(), "linje 12 0,0 50,0");
     EXPECT_EQ(view.refreshed, (Box{0, 0, 50, 0}));
     EXPECT_EQ(in<QLabel>(window, "LabelVit").text(), "Börja");
+    view.script = "grön 900,900";
+    window.inputWithoutClick();
+    EXPECT_EQ(view.said, "Går ej att följa"); // until the next click
 
     EXPECT_TRUE(window.ExecuteCommand("#RITYT", 42));
+    EXPECT_EQ(view.said, "");
     EXPECT_EQ(window.windowTitle(), "Rita ytor");
     EXPECT_EQ(in<QLabel>(window, "LabelRod").text(), "Börja med ytpunkt");
     view.script = "vit 0,0; vit 50,0; vit 50,50";
@@ -234,6 +243,38 @@ void inDialog(const std::function<void(QWidget&)>& user) {
         else
             inDialog(user);
     });
+}
+
+// Stands are numbered one after the other; what is typed for one stays for the next.
+TEST_F(DrawingWindow, attributesGoOnToEveryNewArea) {
+    QTemporaryDir folder;
+    const QString path = folder.filePath("IaTEST.INS");
+    ASSERT_TRUE(Text::writeLines(
+        path, {"Nummer", "#A", "*", "Y42", "JF--2,5;1;1;J;", "%s;1", "%s;1", "ATTRI1:Nummer;1-4;-4s;>LL99;A9"}));
+    RivData::map().program.attributes = true;
+    LagraKod::ReloadAttributeDefs(path);
+    LagraKod::SetupAttributeCodes(' ', "*");
+
+    TFormRitaVerktyg window;
+    ASSERT_TRUE(window.ExecuteCommand("#RITYT", 42));
+    in<QToolButton>(window, "SpeedButtonAttribut").click();
+    auto& attributes = in<QWidget>(window, "fmAttribut");
+    in<QPushButton>(attributes, "ButtonDefault").click();
+    for (const char* square : {"vit 0,0; vit 50,0; vit 50,50", "vit 100,0; vit 150,0; vit 150,50"}) {
+        view.script = square;
+        window.inputWithoutClick();
+        in<QToolButton>(attributes, "UpDown1Upp").click();
+    }
+    picture(attributes);
+    EXPECT_TRUE(text().contains("\"A9 ") && text().contains("\"B0 ")) << text().toStdString();
+
+    auto& grid = in<QTableWidget>(attributes, "DrawGrid1"); // the last one is still at hand
+    grid.editItem(grid.item(0, 1));
+    auto& field = in<QLineEdit>(*grid.viewport(), "");
+    field.selectAll();
+    QTest::keyClicks(&field, "xy12");
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return text().contains("\"XY12\""); })) << text().toStdString();
 }
 
 TEST_F(DrawingWindow, textsOfOneNameChangeTogetherOrPart) {

@@ -8,6 +8,7 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/MapKeys.h"
+#include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
@@ -190,6 +191,61 @@ TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
         listed += line.section(u',', 3, 3).toDouble();
     EXPECT_NEAR(taken, listed, 0.05 + taken * 0.05);
     EXPECT_EQ(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan()).changed, 0);
+}
+
+TEST_F(Forest, LayersFollowTheirStandAndWhatTheMapLacksStaysAsItIs) {
+    const auto change = [&](const StandKey& key, const std::function<void(Avd&)>& as) {
+        StandRows rows(plan());
+        RegisterWalk there(rows.stands);
+        QByteArray record = there.find(key.values()) ? there.record().toByteArray() : rows.newStand(key);
+        as(*reinterpret_cast<Avd*>(record.data()));
+        rows.store(record);
+        rows.commit();
+    };
+    const auto stand = [&](const StandKey& key) {
+        RegisterWalk there(plan().TableAVD);
+        EXPECT_TRUE(there.find(key.values())) << key.text().toStdString();
+        return there.row<Avd>();
+    };
+    const StandKey first = current();
+    StandKey layer = first, unmapped = first;
+    layer.set(StandKey::AVDSKIKT, QStringLiteral("1"));
+    unmapped.set(StandKey::AVDNR, QStringLiteral("999"));
+    change(layer, [](Avd& row) { row.SAMAREALHUVUDAVD = true; });
+    change(unmapped, [](Avd& row) {
+        row.AREAL = 4;
+        row.KOORDX1 = 1450123;
+    });
+    // Deductions in hectares of a stand that had no area yet.
+    change(first, [](Avd& row) {
+        row.AREAL = 0;
+        row.VERSION = 0;
+        row.HAPROC[0] = true;
+        row.PROCD[0] = 0.5F;
+    });
+    EXPECT_TRUE(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan()).complete);
+    EXPECT_TRUE(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Coordinates, plan()).complete);
+    EXPECT_GT(float(stand(first).AREAL), 7);
+    EXPECT_EQ(float(stand(first).PROCD[0]), 0.5F);
+    EXPECT_NEAR(float(stand(layer).AREAL), float(stand(first).AREAL), 0.51); // the net area
+    EXPECT_EQ(float(stand(unmapped).AREAL), 4);
+    EXPECT_EQ(qint32(stand(unmapped).KOORDX1), 1450123);
+}
+
+TEST_F(Forest, AnExportEmptiesNoFolderOfOurs) {
+    const TActProjPara property = map->property();
+    const QString exported = home->filePath("EXPOFILE/KARTA");
+    ASSERT_TRUE(Files::makeFolder(exported) && Files::writeAll(exported + "/ytor.dbf", "x"));
+    for (const QString& folder : {home->path(), home->filePath("Ekbacken"), home->filePath("RITVY.UBE"),
+                                  QFileInfo(home->path()).path(), QString()})
+        EXPECT_FALSE(MapExport::ClearDestinationDirectory(folder, property)) << folder.toStdString();
+    EXPECT_TRUE(QFile::exists(map->MapFileName()));
+    const QTemporaryDir elsewhere;
+    ASSERT_TRUE(Files::writeAll(elsewhere.filePath("brev.txt"), "x"));
+    EXPECT_FALSE(MapExport::ClearDestinationDirectory(elsewhere.path(), property)); // not without a yes
+    EXPECT_TRUE(QFile::exists(elsewhere.filePath("brev.txt")));
+    EXPECT_TRUE(MapExport::ClearDestinationDirectory(exported, property));
+    EXPECT_TRUE(QDir(exported).isEmpty());
 }
 
 TEST_F(Forest, StandsGetTheirPlaceOnTheMap) {

@@ -4,6 +4,7 @@
 #include "maplib/state/TabletSettings.h"
 #include "maplib/store/MapStore.h"
 #include "plan/mapedit/devices/DigBord.h"
+#include "plan/mapedit/windows/FrmValjM.h"
 #include "platform/base/Settings.h"
 #include "tests/plan/mapedit/PlayedTablet.h"
 #include "tests/support/PseudoTerminal.h"
@@ -74,6 +75,17 @@ TEST_F(TabletAtMap, everyLayoutDrawsTheSameLine) {
         EXPECT_EQ(drawn, *first) << type;
         window->useTablet(false);
     }
+}
+
+TEST_F(TabletAtMap, thePuckChoosesInAMenu) {
+    constexpr int white = 1, step = 300; // counts, 7.6 mm
+    connectTablet(1);
+    int chosen = -1;
+    const auto menu = [&] { chosen = FrmValjM::ShowChoiceMenu({}, {{"Rita"}, {"Spara"}, {"Skriv ut"}, {"Gå ur"}}); };
+    const auto move = [&](int y) { return [this, y] { port->write(played.packet(2000, y)); }; };
+    act({[&] { QTimer::singleShot(0, menu); }, move(2000), move(2000 + step), move(2000 + 2 * step), move(2000 + step),
+         press(2000, 2000 + step, white), [] {}});
+    EXPECT_EQ(chosen, 1);
 }
 
 TEST_F(TabletAtMap, aPulledCableLeavesTheMouse) {

@@ -3,8 +3,10 @@
 #include "maplib/store/Lagra.h"
 #include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/StandStep.h"
 #include "plan/mapedit/edit/ToolState.h"
 
+#include <QAbstractButton>
 #include <QEventLoop>
 #include <QLabel>
 #include <QMouseEvent>
@@ -18,6 +20,7 @@ protected:
     using Steps = std::vector<std::function<void()>>;
     void SetUp() override {
         addToolRows();
+        stepStandKey = {}; // no forest map
         MapWindow::SetUp();
         user.answer(Answer::Yes); // the map's lock
         toolState().code(ObjectType::Line) = code;
@@ -66,6 +69,31 @@ TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
     EXPECT_EQ(drawn(), 4u);
     EXPECT_EQ(toolState().kind, ObjectType::Area); // the command went when the line stood
     EXPECT_FALSE(editSession().running());
+}
+
+TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
+    const auto press = [](const char* name) {
+        for (QWidget* widget : QApplication::allWidgets())
+            if (widget->objectName() == QLatin1String(name))
+                return qobject_cast<QAbstractButton*>(widget)->click();
+        ADD_FAILURE() << name;
+    };
+    constexpr int forest = 100;
+    ASSERT_TRUE(MapCommands::run("#RITYT", forest));
+    press("SpeedButtonAttribut");
+    press("ButtonDefault");
+    const QPoint at = pixel({26000, 9000}); // empty ground
+    for (const int x : {0, 50}) {
+        if (x > 0)
+            press("UpDown1Upp");
+        act({click(at.x() + x, at.y()), click(at.x() + x + 40, at.y()), click(at.x() + x + 40, at.y() + 40),
+             key(Qt::Key_Escape)});
+    }
+    QStringList numbers;
+    for (const Area& area : mapStore().areas(forest))
+        numbers += area.attributes.empty() ? QString()
+                                           : QString::fromLatin1(area.attributes[0].bytes().sliced(38, 14).trimmed());
+    EXPECT_EQ(numbers, (QStringList{"2", "1"}));
 }
 
 TEST_F(ToolsInWindow, showsWhatIsToCome) {
