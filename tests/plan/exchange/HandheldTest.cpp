@@ -174,7 +174,7 @@ TEST_F(HandheldTest, ADamagedFileKeepsItsMarksOnTheDevice) {
 
 TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
     ASSERT_TRUE(goOut());
-    const QByteArray mine = Files::readAll(file("Ekba0101.KAR")).value();
+    const QByteArray mine = Files::readAll(file("Ekba0101.KAR")).value(), stamps = get("Ekbacken/kartblad.lst");
     const QByteArray other = [&] { // the handheld has taken an area away
         MapContents map;
         QString error;
@@ -199,6 +199,12 @@ TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
 
     Files::setTime(file("Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(-5000)); // not touched since
     says.clear();
+    EXPECT_TRUE(comeBack());
+    EXPECT_TRUE(says.said().filter("Ask").isEmpty());
+    EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), other);
+
+    put("Ekbacken/Ekba0101.KAR", mine); // a second handheld, on which nobody has drawn
+    put("Ekbacken/kartblad.lst", stamps);
     EXPECT_TRUE(comeBack());
     EXPECT_TRUE(says.said().filter("Ask").isEmpty());
     EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), other);

@@ -39,6 +39,8 @@ TEST_F(Changing, linesAreFetched) {
         check(c);
     check({"joined", "linje 5 0,0 100,0\nlinje 5 150,0 300,0", "kör linjer 0 30; blå 90,3; gul 160,3; grön 160,3",
            "linje 5 0,0 100,0 150,0 300,0"});
+    check({"joined where they would meet", "linje 5 0,0 200,0\nlinje 5 300,50 300,200",
+           "kör linjer 0 30; blå 190,3; gul 300,60; blå 300,60", "linje 5 0,0 300,0 300,200"});
 }
 
 TEST_F(Changing, areasAreFetched) {

@@ -73,6 +73,13 @@ TEST_F(Menus, areUsedByKeysAndMouse) {
     EXPECT_EQ(menu(0, keys({Qt::Key_Up, Qt::Key_Up, Qt::Key_Return})), 1); // round over the last
     EXPECT_EQ(menu(99, keys({Qt::Key_Tab, Qt::Key_Return})), 1);           // from the first
     EXPECT_EQ(menu(0, keys({Qt::Key_Escape})), 2);
+    EXPECT_EQ(menu(0,
+                   [](QWidget& window) { // it has opened under the pointer
+                       QEnterEvent enter({5, 5}, {5, 5}, {5, 5});
+                       QApplication::sendEvent(window.findChild<QLabel*>("Panel1"), &enter);
+                       QTest::keyClick(&window, Qt::Key_Return);
+                   }),
+              0);
     EXPECT_EQ(menu(0, [](QWidget& window) { QTest::mouseClick(window.findChild<QLabel*>("Label1"), Qt::LeftButton); }),
               1);
     EXPECT_EQ(menu(0, [](QWidget& window) { QTest::mouseClick(window.findChild<QLabel*>("Panel1"), Qt::RightButton); }),
