@@ -320,7 +320,7 @@ void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
                 continue;
             Line with = *line;
             if (takeNodes(with.nodes, nodes))
-                change.replace(LineRef{line.ref(), {}, 0, false}, code, std::move(with));
+                change.replace(LineRef{line.ref(), {}, 0, false}, code, std::move(with), true);
         }
     }
 }
