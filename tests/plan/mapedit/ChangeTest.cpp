@@ -1,5 +1,6 @@
 #include "PassFixture.h"
 #include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Figures.h"
 #include "plan/mapedit/tools/YtPunktVerktyg.h"
 
@@ -90,6 +91,8 @@ TEST_F(Changing, whatLiesUnderALakeIsMasked) {
                   .section('\n', 0, 1),
               "linje 5 400,150 450,150\nlinje 5 -50,150 0,150")
         << said.join('\n').toStdString();
+    EXPECT_EQ(toolState().code(ObjectType::Line), 0); // new lines don't get the ditch's code
+    EXPECT_EQ(toolState().code(ObjectType::Area), 9);
 }
 
 TEST_F(Changing, aNewLakeSharesItsNodesWithTheStandsItMeets) {
