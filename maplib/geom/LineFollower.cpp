@@ -76,7 +76,7 @@ void LineFollower::build(double progress, Node end) {
     const int last = int(line_.size()) - 1;
     if (progress > 0) {
         int node = direction_ > 0 ? entryNode_ + 1 : entryNode_;
-        for (int steps = 0; steps <= last; ++steps, node += direction_) {
+        for (int steps = 0; steps < last; ++steps, node += direction_) { // a closed line has its first node twice
             if (closed_ && (node < 0 || node > last))
                 node = node < 0 ? last - 1 : 1;
             if (node < 0 || node > last)

@@ -139,13 +139,16 @@ Nodes ArcList::curve() const {
     return Cirkel::Through(round, places.back(), places[1]);
 }
 
+// The ends of a fitted curve stay on their line.
+bool ArcList::mayMove(int place) const {
+    return (place > 0 || closed || !before) && (place + 1 < int(places.size()) || closed || !after);
+}
+
 int ArcList::nearest(Node to) const {
-    // The ends of a fitted curve stay on their line.
-    const int first = closed || !before ? 0 : 1, last = int(places.size()) - (closed || !after ? 1 : 2);
     int best = -1;
     double way = std::numeric_limits<double>::max();
-    for (int i = first; i <= last; ++i)
-        if (const double distance = RivMath::Distance(places[size_t(i)], to); distance < way) {
+    for (int i = 0; i < int(places.size()); ++i)
+        if (const double distance = RivMath::Distance(places[size_t(i)], to); mayMove(i) && distance < way) {
             way = distance;
             best = i;
         }

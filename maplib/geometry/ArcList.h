@@ -24,6 +24,7 @@ struct ArcList {
     Nodes curve() const; // a closed one ends where it begins
 
     int nearest(Node to) const; // of the places that may be moved; -1: none
+    bool mayMove(int place) const;
     bool mayAdd() const;
     bool mayRemove(int place) const;
     int add(int place, Node at); // before that place or after it, as it lies; gives the new one's number

@@ -22,7 +22,7 @@ void LineNet::add(const Line& line, int code, bool takesPart, int priority) {
             }
             continue;
         }
-        const Id id = points_.push({node, quint64(points_.size()) << room, none, last, source, aside});
+        const Id id = add({node, quint64(points_.size()) << room, none, last, source, aside});
         if (last == none) {
             sources_.push_back({&line, code, priority, false, id});
         } else {
@@ -129,13 +129,12 @@ bool LineNet::splitAt(Id node) {
     if (isFirst(node) || isLast(node))
         return false;
     noteGap(node);
-    Point& point = points_[node];
+    const Point point = points_[node];
     const Id before = point.previous;
-    const Id end =
-        points_.push({point.at, point.order - 1, node, before, point.line, (point.flags & Aside) | Last | Changed});
+    const Id end = add({point.at, point.order - 1, node, before, point.line, (point.flags & Aside) | Last | Changed});
     points_[before].next = end;
-    point.previous = end;
-    point.flags |= Changed;
+    points_[node].previous = end;
+    points_[node].flags |= Changed;
     return true;
 }
 
@@ -150,8 +149,8 @@ LineNet::Id LineNet::split(Id segment, Node at) {
     const double toA = RivMath::DistanceInt(a.at, at), toB = RivMath::DistanceInt(at, b.at);
     const quint64 room = b.order - a.order;
     const quint64 step = std::min(quint64(double(room) * (toA / (toA + toB))), room > 0 ? room - 1 : 0);
-    const Id middle = points_.push(
-        {at, a.order + std::max<quint64>(step, room > 1), next, segment, a.line, (a.flags & Aside) | Changed});
+    const Id middle =
+        add({at, a.order + std::max<quint64>(step, room > 1), next, segment, a.line, (a.flags & Aside) | Changed});
     points_[segment].next = middle;
     points_[next].previous = middle;
     stray(segment, at);

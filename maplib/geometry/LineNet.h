@@ -6,7 +6,6 @@
 // the node that they follow.
 #pragma once
 
-#include "maplib/geom/GrowingList.h"
 #include "maplib/geom/SegmentGrid.h"
 #include "maplib/store/MapObjects.h"
 
@@ -34,7 +33,7 @@ public:
     Id nextLine(Id first) const;
     Id last(Id first) const;
 
-    Id size() const { return points_.size(); } // no node has this number yet
+    Id size() const { return Id(points_.size()); } // no node has this number yet
     const Node& at(Id node) const { return points_[node].at; }
     Id next(Id node) const { return isLast(node) ? none : points_[node].next; }
     Id previous(Id node) const { return isFirst(node) ? none : points_[node].previous; }
@@ -94,6 +93,10 @@ private:
         bool gaps;
         Id first;
     };
+    Id add(const Point& point) {
+        points_.push_back(point);
+        return size() - 1;
+    }
     Id lineFrom(size_t source) const;
     void addMarkers(Nodes& nodes, Id node, bool end) const;
     void unlink(Id node);
@@ -111,7 +114,7 @@ private:
     const Segments& segmentsNear(const Box& box, quint64 from) const;
     void stray(Id segment, Node at); // part of the segment lies there now
 
-    GrowingList<Point> points_;
+    std::vector<Point> points_;
     std::vector<Source> sources_;
     std::unordered_map<Id, Nodes> markers_;
     SegmentGrid grid_{64};

@@ -52,6 +52,20 @@ std::optional<std::pair<Nodes, Nodes>> parted(const Nodes& ring, Nodes path) {
     return std::pair(one, other);
 }
 
+void divide(std::vector<Rings>& parts, const Nodes& path) {
+    if (path.size() < 2)
+        return;
+    const PointD middle = (PointD(path[path.size() / 2 - 1]) + PointD(path[path.size() / 2])) * 0.5;
+    const auto part = std::find_if(parts.begin(), parts.end(),
+                                   [&](const Rings& each) { return inside(each, RivMath::RoundCoord(middle)); });
+    if (part == parts.end())
+        return;
+    if (auto halves = parted(part->front(), path)) {
+        *part = {std::move(halves->first)};
+        parts.push_back({std::move(halves->second)});
+    }
+}
+
 double size(const Nodes& ring) {
     double twice = 0;
     for (size_t i = 1; i < ring.size(); ++i)
@@ -63,9 +77,7 @@ double size(const Nodes& ring) {
 std::vector<Rings> without(const std::vector<Rings>& parts, const Nodes& hole) {
     std::vector<Rings> result;
     for (const Rings& part : parts) {
-        const auto in =
-            std::count_if(hole.begin(), hole.end(), [&](Node node) { return inside({part.front()}, node); });
-        if (in == std::ptrdiff_t(hole.size())) {
+        if (clipLine(hole, {part.front()}).side == Side::Inside) {
             result.push_back(part);
             result.back().push_back(hole);
             continue;
@@ -79,29 +91,55 @@ std::vector<Rings> without(const std::vector<Rings>& parts, const Nodes& hole) {
     return result;
 }
 
+// A line from the shore of a hole to the same shore: what lies between is a part, and the hole of the rest grows by it.
+std::vector<Rings> splitAtHoles(Rings area, const Nodes& line) {
+    std::vector<Rings> bays;
+    std::vector<bool> grown(area.size());
+    for (const Nodes& path : clipLine(line, area).inside)
+        for (size_t hole = 1; hole < area.size(); ++hole) {
+            auto sides = parted(area[hole], path);
+            if (!sides)
+                continue;
+            auto& [bay, whole] = *sides;
+            if (size(whole) < size(bay))
+                std::swap(bay, whole);
+            if (std::abs(size(whole) - size(bay) - size(area[hole])) > RivMath::Length(whole))
+                continue; // the line crosses itself
+            bays.push_back({bay});
+            area[hole] = whole;
+            grown[hole] = true;
+            break;
+        }
+    Rings rest{area.front()};
+    for (size_t hole = 1; hole < area.size(); ++hole) {
+        const auto bay = std::find_if(bays.begin(), bays.end(), [&](const Rings& each) {
+            return !grown[hole] && inside({each.front()}, area[hole].front());
+        });
+        (bay == bays.end() ? rest : *bay).push_back(area[hole]);
+    }
+    bays.insert(bays.begin(), rest);
+    return bays;
+}
+
 } // namespace
 
 std::vector<Rings> split(const Rings& area, const Nodes& line) {
     std::vector<Rings> parts{{area.front()}};
     for (const Nodes& path : clipLine(line, {area.front()}).inside) {
-        if (path.size() < 2)
-            continue;
-        const PointD middle = (PointD(path[path.size() / 2 - 1]) + PointD(path[path.size() / 2])) * 0.5;
-        const auto part = std::find_if(parts.begin(), parts.end(),
-                                       [&](const Rings& each) { return inside(each, RivMath::RoundCoord(middle)); });
-        if (part == parts.end())
-            continue;
-        if (const auto halves = parted(part->front(), path)) {
-            *part = {halves->first};
-            parts.push_back({halves->second});
-        }
+        std::vector<Nodes> pieces; // the line may cross what it has divided already
+        for (const Rings& part : parts)
+            for (Nodes& piece : clipLine(path, part).inside)
+                pieces.push_back(std::move(piece));
+        for (const Nodes& piece : pieces)
+            divide(parts, piece);
     }
-    // A line that crosses itself makes parts that overlap.
+    if (parts.size() < 2)
+        return splitAtHoles(area, line);
     double sum = 0;
     for (const Rings& part : parts)
         sum += size(part.front());
-    if (parts.size() < 2 || std::abs(sum - size(area.front())) > RivMath::Length(area.front()))
-        return {area};
+    if (std::abs(sum - size(area.front())) > RivMath::Length(area.front()))
+        return {area}; // a loop in the line makes parts that overlap
     for (size_t hole = 1; hole < area.size(); ++hole)
         parts = without(parts, area[hole]);
     return parts;

@@ -40,6 +40,14 @@ QWidget* owner() {
     return window ? window : QApplication::activeWindow();
 }
 
+// Empty when the user has given up. Folders that a typed path passes would stay chosen, and be taken in its place.
+QString chosenIn(QFileDialog& dialog) {
+    auto* name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")); // none in the desktop's own dialog
+    if (auto* files = dialog.findChild<QAbstractItemView*>(QStringLiteral("treeView")); name && files)
+        QObject::connect(name, &QLineEdit::textEdited, files, [files] { files->clearSelection(); });
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
 // Texts are shown as they stand: names of files and properties in them may look like markup.
 class Box : public QMessageBox {
 public:
@@ -164,11 +172,15 @@ public:
         return askIn(caption, prompt, &list) ? list.currentRow() : -1;
     }
     QString openFile(const QString& caption, const QString& folder, const QString& filter) override {
-        return QFileDialog::getOpenFileName(owner(), caption, Paths::resolve(folder), filter);
+        QFileDialog dialog(owner(), caption, Paths::resolve(folder), filter);
+        dialog.setFileMode(QFileDialog::ExistingFile);
+        return chosenIn(dialog);
     }
     QString saveFile(const QString& caption, const QString& path, const QString& filter) override {
-        QString chosen;
-        QString file = QFileDialog::getSaveFileName(owner(), caption, Paths::resolve(path), filter, &chosen);
+        QFileDialog dialog(owner(), caption, Paths::resolve(path), filter);
+        dialog.setAcceptMode(QFileDialog::AcceptSave);
+        QString file = chosenIn(dialog);
+        const QString chosen = dialog.selectedNameFilter();
         // A name typed without its extension gets the one of the chosen kind.
         static const QRegularExpression extension(QStringLiteral("\\*(\\.[A-Za-z0-9]+)"));
         if (!file.isEmpty() && QFileInfo(file).suffix().isEmpty())
@@ -182,7 +194,10 @@ public:
         return file;
     }
     QString chooseFolder(const QString& caption, const QString& folder) override {
-        return QFileDialog::getExistingDirectory(owner(), caption, Paths::resolve(folder));
+        QFileDialog dialog(owner(), caption, Paths::resolve(folder));
+        dialog.setFileMode(QFileDialog::Directory);
+        dialog.setOption(QFileDialog::ShowDirsOnly);
+        return chosenIn(dialog);
     }
     void status(const QString& text) override {
         if (status_)

@@ -17,6 +17,8 @@ public:
     virtual ~MapWriter() = default; // without finish(): there is no file
     virtual void write(const ExchangeObject& object) = 0;
     virtual void finish() = 0;
+    // An error line for objects that the format has no room for; all others are in the file.
+    virtual QString leftOut() const { return {}; }
 };
 
 // The measuring pass and the storing pass of an import.

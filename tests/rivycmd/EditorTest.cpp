@@ -1,29 +1,22 @@
 // The editors of settings files, worked in as a person would.
-#include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/dialogs/codes/FrmSelek.h"
 #include "maplib/dialogs/codes/ManFPkt.h"
 #include "maplib/dialogs/settings/FrameLista.h"
 #include "maplib/dialogs/settings/KontFSel.h"
 #include "maplib/draw/RasterUtil.h"
-#include "maplib/project/CmdPUtil.h"
-#include "maplib/project/ProjUtil.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
-#include "platform/base/Messages.h"
-#include "platform/base/Text.h"
 #include "rivycmd/check/FunctionTable.h"
 #include "rivycmd/check/windows/CheckPage.h"
 #include "rivycmd/check/windows/KontFIns.h"
 #include "rivycmd/cmd/frProjektion.h"
-#include "rivycmd/cmd/window/CmdGrund.h"
 #include "rivycmd/cmd/window/FieldsForm.h"
 #include "rivycmd/cmd/window/RunWindow.h"
 #include "rivycmd/cmd/window/TFormKartLaggTill.h"
 #include "rivycmd/cmd/window/TFrameProjektion.h"
 #include "rivycmd/tools/InsRaster.h"
-#include "tests/support/InWindow.h"
-#include "tests/support/TestSupport.h"
+#include "tests/rivycmd/SettingsEditor.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -44,42 +37,14 @@ void add_check_runs();
 
 namespace {
 
-class Editor : public testing::Test {
+class Editor : public SettingsEditor {
 protected:
-    void SetUp() override {
-        ASSERT_TRUE(ProjUtil::LoadStartSettings(home_->filePath(QStringLiteral("RIVYSTAR.INI"))));
-        ASSERT_TRUE(DefFiler::LoadDefinitions() && DefFiler::LoadSheetIndex());
-    }
-    QString path(const QString& name) const { return home_->filePath(QStringLiteral("RITVY.UBE/") + name); }
-    QStringList file(const QString& name) const { return CmdPUtil::ReadSettings(path(name)).lines; }
-    void write(const QString& name, const QString& text) {
-        ASSERT_TRUE(Text::writeLines(path(name), text.split(u'\n')));
-    }
-    // Opens a check file, works in the window, and closes it.
-    QString edit(QString spec, const std::function<void(TfmCmdGrund&)>& work) {
-        inWindow([&](QDialog& window) {
-            auto* editor = qobject_cast<TfmCmdGrund*>(&window);
-            ASSERT_TRUE(editor);
-            work(*editor);
-            picture(window, window.objectName() + spec);
+    static QString edit(const QString& spec, const std::function<void(TfmCmdGrund&)>& work) {
+        return SettingsEditor::edit(KontFIns::EditCheckSettings, spec, [&](TfmCmdGrund& editor) {
+            work(editor);
+            picture(editor, editor.objectName() + spec);
         });
-        KontFIns::EditCheckSettings(spec);
-        return spec;
     }
-    static void picture(QWidget& window, const QString& name) {
-        if (const QByteArray folder = qgetenv("GRANSYN_PICTURES"); !folder.isEmpty())
-            window.grab().save(QString::fromLocal8Bit(folder) + u'/' + name + QStringLiteral(".png"));
-    }
-    template <class Widget> static Widget& in(QWidget& window, const char* name) {
-        auto* found = window.findChild<Widget*>(QLatin1String(name));
-        EXPECT_TRUE(found) << name;
-        return *found;
-    }
-
-    std::unique_ptr<QTemporaryDir> home_ = TestSupport::copyOfInstallation();
-    MapSession map_;
-    SessionScope scope_{map_};
-    ScriptedMessages said_;
 };
 
 } // namespace

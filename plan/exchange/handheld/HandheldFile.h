@@ -41,7 +41,7 @@ struct HandheldFile {
     bool all = false; // everything counts as changed
     std::vector<HandheldStand> stands = {};
     QStringList properties = {}; // whose stands there are, also unchanged ones: StandKey::propertyHead()
-    QString problem = {}; // where the file is damaged; the stands before that place are sound
+    QString problem = {};        // where the file is damaged; the stands before that place are sound
 };
 
 // `changesOnly`: stands without a change are left out, unless the file itself wants all. Nothing when the file cannot

@@ -6,6 +6,7 @@
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/exchange/handheld/Sending.h"
+#include "plan/exchange/handheld/SheetStamps.h"
 #include "plan/exchange/handheld/StandMerge.h"
 #include "plan/exchange/xml/FplXmlExport.h"
 #include "plan/stands/StandMap.h"
@@ -82,18 +83,33 @@ QStringList changedStands(Handheld& device, const QString& property) {
     return changed;
 }
 
-// Sheets that were drawn on there since the property was sent, whose fastighet.xml here is of that moment.
+// When the property's sheets were like the device's: that of its fastighet.xml.
+QDateTime sheetsSent(const QString& folder) {
+    const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
+    return sent.exists() ? sent.lastModified() : QDateTime::fromSecsSinceEpoch(0);
+}
+
+bool isDrawnSince(const QDateTime& sent, const QString& sheet) {
+    const QFileInfo file(Paths::resolve(sheet));
+    return file.exists() && file.lastModified() > sent;
+}
+
+// Sheets that were drawn on there since they were like the property's. Without stamps, clocks have to tell.
 QStringList changedSheets(Handheld& device, const QString& property, const QString& folder) {
     constexpr int slack = 60; // seconds between two clocks
-    const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
+    const QDateTime sent = sheetsSent(folder);
+    const SheetStamps known = SheetStamps::on(device, property);
     const QTemporaryDir scratch;
     QStringList changed;
-    for (const DeviceStore::Entry& entry : device.list(property))
-        if (sent.exists() && entry.written > sent.lastModified().addSecs(slack) &&
-            Text::wildcardMatch(property.left(4) + QStringLiteral("*.kar"), entry.name, Qt::CaseInsensitive) &&
-            device.fetch(property, entry.name, scratch.filePath(entry.name)) &&
-            Files::readAll(scratch.filePath(entry.name)) != Files::readAll(Paths::join(folder, entry.name)))
-            changed += entry.name;
+    for (const DeviceStore::Entry& entry : device.list(property)) {
+        const QString own = Paths::join(folder, entry.name), there = scratch.filePath(entry.name);
+        const QString last = known.stamp(entry.name);
+        if (Text::wildcardMatch(property.left(4) + QStringLiteral("*.kar"), entry.name, Qt::CaseInsensitive) &&
+            (!last.isEmpty() || entry.written > sent.addSecs(slack) || !isDrawnSince(sent, own)) &&
+            device.fetch(property, entry.name, there))
+            if (const QString now = SheetStamps::of(there); now != SheetStamps::of(own) && now != last)
+                changed += entry.name;
+    }
     return changed;
 }
 
@@ -137,7 +153,8 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
     if (!sheets.done)
         return false;
     const QTemporaryDir scratch;
-    const QString standFile = scratch.filePath(stands), supportFile = scratch.filePath(support);
+    const QString standFile = scratch.filePath(stands), supportFile = scratch.filePath(support),
+                  stampFile = scratch.filePath(SheetStamps::fileName);
     {
         const RunScope scope(plan);
         LongRun run(QStringLiteral("Exporterar till %1...").arg(device.name));
@@ -148,8 +165,12 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         ShowError(QStringLiteral("Mappen %1 kan inte skapas i handdatorn.").arg(property));
         return false;
     }
+    SheetStamps stamps;
+    for (const QString& sheet : Paths::find(folder, sheetMasks(property)))
+        stamps.set(Paths::nameOf(sheet), SheetStamps::of(sheet));
     Sending sending(device, property);
-    if (!sending.send(mapFiles(property, folder) + QStringList{standFile, supportFile}))
+    if (!stamps.write(stampFile) ||
+        !sending.send(mapFiles(property, folder) + QStringList{stampFile, standFile, supportFile}))
         return false;
     if (!UpdateKartorLst(sending, property, plan.TableFAST.field(u"DRIVENHET").asText())) {
         ShowWarning(QStringLiteral("Kunde inte uppdatera \"kartor.lst\" i handdatorn!"));
@@ -208,26 +229,26 @@ bool isSoundSheet(const QString& path) {
 }
 
 struct Sheets {
-    QStringList takes = {}; // the device's, in place of the property's
-    QStringList keeps = {}; // the property's own: what was drawn on the device is still only there
+    QStringList takes = {};                // the device's, in place of the property's
+    QStringList keeps = {};                // the property's own: what was drawn on the device is still only there
+    SheetStamps known = {};                // from when both had the same
+    std::map<QString, QString> there = {}; // stamps of the device's
 };
 
-// When the property's sheets were like the device's.
-QDateTime sheetsSent(const QString& folder) {
-    const QFileInfo sent(Paths::resolve(Paths::join(folder, stands)));
-    return sent.exists() ? sent.lastModified() : QDateTime::fromSecsSinceEpoch(0);
-}
-
-// What was drawn here since then is asked for.
-Sheets chooseSheets(const Fetched& fetched, const QStringList& names, const QString& folder) {
+// A sheet that nobody drew on there stays as it is here. Where it was drawn on here, too, the user is asked.
+Sheets chooseSheets(const Fetched& fetched, const QStringList& names, const QString& folder, const SheetStamps& known) {
     const QDateTime sent = sheetsSent(folder);
-    QStringList takes, newer, damaged;
+    Sheets sheets{.known = known};
+    QStringList newer, damaged;
     for (const QString& name : names) {
-        const QString own = Paths::join(folder, name);
-        if (Text::sameText(name, stands) || Files::readAll(own) == Files::readAll(fetched.file(name)))
+        if (Text::sameText(name, stands))
             continue;
-        const bool drawnHere = Paths::fileExists(own) && QFileInfo(Paths::resolve(own)).lastModified() > sent;
-        (!isSoundSheet(fetched.file(name)) ? damaged : drawnHere ? newer : takes) += name;
+        const QString own = Paths::join(folder, name), last = known.stamp(name), now = SheetStamps::of(own),
+                      there = sheets.there[name] = SheetStamps::of(fetched.file(name));
+        if (there == now || (there == last && !now.isEmpty()))
+            continue;
+        const bool drawnHere = isDrawnSince(sent, own) || (!last.isEmpty() && !now.isEmpty() && now != last);
+        (!isSoundSheet(fetched.file(name)) ? damaged : drawnHere ? newer : sheets.takes) += name;
     }
     if (!damaged.isEmpty())
         ShowWarning(QStringLiteral("Handdatorns kartblad är skadade och hämtas inte: %1.")
@@ -235,8 +256,10 @@ Sheets chooseSheets(const Fetched& fetched, const QStringList& names, const QStr
     if (newer.isEmpty() || messages().ask(QStringLiteral("Kartan har ändrats här sedan den skickades till handdatorn: "
                                                          "%1.\n\nVill du ersätta de bladen med handdatorns?")
                                               .arg(newer.join(QStringLiteral(", ")))) == Answer::Yes)
-        return {takes + newer};
-    return {takes, newer};
+        sheets.takes += newer;
+    else
+        sheets.keeps = newer;
+    return sheets;
 }
 
 // Nobody else changes them meanwhile.
@@ -313,6 +336,15 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
             marked.push_back(stand);
         std::sort(marked.begin(), marked.end());
     }
+    SheetStamps stamps = sheets.known;
+    for (const auto& [name, there] : sheets.there)
+        if (there == SheetStamps::of(FastighetsFil(name, project)))
+            stamps.set(name, there);
+    for (const QString& sheet : files)
+        stamps.set(Paths::nameOf(sheet), SheetStamps::of(sheet));
+    const QTemporaryDir scratch;
+    files += scratch.filePath(SheetStamps::fileName);
+    stamps.write(files.last());
     files += own; // last: until it is there, the next import reads the same changes once more
     Sending sending(device, project.property.trimmed());
     if (!Files::writeAll(own, withoutMarks(file, marked, newNames)) || !sending.send(files)) {
@@ -344,7 +376,7 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
     if (!isOfProperty(*file, plan))
         return false;
     const QDateTime sent = sheetsSent(folder);
-    const Sheets sheets = chooseSheets(fetched, names, folder);
+    const Sheets sheets = chooseSheets(fetched, names, folder, SheetStamps::on(device, property));
     std::vector<Files::Lock> locks = locked(sheets.takes, folder);
     const std::optional<Merged> merged = mergeStands(*file, plan);
     if (!merged) {

@@ -5,12 +5,15 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 
-Sending::~Sending() {
+bool Sending::takeBack() {
+    bool done = true;
     for (auto sent = sent_.rbegin(); sent != sent_.rend(); ++sent)
         if (sent->old.isEmpty())
-            device_.removeFile(sent->folder, sent->name);
+            done = (device_.removeFile(sent->folder, sent->name) || !device_.hasFile(sent->folder, sent->name)) && done;
         else
-            device_.send(sent->old, sent->folder, sent->name);
+            done = device_.send(sent->old, sent->folder, sent->name) && done;
+    sent_.clear();
+    return done;
 }
 
 bool Sending::keepOld(const QString& folder, const QString& name, QString& old) {
@@ -24,8 +27,10 @@ bool Sending::keepOld(const QString& folder, const QString& name, QString& old) 
 bool Sending::send(const QString& file, const QString& folder, const QString& name, const QString& old) {
     if (!old.isEmpty() && Files::readAll(old) == Files::readAll(file))
         return true;
+    if (!device_.send(file, folder, name))
+        return false; // the old one is still there
     sent_.push_back({folder, name, old});
-    return device_.send(file, folder, name);
+    return true;
 }
 
 bool Sending::send(const QStringList& files) {
@@ -36,7 +41,10 @@ bool Sending::send(const QStringList& files) {
         if (!run.step(0))
             return false;
         if (QString old; !keepOld(folder_, name, old) || !send(file, folder_, name, old)) {
-            ShowError(QStringLiteral("%1 kan inte kopieras till handdatorn. Där är allt som förut.").arg(name));
+            ShowError(QStringLiteral("%1 kan inte kopieras till handdatorn. ").arg(name) +
+                      (takeBack() ? QStringLiteral("Där är allt som förut.")
+                                  : QStringLiteral("Den svarar inte, och där kan nu ligga både gamla och nya filer: "
+                                                   "anslut den och gör om det.")));
             return false;
         }
         run.step();

@@ -12,7 +12,7 @@
 class Sending {
 public:
     Sending(Handheld& device, const QString& folder) : device_(device), folder_(folder) {}
-    ~Sending();
+    ~Sending() { takeBack(); }
     Sending(const Sending&) = delete;
     Sending& operator=(const Sending&) = delete;
 
@@ -26,6 +26,7 @@ public:
     void done() { sent_.clear(); }
 
 private:
+    bool takeBack(); // false when the device does not let it
     struct Sent {
         QString folder, name, old;
     };

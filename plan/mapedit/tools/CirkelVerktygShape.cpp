@@ -38,7 +38,8 @@ void Shaping::show(const ArcList& list, int moving) const {
         const Line curve(list.curve());
         code_ < 0 ? Preview::mark(curve) : Preview::line(code_, curve);
         for (int i = 0; i < int(list.places.size()); ++i)
-            Preview::handle(list.places[size_t(i)], i != moving);
+            if (list.mayMove(i))
+                Preview::handle(list.places[size_t(i)], i != moving);
     }));
 }
 

@@ -61,9 +61,12 @@ Section ordered(const Nodes& nodes, Section section, Nodes& path) {
     return section;
 }
 
+bool onSheet(Node at) {
+    return !RivData::map().currentSheet().exists || RivData::PointInDelblad(at);
+}
+
 bool withinSheet(const Nodes& nodes) {
-    if (!RivData::map().currentSheet().exists ||
-        std::all_of(nodes.begin(), nodes.end(), [](Node n) { return n.isMarker() || RivData::PointInDelblad(n); }))
+    if (std::all_of(nodes.begin(), nodes.end(), [](Node node) { return node.isMarker() || onSheet(node); }))
         return true;
     Meny::ShowStatus(QStringLiteral("Hamnar utanför ritarean."));
     return false;

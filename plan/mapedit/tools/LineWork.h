@@ -21,7 +21,8 @@ ToolInput drawOn(ToolIo& io, Nodes& path, ToolInput to, const ButtonLabels& labe
 // ended it; red: nothing was followed. The blue label offers to take back the path's last node.
 ToolInput goAlong(ToolIo& io, Nodes& path, Node at, ObjectType drawn, FollowFor purpose, const ButtonLabels& labels);
 
-bool withinSheet(const Nodes& nodes);           // else "Hamnar utanför ritarean."; a map without sheets has no edge
+bool onSheet(Node at);                          // a map without sheets has no edge
+bool withinSheet(const Nodes& nodes);           // else "Hamnar utanför ritarean."
 LineSnap snappedTo(const Nodes& line, Node at); // as far as the pointer reaches at this enlargement
 
 // Orders the marks along the line; a path between them turns with them.

@@ -18,8 +18,7 @@ namespace {
 constexpr double leastWidth = 0.1, greatestWidth = 99999.9; // mm on the map
 
 std::optional<Kontr1::ParallelLines> beside(const Nodes& line, double distance) {
-    const bool sheet = RivData::map().currentSheet().exists; // a map without sheets has no edge
-    return Kontr1::OffsetLine(line, distance, [=](Node at) { return !sheet || RivData::PointInDelblad(at); });
+    return Kontr1::OffsetLine(line, distance, YtLib::onSheet);
 }
 
 class Parallels {

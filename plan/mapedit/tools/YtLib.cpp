@@ -280,9 +280,12 @@ void linesAndAreas(ToolIo& io, int areaCode) {
         return;
     if (first.yellow) {
         AreaFunctions(io, first.at);
-    } else if (first.is(ToolInput::Red)) {
+        return io.labels(idle(drawing, true));
+    }
+    if (first.is(ToolInput::Red)) {
         if (!Meny::IsCodeBlocked(ObjectType::Area, areaCode))
             BoundaryLine(io, areaCode, first.at);
+        io.codeChosen(ObjectType::Line, code);
     } else {
         io.codeChosen(ObjectType::Line, code);
         if (first.is(ToolInput::Blue)) {

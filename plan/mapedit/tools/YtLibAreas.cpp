@@ -47,6 +47,7 @@ public:
     bool areas(LongRun& run, bool& whole);
     void leave(Ref<Area> area) { doneAreas_.push_back(area); } // as it is
     bool removesItself(Ref<Area> area);                        // the area whose mask this is was picked: it goes
+    void markRest() const;                                     // what stays of the objects that are cut
     // Carries it out. What is left meets the boundary of `by`, the area whose mask this is, in nodes that both have:
     // true when `by` has got some.
     bool finish(Area& by);
@@ -101,6 +102,15 @@ bool Masking::area(Ref<Area> ref, int code) {
         pieces = LagraYt::AreasOf(cut.outside, area.attributes);
     cutAreas_.push_back({ref, code, std::move(pieces)});
     return true;
+}
+
+void Masking::markRest() const {
+    for (const CutLine& cut : cutLines_)
+        for (const Nodes& piece : cut.pieces)
+            Preview::mark(Line(piece));
+    for (const CutArea& cut : cutAreas_)
+        for (const Area& piece : cut.pieces)
+            Preview::mark(piece);
 }
 
 bool Masking::finish(Area& by) {
@@ -202,7 +212,10 @@ bool maskObjects(ToolIo& io, Masking& masking, const Area& by, const QString& fi
     for (;;) {
         io.labels({QStringLiteral("Linje att maska bort"), finish, QStringLiteral("Maska automatiskt"),
                    QStringLiteral("Yta att maska bort")});
-        io.show(Sketch([&] { Preview::mark(by); }));
+        io.show(Sketch([&] {
+            Preview::mark(by);
+            masking.markRest();
+        }));
         const ToolInput input = waitForButton(io);
         io.show({});
         if (input.is(ToolInput::Red))
@@ -409,6 +422,10 @@ void AreaFunctions(ToolIo& io, Node at) {
               QStringLiteral("Maska under"), QStringLiteral("Nästa yta att slå samman")});
     if (!found)
         return;
+    const auto codes = qScopeGuard([&, line = toolState().code(ObjectType::Line)] { // not those of what was masked
+        io.codeChosen(ObjectType::Line, line);
+        io.codeChosen(ObjectType::Area, found.code);
+    });
     if (found.input.yellow)
         return MergeAreas(io, found, true);
     if (found.input.deleteKey) {

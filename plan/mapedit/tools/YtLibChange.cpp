@@ -335,7 +335,7 @@ void JoinLines(ToolIo& io, const Picked& first) {
     Line joined = *mapStore().find(first.line);
     Kontr1::JoinPara para;
     para.connect = second.input.is(ToolInput::Green);
-    para.inView = [](Node at) { return RivData::PointInDelblad(at); };
+    para.inView = onSheet;
     if (para.connect)
         para.ends = {first.input.at, second.input.at};
     MapChange change;

@@ -9,6 +9,7 @@
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
 #include "plan/mapedit/tools/Figures.h"
+#include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/PunYtLib.h"
 #include "plan/mapedit/tools/TypedTransform.h"
@@ -50,9 +51,7 @@ public:
 
 private:
     bool fits(const Nodes& nodes) const {
-        return !RivData::map().currentSheet().exists || std::all_of(nodes.begin(), nodes.end(), [](Node node) {
-            return node.isMarker() || RivData::PointInDelblad(node);
-        });
+        return std::all_of(nodes.begin(), nodes.end(), [](Node node) { return node.isMarker() || onSheet(node); });
     }
     ToolIo& io_;
     const Picked& found_;
@@ -95,7 +94,8 @@ void Moving::apply(const Transform& by) {
             return Meny::ShowStatus(QStringLiteral("Hamnar utanför."));
     }
     for (TAttriRec& record : with.attributes)
-        record.anchor = RivMath::RoundCoord(by(PointD(record.anchor)));
+        if (record.anchor)
+            record.anchor = RivMath::RoundCoord(by(PointD(record.anchor)));
     MapChange change;
     change.replace(found_.area, std::move(with));
     change.commit();

@@ -31,6 +31,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QShowEvent>
+#include <QStylePainter>
 #include <QToolButton>
 
 namespace {
@@ -49,6 +50,28 @@ constexpr std::array<Kind, Codes::types> kinds{{
 QString u(const char16_t* text) {
     return QString::fromUtf16(text);
 }
+
+// Shows how the chosen code looks when it is closed, too.
+class CodeBox : public QComboBox {
+public:
+    using QComboBox::QComboBox;
+    QSize sizeHint() const override { return {260, QComboBox::sizeHint().height()}; }
+    QSize minimumSizeHint() const override { return sizeHint(); }
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        const QVariant type = currentData(FrmGetOb::CodeDelegate::Type);
+        if (!type.isValid())
+            return QComboBox::paintEvent(event);
+        QStylePainter painter(this);
+        QStyleOptionComboBox box;
+        initStyleOption(&box);
+        painter.drawComplexControl(QStyle::CC_ComboBox, box);
+        const QRect place = style()->subControlRect(QStyle::CC_ComboBox, &box, QStyle::SC_ComboBoxEditField, this);
+        painter.setOpacity(isEnabled() ? 1 : 0.6);
+        FrmGetOb::DrawCodeItem(painter, ObjectType(type.toInt()), currentData().toInt(), place.adjusted(0, 1, 0, -1));
+    }
+};
 
 } // namespace
 
@@ -90,7 +113,7 @@ void TFormRitaVerktyg::buildTop() {
     top->addWidget(attributes_);
     rows->addLayout(top);
 
-    codes_ = new QComboBox(this);
+    codes_ = new CodeBox(this);
     codes_->setObjectName(QStringLiteral("ComboBoxManer"));
     codes_->setMaxVisibleItems(12);
     connect(codes_, &QComboBox::activated, this, [this] {
@@ -200,7 +223,8 @@ void TFormRitaVerktyg::placeBelow(QWidget& other) const {
 // Each kind has its own height; the attributes stay below.
 void TFormRitaVerktyg::fit() {
     const bool below = attributeWindow_ && attributeWindow_->x() == x() && attributeWindow_->y() > y();
-    text_->layout()->activate(); // or its hidden rows still count
+    for (QWidget* panel : {static_cast<QWidget*>(text_), buttonPanel()})
+        panel->layout()->activate(); // or its hidden rows still count
     adjustSize();
     if (below)
         placeBelow(*attributeWindow_);

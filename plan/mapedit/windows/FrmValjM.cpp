@@ -67,7 +67,7 @@ bool TFormValjFromMeny::event(QEvent* event) {
 
 bool TFormValjFromMeny::eventFilter(QObject* part, QEvent* event) {
     const int item = part->property("item").toInt();
-    if (event->type() == QEvent::MouseMove || event->type() == QEvent::Enter) {
+    if (event->type() == QEvent::MouseMove) { // not where the menu has opened under a pointer at rest
         select(item);
     } else if (event->type() == QEvent::MouseButtonRelease) {
         if (static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)

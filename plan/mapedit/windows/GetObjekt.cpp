@@ -46,7 +46,7 @@ QListWidget* codeList(const QString& name, QWidget* owner) {
     auto* list = new QListWidget(owner);
     list->setObjectName(name);
     list->setItemDelegate(new FrmGetOb::CodeDelegate(list));
-    list->setMinimumSize(260, 260);
+    list->setMinimumSize(300, 260);
     return list;
 }
 

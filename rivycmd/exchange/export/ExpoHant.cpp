@@ -10,6 +10,7 @@
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/exchange/export/AttributeLines.h"
 #include "rivycmd/exchange/export/ObjectsOut.h"
 
@@ -170,6 +171,8 @@ private:
 
     void close() {
         writer_->finish();
+        if (const QString error = writer_->leftOut(); !error.isEmpty())
+            KommTolk::ReportError(error);
         writer_.reset();
         for (const QString& path : std::as_const(paths_))
             if (!path.isEmpty())

@@ -69,6 +69,7 @@ public:
         writeIndex(0);
         ExchangeFile::finish({&file_});
     }
+    QString leftOut() const override { return leftOut_; }
 
 private:
     static constexpr std::size_t mostItems = (32767 - headSize) / 8; // the length is a word
@@ -104,10 +105,12 @@ private:
             for (std::size_t ring = std::size_t(object.outer[i]); ring < end; ++ring)
                 for (std::size_t n = 0; n + 1 < object.parts[ring].size(); ++n)
                     items.push_back(item(object.parts[ring][n], n == 0 && !items.empty() ? newHole : 0));
-            if (items.size() > mostItems)
-                throw ExchangeError(QStringLiteral("En yta med %1 koordinater får inte plats i en OCAD-fil (högst %2).")
-                                        .arg(items.size())
-                                        .arg(mostItems));
+            if (items.size() > mostItems) {
+                leftOut_ = QStringLiteral("En yta med %1 koordinater får inte plats i en OCAD-fil (högst %2).")
+                               .arg(items.size())
+                               .arg(mostItems);
+                continue;
+            }
             put(AreaKind, object, 0, items);
         }
     }
@@ -187,6 +190,7 @@ private:
     qint64 indexAt_ = 0;
     ByteWriter index_;
     int used_ = 0;
+    QString leftOut_;
 };
 
 // ---- reading ----

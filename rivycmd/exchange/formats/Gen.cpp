@@ -7,6 +7,8 @@
 #include "rivycmd/exchange/files/Records.h"
 #include "rivycmd/exchange/formats/Formats.h"
 
+#include <QVarLengthArray>
+
 namespace {
 
 constexpr QByteArrayView hole = "-99999";
@@ -187,10 +189,11 @@ private:
     }
 
     // The values of a line, five at most; blanks and commas part them, several count once.
-    static std::vector<QByteArrayView> valuesOf(QByteArrayView line) {
-        std::vector<QByteArrayView> values;
+    static constexpr qsizetype most = 5;
+    using Values = QVarLengthArray<QByteArrayView, most>;
+    static Values valuesOf(QByteArrayView line) {
+        Values values;
         const auto separator = [](char c) { return c == ' ' || c == ',' || c == '\t'; };
-        constexpr std::size_t most = 5;
         for (const char *at = line.begin(), *end = line.end(); at != end;) {
             const char* next = values.size() + 1 == most ? end : std::find_if(at, end, separator);
             values.emplace_back(at, next);
@@ -226,10 +229,10 @@ private:
         }
     }
 
-    void named(const std::vector<QByteArrayView>& values) {
+    void named(const Values& values) {
         std::array<double, 4> number{};
         for (std::size_t i = 0; i < number.size(); ++i) {
-            const auto value = NumbersIn(values[i]).next();
+            const auto value = NumbersIn(values[qsizetype(i)]).next();
             if (!value)
                 return;
             number[i] = *value;

@@ -36,6 +36,20 @@ TEST(AreaSplit, goesThroughAHole) {
     EXPECT_NEAR(areaOf(parts[0]) + areaOf(parts[1]), areaOf(square), 100);
 }
 
+// A strip along the shore of a lake, with an islet's pond in it.
+TEST(AreaSplit, goesFromAHoleToTheSameHole) {
+    const AreaShapes::Rings shore{{{0, 0}, {1000, 0}, {1000, 1000}, {0, 1000}, {0, 0}},
+                                  {{300, 300}, {600, 300}, {600, 600}, {300, 600}, {300, 300}},
+                                  {{650, 400}, {680, 400}, {680, 430}, {650, 400}}};
+    const auto parts = AreaShapes::split(shore, {{550, 350}, {700, 350}, {700, 500}, {550, 500}});
+    ASSERT_EQ(parts.size(), 2u);
+    EXPECT_EQ(parts[0].size(), 2u);
+    EXPECT_EQ(parts[1].size(), 2u);
+    EXPECT_DOUBLE_EQ(areaOf(parts[1]), 100 * 150 - 450);
+    EXPECT_DOUBLE_EQ(areaOf(parts[0]) + areaOf(parts[1]), areaOf(shore));
+    EXPECT_EQ(AreaShapes::split(shore, {{550, 350}, {700, 350}, {700, 500}}).size(), 1u);
+}
+
 TEST(AreaSplit, leavesTheAreaWhenTheLineEndsWithin) {
     EXPECT_EQ(AreaShapes::split(square, {{500, -100}, {500, 400}}).size(), 1u);
     EXPECT_EQ(AreaShapes::split(square, {{-100, -100}, {-100, 400}}).size(), 1u);
@@ -48,10 +62,13 @@ TEST(AreaSplit, theSumStaysWhateverTheLine) {
         Nodes line;
         for (int i = 0; i < 4; ++i)
             line.push_back({place(random), place(random)});
-        double sum = 0;
-        for (const auto& part : AreaShapes::split({square[0]}, line))
-            sum += areaOf(part);
-        EXPECT_NEAR(sum, 1e6, 4000) << round; // cuts are rounded to whole units
+        const Nodes lake{{300, 300}, {700, 300}, {700, 700}, {300, 700}, {300, 300}};
+        for (const AreaShapes::Rings& area : {AreaShapes::Rings{square[0]}, {square[0], lake}}) {
+            double sum = 0;
+            for (const auto& part : AreaShapes::split(area, line))
+                sum += areaOf(part);
+            EXPECT_NEAR(sum, areaOf(area), 4000) << round; // cuts are rounded to whole units
+        }
     }
 }
 

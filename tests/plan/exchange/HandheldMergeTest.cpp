@@ -93,7 +93,10 @@ TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
     set("1", "areal", "99"); // not marked
     set("2", "hojd", "21.7");
     mark("2", "changed_fields=\"hojd\"");
+    stands().setFilterText(QStringLiteral("ALDER > 500")); // what the selection hides is there
+    stands().setFiltered(true);
     const Merged merged = comeBack(true);
+    stands().setFiltered(false);
     EXPECT_EQ(merged.problems.join(u'|').toStdString(), "");
     EXPECT_EQ(merged.changed, 2);
     Avd wanted = first;

@@ -152,7 +152,7 @@ TEST_F(HandheldTest, WorkInTheForestIsNotReplacedUnseen) {
     EXPECT_FALSE(get("Ekbacken/fastighet.xml").contains("changed_fields"));
 
     put("Ekbacken/Ekba0101.KAR", get("Ekbacken/Ekba0101.KAR") + "drawn there");
-    Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(3600));
+    Files::setTime(device.filePath("Ekbacken/Ekba0101.KAR"), QDateTime(QDate(2010, 1, 1), {})); // its clock is wrong
     EXPECT_FALSE(goOut());
     EXPECT_TRUE(says.last().contains("inte har hämtats hit: Ekba0101.KAR.")) << says.last().toStdString();
 }
@@ -174,7 +174,7 @@ TEST_F(HandheldTest, ADamagedFileKeepsItsMarksOnTheDevice) {
 
 TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
     ASSERT_TRUE(goOut());
-    const QByteArray mine = Files::readAll(file("Ekba0101.KAR")).value();
+    const QByteArray mine = Files::readAll(file("Ekba0101.KAR")).value(), stamps = get("Ekbacken/kartblad.lst");
     const QByteArray other = [&] { // the handheld has taken an area away
         MapContents map;
         QString error;
@@ -199,6 +199,12 @@ TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
 
     Files::setTime(file("Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(-5000)); // not touched since
     says.clear();
+    EXPECT_TRUE(comeBack());
+    EXPECT_TRUE(says.said().filter("Ask").isEmpty());
+    EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), other);
+
+    put("Ekbacken/Ekba0101.KAR", mine); // a second handheld, on which nobody has drawn
+    put("Ekbacken/kartblad.lst", stamps);
     EXPECT_TRUE(comeBack());
     EXPECT_TRUE(says.said().filter("Ask").isEmpty());
     EXPECT_EQ(Files::readAll(file("Ekba0101.KAR")), other);
@@ -251,6 +257,8 @@ TEST_F(HandheldTest, AnUnpluggedDeviceLosesNoNewNumber) {
                 .replace(old, " avdnr=\"" + key.part(StandKey::AVDNR).toUtf8() + "\" changed_fields=\"avdnr\""));
         fault = {.writesLeft = sent, .unplugged = true};
         EXPECT_FALSE(comeBack());
+        EXPECT_EQ(says.said().filter("Den svarar inte").size(), sent); // what was sent cannot be taken back
+        says.clear();
         fault = {};
         EXPECT_TRUE(comeBack()) << says.last().toStdString();
         EXPECT_EQ(areas(), count) << sent;

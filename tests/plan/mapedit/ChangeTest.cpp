@@ -1,5 +1,6 @@
 #include "PassFixture.h"
 #include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Figures.h"
 #include "plan/mapedit/tools/YtPunktVerktyg.h"
 
@@ -39,6 +40,8 @@ TEST_F(Changing, linesAreFetched) {
         check(c);
     check({"joined", "linje 5 0,0 100,0\nlinje 5 150,0 300,0", "kör linjer 0 30; blå 90,3; gul 160,3; grön 160,3",
            "linje 5 0,0 100,0 150,0 300,0"});
+    check({"joined where they would meet", "linje 5 0,0 200,0\nlinje 5 300,50 300,200",
+           "kör linjer 0 30; blå 190,3; gul 300,60; blå 300,60", "linje 5 0,0 300,0 300,200"});
 }
 
 TEST_F(Changing, areasAreFetched) {
@@ -88,6 +91,8 @@ TEST_F(Changing, whatLiesUnderALakeIsMasked) {
                   .section('\n', 0, 1),
               "linje 5 400,150 450,150\nlinje 5 -50,150 0,150")
         << said.join('\n').toStdString();
+    EXPECT_EQ(toolState().code(ObjectType::Line), 0); // new lines don't get the ditch's code
+    EXPECT_EQ(toolState().code(ObjectType::Area), 9);
 }
 
 TEST_F(Changing, aNewLakeSharesItsNodesWithTheStandsItMeets) {

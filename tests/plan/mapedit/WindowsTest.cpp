@@ -73,6 +73,13 @@ TEST_F(Menus, areUsedByKeysAndMouse) {
     EXPECT_EQ(menu(0, keys({Qt::Key_Up, Qt::Key_Up, Qt::Key_Return})), 1); // round over the last
     EXPECT_EQ(menu(99, keys({Qt::Key_Tab, Qt::Key_Return})), 1);           // from the first
     EXPECT_EQ(menu(0, keys({Qt::Key_Escape})), 2);
+    EXPECT_EQ(menu(0,
+                   [](QWidget& window) { // it has opened under the pointer
+                       QEnterEvent enter({5, 5}, {5, 5}, {5, 5});
+                       QApplication::sendEvent(window.findChild<QLabel*>("Panel1"), &enter);
+                       QTest::keyClick(&window, Qt::Key_Return);
+                   }),
+              0);
     EXPECT_EQ(menu(0, [](QWidget& window) { QTest::mouseClick(window.findChild<QLabel*>("Label1"), Qt::LeftButton); }),
               1);
     EXPECT_EQ(menu(0, [](QWidget& window) { QTest::mouseClick(window.findChild<QLabel*>("Panel1"), Qt::RightButton); }),
@@ -188,6 +195,20 @@ TEST_F(DrawingWindow, everyClickIsAPassOfTheChosenTool) {
     RivData::map().fileActive = false;
     window.inputWithoutClick();
     EXPECT_TRUE(messages.last().contains("låst"));
+}
+
+TEST_F(DrawingWindow, keysOfTheMapLeaveTheListsAlone) {
+    TFormRitaVerktyg window;
+    window.show();
+    auto& codes = in<QComboBox>(window, "ComboBoxManer");
+    codes.setCurrentIndex(codes.findData(35));
+    window.activateWindow();
+    codes.setFocus();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return codes.hasFocus(); }));
+    QTest::keyClick(&codes, Qt::Key_1);
+    EXPECT_EQ(codes.currentData(), 35);
+    QTest::keyClick(&codes, Qt::Key_Up);
+    EXPECT_EQ(codes.currentData(), 12);
 }
 
 TEST_F(DrawingWindow, bringsBackWhatWasTakenAway) {

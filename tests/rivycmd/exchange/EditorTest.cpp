@@ -1,12 +1,6 @@
 // The editors and run windows of exports and imports, worked in as a person would.
-#include "maplib/definitions/DefFiler.h"
 #include "maplib/dialogs/settings/FrameLista.h"
-#include "maplib/project/CmdPUtil.h"
-#include "maplib/project/ProjUtil.h"
-#include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
-#include "platform/base/Text.h"
-#include "rivycmd/cmd/window/CmdGrund.h"
 #include "rivycmd/cmd/window/RunPage.h"
 #include "rivycmd/cmd/window/RunWindow.h"
 #include "rivycmd/cmd/window/SectionLists.h"
@@ -16,8 +10,7 @@
 #include "rivycmd/exchange/import/ImpoKomm.h"
 #include "rivycmd/exchange/windows/ExpoFIns.h"
 #include "rivycmd/exchange/windows/ImpoFIns.h"
-#include "tests/support/InWindow.h"
-#include "tests/support/TestSupport.h"
+#include "tests/rivycmd/SettingsEditor.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -35,37 +28,21 @@ void add_exchange_runs();
 
 namespace {
 
-class ExchangeEditor : public testing::Test {
+class ExchangeEditor : public SettingsEditor {
 protected:
     void SetUp() override {
-        ASSERT_TRUE(ProjUtil::LoadStartSettings(home_->filePath(QStringLiteral("RIVYSTAR.INI"))));
-        ASSERT_TRUE(DefFiler::LoadDefinitions() && DefFiler::LoadSheetIndex());
+        SettingsEditor::SetUp();
         runState() = {};
         runState().para.interactive = false;
     }
     void TearDown() override { runState() = {}; }
-    QString path(const QString& name) const { return home_->filePath(QStringLiteral("RITVY.UBE/") + name); }
-    QStringList file(const QString& name) const { return CmdPUtil::ReadSettings(path(name)).lines; }
-    void write(const QString& name, const char* text) {
-        ASSERT_TRUE(Text::writeLines(path(name), QString::fromUtf8(text).split(u'\n')));
-    }
     QStringList delivered(const QString& kind) const {
         return QDir(home_->filePath(QStringLiteral("RITVY.UBE"))).entryList({kind + QStringLiteral("*.INS")});
     }
-    // Opens a settings file, works in the window, and closes it.
-    QString edit(const QString& fileName, const std::function<void(TfmCmdGrund&)>& work) {
-        QString spec = fileName.isEmpty() ? QString() : QStringLiteral("R ") + fileName.mid(2).chopped(4);
-        inWindow([&](QDialog& window) {
-            auto* editor = qobject_cast<TfmCmdGrund*>(&window);
-            ASSERT_TRUE(editor);
-            work(*editor);
-        });
-        fileName.startsWith(u'O') ? ImpoFIns::EditImportSettings(spec) : ExpoFIns::EditExportSettings(spec);
-        return spec;
-    }
-    static void picture(QWidget& window, const QString& name) {
-        if (const QByteArray folder = qgetenv("GRANSYN_PICTURES"); !folder.isEmpty())
-            window.grab().save(QString::fromLocal8Bit(folder) + u'/' + name + QStringLiteral(".png"));
+    static QString edit(const QString& fileName, const std::function<void(TfmCmdGrund&)>& work) {
+        const QString spec = fileName.isEmpty() ? QString() : QStringLiteral("R ") + fileName.mid(2).chopped(4);
+        return SettingsEditor::edit(
+            fileName.startsWith(u'O') ? ImpoFIns::EditImportSettings : ExpoFIns::EditExportSettings, spec, work);
     }
     static void pictures(TfmCmdGrund& editor, const QString& name) {
         if (qEnvironmentVariableIsSet("GRANSYN_PICTURES"))
@@ -73,11 +50,6 @@ protected:
                 editor.PageControl1->setCurrentIndex(i);
                 picture(editor, name + QString::number(i));
             }
-    }
-    template <class Widget> static Widget& in(QWidget& window, const char* name) {
-        auto* found = window.findChild<Widget*>(QLatin1String(name));
-        EXPECT_TRUE(found) << name;
-        return *found;
     }
     static void type(QLineEdit& edit, const QString& text) {
         edit.setText(text);
@@ -87,11 +59,6 @@ protected:
         combo.setCurrentText(text);
         Q_EMIT combo.activated(combo.currentIndex());
     }
-
-    std::unique_ptr<QTemporaryDir> home_ = TestSupport::copyOfInstallation();
-    MapSession map_;
-    SessionScope scope_{map_};
-    ScriptedMessages said_;
 };
 
 } // namespace

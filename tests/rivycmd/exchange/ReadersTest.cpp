@@ -164,6 +164,24 @@ TEST_F(Readers, OldOcadFilesKeepHolesAndCurves) {
     EXPECT_EQ(got.objects[2].angle, 90);
 }
 
+TEST_F(Readers, AnAreaTooLargeForOcadIsToldAndTheOthersComeAlong) {
+    ExportJob out;
+    out.extent = {0, 0, 1000, 1000};
+    const QString path = folder.filePath(QStringLiteral("karta.ocd"));
+    const auto writer = mapFormat(u"OCAD")->writer({path}, out);
+    ExchangeObject object;
+    object.type = object.source = ObjectType::Area;
+    object.parts = {{{0, 0}, {900, 0}, {900, 900}, {0, 0}}};
+    writer->write(object);
+    EXPECT_EQ(writer->leftOut(), QString());
+    object.parts[0].insert(object.parts[0].begin(), 5000, {1, 1});
+    writer->write(object);
+    writer->finish();
+    EXPECT_TRUE(writer->leftOut().contains(QStringLiteral("5003 koordinater"))) << writer->leftOut().toStdString();
+    mapFormat(u"OCAD")->read(path, job, got);
+    EXPECT_EQ(got.objects.size(), 1U);
+}
+
 // Whatever a file holds, its reader ends, and what it says is a sentence. The files begin as what the writers make of a
 // small map; GRANSYN_MUTATIONS asks for more of them than a test has time for, GRANSYN_SEED for others.
 TEST_F(Readers, DamagedFilesEndInWords) {

@@ -1,15 +1,9 @@
 // The editor of plot settings files, worked in as a person would.
-#include "maplib/definitions/DefFiler.h"
 #include "maplib/dialogs/settings/GrundIns.h"
-#include "maplib/project/CmdPUtil.h"
-#include "maplib/project/ProjUtil.h"
-#include "platform/base/Messages.h"
-#include "rivycmd/cmd/window/CmdGrund.h"
 #include "rivycmd/cmd/window/KeysPage.h"
 #include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/windows/PlotFIns.h"
-#include "tests/support/InWindow.h"
-#include "tests/support/TestSupport.h"
+#include "tests/rivycmd/SettingsEditor.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -21,35 +15,11 @@
 
 namespace {
 
-class PlotEditor : public testing::Test {
+class PlotEditor : public SettingsEditor {
 protected:
-    void SetUp() override {
-        ASSERT_TRUE(ProjUtil::LoadStartSettings(home_->filePath(QStringLiteral("RIVYSTAR.INI"))));
-        ASSERT_TRUE(DefFiler::LoadDefinitions() && DefFiler::LoadSheetIndex());
+    static QString edit(const QString& spec, const std::function<void(TfmCmdGrund&)>& work) {
+        return SettingsEditor::edit(PlotFIns::EditSettingsFile, spec, work);
     }
-    QString path(const QString& name) const { return home_->filePath(QStringLiteral("RITVY.UBE/") + name); }
-    QStringList file(const QString& name) const { return CmdPUtil::ReadSettings(path(name)).lines; }
-    void write(const QString& name, const QString& text) {
-        ASSERT_TRUE(Text::writeLines(path(name), text.split(u'\n')));
-    }
-    QString edit(QString spec, const std::function<void(TfmCmdGrund&)>& work) {
-        inWindow([&](QDialog& window) {
-            auto* editor = qobject_cast<TfmCmdGrund*>(&window);
-            ASSERT_TRUE(editor);
-            work(*editor);
-        });
-        PlotFIns::EditSettingsFile(spec);
-        return spec;
-    }
-    static void picture(QWidget& window, const QString& name) {
-        if (const QByteArray folder = qgetenv("GRANSYN_PICTURES"); !folder.isEmpty())
-            window.grab().save(QString::fromLocal8Bit(folder) + u'/' + name + QStringLiteral(".png"));
-    }
-
-    std::unique_ptr<QTemporaryDir> home_ = TestSupport::copyOfInstallation();
-    MapSession map_;
-    SessionScope scope_{map_};
-    ScriptedMessages said_;
 };
 
 } // namespace
