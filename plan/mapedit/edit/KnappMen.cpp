@@ -5,8 +5,10 @@
 #include "plan/mapedit/edit/Caption.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "platform/widgets/FocusRules.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QGridLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -64,6 +66,15 @@ TFormGrundKnappMeny::TFormGrundKnappMeny(QWidget* parent) : QWidget(parent, Qt::
     away_->setToolTip(QStringLiteral("Flytta undan fönstret"));
     connect(away_, &QToolButton::clicked, this, &TFormGrundKnappMeny::moveAway);
     rows->addWidget(away_, int(colours.size()), 0);
+    // A list would take "1", which is a button in the map, for the beginning of another line.
+    new KeyPreview(this, [this](QKeyEvent* event) {
+        const auto* list = qobject_cast<QComboBox*>(QApplication::focusWidget());
+        const QString typed = event->text();
+        if (!list || list->isEditable() || typed.isEmpty() || !typed[0].isPrint() || typed[0].isSpace())
+            return false;
+        keyPressEvent(event);
+        return true;
+    });
     showInputNames();
     SetButtonLabels({ButtonLabels::none, ButtonLabels::none, ButtonLabels::none, ButtonLabels::none});
 }

@@ -77,6 +77,7 @@ TFormInsRedigering::TFormInsRedigering(const TDrawOptions& options) : before_(op
     columns->addLayout(left, 0, 0);
     columns->addLayout(right, 0, 1);
     columns->setHorizontalSpacing(24);
+    left->setHorizontalSpacing(12);
 
     colours_ =
         list(left, "&Färger och ytor",

@@ -9,6 +9,7 @@
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/FormBinder.h"
@@ -86,11 +87,14 @@ void TFormSkogInfo::buildPages() {
     rows->addRow(QStringLiteral("Träd:"), trees_);
     rows->addRow(QStringLiteral("Beskrivning:"), descriptions_);
     rows->addRow(QStringLiteral("Åtgärder:"), measures_);
+    for (QLabel* list : {trees_, descriptions_, measures_}) // beside the first of several lines
+        static_cast<QLabel*>(rows->labelForField(list))->setAlignment(Qt::AlignTop);
     const std::pair<const char*, const char*> figures[] = {
-        {"HKL:", "HKL"},    {"SI:", "H100"},   {"Areal:", "AREAL"}, {"Vol/ha:", "VOLHA"},
-        {"Vol:", "VOLTOT"}, {"Diam:", "DIAM"}, {"Stamm:", "STAM"}};
+        {"HKL:", "HKL"}, {"SI:", "H100"}, {"Areal:", "AREAL"}, {"Vol/ha:", "VOLHA"}, {"Vol:", "VOLTOT"}};
     for (const auto& [caption, name] : figures)
         rows->addRow(QString::fromUtf8(caption), field(name));
+    rows->addRow(QStringLiteral("Diam:"), diameter_ = text("LabelDiam"));
+    rows->addRow(QStringLiteral("Stamm:"), field("STAM"));
     pages_->addTab(data, QStringLiteral("Data"));
 
     auto* notes = new QWidget;
@@ -143,6 +147,7 @@ void TFormSkogInfo::SetData() {
         trees_->setText(between(trees));
         descriptions_->setText(codes(stand.BKOD, BeskrivningLista(plan)));
         measures_->setText(codes(stand.CUT, AtgardLista(plan)));
+        diameter_->setText(Numbers::formatFixedSv(stand.DIAM / 10.0, 1)); // cm, as the stand window has it
     } catch (const std::exception& error) {
         Log(QStringLiteral("TFormSkogInfo.SetData.E: ") + QString::fromUtf8(error.what()));
     }

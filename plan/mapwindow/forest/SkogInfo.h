@@ -39,7 +39,7 @@ private:
     PlanSession* plan_ = nullptr;
     FormBinder* binder_;
     QTabWidget* pages_;
-    QLabel *trees_, *descriptions_, *measures_, *picture_;
+    QLabel *trees_, *descriptions_, *measures_, *diameter_, *picture_;
     std::optional<StandKey> marked_;
     bool busy_ = false; // a click is moving the stand window, which asks for a mark in its turn
 };

@@ -34,6 +34,7 @@ TFrameRasBakgrund::TFrameRasBakgrund(QWidget* parent) : QWidget(parent) {
         line->setContentsMargins(0, 0, 0, 0);
         line->addWidget(field, 1);
         line->addWidget(button);
+        button->setFixedWidth(button->sizeHint().height() * 3 / 2);
         return row;
     };
     auto* column = new QVBoxLayout(this);

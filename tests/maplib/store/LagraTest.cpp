@@ -284,6 +284,22 @@ TEST_F(MapTest, ClicksAtOnePlaceStepThroughPointsAndAreas) {
     EXPECT_EQ(areas, (QList<int>{1, 2, 3, 2, 3}));
 }
 
+TEST_F(MapTest, ALineAndABoundaryAtOnePlaceArePickedInTurn) {
+    load("linje 5 0,0 100,0\nyta 7 0,0 100,0 100,100 0,0 hål 70,20 80,20 80,30 70,20\n");
+    QSet<int> found;
+    for (int i = 0; i < 4; ++i)
+        found << Lagra::FindObjectAt(1, {50, 2});
+    EXPECT_EQ(found, (QSet<int>{5, 1007}));
+    EXPECT_EQ(Lagra::FindObjectAt(2, {75, 21}), 1007);
+    EXPECT_EQ(Lagra::CurrentLine()->nodes.front(), (Node{70, 20}));
+    EXPECT_EQ(Lagra::FindObjectAt(9, {50, 2}), Node::none);
+    Lagra::SelectCode(Lagra::Areas, 3);
+    EXPECT_EQ(Lagra::FindAreaRingAt({50, 2}), 7);
+    RivData::DrawOptions().searchScope = 2; // the current code alone
+    EXPECT_EQ(Lagra::FindAreaRingAt({50, 2}), Node::none);
+    RivData::DrawOptions().searchScope = 1;
+}
+
 // ---- block editing ----
 
 class BlockEdit : public MapTest {

@@ -197,6 +197,20 @@ TEST_F(DrawingWindow, everyClickIsAPassOfTheChosenTool) {
     EXPECT_TRUE(messages.last().contains("låst"));
 }
 
+TEST_F(DrawingWindow, keysOfTheMapLeaveTheListsAlone) {
+    TFormRitaVerktyg window;
+    window.show();
+    auto& codes = in<QComboBox>(window, "ComboBoxManer");
+    codes.setCurrentIndex(codes.findData(35));
+    window.activateWindow();
+    codes.setFocus();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return codes.hasFocus(); }));
+    QTest::keyClick(&codes, Qt::Key_1);
+    EXPECT_EQ(codes.currentData(), 35);
+    QTest::keyClick(&codes, Qt::Key_Up);
+    EXPECT_EQ(codes.currentData(), 12);
+}
+
 TEST_F(DrawingWindow, bringsBackWhatWasTakenAway) {
     load("linje 35 0,0 50,0");
     Lagra::SelectCode(Lagra::Lines, 35);
