@@ -4,6 +4,7 @@
 #include "maplib/draw/StreckAn.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/AreaShapes.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "plan/mapedit/edit/MapView.h"
@@ -100,6 +101,17 @@ Box MapChange::extent() const {
     return all;
 }
 
+static bool sameData(const Area& a, const Area& b) {
+    return std::equal(a.attributes.begin(), a.attributes.end(), b.attributes.begin(), b.attributes.end(),
+                      [](const TAttriRec& one, const TAttriRec& other) { return one.data == other.data; });
+}
+
+// The area that "Bufferten" got from the last change, and what that made of it.
+static struct {
+    Area was;
+    std::vector<Ref<Area>> became;
+} changedArea;
+
 bool MapChange::commit() {
     if (empty())
         return true;
@@ -140,15 +152,38 @@ bool MapChange::commit() {
         Lagra::PutLine(line.code, std::move(line.object));
         fitDashes(line.code);
     }
-    for (auto& area : addedAreas_)
+    std::vector<Ref<Area>> became{changedArea_};
+    for (auto& area : addedAreas_) {
         Lagra::PutArea(area.code, std::move(area.object));
+        became.push_back(Lagra::CurrentAreaRef());
+    }
     if (keptLine_)
         Lagra::KeepForUndo(std::move(*keptLine_));
-    if (keptArea_)
+    if (keptArea_) {
+        changedArea = {*keptArea_, std::move(became)};
         Lagra::KeepForUndo(std::move(*keptArea_));
+    }
     *this = {};
     if (MapView* view = mapView())
         view->refresh(changed);
+    return true;
+}
+
+bool putBackArea(int code) {
+    if (!Lagra::RestoreUndoArea(false, code))
+        return false;
+    const Ref<Area> back = Lagra::CurrentAreaRef();
+    const Area area = *Lagra::CurrentArea();
+    const auto [was, became] = std::exchange(changedArea, {});
+    if (AreaShapes::ringsOf(was) != AreaShapes::ringsOf(area)) // something else was taken away since
+        return true;
+    MapChange change;
+    for (const Ref<Area> ref : became)
+        if (const Area* now = mapStore().areaSlots().find(ref);
+            now && ref != back && now->box().meets(area.box()) && sameData(*now, area))
+            change.absorb(ref);
+    change.commit();
+    Lagra::SetCurrentArea(back);
     return true;
 }
 

@@ -23,7 +23,11 @@ public:
     void add(int code, Area area);
     // What "Bufferten" has afterwards, when that isn't a whole object of the map.
     void keep(Line line) { keptLine_ = std::move(line); }
-    void keep(Area area) { keptArea_ = std::move(area); }
+    // An area as it was, of which this change makes others: `now` and those added.
+    void keep(Area area, Ref<Area> now) {
+        keptArea_ = std::move(area);
+        changedArea_ = now;
+    }
 
     bool empty() const;
     // The last object replaced or added is the current one afterwards. False after a message when the map may not be
@@ -52,7 +56,12 @@ private:
     std::vector<Added<Area>> addedAreas_;
     std::optional<Line> keptLine_;
     std::optional<Area> keptArea_;
+    Ref<Area> changedArea_;
 };
+
+// "Bufferten" for areas; false: it is empty. Where it holds an area as it was before a change, what the change made of
+// it goes, so that no stand is there twice. The area is the current one.
+bool putBackArea(int code);
 
 // Has this program the right to write the open map, or does it get it now? Says why not; tools ask before they begin.
 bool mapMayChange();

@@ -342,7 +342,7 @@ bool SplitAreaByLine(const Picked& whole, const Nodes& line, const Picked& divid
                 std::find(added.begin(), added.end(), node) == added.end())
                 added.push_back(node);
     MapChange change;
-    change.keep(area);
+    change.keep(area, ref);
     for (size_t i = 0; i < parts.size(); ++i) {
         Area part; // each half has the stand's key and shows its own label
         part.attributes = area.attributes;

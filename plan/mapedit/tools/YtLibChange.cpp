@@ -117,7 +117,7 @@ bool Change::putRing(Nodes nodes, const Nodes& shared) {
     keepLabelInside(with);
     MapChange change;
     ShareNodes(change, shared, found_.area);
-    change.keep(*mapStore().areaSlots().find(found_.area));
+    change.keep(*mapStore().areaSlots().find(found_.area), found_.area);
     change.replace(found_.area, std::move(with));
     return change.commit();
 }

@@ -518,7 +518,7 @@ void TFormRitaVerktyg::fetchBuffer(bool ask) {
         }
         break;
     case ObjectType::Area:
-        if ((fetched = Lagra::RestoreUndoArea(false, code))) {
+        if ((fetched = putBackArea(code))) {
             at = Lagra::FirstRing();
             changed = Lagra::CurrentArea()->box();
         }

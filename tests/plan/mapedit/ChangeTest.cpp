@@ -1,5 +1,6 @@
 #include "PassFixture.h"
 #include "maplib/symbology/LagraMan.h"
+#include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Figures.h"
 #include "plan/mapedit/tools/YtPunktVerktyg.h"
@@ -73,6 +74,22 @@ TEST_F(Changing, aSplitKeepsOfItsLineWhatLiesInTheStand) {
                               "kör ytor 9 7; gul 100,100; grön 150,100; blå 150,100");
     EXPECT_TRUE(map.startsWith("linje 5 150,0 150,300\n")) << map.toStdString();
     EXPECT_EQ(map.count("yta 7"), 2) << map.toStdString();
+}
+
+TEST_F(Changing, theBufferGivesBackAStandAsItWas) {
+    const char* stand = "yta 7 0,0 300,0 300,300 0,300 0,0 attribut \"A\" ankare 50,50";
+    const QString map = QString("linje 5 150,-50 150,350\n") + stand;
+    for (const char* change : {"kör ytor 0 7; blå 100,2; grön 100,2; vit 140,50; blå 200,2; blå 0,0",
+                               "kör ytor 9 7; gul 100,100; grön 150,100; grön 150,100"}) {
+        EXPECT_NE(after(map, change), map);
+        EXPECT_TRUE(putBackArea(7));
+        EXPECT_TRUE(text().trimmed().endsWith(QString("\n") + stand)) << text().toStdString();
+        EXPECT_EQ(text().count("yta"), 1) << text().toStdString(); // with its key once
+        EXPECT_FALSE(putBackArea(7));
+    }
+    after(map, "kör ytor 0 7; gul 100,100; blå 100,100"); // deleted
+    EXPECT_TRUE(putBackArea(7));
+    EXPECT_EQ(text().trimmed(), map);
 }
 
 TEST_F(Changing, aWayAlongLinesDividesTheStandThatIsPointedAt) {
