@@ -99,7 +99,8 @@ ToolInput drawOn(ToolIo& io, Nodes& path, ToolInput to, const ButtonLabels& labe
 }
 
 ToolInput goAlong(ToolIo& io, Nodes& path, Node at, ObjectType drawn, FollowFor purpose, const ButtonLabels& labels) {
-    const Picked line = Pick(io, at, {.among = Search::LinesAndAreas, .toFollow = true}, labels);
+    const Picked line =
+        Pick(io, at, {.among = Search::LinesAndAreas, .aside = true, .toFollow = purpose != FollowFor::Change}, labels);
     if (!line)
         return {};
     ToolInput back = line.input;

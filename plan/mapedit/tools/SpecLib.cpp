@@ -318,7 +318,7 @@ void Blocking::execute() {
         return;
     }
     while (work_.ask(block_) && runOnce())
-        if (!Meny::AskYesNo(QStringLiteral("Vill Du byta ut fler inom samma område")))
+        if (!Meny::AskYesNo(QStringLiteral("Vil Du byta ut fler inom samma område")))
             return;
 }
 

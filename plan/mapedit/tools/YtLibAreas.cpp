@@ -320,7 +320,7 @@ void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
                 continue;
             Line with = *line;
             if (takeNodes(with.nodes, nodes))
-                change.replace(LineRef{line.ref(), {}, 0, false}, code, std::move(with));
+                change.replace(LineRef{line.ref(), {}, 0, false}, code, std::move(with), true);
         }
     }
 }
@@ -487,12 +487,22 @@ void BoundaryLine(ToolIo& io, int areaCode, Node at) {
             finished(path.path);
         return;
     }
-    const Picked area = Pick(io, path.end.at, {.among = Search::AreasAround},
-                             {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"),
-                              QStringLiteral("Dela"), QStringLiteral("Ändra")});
-    if (area && area.input.is(ToolInput::Green))
+    Picked area;
+    while (!area) {
+        const QString mark = QStringLiteral("Makera yta att dela/ändra");
+        io.labels({mark, QStringLiteral("Återställ"), mark});
+        io.show(Sketch([&] { Preview::mark(Line(path.path)); }));
+        const ToolInput in = waitForButton(io);
+        io.show({});
+        if (in.is(ToolInput::Red))
+            return;
+        area = Pick(io, in.at, {.among = Search::AreasAround},
+                    {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"), QStringLiteral("Dela"),
+                     QStringLiteral("Ändra")});
+    }
+    if (area.input.is(ToolInput::Green))
         SplitAreaByLine(area, path.path);
-    else if (area && area.input.is(ToolInput::Blue))
+    else if (area.input.is(ToolInput::Blue))
         ReplaceBoundary(io, area, path.path);
 }
 

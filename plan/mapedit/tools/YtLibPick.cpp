@@ -60,7 +60,7 @@ QString missing(const Search& search, bool again) {
     case Search::LinesAndAreas:
         break;
     }
-    return QStringLiteral("Går ej att följa");
+    return QStringLiteral("Linje/yta saknas");
 }
 
 bool isHole(const Picked& found) {

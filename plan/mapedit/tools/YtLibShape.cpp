@@ -29,6 +29,13 @@ Nodes transformed(const Nodes& nodes, const Transform& by) {
     return result;
 }
 
+// How much longer lines become, along the axis where it is least and where it is most.
+std::pair<double, double> stretch(const Transform& by) {
+    constexpr double far = 1e6;
+    const PointD origin = by({0, 0});
+    return std::minmax({RivMath::Distance(origin, by({far, 0})) / far, RivMath::Distance(origin, by({0, far})) / far});
+}
+
 // The object as it was picked, and as it would be.
 class Moving {
 public:
@@ -47,7 +54,8 @@ public:
     }
     bool hasRoom(const Transform& by) const { return fits(transformed(found_.nodes(), by)); }
     void apply(const Transform& by);
-    void put(Nodes nodes, const std::vector<NodeStep>& steps = {}); // of the line or ring alone
+    // Of the line or ring alone. `sameLength`: a line's dashes stay where they are on it.
+    void put(Nodes nodes, const std::vector<NodeStep>& steps = {}, bool sameLength = false);
 
 private:
     bool fits(const Nodes& nodes) const {
@@ -58,7 +66,7 @@ private:
     std::optional<Area> whole_;
 };
 
-void Moving::put(Nodes nodes, const std::vector<NodeStep>& steps) {
+void Moving::put(Nodes nodes, const std::vector<NodeStep>& steps, bool sameLength) {
     NodeEdit::removeRepeats(nodes);
     if (!fits(nodes))
         return Meny::ShowStatus(QStringLiteral("Hamnar utanför."));
@@ -66,7 +74,7 @@ void Moving::put(Nodes nodes, const std::vector<NodeStep>& steps) {
     if (found_.line.line) {
         Line with = *mapStore().find(found_.line);
         with.nodes = std::move(nodes);
-        change.replace(found_.line, found_.code, std::move(with));
+        change.replace(found_.line, found_.code, std::move(with), sameLength);
     } else {
         Area with = *mapStore().areaSlots().find(found_.area);
         for (Ring& ring : with.rings)
@@ -84,8 +92,10 @@ void Moving::put(Nodes nodes, const std::vector<NodeStep>& steps) {
 }
 
 void Moving::apply(const Transform& by) {
-    if (!whole_)
-        return put(transformed(found_.nodes(), by));
+    if (!whole_) {
+        const auto [least, most] = stretch(by);
+        return put(transformed(found_.nodes(), by), {}, std::abs(least - 1) < 1e-4 && std::abs(most - 1) < 1e-4);
+    }
     Area with = *whole_;
     for (Ring& ring : with.rings) {
         ring.nodes = transformed(ring.nodes, by);
@@ -110,10 +120,8 @@ ToolInput follow(ToolIo& io, const Moving& moving, const ButtonLabels& labels,
 
 // Not smaller than a quarter of what it was, either way.
 bool largeEnough(ToolIo& io, const Transform& by) {
-    constexpr double least = 0.25, far = 1e6;
-    const PointD origin = by({0, 0});
-    if (RivMath::Distance(origin, by({far, 0})) >= least * far &&
-        RivMath::Distance(origin, by({0, far})) >= least * far)
+    constexpr double least = 0.25;
+    if (stretch(by).first >= least)
         return true;
     io.show({});
     Meny::ShowStatus(QStringLiteral("Ej tillåtit att förminska så mycket."));

@@ -75,6 +75,14 @@ TEST_F(Changing, aSplitKeepsOfItsLineWhatLiesInTheStand) {
     EXPECT_EQ(map.count("yta 7"), 2) << map.toStdString();
 }
 
+TEST_F(Changing, aWayAlongLinesDividesTheStandThatIsPointedAt) {
+    const char* map = "linje 6 -50,150 350,150\nyta 7 0,0 300,0 300,300 0,300 0,0";
+    const QString way = "kör ytor 9 12; röd 100,150; grön -50,150; vit 350,150; "; // it ends outside
+    EXPECT_EQ(after(map, way + "vit 900,900; vit 100,50; grön 100,50").count("yta 7"), 2)
+        << said.join('\n').toStdString();
+    EXPECT_EQ(after(map, way + "röd 100,50"), QString(map));
+}
+
 TEST_F(Changing, whatLiesUnderALakeIsMasked) {
     const char* map = "yta 7 0,0 300,0 300,300 0,300 0,0\nyta 9 100,100 400,100 400,200 100,200 100,100";
     const QString masked = after(map, "kör ytor 9 7; svar ja; gul 350,150; blå 350,150; grön 0,0; blå 0,0");

@@ -87,6 +87,12 @@ TEST_F(Curves, aDashIsMadeShorter) {
     EXPECT_TRUE(moved.contains("linje 21 0,0 ")) << moved.toStdString();
     EXPECT_TRUE(said.contains("Flytta ett streckslut | Återställ | Flytta ett streckslut | Fastställ"))
         << said.join('\n').toStdString();
+    QString down = after(moved, "kör linjer 3 21; grön 60,3; blå 0,0; grön 0,100"); // and when the ditch is moved
+    EXPECT_EQ(down.replace(",100", ",0"), moved);
+    // It stays so when a stand gives the ditch a node.
+    QString beside = after(moved, "kör ytor 0 7; vit 200,0; vit 300,-200; vit 100,-200; blå 0,0");
+    EXPECT_TRUE(beside.section('\n', 1, 1).contains(" 200,0 ")) << beside.toStdString();
+    EXPECT_EQ(beside.remove(" 200,0").section('\n', 0, 1), moved) << beside.toStdString();
     EXPECT_EQ(after(before, "kör linjer 9 21; blå 38,3; blå 38,3; vit 25,0; röd 0,0"), QString(before));
     after(before, "kör linjer 9 21; blå 38,48");
     EXPECT_TRUE(said.contains("status: Linje saknas")) << said.join('\n').toStdString(); // it has no dashes
