@@ -53,6 +53,7 @@ TFrameRasBakgrund::TFrameRasBakgrund(QWidget* parent) : QWidget(parent) {
     file_ = new QComboBox;
     file_->setObjectName(QStringLiteral("ComboBoxFil"));
     file_->setEditable(true);
+    file_->setMinimumContentsLength(24);
     auto* choose = new QPushButton(QStringLiteral(".."));
     rows->addRow(QStringLiteral("&Fil"), withButton(file_, choose));
     rows->addRow(new QLabel(QStringLiteral("Bildens NV-hörn i rikets nät:")));

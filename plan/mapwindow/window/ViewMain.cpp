@@ -11,6 +11,7 @@
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
@@ -104,6 +105,9 @@ TVIEWFORM::~TVIEWFORM() {
     Meny::setCaptionReceiver({});
     Meny::setStatusReceiver({});
     gpsPort().position = {};
+    digBord().close();
+    digBord().input = {};
+    digBord().lost = {};
     if (mapView() == this)
         installMapView(nullptr);
     canvas_->viewport()->removeEventFilter(this);
