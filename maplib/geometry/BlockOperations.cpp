@@ -49,7 +49,12 @@ public:
             return Where::Inside;
         return b.meets(*box_) ? Where::Across : Where::Outside;
     }
-    Where of(const Line& line) const { return areas_ ? ofNodes(line.nodes) : of(line.box()); }
+    Where of(const Line& line) const {
+        if (!areas_)
+            return of(line.box());
+        const Where where = ofNodes(line.nodes);
+        return where == Where::Inside && runsAlongEdge(line.nodes) ? Where::Across : where;
+    }
 
 private:
     Where ofNodes(const Nodes& nodes) const {
@@ -58,6 +63,11 @@ private:
             if (!node.isMarker())
                 (holds(node) ? in : out) = true;
         return in && out ? Where::Across : in ? Where::Inside : Where::Outside;
+    }
+    bool runsAlongEdge(const Nodes& line) const {
+        return std::all_of(areas_->begin(), areas_->end(), [&](const AreaShapes::Rings& rings) {
+            return AreaShapes::clipLine(line, rings).side == AreaShapes::Side::Outside;
+        });
     }
     std::optional<Box> box_;
     std::optional<std::vector<AreaShapes::Rings>> areas_;
@@ -346,7 +356,7 @@ private:
         for (const AreaShapes::Rings& area : *region_.areas()) {
             std::vector<Nodes> beyond;
             for (const Nodes& nodes : left) {
-                AreaShapes::ClippedLine clipped = AreaShapes::clipLine(nodes, area);
+                AreaShapes::ClippedLine clipped = AreaShapes::clipLine(nodes, area, AreaShapes::Side::Inside);
                 std::move(clipped.inside.begin(), clipped.inside.end(), std::back_inserter(inside));
                 std::move(clipped.outside.begin(), clipped.outside.end(), std::back_inserter(beyond));
             }

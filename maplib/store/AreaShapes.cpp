@@ -284,7 +284,7 @@ private:
 
 } // namespace
 
-ClippedLine clipLine(const Nodes& line, const Rings& rings) {
+ClippedLine clipLine(const Nodes& line, const Rings& rings, Side edge) {
     ClippedLine result;
     Pieces piece;
     std::optional<bool> side; // of the piece that is being built
@@ -323,7 +323,7 @@ ClippedLine clipLine(const Nodes& line, const Rings& rings) {
             const PointD p = a + breaks[k] * way, q = a + breaks[k + 1] * way;
             if (RivMath::Distance(p, q) < 0.5 && breaks.size() > 2)
                 continue;
-            const bool in = !alongBoundary(boundary, p, q) && insideExact(rings, 0.5 * (p + q));
+            const bool in = alongBoundary(boundary, p, q) ? edge == Side::Inside : insideExact(rings, 0.5 * (p + q));
             if (side != in) {
                 if (side)
                     piece.finish(p, *side ? result.inside : result.outside);

@@ -31,7 +31,8 @@ struct ClippedLine {
     Side side = Side::Outside;
     std::vector<Nodes> inside, outside; // pieces in the line's direction; those of two units and less are left out
 };
-ClippedLine clipLine(const Nodes& line, const Rings& rings);
+// `edge`: where what runs along a ring belongs.
+ClippedLine clipLine(const Nodes& line, const Rings& rings, Side edge = Side::Outside);
 
 struct CutAreas {
     bool ok = false;

@@ -323,7 +323,7 @@ void Blocking::execute() {
 }
 
 void Blocking::operate(const Box& box) {
-    box_ = box;
+    block_.box = box_ = box; // of an area, too: what is scaled or turned is so about its corner
     const auto removes = [&](const QString& side) {
         return agree(QStringLiteral("Ta bort")) &&
                Meny::AskYesNo(QStringLiteral("Vill Du verkligen radera %1 området").arg(side));
@@ -402,8 +402,8 @@ void Blocking::pass() {
     }
     if (!box)
         return;
-    block_.box = box;
     Block within = block_;
+    within.box = box;
     within.kind = Block::Extent;
     const auto extent = BlockLib::ProcessBlock(within);
     if (block_.kind != Block::CutOutside && block_.kind != Block::Align && (!extent || extent->empty()))

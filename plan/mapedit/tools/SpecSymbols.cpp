@@ -202,7 +202,7 @@ Nodes damOutline(const Nodes& side, Node chosen) {
     if (!beside)
         return {};
     const bool second =
-        RivMath::Distance(beside->second.back(), chosen) < RivMath::Distance(beside->first.back(), chosen);
+        RivMath::Distance(beside->second.back(), chosen) <= RivMath::Distance(beside->first.back(), chosen);
     Nodes outline = second ? beside->second : beside->first;
     const auto lengthen = [](Node& end, Node inward) {
         const double length = RivMath::Distance(inward, end);

@@ -28,6 +28,8 @@ protected:
 TEST_F(Blocks, whatLiesInARectangleOrAnAreaIsWorkedOn) {
     const char* map = "linje 5 10,10 20,10\nlinje 5 500,10 520,10";
     const char* stand = "linje 5 10,10 20,10\nlinje 5 500,10 520,10\nyta 7 0,0 100,0 100,100 0,100 0,0";
+    const char* bounded = "linje 5 200,120 200,180\nlinje 5 100,120 100,180\nlinje 5 50,120 300,120\n"
+                          "yta 7 100,100 200,100 200,200 100,200 100,100";
     const struct {
         const char* what;
         const char* map;
@@ -51,6 +53,18 @@ TEST_F(Blocks, whatLiesInARectangleOrAnAreaIsWorkedOn) {
          "linje 5 500,10 520,10\nyta 7 0,0 100,0 100,100 0,100 0,0", Answer::Yes},
         {"in an area drawn for it", map, Block::Delete, "röd 0,0; vit 90,0; vit 0,90; blå 0,0; vit 0,0",
          "linje 5 500,10 520,10", Answer::Yes},
+        {"scaled in an area that isn't at the map's corner", "linje 5 0,0 20,0\nlinje 5 210,210 220,210", Block::Scale,
+         "röd 200,200; vit 300,200; vit 300,300; vit 200,300; blå 0,0; vit 400,9",
+         "linje 5 0,0 20,0\nlinje 5 220,220 240,220"},
+        {"turned there", "linje 5 0,0 20,0\nlinje 5 210,210 220,210", Block::Rotate,
+         "röd 200,200; vit 300,200; vit 300,300; vit 200,300; blå 0,0; vit 200,290",
+         "linje 5 0,0 20,0\nlinje 5 190,210 190,220"},
+        {"all but a stand, which keeps its boundary", bounded, Block::CutOutside, "grön 150,102; grön 150,102; vit 0,0",
+         "linje 5 100,120 200,120\nlinje 5 200,120 200,180\nlinje 5 100,120 100,180\n"
+         "yta 7 100,100 200,100 200,200 100,200 100,100",
+         Answer::Yes},
+        {"in a stand, not on its boundary", bounded, Block::Delete, "grön 150,102; grön 150,102; vit 0,0", bounded,
+         Answer::Yes},
     };
     for (const auto& c : cases) {
         if (c.answer)
