@@ -178,9 +178,10 @@ bool Blocking::type(int parts) {
     if (parts & TypedTransform::Move) {
         block_.at[0] = typed.move;
     } else if (parts & TypedTransform::Rotate) {
-        block_.at[0] = RivMath::RoundCoord(corners[1]);
+        constexpr double far = 1e6; // the angle holds for narrow blocks, too
+        block_.at[0] = RivMath::RoundCoord(typed(PointD(box_.x0 + far, box_.y0)));
     } else {
-        block_.kind = typed.scaleX == typed.scaleY ? Block::Scale : Block::ScaleBoth;
+        block_.kind = Block::ScaleBoth;
         block_.at[0] = RivMath::RoundCoord(corners[2]);
     }
     return true;

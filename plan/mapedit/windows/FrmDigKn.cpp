@@ -3,6 +3,7 @@
 #include "maplib/project/UbeUtils.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/windows/FrmSkriv.h"
 
 #include <QBoxLayout>
 #include <QLabel>
@@ -11,6 +12,7 @@
 
 TFormDigKnappar::TFormDigKnappar(QWidget* parent) : TFormGrundKnappMeny(parent) {
     setObjectName(QStringLiteral("FormDigKnappar"));
+    askTransform() = FrmSkriv::EditTransform;
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(info_ = new QLabel);
     info_->setObjectName(QStringLiteral("LabelInfo"));

@@ -1,6 +1,7 @@
 #include "plan/mapedit/tools/SpecLib.h"
 #include "maplib/draw/ToolScript.h"
 #include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/tools/TypedTransform.h"
 #include "tests/maplib/store/StoreFixture.h"
 
 namespace {
@@ -74,6 +75,18 @@ TEST_F(Blocks, whatLiesInARectangleOrAnAreaIsWorkedOn) {
         EXPECT_EQ(after(c.map, block, c.script), QString(c.after))
             << c.what << messages.said().join('\n').toStdString();
     }
+}
+
+// However narrow the block is.
+TEST_F(Blocks, anAngleIsTyped) {
+    const auto forget = qScopeGuard([] { askTransform() = {}; });
+    askTransform() = [](TypedTransform& values, int, const std::function<bool(const TypedTransform&)>& show) {
+        values.degrees = 5;
+        return show(values);
+    };
+    Block block;
+    block.kind = Block::Rotate;
+    EXPECT_EQ(after("linje 5 10,10 10,1000", block, "vit 0,0; vit 20,1010; blå 0,0"), QString("linje 5 9,11 -77,997"));
 }
 
 // 1 mm on the map are 2 units.
