@@ -13,7 +13,7 @@ enum Direction { UpLeft = 0, Left, DownLeft, Down, DownRight, Right, UpRight, Up
 } // namespace
 
 AreaOutline::AreaOutline(const BoundaryPicture& picture, Pixel start, int direction)
-    : picture_(&picture), start_(start), at_(start), last_(start),
+    : picture_(&picture), start_(start), at_(start), last_(start), first_(direction),
       direction_(direction), nodes_{picture.placeOf(start)} {}
 
 std::optional<AreaOutline> AreaOutline::begin(const BoundaryPicture& picture, Node inside, QString* error) {
@@ -120,7 +120,8 @@ AreaOutline::Event AreaOutline::follow() {
         const bool end = direction_ == back;
         if (!end)
             turnAt(direction_);
-        if (at_ == start_) {
+        // After a loose end the outline comes past its start on the line's other side.
+        if (at_ == start_ && (back != first_ || direction_ == first_)) {
             close();
             return Event::Closed;
         }
@@ -158,4 +159,22 @@ void snapToNodes(Nodes& ring, const std::vector<const Nodes*>& lines, int reach)
     if (!ring.empty())
         ring.back() = ring.front();
     ring.erase(std::unique(ring.begin(), ring.end()), ring.end());
+}
+
+void dropLooseEnds(Nodes& ring) {
+    Nodes kept;
+    for (const Node& node : ring) {
+        if (kept.size() > 1 && kept[kept.size() - 2] == node)
+            kept.pop_back();
+        else if (kept.empty() || kept.back() != node)
+            kept.push_back(node);
+    }
+    size_t first = 0, last = kept.size(); // the ring may begin on such a line
+    while (last - first > 3 && kept[first + 1] == kept[last - 2]) {
+        ++first;
+        --last;
+    }
+    ring.assign(kept.begin() + qsizetype(first), kept.begin() + qsizetype(last));
+    if (ring.size() < 4)
+        ring.clear();
 }

@@ -32,8 +32,8 @@ private:
     void close();
 
     const BoundaryPicture* picture_;
-    Pixel start_, at_, last_; // last_: of the vertex before
-    int direction_, steps_ = 0;
+    Pixel start_, at_, last_;           // last_: of the vertex before
+    int first_, direction_, steps_ = 0; // first_: the way it left the start
     Nodes nodes_;
 
     // A junction without a node of its own is settled when the outline has gone on: it lies where the lines on both
@@ -45,3 +45,5 @@ private:
 
 // Puts the nodes of a ring on nodes of the lines that bound areas, where one lies within `reach` in both directions.
 void snapToNodes(Nodes& ring, const std::vector<const Nodes*>& lines, int reach);
+// Takes out of a closed ring what runs along a line and back again. Nothing is left of one that has no area.
+void dropLooseEnds(Nodes& ring);

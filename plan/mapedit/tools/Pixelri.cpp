@@ -139,8 +139,11 @@ std::optional<Nodes> Generating::trace(AreaOutline outline) {
     Nodes ring = outline.nodes();
     if (picture_.unitsPerPixel() > 1) // else the pixels are the nodes themselves
         snapToNodes(ring, boundaryLines(), picture_.unitsPerPixel() + 1);
-    if (ring.size() < 4)
+    dropLooseEnds(ring);
+    if (ring.empty()) {
+        Meny::ShowStatus(QStringLiteral("Ej sluten yta"));
         return {};
+    }
     Meny::ShowStatus(around_ ? QStringLiteral("En ö har genererats") : QStringLiteral("En yta har genererats"));
     io_.labels({cancel, {}, {}, QStringLiteral("Rätt begr.linje")});
     show(ring);

@@ -60,8 +60,11 @@ TEST_F(AreaPictures, anAreaThatIsThereIsOfferedForRemoval) {
 
 TEST_F(AreaPictures, anOpenEndIsMended) {
     const char* lines = "linje 3 0,0 400,0 400,300 0,300 0,0\nlinje 3 200,0 200,250";
-    // The outline runs into the loose end; going on leads round it.
-    EXPECT_NE(generated(lines, "vit 100,100; blå 0,0; blå 0,0; blå 0,0"), "");
+    // The outline runs into the loose end; going on leads round it, from wherever it began.
+    const QString whole = "0,0 200,0 400,0 400,300 0,300 0,0";
+    EXPECT_EQ(generated(lines, "vit 100,100; blå 0,0; blå 0,0; blå 0,0"), whole);
+    EXPECT_EQ(generated(lines, "vit 300,100; blå 0,0; blå 0,0; blå 0,0"), "200,0 400,0 400,300 0,300 0,0 200,0");
+    EXPECT_EQ(generated("linje 3 200,0 200,250", "vit 300,100; blå 0,0; blå 0,0; blå 0,0; blå 0,0"), "");
     EXPECT_EQ(generated(lines, "vit 100,100; blå 0,0; grön 0,0; grön 200,240; grön 200,300"), "");
     EXPECT_TRUE(text().contains("linje 3 200,0 200,300")) << text().toStdString();
 }
