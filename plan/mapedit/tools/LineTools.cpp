@@ -210,7 +210,12 @@ void changeDashes(ToolIo& io, Node at) {
     const QString move =
         hasSymbols(found.code) ? QStringLiteral("Flytta en symbol") : QStringLiteral("Flytta ett streckslut");
     Line line = *mapStore().find(found.line);
-    const auto show = [&](const Line& with) { io.show(Sketch([&] { Preview::line(found.code, with); })); };
+    const auto show = [&](const Line& with) {
+        io.show(Sketch([&] { // the dashes that stand there would fill the gaps
+            Preview::erased(found.code, with);
+            Preview::line(found.code, with);
+        }));
+    };
     const auto clear = qScopeGuard([&] { io.show({}); });
     for (Node picked = found.input.at;;) {
         io.labels({settle, cancel, settle, QStringLiteral("Fastställ, Fastställ")});

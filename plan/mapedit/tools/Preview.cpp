@@ -85,3 +85,11 @@ void Preview::erased(Node at) {
     Grafikli::DrawQuad(true, {QPointF(at.x - reach, at.y - reach), QPointF(at.x + reach, at.y - reach),
                               QPointF(at.x + reach, at.y + reach), QPointF(at.x - reach, at.y + reach)});
 }
+
+void Preview::erased(int code, const Line& line) {
+    RitaLinj::SelectLineCode(code);
+    const double width = 2 * (RitaLinj::state().style.reach + pixel());
+    Grafikli::SetColor(15, {0, 0, 0, 0});
+    Grafikli::SetLineWidthMm(width * RivData::UnitMm());
+    stroke(line.nodes);
+}

@@ -18,5 +18,6 @@ void mark(const Area& area);
 void mark(Node at);
 void handle(Node at, bool large = true); // a place that can be taken hold of
 void erased(Node at);                    // what lies there doesn't count any more
+void erased(int code, const Line& line); // as wide as it is drawn
 
 } // namespace Preview
