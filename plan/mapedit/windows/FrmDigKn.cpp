@@ -71,7 +71,6 @@ void TFormDigKnappar::closeEvent(QCloseEvent* event) {
     TFormGrundKnappMeny::closeEvent(event);
     if (MapView* view = mapView()) {
         view->showFrame({});
-        view->setStatus(1, {});
         view->setPointerMode(PointerMode::Pan);
     }
 }
