@@ -77,9 +77,10 @@ private:
 class Blocking {
 public:
     Blocking(ToolIo& io, const BlockWork& work) : io_(io), work_(work), block_(work.block) {}
-    void pass();
+    bool pass();
 
 private:
+    void begin(const ToolInput& first);
     std::optional<Box> pull(Node from);
     Nodes drawRing(Node from);
     void operate(const Box& box);
@@ -373,12 +374,17 @@ void Blocking::operate(const Box& box) {
         execute();
 }
 
-void Blocking::pass() {
+bool Blocking::pass() {
     io_.labels({QStringLiteral("Bestäm rektangel"), QStringLiteral("Rita yta"), QStringLiteral("Hämta yta"),
                 QStringLiteral("Hämta definierad rektangel")});
     const ToolInput first = waitForButton(io_);
     if (first.kind != ToolInput::Pressed || first.yellow)
-        return;
+        return false;
+    begin(first);
+    return true;
+}
+
+void Blocking::begin(const ToolInput& first) {
     block_.insideAreas = first.is(ToolInput::Red) || first.is(ToolInput::Green);
     if (first.is(ToolInput::Red)) {
         drawn_ = drawRing(first.at);
@@ -425,8 +431,8 @@ bool run(Block block) {
     return changed.has_value();
 }
 
-void Blocks(ToolIo& io, const BlockWork& work) {
-    Blocking(io, work).pass();
+bool Blocks(ToolIo& io, const BlockWork& work) {
+    return Blocking(io, work).pass();
 }
 
 Pointed controlPoints(ToolIo& io, TPassPunkter& pairs, int first, int count) {

@@ -11,7 +11,8 @@ struct BlockWork {
     BlockLib::Block block;                     // its kind, and what that wants beside places
     std::function<bool(BlockLib::Block&)> ask; // of the user, before each run; false: no more. None: one run
 };
-void Blocks(ToolIo& io, const BlockWork& work); // one pass: the block is pointed out, then worked on
+// One pass: the block is pointed out, then worked on. False, here and below: the user has had enough.
+bool Blocks(ToolIo& io, const BlockWork& work);
 // False after a message: it has no room, or the map may not be changed.
 bool run(BlockLib::Block block);
 
@@ -19,8 +20,8 @@ bool run(BlockLib::Block block);
 enum class Pointed { All, Menu, GivenUp };
 Pointed controlPoints(ToolIo& io, TPassPunkter& pairs, int first, int count);
 
-void ShootingRange(ToolIo& io);
-void SportsGround(ToolIo& io);
-void Dam(ToolIo& io); // of the current line code
+bool ShootingRange(ToolIo& io);
+bool SportsGround(ToolIo& io);
+bool Dam(ToolIo& io); // of the current line code
 
 } // namespace SpecLib

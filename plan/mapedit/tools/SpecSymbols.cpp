@@ -218,31 +218,33 @@ Nodes damOutline(const Nodes& side, Node chosen) {
 
 } // namespace
 
-void ShootingRange(ToolIo& io) {
+bool ShootingRange(ToolIo& io) {
     const auto from = first(io, QStringLiteral("Sätt 1:a punkten"));
     if (!from)
-        return;
+        return false;
     io.labels({QStringLiteral("Sätt punkten vid spetsen"), reset});
     const ToolInput tip = waitForButton(io, [&](Node at) { range(*from, at).show(io); });
     io.show({});
     if (tip.is(ToolInput::White) && tip.at != *from)
         range(*from, tip.at).put(io);
+    return true;
 }
 
-void SportsGround(ToolIo& io) {
+bool SportsGround(ToolIo& io) {
     const auto from = first(io, QStringLiteral("Sätt 1:a punkten"));
     if (!from)
-        return;
+        return false;
     io.labels({QStringLiteral("Sätt 2:a punkten på långsidan"), reset});
     const ToolInput to = io.pick(*from);
     if (to.is(ToolInput::White) && to.at != *from)
         GroundWork(io, *from, to.at).run();
+    return true;
 }
 
-void Dam(ToolIo& io) {
+bool Dam(ToolIo& io) {
     const auto from = first(io, QStringLiteral("Sätt 1:a punkten på kortsidan"));
     if (!from)
-        return;
+        return false;
     const int code = toolState().code(ObjectType::Line);
     const QString draw = QStringLiteral("Rita kortsidan");
     const auto show = [&](const Nodes& side) { io.show(Sketch([&] { Preview::line(code, Line(side)); })); };
@@ -259,6 +261,7 @@ void Dam(ToolIo& io) {
     if (to.is(ToolInput::Blue) && side.size() > 1)
         if (const Nodes outline = damOutline(side, to.at); !outline.empty())
             Made{{{code, outline}}, {}}.put(io);
+    return true;
 }
 
 } // namespace SpecLib

@@ -63,8 +63,10 @@ void start(const QString& what, SpecLib::BlockWork work) {
     work.block.allCodes =
         !hasHiddenObjects() ||
         messages().ask(QStringLiteral("EJ selekterade objekt finns. Ska dessa behandlas?"), Answer::No) == Answer::Yes;
-    FrmDigKn::window().start(QStringLiteral("Block kommandon - ") + what,
-                             [work](ToolIo& io) { SpecLib::Blocks(io, work); });
+    FrmDigKn::window().start(QStringLiteral("Block kommandon - ") + what, [work](ToolIo& io) {
+        while (SpecLib::Blocks(io, work))
+            ;
+    });
 }
 
 void alignBlock() {
@@ -195,14 +197,18 @@ void addBlockRows() {
               commandMenu);
 
     const QString symbols = QStringLiteral("V&erktyg/S&pecial symboler");
-    const auto symbol = [&](const QString& name, const QString& text, void (*draw)(ToolIo&)) {
+    const auto symbol = [&](const QString& name, const QString& text, bool (*draw)(ToolIo&)) {
         MapCommands::add({.name = name,
                           .menu = symbols,
                           .text = text,
                           .changesMap = true,
                           .run =
                               [draw, what = UbeUtils::CleanCaption(text)] {
-                                  FrmDigKn::window().start(QStringLiteral("Special symboler - ") + what, draw);
+                                  FrmDigKn::window().start(QStringLiteral("Special symboler - ") + what,
+                                                           [draw](ToolIo& io) {
+                                                               while (draw(io))
+                                                                   ;
+                                                           });
                               },
                           .order = 81});
     };
