@@ -27,6 +27,7 @@ TFormDigKnappar::TFormDigKnappar(QWidget* parent) : TFormGrundKnappMeny(parent) 
 
 void TFormDigKnappar::open(const QString& caption, Command command) {
     command_ = std::move(command);
+    ++opened_;
     setWindowTitle(UbeUtils::CleanCaption(caption));
     info_->setText(windowTitle());
     show();
@@ -63,7 +64,10 @@ void TFormDigKnappar::mapClicked(Node) {
 }
 
 void TFormDigKnappar::inputWithoutClick() {
-    if (isVisible() && edit(command_))
+    if (!isVisible())
+        return;
+    const int mine = opened_;
+    if (edit(command_) && mine == opened_) // else a command chosen meanwhile has the window now
         close();
 }
 

@@ -26,6 +26,7 @@ private:
     void open(const QString& caption, Command command);
 
     Command command_;
+    int opened_ = 0; // how often, so far
     QLabel* info_;
 };
 
