@@ -5,6 +5,7 @@
 #include "maplib/store/LagraFil.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
+#include "plan/mapedit/windows/FrmDigKn.h"
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/window/PointerButtons.h"
 #include "platform/base/Paths.h"
@@ -196,6 +197,26 @@ struct Tool : TFormGrundKnappMeny {
     }
     void inputWithoutClick() override { mapClicked({}); }
 };
+
+TEST_F(MapWindow, aCommandChosenWhileAnotherOneWaitsGetsTheStepWindow) {
+    TFormDigKnappar& steps = FrmDigKn::window();
+    const auto command = [](ToolIo& io) {
+        while (io.next().kind != ToolInput::Ended)
+            ;
+    };
+    steps.start("Skala", command);
+    QTimer menu; // once the first one waits
+    QObject::connect(&menu, &QTimer::timeout, [&] {
+        if (editSession().defer([&] { steps.start("Vrida", command); }))
+            menu.stop();
+    });
+    menu.start(0);
+    QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
+    EXPECT_TRUE(steps.isVisible());
+    EXPECT_EQ(window->pointerMode(), PointerMode::Digitise);
+    steps.close();
+    EXPECT_EQ(window->pointerMode(), PointerMode::Pan);
+}
 
 TEST_F(MapWindow, aToolGetsItsInputsUntilItsEnd) {
     Tool tool;
