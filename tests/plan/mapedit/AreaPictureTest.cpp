@@ -137,6 +137,15 @@ TEST_F(AreaPictures, areasRoundPointsArePainted) {
     EXPECT_EQ(window.place, (Box{51, 51, 150, 150}));
     const QColor colour = window.painted.pixelColor(50, 50);
     EXPECT_TRUE(colour.red() > 200 && colour.green() < 80) << colour.name().toStdString();
+
+    window.painted = {};
+    ToolScript one(QStringLiteral("vit 90,100; blå 100,100")); // the point that was pointed at
+    EXPECT_TRUE(Pixelri::FillAreas(one));
+    EXPECT_EQ(window.painted.size(), QSize(99, 99));
+    ToolScript none(QStringLiteral("vit 90,100; röd 100,100"));
+    window.painted = {};
+    Pixelri::FillAreas(none);
+    EXPECT_TRUE(window.painted.isNull());
 }
 
 class Keys : public NewAttributes {
