@@ -1,6 +1,7 @@
 // A new property with many stands, opened in the current session, for programs that measure what a planner waits for.
 #pragma once
 
+#include "bench/Seconds.h"
 #include "common/records/Avd.h"
 #include "plan/data/property/NewProperty.h"
 #include "plan/data/property/PlanSession.h"
@@ -9,12 +10,6 @@
 #include <QTemporaryDir>
 #include <chrono>
 #include <cstdio>
-
-inline double seconds(const auto& work) {
-    const auto from = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
-}
 
 inline bool openLargeProperty(const QTemporaryDir& home, int count) {
     Paths::setProgramFolder(home.path());

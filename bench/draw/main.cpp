@@ -1,6 +1,7 @@
 // A sheet of a million nodes redrawn onto four megapixels, exact and smooth, beside what its lines and boundaries alone
 // cost as bare QPainter strokes in the same run.
 #include "bench/LargeSheet.h"
+#include "bench/Seconds.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
@@ -10,22 +11,11 @@
 #include <QPainter>
 #include <algorithm>
 #include <cstdio>
-#include <ctime>
 
 namespace {
 
 using LargeSheet::side;
 constexpr int pixels = 2000;
-
-template <class Work> double seconds(Work work) {
-    double best = 1e9;
-    for (int i = 0; i < 3; ++i) {
-        const std::clock_t start = std::clock(); // of this program alone, whatever else the machine does
-        work();
-        best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
-    }
-    return best;
-}
 
 double redraw(bool smooth) {
     Surface surface(pixels, pixels);
@@ -33,7 +23,7 @@ double redraw(bool smooth) {
     Grafikli::SetCanvas(&surface);
     Grafikli::SetViewReal(true, 0, 0, pixels - 1, pixels - 1, double(side) / pixels, 0, 0);
     Grafikli::SetSmooth(smooth);
-    const double time = seconds([] {
+    const double time = processorSeconds(3, [] {
         Grafikli::ClearBitmap();
         Uppritni::RedrawMap(true);
     });
@@ -62,7 +52,7 @@ double bareStrokes(bool smooth) {
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing, smooth);
     painter.setPen(QPen(Qt::black, 1));
-    return seconds([&] {
+    return processorSeconds(3, [&] {
         for (const QPolygonF& polyline : polylines)
             painter.drawPolyline(polyline);
     });

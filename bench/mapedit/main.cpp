@@ -2,6 +2,7 @@
 // follow the pointer beside copying the window's picture, an edit shown beside a whole redraw, the picture of the
 // boundaries beside QPainter, and masking beside cutting the same areas.
 #include "bench/LargeSheet.h"
+#include "bench/Seconds.h"
 #include "maplib/draw/MapPicture.h"
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/RivData.h"
@@ -17,22 +18,11 @@
 #include <QGuiApplication>
 #include <QPainter>
 #include <cstdio>
-#include <ctime>
 
 namespace {
 
 using LargeSheet::side;
 const QSize windowSize(1500, 1000);
-
-template <class Work> double seconds(int times, Work work) {
-    double best = 1e9;
-    for (int i = 0; i < times; ++i) {
-        const std::clock_t start = std::clock(); // of this program alone, whatever else the machine does
-        work();
-        best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
-    }
-    return best;
-}
 
 class Window : public MapView {
 public:
@@ -68,7 +58,7 @@ void pointerMove(Window& window) {
     QImage screen(windowSize, QImage::Format_RGB32);
     QPainter painter(&screen);
     const QImage picture = screen.copy();
-    const double copy = seconds(200, [&] { painter.drawImage(0, 0, picture); });
+    const double copy = processorSeconds(200, [&] { painter.drawImage(0, 0, picture); });
     // A brook across the window, as it looks, and marked as found.
     const Box seen = window.visible();
     Nodes nodes;
@@ -77,7 +67,7 @@ void pointerMove(Window& window) {
             {seen.x0 + (seen.x1 - seen.x0) / 1000 * i, (seen.y0 + seen.y1) / 2 + int(300 * std::sin(i / 25.0))});
     const auto following = [&](const std::function<void(const Line&)>& draw) {
         int step = 0;
-        return seconds(20, [&] {
+        return processorSeconds(20, [&] {
             Nodes moved = nodes;
             ++step;
             for (Node& node : moved)
@@ -97,11 +87,11 @@ void showEdit(Window& window) {
         window.drawing.draw({MapLayer::current()}, window.view, {}, part);
         window.drawing.wait();
     };
-    const double whole = seconds(3, [&] { draw({}); });
+    const double whole = processorSeconds(3, [&] { draw({}); });
     const Box seen = window.visible();
     const Node at{(seen.x0 + seen.x1) / 2, (seen.y0 + seen.y1) / 2};
     const auto part = window.graf.partToDraw({at.x - 400, at.y - 400, at.x + 400, at.y + 400});
-    const double edit = part ? seconds(10, [&] { draw(*part); }) : whole;
+    const double edit = part ? processorSeconds(10, [&] { draw(*part); }) : whole;
     std::printf("a redraw %.0f ms; showing an edit of a stand %.3f of it (limit 0.1)\n", whole * 1000, edit / whole);
 }
 
@@ -116,10 +106,10 @@ void boundaries(const Window& window) {
                 polyline << QPoint(int((node.x - corner.x) * scale), int((node.y - corner.y) * scale));
         }
     std::optional<BoundaryPicture> picture;
-    const double bits = seconds(5, [&] { picture = Pixelri::PrepareBitmaps(); });
+    const double bits = processorSeconds(5, [&] { picture = Pixelri::PrepareBitmaps(); });
     QImage image(picture->width(), picture->height(), QImage::Format_RGB32);
     QPainter painter(&image);
-    const double bare = seconds(5, [&] {
+    const double bare = processorSeconds(5, [&] {
         image.fill(Qt::white);
         for (const QPolygon& polyline : polylines)
             painter.drawPolyline(polyline);
@@ -151,13 +141,13 @@ void masking() {
         for (const Area& area : mapStore().areas(each))
             if (area.box().meets(box))
                 touched.push_back(AreaShapes::ringsOf(area));
-    const double bare = seconds(3, [&] {
+    const double bare = processorSeconds(3, [&] {
         for (const AreaShapes::Rings& rings : touched)
             AreaShapes::cut(rings, {shore});
     });
     Lagra::PutArea(code, lake);
     const QString at = QStringLiteral("%1,%1").arg(middle);
-    const double tool = seconds(1, [&] {
+    const double tool = processorSeconds(1, [&] {
         runPassScript(QStringLiteral("kör ytor 9 %1; svar ja; gul %2; blå %2; grön 0,0; blå 0,0").arg(code).arg(at),
                       [](const QString& said) {
                           if (qEnvironmentVariableIsSet("BENCH_SAID"))

@@ -1,6 +1,7 @@
 // What the map window promises, on a sheet of a million nodes and 2000 x 2000 smooth pixels: a redraw on all cores
 // beside Mapnik's on one, steps of panning and zooming beside copying the window's picture once.
 #include "bench/LargeSheet.h"
+#include "bench/Seconds.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/MapPicture.h"
 #include "maplib/draw/Surface.h"
@@ -9,7 +10,6 @@
 #include "plan/mapedit/view/Graf.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 
-#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QPainter>
 #include <QProcess>
@@ -22,17 +22,6 @@
 namespace {
 
 constexpr int pixels = 2000;
-
-template <class Work> double seconds(int times, Work work) {
-    double best = 1e9;
-    for (int i = 0; i < times; ++i) {
-        QElapsedTimer timer;
-        timer.start();
-        work();
-        best = std::min(best, double(timer.nsecsElapsed()) / 1e9);
-    }
-    return best;
-}
 
 void append(QByteArray& out, const Nodes& nodes) {
     out += '(';

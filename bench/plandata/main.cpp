@@ -1,5 +1,6 @@
 // What a planner waits for with a property of ten thousand stands: opening it, finding a stand, a selection, new keys
 // for all stands. Each beside one pass over the bare register, which is the least that any of them could take.
+#include "bench/Seconds.h"
 #include "common/CodeRegisters.h"
 #include "plan/data/property/NewProperty.h"
 #include "plan/data/property/Stands.h"
@@ -9,14 +10,7 @@
 
 #include <QCoreApplication>
 #include <QTemporaryDir>
-#include <chrono>
 #include <cstdio>
-
-static double seconds(const auto& work) {
-    const auto from = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
-}
 
 int main(int argc, char** argv) {
     const QCoreApplication app(argc, argv);

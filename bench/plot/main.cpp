@@ -2,6 +2,7 @@
 // QPdfWriter writes the same polygons and lines; and what samples of all codes cost beside one redraw.
 #include "bench/LargeSheet.h"
 #include "bench/Program.h"
+#include "bench/Seconds.h"
 #include "maplib/dialogs/codes/FrmGetOb.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/Surface.h"
@@ -19,21 +20,10 @@
 #include <QPdfWriter>
 #include <QTemporaryDir>
 #include <cstdio>
-#include <ctime>
 
 namespace {
 
 const QString installation = QStringLiteral(GRANSYN_HOME_DIR);
-
-double seconds(const auto& work, int times = 3) {
-    double best = 1e9;
-    for (int i = 0; i < times; ++i) {
-        const std::clock_t start = std::clock(); // of this program alone, whatever else the machine does
-        work();
-        best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
-    }
-    return best;
-}
 
 QPolygonF polyline(const Nodes& nodes) {
     QPolygonF all;
@@ -68,7 +58,7 @@ double redraw() {
     Grafikli::SetCanvas(&surface);
     Grafikli::SetViewReal(true, 0, 0, pixels - 1, pixels - 1, double(LargeSheet::side) / pixels, 0, 0);
     Grafikli::SetSmooth(false);
-    return seconds([] {
+    return processorSeconds(3, [] {
         Grafikli::ClearBitmap();
         Uppritni::RedrawMap(true);
     });
@@ -120,7 +110,7 @@ int main(int argc, char** argv) {
                 best = cost;
         return best;
     };
-    const double pdf = seconds([&] { writePdf(at(QStringLiteral("karta.pdf"))); });
+    const double pdf = processorSeconds(3, [&] { writePdf(at(QStringLiteral("karta.pdf"))); });
     const Cost counted = job("K_BANK", QStringLiteral("#KARTA ;\nBASKAT: Ekbacken FILVAL: '0101' SELEKT: E -\n"
                                                       "#FUNKTIONER ;\nKOLLAOBJEKT: 'Nej'\nSTARTDIREKT:"));
     std::printf("%d nodes; QPdfWriter %.2f s; KOLLAOBJEKT %.0f MB\n", nodes, pdf, counted.megabytes);
@@ -149,7 +139,7 @@ int main(int argc, char** argv) {
     if (!Files::writeAll(maner, delivered) || !LagraMan::LoadManer(maner))
         return 1;
     int count = 0;
-    const double sampled = seconds([&] { count = samples(); }, 1); // they are kept
+    const double sampled = processorSeconds(1, [&] { count = samples(); }); // they are kept
     std::printf("samples of %d codes %.3f s: %.2f of one redraw (at most 0.1)\n", count, sampled, sampled / whole);
     return 0;
 }

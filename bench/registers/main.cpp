@@ -1,21 +1,15 @@
 // What a table costs beside the bare database: walking 100,000 stands by key, posting 10,000 changed ones in one
 // transaction. Promised: at most twice the time, and memory that does not grow with the register.
+#include "bench/Seconds.h"
 #include "common/records/Avd.h"
 #include "platform/registers/RegisterWalk.h"
 #include "platform/registers/Table.h"
 #include <QFile>
 #include <QTemporaryDir>
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <random>
 #include <sqlite3.h>
-
-static double seconds(const std::function<void()>& work) {
-    const auto from = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
-}
 
 static long residentKilobytes() {
     QFile status("/proc/self/status");

@@ -1,6 +1,7 @@
 // How fast lists come from a receiver and go through files. Promised: on a line of 9600 baud at most a twentieth more
 // than the bytes need; without that brake no longer than gpsbabel takes with the same receiver; a track of 200,000
 // points loaded and saved no slower than ogr2ogr copies its file, and in memory at most twice as large.
+#include "bench/Seconds.h"
 #include "platform/base/Settings.h"
 #include "satlink/lists/ListFiles.h"
 #include "satlink/satlink.h"
@@ -12,17 +13,10 @@
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 
 namespace {
-
-template <class Work> double seconds(Work work) {
-    const auto from = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count();
-}
 
 long residentKilobytes() {
     QFile status("/proc/self/status");
