@@ -160,12 +160,11 @@ private:
 
 } // namespace
 
-bool BatcHant::SplitDashLines() {
+void BatcHant::SplitDashLines() {
     const MapState& map = RivData::map();
     LagraKod::SetupAttributeCodes(' ', ProjUtil::SheetNumberText(map.row, map.column));
     const DrawingScope drawing;
     const StateScope<LagraTxt::Buffer> text;
     const CursorScope cursors;
     DashSplitter().run();
-    return true;
 }
