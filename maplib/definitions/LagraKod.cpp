@@ -318,11 +318,11 @@ int kindOf(const QString& name) {
     if (name.startsWith(u"Detalj2"))
         return ConversionItem::SecondName;
     static const std::pair<char16_t, int> letters[]{{u'A', ConversionItem::Attribute},
-                                                    {u'E', 16},
+                                                    {u'E', ConversionItem::Constant},
                                                     {u'F', ConversionItem::Style},
                                                     {u'H', ConversionItem::Height},
-                                                    {u'I', 15},
-                                                    {u'L', 14},
+                                                    {u'I', ConversionItem::Number},
+                                                    {u'L', ConversionItem::LineWidth},
                                                     {u'P', ConversionItem::Code},
                                                     {u'R', ConversionItem::SecondText},
                                                     {u'T', ConversionItem::Text},

@@ -506,10 +506,14 @@ bool TFileList::BuildCache(const QString& folder, QString& why, bool withWorldFi
     }
     if (withWorldFiles)
         for (const RasterLevel level : {RasterLevel::High, RasterLevel::Overview, RasterLevel::Detail})
-            for (size_t i = 0; i < cache.of(level).size(); ++i)
-                RasterUtil::WriteWorldFile(RasterUtil::TileFileName(target, level, int(i)),
-                                           cache.resolution[size_t(level)], cache.of(level)[i].north,
-                                           cache.of(level)[i].west);
+            for (size_t i = 0; i < cache.of(level).size(); ++i) {
+                const QString tile = RasterUtil::TileFileName(target, level, int(i));
+                const WorldRect& place = cache.of(level)[i];
+                if (!RasterUtil::WriteWorldFile(tile, cache.resolution[size_t(level)], place.north, place.west)) {
+                    why = QStringLiteral("%1 gick EJ att lagra").arg(withExtension(tile, QStringLiteral("jgw")));
+                    return false;
+                }
+            }
     return true;
 }
 

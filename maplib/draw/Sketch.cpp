@@ -5,8 +5,6 @@
 Sketch::Sketch(const std::function<void()>& draw) {
     const DrawingScope keep;
     shows_.finest = Grafikli::Shows().finest; // the view may move while the sketch stands: no window
-    constexpr qint32 end = std::numeric_limits<qint32>::max();
-    Grafikli::state().view.rect = {-end, -end, end, end};
     Grafikli::SetDriver(this);
     Grafikli::state().penMode = 1;
     constexpr qint32 far = 1'000'000'000;

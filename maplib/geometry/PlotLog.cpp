@@ -285,9 +285,9 @@ private:
 };
 
 std::optional<QStringList> linesOf(const QString& file) {
-    const Text::Lines lines = Text::readLines(Paths::resolve(file));
     if (file.isEmpty())
         return std::nullopt;
+    const Text::Lines lines = Text::readLines(Paths::resolve(file));
     if (!lines.ok)
         Meny::ShowError(QStringLiteral("Kunde ej öppna plotlog filen"));
     return lines.ok ? std::optional(lines.lines) : std::nullopt;

@@ -21,11 +21,6 @@ std::optional<OnRing> onRing(const Nodes& ring, Node at) {
     return OnRing{last ? 0 : snap.node, snap.at};
 }
 
-double along(const Nodes& ring, const OnRing& place) {
-    return RivMath::Length(Nodes(ring.begin(), ring.begin() + place.node + 1)) +
-           RivMath::Distance(ring[size_t(place.node)], place.at);
-}
-
 Nodes closed(Nodes ring) {
     NodeEdit::removeRepeats(ring);
     if (!ring.empty() && ring.front() != ring.back())
@@ -40,7 +35,7 @@ std::optional<std::pair<Nodes, Nodes>> parted(const Nodes& ring, Nodes path) {
         return {};
     path.front() = first->at;
     path.back() = second->at;
-    if (along(ring, *second) < along(ring, *first)) {
+    if (NodeEdit::lengthTo(ring, second->node, second->at) < NodeEdit::lengthTo(ring, first->node, first->at)) {
         std::swap(first, second);
         std::reverse(path.begin(), path.end());
     }

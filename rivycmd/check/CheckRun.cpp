@@ -322,8 +322,7 @@ bool CheckRun::runFunction(const CheckFunction& function, ActionFile& actions, b
 QString CheckRun::refusal(const CheckFunction& function) const {
     if (settings_.simpleSelection && (function.is(u"BYTAOBJEKT") || function.is(u"YTA_TILL_LINJE")))
         return QStringLiteral("Funktionen kräver avancerad selektering");
-    return function.run || function.runMap ? QString()
-                                           : function.title() + QStringLiteral(" finns inte i det här programmet ännu");
+    return {};
 }
 
 bool CheckRun::willChange(const CheckFunction* only) {

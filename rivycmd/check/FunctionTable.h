@@ -15,7 +15,7 @@ struct CheckFunction {
     int gap;                     // between captions and values on the report, see FieldLines
     void (*fields)(Fields&, CheckParameters&);
     const char16_t* defaults;            // the parameter string that a new line gets
-    void (*run)(CheckSheet&);            // null, as the other: this program cannot do it yet
+    void (*run)(CheckSheet&);            // null where there is a `runMap`
     const char16_t* total;               // after the total number; see Report.cpp
     void (*runMap)(CheckMap&) = nullptr; // in place of `run`: on all sheets of the map at once
 

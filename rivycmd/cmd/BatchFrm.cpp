@@ -110,11 +110,7 @@ BatchRun::Outcome BatchRun::executeLine(const QString& line) {
     }
     if (const BatchCommand* added = Runs::batchCommand(name))
         return added->execute(command->arguments) ? Outcome::GoOn : Outcome::Stop;
-    static const QStringList later{QStringLiteral("PLOT"), QStringLiteral("IMPORT"), QStringLiteral("EXPORT")};
-    if (!later.contains(name))
-        return Outcome::Unknown;
-    ReportError(name + QStringLiteral(" finns inte i det här programmet ännu"));
-    return Outcome::Stop;
+    return Outcome::Unknown;
 }
 
 std::optional<BatchRun::Outcome> BatchRun::ownCommand(const QString& name, const QString& first) {

@@ -227,6 +227,10 @@ void CheckPlotFonts() {
     }
 }
 
+QString plotName() {
+    return para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
+}
+
 std::vector<Film> filmsOf(const TManerListor& set) {
     if (!para().films())
         return {{&set.order[para().colours == P::Colour ? TManerListor::DrawOrder : TManerListor::PlotOrder], -1, {}}};
@@ -355,7 +359,7 @@ std::vector<PlotHant::Page> PlotHant::PreparePages(const MapRect& whole) {
 
 void PlotHant::PlotFilms(const Page& page, bool allFilms) {
     const auto set = LagraMan::Set();
-    const QString title = para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
+    const QString title = plotName();
     const bool labels = !DefFiler::AttributePath(false).isEmpty();
     constexpr int labelFilm = 7; // of colour groups; none of the four process films has them
     Plotface::State& s = Plotface::state();
@@ -395,7 +399,7 @@ void PlotHant::PlotViaLog(const Page& page) {
     LogFile all(-1);
     if (!KartHant::CheckPlotLog(log, cmyk, true) || !KartHant::DrawPlotLog(log, cmyk, &all))
         throw PlotError(QStringLiteral("Plotlogfilen kan inte användas: ") + PlotKomm::PlotLog(para()));
-    const QString base = para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
+    const QString base = plotName();
     KommTolk::Say(QStringLiteral("Skapar %1 via plotlogfil").arg(base));
     QSet<QString> written;
     for (int i = 0; i < all.names.size(); ++i) {

@@ -13,8 +13,8 @@ namespace BatcHant {
 // the page. Symbols that this program has no room for are left out of both files.
 bool PreArcImport(const QString& codeList, const QString& symbolFile, const QString& shapeUnits);
 
-// The lines of the loaded sheet that are drawn with dashes or symbols. All or nothing; false after a report.
-bool SplitDashLines();
+// The lines of the loaded sheet that are drawn with dashes or symbols.
+void SplitDashLines();
 
 // What went wrong, empty when it is done.
 QString CreateArcViewTema(const QString& templateFolder, const QString& exportFolder, const QString& theme);

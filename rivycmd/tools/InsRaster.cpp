@@ -4,13 +4,12 @@
 #include "maplib/draw/RasterUtil.h"
 #include "maplib/project/ProjUtil.h"
 
-QString InsRaster::Check(const TRasterCache& cache) {
+bool InsRaster::Valid(const TRasterCache& cache) {
     const auto within = [](double value, double least) { return value >= least && value <= 100; };
     const double overview = cache.resolution[1], detail = cache.resolution[2];
-    const bool ok = within(overview, 1) && within(detail, 0.01) && within(cache.minDetail, 0.01) &&
-                    within(cache.megaPixels, 1) && within(cache.memoryPixels, 1) && overview > detail &&
-                    cache.megaPixels < cache.memoryPixels;
-    return ok ? QString() : QStringLiteral("Fel i parametrarna");
+    return within(overview, 1) && within(detail, 0.01) && within(cache.minDetail, 0.01) &&
+           within(cache.megaPixels, 1) && within(cache.memoryPixels, 1) && overview > detail &&
+           cache.megaPixels < cache.memoryPixels;
 }
 
 QString InsRaster::CreateMapRaster(const QString& spec, const QString& sourceFolder, const QString& targetFolder) {
@@ -33,7 +32,7 @@ QString InsRaster::CreateMapRaster(const QString& spec, const QString& sourceFol
             return why;
     }
     const QString wrong = QStringLiteral("Fel i filen ") + spec;
-    if (!Check(list.cache).isEmpty())
+    if (!Valid(list.cache))
         return wrong;
     list.ComputeLevels(RivData::SheetsExtentWorld());
     if (list.cache.of(RasterLevel::Overview).empty() && list.cache.of(RasterLevel::Detail).empty())

@@ -6,8 +6,7 @@
 struct TRasterCache;
 
 namespace InsRaster {
-// Why no tiles can be made with these values; empty when they can.
-QString Check(const TRasterCache& cache);
+bool Valid(const TRasterCache& cache); // tiles can be made with these values
 // Of the current map, into its folder or another. What went wrong, empty when it is done.
 QString CreateMapRaster(const QString& spec, const QString& sourceFolder, const QString& targetFolder);
 void EditRasterSettings(); // a window for the lists of pictures, and for the current map's tiles

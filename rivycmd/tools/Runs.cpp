@@ -20,8 +20,10 @@ void add_tools_runs() {
     Runs::add(BatchCommand{QStringLiteral("PRE_ARC_IMPORT"), [](const QStringList& a) {
                                return BatcHant::PreArcImport(a.value(0), a.value(1), a.value(2));
                            }});
-    Runs::add(
-        BatchCommand{QStringLiteral("SPLITT_DASHLINE"), [](const QStringList&) { return BatcHant::SplitDashLines(); }});
+    Runs::add(BatchCommand{QStringLiteral("SPLITT_DASHLINE"), [](const QStringList&) {
+                               BatcHant::SplitDashLines();
+                               return true;
+                           }});
     Runs::add(BatchCommand{QStringLiteral("CREATE_ARCVIEW_TEMA"), [](const QStringList& a) {
                                const QString message = BatcHant::CreateArcViewTema(a.value(0), a.value(1), a.value(2));
                                KommTolk::Say(message.isEmpty() ? QStringLiteral("OK") : message);

@@ -88,9 +88,10 @@ private:
             TManerDef dashed = look;
             if (look.LineKind >= 3)
                 dashed.LineKind = look.SymbLinTy;
+            const AttributeRecords attributes = attributesOf(source, code);
             for (Nodes& dash : traced(line, dashed).dashes)
                 if (dash.size() > 1)
-                    add(std::move(dash), look, code, made);
+                    add(std::move(dash), look, attributes, made);
         }
         if (look.LineKind == 3) {
             TManerDef symbols = look;
@@ -102,7 +103,7 @@ private:
     }
 
     // A double line's dash lies on both its sides.
-    void add(Nodes dash, const TManerDef& look, int code, std::vector<Line>& made) {
+    static void add(Nodes dash, const TManerDef& look, const AttributeRecords& attributes, std::vector<Line>& made) {
         std::vector<Nodes> pieces;
         const double unit = RivData::UnitMm();
         if (look.LineKind == 5 && look.Offset1 != 0 && unit > 0) {
@@ -114,7 +115,7 @@ private:
             pieces.push_back(std::move(dash));
         }
         for (Nodes& piece : pieces)
-            made.emplace_back(std::move(piece)).attributes = attributesOf(look.Pen[0].source(), code);
+            made.emplace_back(std::move(piece)).attributes = attributes;
     }
 
     // The outside symbol in the first field of the code's attributes, its layer in the second.
@@ -160,12 +161,11 @@ private:
 
 } // namespace
 
-bool BatcHant::SplitDashLines() {
+void BatcHant::SplitDashLines() {
     const MapState& map = RivData::map();
     LagraKod::SetupAttributeCodes(' ', ProjUtil::SheetNumberText(map.row, map.column));
     const DrawingScope drawing;
     const StateScope<LagraTxt::Buffer> text;
     const CursorScope cursors;
     DashSplitter().run();
-    return true;
 }

@@ -195,7 +195,7 @@ std::optional<std::vector<int>> SymbolImport::patternOf(Layer& layer, bool marke
 }
 
 // How many symbols a group has and how far apart they stand, from a pattern of symbols and pauses.
-bool SymbolImport::markerSpacing(const std::vector<int>& pattern, double interval, TManerDef& def) const {
+void SymbolImport::markerSpacing(const std::vector<int>& pattern, double interval, TManerDef& def) const {
     const auto p = [&](size_t number) { return number <= pattern.size() ? pattern[number - 1] : 0; };
     def.StartPercent = p(1) == 0 ? 50 : 0;
     const auto group = [&](int count, double step, double distance) {
@@ -217,7 +217,6 @@ bool SymbolImport::markerSpacing(const std::vector<int>& pattern, double interva
         const int sum = std::accumulate(pattern.begin(), pattern.end(), 0);
         def.SymbolSpacing = float(sum > 0 ? sum * interval : interval);
     }
-    return true;
 }
 
 bool SymbolImport::finishLine(Layer& layer) {
@@ -237,7 +236,8 @@ bool SymbolImport::finishLine(Layer& layer) {
         def.Pen[1] = def.Pen[0];
         def.LineKind = def.SymbLinTy = 3;
         def.SideOffset = std::exchange(def.Offset1, 0.f);
-        return markerSpacing(*pattern, interval, def);
+        markerSpacing(*pattern, interval, def);
+        return true;
     }
     if (layer.pattern.indexOf(u' ') > 0) {
         const auto pattern = patternOf(layer, false);

@@ -32,7 +32,7 @@ private:
     std::optional<Layer> readLayer(const pugi::xml_node& layer, ObjectType type, int number);
     bool readValue(const QString& name, const QString& value, Layer& layer);
     bool finishLine(Layer& layer);
-    bool markerSpacing(const std::vector<int>& pattern, double interval, TManerDef& def) const;
+    void markerSpacing(const std::vector<int>& pattern, double interval, TManerDef& def) const;
     std::optional<std::vector<int>> patternOf(Layer& layer, bool marker);
     void combine(std::vector<Layer>& layers, TManerListor& set);
     void store(TManerDef def, int level, TManerListor& set);

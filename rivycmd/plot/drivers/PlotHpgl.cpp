@@ -46,8 +46,6 @@ void PlotHpgl::command(const QByteArray& text) {
 }
 
 void PlotHpgl::BeginPlot(const QString& name, const PlotSheet&) {
-    open_ = polygon_ = false;
-    moved_ = true;
     output_.OpenOutput(name);
     if (!para().hpgl2)
         return; // the start init file knows the plotter

@@ -1,6 +1,7 @@
 #include "rivycmd/plot/drivers/PlotPost.h"
 
 #include "maplib/definitions/DefFiler.h"
+#include "maplib/draw/DrawFonts.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
@@ -18,7 +19,6 @@ namespace {
 
 constexpr double hundredths = 100;       // of a millimetre
 constexpr double pointsOfUnit = 0.02835; // PostScript points a hundredth of a millimetre
-constexpr double emOfHeight = 1.333;
 
 QByteArray number(double value, int decimals = 0) {
     return Numbers::formatFixed(value, decimals).toLatin1();
@@ -338,7 +338,7 @@ void PlotPost::text(const PlotText& text, const QByteArray& show) {
         Plotface::SetLineJoin(1);
     }
     tellPen(!outline);
-    const double size = RivMath::Distance(text.topLeft, text.baseLeft) * hundredths * emOfHeight;
+    const double size = RivMath::Distance(text.topLeft, text.baseLeft) * hundredths * DrawFonts::emOfHeight;
     if (text.styleCode != font_ || std::abs(size - size_) > 2) {
         const int style = std::clamp(text.styleCode / 1000, 0, 3), font = text.styleCode % 1000;
         put(fontCommands[style]);

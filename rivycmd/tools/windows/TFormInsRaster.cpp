@@ -211,7 +211,7 @@ void TFormInsRaster::SetAndrat() {
 }
 
 void TFormInsRaster::Validate() {
-    const bool right = InsRaster::Check(list_.cache).isEmpty();
+    const bool right = InsRaster::Valid(list_.cache);
     const bool possible = !map_.isEmpty() && extent_.west < extent_.east && extent_.south < extent_.north &&
                           !list_.files.empty() && right;
     if (possible)
