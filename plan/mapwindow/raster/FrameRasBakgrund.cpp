@@ -185,7 +185,9 @@ void TFrameRasBakgrund::ButtonSkapaClick() {
         return ShowError(QStringLiteral("Ingen av bilderna ligger inom kartan."));
     if (failures > 0 && !messages().confirm(QStringLiteral("%1 bilder kan inte användas: %2").arg(failures).arg(why)))
         return;
-    if (!pictures.BuildCache(ProjUtil::MapFolder(), why, false))
+    why.clear();
+    pictures.BuildCache(ProjUtil::MapFolder(), why, false);
+    if (!why.isEmpty()) // also when a single picture could not be read
         ShowError(why);
     SetEnabled1();
 }
