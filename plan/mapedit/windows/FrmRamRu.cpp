@@ -128,7 +128,7 @@ QLineEdit* TFormRamRutnat::number(QFormLayout* rows, const char* text, double& v
 }
 
 void TFormRamRutnat::letter(QFormLayout* rows, const char* text, QChar& value, const Used& used) {
-    auto* edit = new QLineEdit(value);
+    auto* edit = new QLineEdit(value.isNull() ? QString() : QString(value));
     edit->setMaxLength(1);
     add(rows, text, edit, used);
     connect(edit, &QLineEdit::textChanged, this, [this, &value](const QString& typed) {
