@@ -339,14 +339,12 @@ void TfmAttribut::apply() {
         view->refresh(extentOf(type_));
 }
 
-bool TfmAttribut::ApplyToObject(ObjectType type, int code) {
-    const int definition = code < 0 ? definition_ : LagraKod::DefinitionOfCode(type, code);
-    if (type != type_ || definition != definition_ || data_.isEmpty() || !isVisible())
-        return false;
+void TfmAttribut::ApplyToObject(ObjectType type) {
+    if (type != type_ || data_.isEmpty() || !isVisible())
+        return;
     object_ = currentObject(type);
     if (object_)
         apply();
-    return object_ != nullptr;
 }
 
 void TfmAttribut::EndEditing() {

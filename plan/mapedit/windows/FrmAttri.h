@@ -11,7 +11,6 @@ class QCheckBox;
 class QDoubleSpinBox;
 class QLineEdit;
 class QPushButton;
-class QSpinBox;
 class QTableWidget;
 class QToolButton;
 
@@ -25,7 +24,7 @@ public:
     void ShowAttributes(ObjectType type, int code, bool withObject);
     void EndEditing(); // the object is forgotten
     // A tool has made or fetched an object: it gets what is shown, when it is of the shown kind.
-    bool ApplyToObject(ObjectType type, int code);
+    void ApplyToObject(ObjectType type);
     void StepCounter(bool up);
 
     bool prepare() override;

@@ -434,7 +434,7 @@ void TFormRitaVerktyg::codeChosen(ObjectType type, int code) {
 void TFormRitaVerktyg::objectMade(ObjectType type) {
     text_->setSelected(type == ObjectType::Text || type == ObjectType::Symbol);
     if (attributeWindow_)
-        attributeWindow_->ApplyToObject(type, -1);
+        attributeWindow_->ApplyToObject(type);
 }
 
 void TFormRitaVerktyg::showAttributes(bool shown) {
