@@ -81,7 +81,6 @@ TFormSokText::TFormSokText(QWidget* parent) : QWidget(parent, Qt::Tool) {
     connect(pattern_, &QLineEdit::returnPressed, buttons_[Search], &QPushButton::click);
     connect(allCodes_, &QCheckBox::toggled, this, &TFormSokText::searchChanged);
     connect(codes_, &QComboBox::activated, this, &TFormSokText::searchChanged);
-    connect(registerText_, &QRadioButton::toggled, this, &TFormSokText::searchChanged);
     update();
 }
 
