@@ -174,8 +174,8 @@ TDrawOptions TFormInsRedigering::options() const {
     options.grid = grid_->isChecked();
     options.gridLocked = locked_->isChecked();
     options.gridInKm = unit_->currentIndex() == 0;
-    options.gridWidth = Numbers::parseOr(width_->text().replace(u',', u'.'), options.gridWidth);
-    options.gridHeight = Numbers::parseOr(height_->text().replace(u',', u'.'), options.gridHeight);
+    options.gridWidth = Numbers::parseOr(width_->text(), options.gridWidth);
+    options.gridHeight = Numbers::parseOr(height_->text(), options.gridHeight);
     return options;
 }
 

@@ -107,7 +107,7 @@ void TFormSkriv::read() {
     if (filling_)
         return;
     const auto number = [](const QLineEdit* edit, double otherwise) {
-        return Numbers::parse(edit->text().trimmed().replace(u',', u'.')).value_or(otherwise);
+        return Numbers::parseOr(edit->text(), otherwise);
     };
     // The offsets are whole units: a field that still shows them, rounded, must not change them.
     const auto offset = [&](const QLineEdit* edit, qint32 now) {

@@ -1,5 +1,6 @@
 #include "plan/mapedit/windows/FrmYtpun.h"
 
+#include "maplib/project/UbeUtils.h"
 #include "platform/base/Numbers.h"
 
 #include <QApplication>
@@ -26,8 +27,7 @@ private:
     void update();
     static std::optional<double> number(const QLineEdit& edit) {
         constexpr double most = 99999;
-        const auto value = Numbers::parse(edit.text().trimmed().replace(u',', u'.'));
-        return value && *value >= 0 && *value <= most ? value : std::nullopt;
+        return UbeUtils::StrToFloatRange(edit.text(), 0, most);
     }
 
     QCheckBox *allAreas_, *done_, *crossings_, *bridges_;
