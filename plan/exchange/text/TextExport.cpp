@@ -335,8 +335,10 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TextFo
     const QString headBeside = Paths::withExtension(path, QStringLiteral(".new")),
                   beside = Paths::withExtension(path, QStringLiteral(".tmp"));
     if (QString error; !Text::writeLines(headBeside, head.lines, Text::CodePage::Ansi1252, &error) ||
-                       !Files::writeAll(beside, out, &error))
+                       !Files::writeAll(beside, out, &error)) {
+        Files::remove(headBeside);
         fail(path, error);
+    }
     replace({{headPath, headBeside, QStringLiteral(".old")}, {path, beside, QStringLiteral(".bak")}});
     return outcome;
 }
