@@ -200,9 +200,7 @@ void TableGrid::keepInSight(std::function<bool(const Field&)> keeps) {
 void TableGrid::scrollTo(const QModelIndex& index, ScrollHint hint) {
     QTableView::scrollTo(index, hint);
     const int hidden = fixed_ ? fixed_->covered() - columnViewportPosition(index.column()) : 0;
-    if (hidden > 0 && !fixed_->isColumnHidden(index.column()))
-        return; // it is one of those in sight
-    if (hidden > 0)
+    if (hidden > 0 && fixed_->isColumnHidden(index.column())) // the others are in sight
         horizontalScrollBar()->setValue(horizontalScrollBar()->value() - hidden);
 }
 

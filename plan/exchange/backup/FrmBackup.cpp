@@ -11,6 +11,7 @@
 
 #include <QDate>
 #include <QPushButton>
+#include <QScopeGuard>
 
 namespace {
 
@@ -141,10 +142,12 @@ void TfrmBackup::run() {
     const QStringList all = files();
     if (all.isEmpty())
         return ShowError(QStringLiteral("Det finns inga filer att kopiera. Kryssa för något under \"Inkludera\"."));
-    copy_->setEnabled(false);
-    const bool done = packed ? Backup::pack(projectFolder_, all, target) : Backup::copy(projectFolder_, all, target);
-    copy_->setEnabled(true);
-    if (!done)
+    const auto copied = [&] {
+        copy_->setEnabled(false);
+        const auto again = qScopeGuard([this] { copy_->setEnabled(true); }); // also after an error
+        return packed ? Backup::pack(projectFolder_, all, target) : Backup::copy(projectFolder_, all, target);
+    };
+    if (!copied())
         return messages().status(QStringLiteral("Säkerhetskopian blev inte klar"));
     messages().status(QStringLiteral("%1 filer ligger nu i %2").arg(all.size()).arg(target));
     if (!byMail())

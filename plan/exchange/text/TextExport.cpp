@@ -243,7 +243,12 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     for (RegisterWalk walk(plan.TableAVD); walk.next();)
         stands.insert(StandKey::ofRecord(walk.record()), walk.record().toByteArray());
     run.setMaximum(from.recordCount());
-    for (int i = 0; outcome.complete && i < from.recordCount() && from.goTo(i) && to.append(); ++i) {
+    for (int i = 0; outcome.complete && i < from.recordCount(); ++i) {
+        if (!from.goTo(i) || !to.append()) {
+            to.close();
+            Files::remove(beside);
+            throw FileError(QStringLiteral("%1 kan inte läsas.").arg(path));
+        }
         to.setNextField(0);
         for (size_t field = 0; field < from.fields().size(); ++field)
             to.writeNextText(Text::decode(from.raw(int(field))));
@@ -330,8 +335,10 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TextFo
     const QString headBeside = Paths::withExtension(path, QStringLiteral(".new")),
                   beside = Paths::withExtension(path, QStringLiteral(".tmp"));
     if (QString error; !Text::writeLines(headBeside, head.lines, Text::CodePage::Ansi1252, &error) ||
-                       !Files::writeAll(beside, out, &error))
+                       !Files::writeAll(beside, out, &error)) {
+        Files::remove(headBeside);
         fail(path, error);
+    }
     replace({{headPath, headBeside, QStringLiteral(".old")}, {path, beside, QStringLiteral(".bak")}});
     return outcome;
 }

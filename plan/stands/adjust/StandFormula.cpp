@@ -81,7 +81,9 @@ Expression StandFormula::HamtaVariabel(const QString& name, const TParameterList
     case FieldType::Float:
     case FieldType::Currency:
         // By its shortest decimal: 7,3 stays 7,3 though the register keeps four bytes.
-        return std::make_unique<TFloatLiteral>(variable->definition().text(stand).toDouble());
+        return std::make_unique<TFloatLiteral>(variable->isCalculated()
+                                                   ? variable->value(stand).toDouble()
+                                                   : variable->definition().text(stand).toDouble());
     case FieldType::Date:
         return std::make_unique<TStringLiteral>(variable->definition().text(stand));
     case FieldType::String:
