@@ -46,6 +46,9 @@ public:
     Node ScreenToMap(QPointF window) const; // the nearest map point within the rectangle
     QPointF WindowToScreen(QPointF map) const;
     QPointF WindowToScreen(Node map) const { return WindowToScreen(QPointF(map.x, map.y)); }
+    QRectF onScreen(const Box& map) const {
+        return {WindowToScreen(Node{map.x0, map.y0}), WindowToScreen(Node{map.x1, map.y1})};
+    }
     Box visible() const;
     bool MapPointVisible(Node at) const { return visible().contains(at); }
 

@@ -55,13 +55,11 @@ void MapCanvas::refresh() {
 
 // Where no map can lie the window shows its own ground.
 void MapCanvas::paintBeyond(QPainter& painter) const {
-    const ::Box& map = graf_.rectangle();
     if (!graf_.hasPicture())
         return;
-    const QRectF inside(graf_.WindowToScreen(Node{map.x0, map.y0}), graf_.WindowToScreen(Node{map.x1, map.y1}));
     QPainterPath beyond;
     beyond.addRect(viewport()->rect());
-    beyond.addRect(inside & QRectF(viewport()->rect()));
+    beyond.addRect(graf_.onScreen(graf_.rectangle()) & QRectF(viewport()->rect()));
     painter.fillPath(beyond, palette().window());
 }
 

@@ -81,11 +81,10 @@ void paintSketch(QPainter& painter, const Sketch& sketch, const Graf& graf) {
         return;
     constexpr int margin = 3; // pixels
     const double ratio = painter.device()->devicePixelRatioF(), units = graf.unitsPerPixel() / ratio;
-    const QRectF place(graf.WindowToScreen(Node{extent.box.x0, extent.box.y0}),
-                       graf.WindowToScreen(Node{extent.box.x1, extent.box.y1}));
+    const QRectF place = graf.onScreen(extent.box);
     QRect seen = place.adjusted(-margin, -margin, margin, margin).toAlignedRect() & QRect({}, graf.window());
-    if (const Box& map = graf.rectangle(); graf.hasPicture()) // beyond it lies the window's own ground
-        seen &= QRectF(graf.WindowToScreen(Node{map.x0, map.y0}), graf.WindowToScreen(Node{map.x1, map.y1})).toRect();
+    if (graf.hasPicture()) // beyond the map lies the window's own ground
+        seen &= graf.onScreen(graf.rectangle()).toRect();
     if (seen.isEmpty())
         return;
     // On a copy of the map that lies there: fills and soft edges come out as they will in the map.

@@ -160,8 +160,7 @@ void TVIEWFORM::showFrame(const Box& frame) {
     if (frame.empty())
         return canvas_->setOverlay(frameLayer, {});
     canvas_->setOverlay(frameLayer, [this, frame](QPainter& painter) {
-        const QRectF place(graf_.WindowToScreen(Node{frame.x0, frame.y0}),
-                           graf_.WindowToScreen(Node{frame.x1, frame.y1}));
+        const QRectF place = graf_.onScreen(frame);
         QPainterPath path;
         path.addRect(place);
         strokeSeen(painter, path);
@@ -182,9 +181,7 @@ void TVIEWFORM::paintOver(const QImage& picture, const Box& part) {
         layer.fill(Qt::transparent);
         QPainter over(&layer);
         for (const auto& [image, place] : paintedOver_)
-            over.drawImage(
-                QRectF(graf_.WindowToScreen(Node{place.x0, place.y0}), graf_.WindowToScreen(Node{place.x1, place.y1})),
-                image);
+            over.drawImage(graf_.onScreen(place), image);
         over.end();
         painter.setCompositionMode(QPainter::CompositionMode_Multiply); // the map's lines and letters stay
         painter.drawImage(0, 0, layer);
@@ -206,9 +203,7 @@ void TVIEWFORM::showText(const Box& around) {
     canvas_->setOverlay(layer, [this, around](QPainter& painter) {
         constexpr double margin = 3;
         QPainterPath path;
-        path.addRect(
-            QRectF(graf_.WindowToScreen(Node{around.x0, around.y0}), graf_.WindowToScreen(Node{around.x1, around.y1}))
-                .adjusted(-margin, -margin, margin, margin));
+        path.addRect(graf_.onScreen(around).adjusted(-margin, -margin, margin, margin));
         strokeSeen(painter, path, 1, Qt::magenta);
     });
 }
