@@ -32,7 +32,7 @@ public:
         column->addWidget(list_);
         for (const NamedSheet& sheet : sheets_) {
             list_->addItem(sheet.title);
-            if (sheet.row == RivData::map().row && sheet.column == RivData::map().column)
+            if (sheet.isOpen())
                 list_->setCurrentRow(list_->count() - 1);
         }
         group_ = new QGroupBox(QStringLiteral("Överlappning"));
@@ -69,8 +69,7 @@ private:
     void SetEnabled1() {
         const NamedSheet* chosen = sheet();
         const Box seen = ViewMain::window() ? ViewMain::window()->drawingArea() : Box();
-        group_->setVisible(chosen && (chosen->row != RivData::map().row || chosen->column != RivData::map().column) &&
-                           RivData::SheetOverlaps(chosen->row, chosen->column, seen));
+        group_->setVisible(chosen && !chosen->isOpen() && RivData::SheetOverlaps(chosen->row, chosen->column, seen));
     }
 
     std::vector<NamedSheet> sheets_ = sheetsOfMap();
@@ -87,7 +86,7 @@ bool FrmBytBl::RunBytDelblad() {
     if (!window || form.exec() != QDialog::Accepted || !form.sheet())
         return false;
     const NamedSheet sheet = *form.sheet();
-    if (sheet.row == RivData::map().row && sheet.column == RivData::map().column)
+    if (sheet.isOpen())
         return false;
     if (Lagra::IsChanged() && !window->save())
         return false;

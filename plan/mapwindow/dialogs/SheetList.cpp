@@ -5,6 +5,10 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
+bool NamedSheet::isOpen() const {
+    return row == RivData::map().row && column == RivData::map().column;
+}
+
 std::vector<NamedSheet> sheetsOfMap() {
     const QStringList lines = Text::readLines(Paths::join(ProjUtil::MapFolder(), QStringLiteral("DELBLAD.LST"))).lines;
     std::vector<NamedSheet> sheets;

@@ -8,5 +8,6 @@
 struct NamedSheet {
     int row = 1, column = 1;
     QString title;
+    bool isOpen() const; // the one that is edited
 };
 std::vector<NamedSheet> sheetsOfMap(); // row by row

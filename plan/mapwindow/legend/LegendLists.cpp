@@ -109,7 +109,7 @@ std::vector<Found> find(Search where, const QString& text) {
 std::set<int> symbolNumbers(const std::vector<NamedSheet>& sheets) {
     std::set<int> numbers;
     for (const NamedSheet& sheet : sheets) {
-        if (sheet.row == RivData::map().row && sheet.column == RivData::map().column) {
+        if (sheet.isOpen()) {
             for (int code = 0; code < Codes::of(ObjectType::Symbol); ++code)
                 for (const TextGroup& group : mapStore().symbols(code))
                     collect(group, numbers);

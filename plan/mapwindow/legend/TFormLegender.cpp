@@ -106,8 +106,7 @@ void TFormLegender::FillLists() {
     fillFiles();
     for (const NamedSheet& sheet : sheets_) {
         auto* item = new QListWidgetItem(sheet.title, ui_.CheckListBoxTeckSkikt);
-        const bool open = sheet.row == RivData::map().row && sheet.column == RivData::map().column;
-        item->setCheckState(open ? Qt::Checked : Qt::Unchecked);
+        item->setCheckState(sheet.isOpen() ? Qt::Checked : Qt::Unchecked);
     }
 }
 
