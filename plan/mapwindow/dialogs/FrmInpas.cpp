@@ -16,6 +16,17 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+bool placeAtSheetCorners(TInpassData& data) {
+    const auto corners = RivData::SheetCorners(true);
+    if (!corners) {
+        ShowError(QStringLiteral("Bladets inpassnings rektangel är EJ definierad."));
+        return false;
+    }
+    const PointD nw = corners->a, se = corners->b;
+    data.map = {PointD(nw.x, se.y), nw, PointD(se.x, nw.y), se};
+    return true;
+}
+
 TFormInpassning::TFormInpassning(const TabletFitting::Records& records, bool alternative, const QString& file,
                                  QWidget* parent)
     : QDialog(parent), records_(records), file_(file) {
@@ -189,15 +200,8 @@ void TFormInpassning::showRecord() {
 }
 
 void TFormInpassning::sourceChosen() {
-    if (source_->currentIndex() == TInpassData::SheetCorners) {
-        if (const auto corners = RivData::SheetCorners(true)) {
-            const PointD nw = corners->a, se = corners->b;
-            data().map = {PointD(nw.x, se.y), nw, PointD(se.x, nw.y), se};
-        } else {
-            ShowError(QStringLiteral("Bladets inpassnings rektangel är EJ definierad."));
-            source_->setCurrentIndex(TInpassData::Pointed);
-        }
-    }
+    if (source_->currentIndex() == TInpassData::SheetCorners && !placeAtSheetCorners(data()))
+        source_->setCurrentIndex(TInpassData::Pointed);
     data().source = TInpassData::Source(source_->currentIndex());
     showRecord();
 }

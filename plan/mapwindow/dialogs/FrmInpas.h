@@ -14,6 +14,9 @@ class QLineEdit;
 class QPushButton;
 class QVBoxLayout;
 
+// The map places become the corners of the open sheet. False after a message: it has none.
+bool placeAtSheetCorners(TInpassData& data);
+
 class TFormInpassning : public QDialog {
 public:
     struct Request {

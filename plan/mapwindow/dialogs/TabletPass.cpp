@@ -123,14 +123,8 @@ bool turnByMeridian(ToolIo& io, TInpassData& data) {
 
 // From the menu: point after point, until there are enough. False: given up.
 bool pointOut(ToolIo& io, TInpassData& data, bool fromSheet) {
-    if (fromSheet) {
-        const auto corners = RivData::SheetCorners(true);
-        if (!corners) {
-            ShowError(QStringLiteral("Bladets inpassnings rektangel är EJ definierad."));
-            return false;
-        }
-        data.map = {PointD(corners->a.x, corners->b.y), corners->a, PointD(corners->b.x, corners->a.y), corners->b};
-    }
+    if (fromSheet && !placeAtSheetCorners(data))
+        return false;
     data.source = fromSheet ? TInpassData::SheetCorners : TInpassData::Pointed;
     const ButtonLabels steps[]{{onScreen, cancel, menu, QStringLiteral("Upphäv inpassningen")},
                                {onScreen, cancel, onScreen, QStringLiteral("Vridning med meridian")},
