@@ -1,6 +1,5 @@
 #include "plan/mapwindow/dialogs/DialogRows.h"
 
-#include "maplib/state/RivData.h"
 #include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/windows/FrmDigKn.h"
@@ -104,8 +103,7 @@ void addDialogRows() {
                       .text = "&Digbords inpassning...",
                       .run =
                           [] {
-                              constexpr int tablet = 2;
-                              FrmInsHa::SetPointingDevice(tablet);
+                              FrmInsHa::SetPointingDevice(FrmInsHa::Tablet);
                               if (digBord().isOpen())
                                   TabletPass::ShowMenu();
                           },

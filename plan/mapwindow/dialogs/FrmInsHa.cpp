@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr int Tablet = 2; // as the definitions number the pointing devices
+using FrmInsHa::Tablet;
 
 class TFormInsHardvaru : public QDialog {
 public:

@@ -3,7 +3,8 @@
 
 namespace FrmInsHa {
 
-// 0 a mouse with two buttons, 1 with three, 2 the tablet; a mouse, after a message, when there is no tablet.
+inline constexpr int Tablet = 2; // as the definitions number the pointing devices
+// 0 a mouse with two buttons, 1 with three, Tablet; a mouse, after a message, when there is no tablet.
 void SetPointingDevice(int kind);
 bool RunInsHardvaru(); // true: more or less of the map can be held now
 

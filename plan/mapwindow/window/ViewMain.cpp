@@ -297,9 +297,8 @@ bool TVIEWFORM::LoadAll(bool definitions, bool symbology) {
     Meny::SetSheetName(name);
     Meny::ShowKartCaption();
     mapLoaded();
-    constexpr int tablet = 2;
-    if (definitions && RivData::map().window.pointingDevice == tablet)
-        FrmInsHa::SetPointingDevice(tablet);
+    if (definitions && RivData::map().window.pointingDevice == FrmInsHa::Tablet)
+        FrmInsHa::SetPointingDevice(FrmInsHa::Tablet);
     const auto& underFault = ViewMain::drawing().underFault;
     if (const QString fault = underFault ? underFault() : QString(); !fault.isEmpty())
         ShowError(QStringLiteral("Rasterbakgrunden kan inte visas: %1").arg(fault));
