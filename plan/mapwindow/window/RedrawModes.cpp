@@ -15,7 +15,6 @@
 #include "maplib/store/KarFile.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
-#include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -28,8 +27,12 @@ namespace RedrawModes {
 
 namespace {
 
-RivData::WorldRect drawingArea() {
-    const Box box = mapView() ? mapView()->drawingArea() : RivData::map().currentSheet().extent();
+Box drawingArea() {
+    return mapView() ? mapView()->drawingArea() : RivData::map().currentSheet().extent();
+}
+
+RivData::WorldRect drawingAreaWorld() {
+    const Box box = drawingArea();
     const PointD a = RivData::ToWorld({double(box.x0), double(box.y0)});
     const PointD b = RivData::ToWorld({double(box.x1), double(box.y1)});
     return {a.x, b.y, b.x, a.y};
@@ -123,7 +126,7 @@ std::vector<MapLayer> sheetLayers(bool areas) {
         int order, row, column;
     };
     const MapState& state = RivData::map();
-    const Box view = mapView() ? mapView()->drawingArea() : state.currentSheet().extent();
+    const Box view = drawingArea();
     std::vector<Sheet> sheets;
     for (int row = 1; row <= MapState::rows; ++row)
         for (int column = 1; column <= MapState::columns; ++column)
@@ -180,7 +183,7 @@ std::shared_ptr<MapSession> symbologyOf(const Filbibli::OtherMap& other) {
 
 std::optional<Filbibli::OtherMap> matched(const OtherMap& wanted) {
     QString why;
-    auto other = Filbibli::MatchOtherMap(wanted.projectFolder, wanted.map, drawingArea(), why);
+    auto other = Filbibli::MatchOtherMap(wanted.projectFolder, wanted.map, drawingAreaWorld(), why);
     if (!other)
         Grafikli::Missing(why);
     return other;
@@ -269,10 +272,6 @@ std::vector<MapLayer> listLayers(bool areas) {
             if (auto layer = layerOf(*line, areas))
                 layers.push_back(std::move(*layer));
     return layers;
-}
-
-Box endsWithin() {
-    return mapView() ? mapView()->drawingArea() : RivData::map().currentSheet().extent();
 }
 
 void addEnds(const Nodes& line, const Box& within, Nodes& ends) {
@@ -393,7 +392,7 @@ QString PlotLogLineToSpec(const QString& line) {
 }
 
 Nodes lineEnds() {
-    const Box within = endsWithin();
+    const Box within = drawingArea();
     Nodes ends;
     for (int row = 1; row <= MapState::rows; ++row)
         for (int column = 1; column <= MapState::columns; ++column)
@@ -407,7 +406,7 @@ Nodes lineEnds(const OtherMap& map) {
     Nodes ends;
     if (const auto other = matched(map))
         for (const MapContents& sheet : sheetsOf(*other, map.sheets))
-            addEnds(sheet, endsWithin(), ends);
+            addEnds(sheet, drawingArea(), ends);
     return ends;
 }
 

@@ -49,7 +49,7 @@ TEST_F(AdjustTest, SetsAFieldByAFormulaOverTheStandsOwnFields) {
 TEST_F(AdjustTest, AnAreaIsWhatThePlannerTyped) {
     EXPECT_TRUE(set("ÅLDER", "OM(AREAL = 3,2; 7; ÅLDER)"));
     EXPECT_EQ(values("ALDER"), "7 50 100 30");
-    EXPECT_TRUE(set("ÅLDER", "HELTAL(ArealProduktiv * 10)")); // without deductions the whole of it
+    EXPECT_TRUE(set("ÅLDER", "HELTAL(Produktivareal * 10)")); // without deductions the whole of it
     EXPECT_EQ(values("ALDER"), "32 55 70 90");
 }
 
