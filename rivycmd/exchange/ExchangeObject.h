@@ -62,6 +62,11 @@ struct ExchangeObject {
     bool isTextLike() const { return type == ObjectType::Text || type == ObjectType::Symbol; }
 };
 
+// The map counts the rows of alignments from above, exchange objects from below: one as the other has it.
+inline int otherRows(int alignment) {
+    return alignment > 6 ? alignment - 6 : alignment <= 3 ? alignment + 6 : alignment;
+}
+
 // A file that cannot be read or written, in words for people. Its text is the run's error line.
 struct ExchangeError : std::runtime_error {
     explicit ExchangeError(const QString& text) : std::runtime_error(text.toStdString()) {}

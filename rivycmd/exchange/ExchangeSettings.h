@@ -98,6 +98,26 @@ template <class Job> void logFile(Fields& f, Job& job, const QString& proposal) 
     job.logFile = keep ? file : job.logFile.isEmpty() ? QString() : none;
 }
 
+// EXPORT and IMPORT, a value a file. An editor shows them as a list beside the form.
+inline void rows(Fields& f, QStringList& values) {
+    if (f.writing()) {
+        for (QString& value : values) {
+            f.again();
+            FormatFields::text(f, value, {});
+        }
+        return;
+    }
+    QString value;
+    if (!f.forming() && f.raw(value, {}))
+        values += value;
+}
+
+// LOAD_ATTR_FILE, which no form shows.
+inline void attributeFile(Fields& f, QString& spec) {
+    if (!f.forming())
+        f.spec(spec, {});
+}
+
 inline QString describeClip(const TUtbredning& clip, const QString& otherwise) {
     return clip.kind == 'A'   ? QStringLiteral("Enligt angivet utsnitt.")
            : clip.kind == 'E' ? QStringLiteral("Extra utsnitt: ") + clip.extract

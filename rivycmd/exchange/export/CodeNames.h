@@ -26,9 +26,6 @@ public:
     const Entry& of(const ExchangeObject& object) const {
         return object.gap ? ofGap(object.code) : of(object.source, object.code);
     }
-    void setName(ObjectType type, int code, const QString& name) {
-        entries_[std::size_t(type)][std::size_t(code)].name = name;
-    }
     const PointExtra& extra(int pointCode) const { return extras_[std::size_t(pointCode)]; }
 
 private:

@@ -113,25 +113,6 @@ void folder(F& f, J& job) {
         f.refuse();
 }
 
-// An editor shows them as a list beside the form.
-void output(F& f, J& job) {
-    if (f.writing()) {
-        for (QString& value : job.outputs) {
-            f.again();
-            FormatFields::text(f, value, {});
-        }
-        return;
-    }
-    QString value;
-    if (!f.forming() && f.raw(value, {}))
-        job.outputs += value;
-}
-
-void attributeFile(F& f, J& job) {
-    if (!f.forming())
-        f.spec(job.attributeFile, {});
-}
-
 } // namespace
 
 const std::vector<SettingsKey<ExportJob>>& ExpoKomm::Keys() {
@@ -156,8 +137,8 @@ const std::vector<SettingsKey<ExportJob>>& ExpoKomm::Keys() {
         {u"SELEKT", 'k', chooseSelection},
         {u"LOGFIL", 'k', [](F& f, J& j) { ExchangeSettings::logFile(f, j, QStringLiteral("%BASKAT%\\EXPORT.LOG")); }},
 
-        {u"LOAD_ATTR_FILE", 'u', attributeFile, [](const J& j) { return !j.attributeFile.isEmpty(); }},
-        {u"EXPORT", 'u', output},
+        {u"LOAD_ATTR_FILE", 'u', [](F& f, J& j) { ExchangeSettings::attributeFile(f, j.attributeFile); }, [](const J& j) { return !j.attributeFile.isEmpty(); }},
+        {u"EXPORT", 'u', [](F& f, J& j) { ExchangeSettings::rows(f, j.outputs); }},
         {u"UTKAT", 'u', folder},
     };
     // clang-format on

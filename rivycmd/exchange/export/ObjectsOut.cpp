@@ -11,11 +11,8 @@ namespace {
 
 constexpr int lowerLeft = 7; // as the map numbers its alignments: rows from the top
 
-// The map counts the rows of alignments from above, exchange files from below.
 int exchanged(int alignment) {
-    if (alignment < 1 || alignment > 9)
-        alignment = lowerLeft;
-    return alignment > 6 ? alignment - 6 : alignment <= 3 ? alignment + 6 : alignment;
+    return otherRows(alignment < 1 || alignment > 9 ? lowerLeft : alignment);
 }
 
 PointD turned(PointD step, double cosine, double sine) {

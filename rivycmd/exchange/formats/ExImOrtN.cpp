@@ -105,11 +105,11 @@ private:
 
     void update(const QString& line) {
         const QStringList fields = fieldsOf(line);
-        const QByteArray key = keyOf(fields);
+        const QByteArray key = keyOf(fields).first(sameKey);
         const int code = Numbers::parseIntOr(fields.value(10), 0);
         Name* found = nullptr;
         for (Name& name : names_) {
-            if (name.written || name.object.key.left(sameKey) != key.left(sameKey))
+            if (name.written || !name.object.key.startsWith(key))
                 continue;
             if (!found || name.object.code == code)
                 found = &name;
@@ -117,7 +117,7 @@ private:
                 break;
         }
         if (!found) {
-            const auto same = [&](const QByteArray& kept) { return kept.left(sameKey) == key.left(sameKey); };
+            const auto same = [&](const QByteArray& kept) { return kept.startsWith(key); };
             if (std::any_of(job_.keptNames.begin(), job_.keptNames.end(), same))
                 return;
             QString removed = line;

@@ -1,8 +1,8 @@
 // The shapefile: shapes (*.shp), where each of them begins (*.shx) and a dBase record for each (*.dbf). Lengths and
 // places in the files are counted in 16-bit words; what tells them is big-endian, all else little-endian.
-#include "maplib/geom/Projection.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/frProjektion.h"
 #include "rivycmd/exchange/Angles.h"
 #include "rivycmd/exchange/files/TDbfUbe.h"
 #include "rivycmd/exchange/files/TWktUbe.h"
@@ -215,13 +215,13 @@ private:
 // ---- the projection beside it ----
 
 TProjektion::Ellipsoid ellipsoidOf(double axis, double inverseFlattening) {
-    static constexpr std::tuple<TProjektion::Ellipsoid, double, double> known[]{
-        {TProjektion::Grs80, 6378137, 298.257222101},
-        {TProjektion::Bessel, 6377397.155, 299.1528128},
-        {TProjektion::Wgs84, 6378137, 298.257223563}};
-    for (const auto& [ellipsoid, a, f] : known)
-        if (std::abs(a - axis) < 0.0005 && std::abs(f - inverseFlattening) < 5e-8)
+    TProjektion known;
+    for (const auto ellipsoid : {TProjektion::Grs80, TProjektion::Bessel, TProjektion::Wgs84}) {
+        known.ellipsoid = ellipsoid;
+        known = frProjektion::OnEllipsoid(known);
+        if (std::abs(known.axis - axis) < 0.0005 && std::abs(known.inverseFlattening - inverseFlattening) < 5e-8)
             return ellipsoid;
+    }
     return TProjektion::Own;
 }
 

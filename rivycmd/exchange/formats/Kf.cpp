@@ -9,11 +9,6 @@
 
 namespace {
 
-// The map counts the rows of alignments from above, and so does this format.
-int fromAbove(int alignment) {
-    return alignment > 6 ? alignment - 6 : alignment <= 3 ? alignment + 6 : alignment;
-}
-
 // ---- writing ----
 
 class Writer : public MapWriter {
@@ -43,7 +38,7 @@ public:
         }
         left(u"T", 1);
         right(name(object, 60), 9);
-        left(QString::number(fromAbove(object.alignment)), 1);
+        left(QString::number(otherRows(object.alignment)), 1); // from above, as the map
         right(Numbers::formatFixed(gon, 2), 6);
         right(Numbers::formatFixed(object.height, 2), 5);
         right(Numbers::formatFixed(object.width, 2), 5);
@@ -260,7 +255,7 @@ private:
         const double height = field(line, 22, 29).value_or(0);
         object.height = height >= least ? height : plain;
         const char alignment = at(line, 13);
-        object.alignment = fromAbove(alignment >= '1' && alignment <= '9' ? alignment - '0' : 7);
+        object.alignment = otherRows(alignment >= '1' && alignment <= '9' ? alignment - '0' : 7);
         QByteArrayView next;
         if (!file_.ReadLine(next) || !next.startsWith('U') || next.size() < 7)
             return;

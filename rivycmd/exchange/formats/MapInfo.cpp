@@ -5,9 +5,9 @@
 //     1450000.00 6344000.00
 //     1450100.00 6344000.00
 //     PEN (1,2,0)
-#include "maplib/geom/Projection.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/frProjektion.h"
 #include "rivycmd/exchange/Angles.h"
 #include "rivycmd/exchange/files/FIOUbeNy.h"
 #include "rivycmd/exchange/files/Records.h"
@@ -21,12 +21,9 @@ constexpr double baseLine = 0.83;  // below the top of the box, in heights of th
 struct Datum {
     int number;
     TProjektion::Ellipsoid ellipsoid;
-    double axis, inverseFlattening;
 };
-constexpr Datum datums[]{{33, TProjektion::Grs80, 6378137, 298.257222101},
-                         {1011, TProjektion::Bessel, 6377397.155, 299.1528128},
-                         {104, TProjektion::Wgs84, 6378137, 298.257223563},
-                         {112, TProjektion::Bessel, 6377397.155, 299.1528128}};
+constexpr Datum datums[]{
+    {33, TProjektion::Grs80}, {1011, TProjektion::Bessel}, {104, TProjektion::Wgs84}, {112, TProjektion::Bessel}};
 
 // ---- writing ----
 
@@ -291,13 +288,11 @@ private:
             return {};
         TProjektion result;
         result.ellipsoid = datum->ellipsoid;
-        result.axis = datum->axis;
-        result.inverseFlattening = datum->inverseFlattening;
         result.meridian = RivMath::FormatDms(*number(3));
         result.scale = *number(5);
         result.falseEasting = *number(6);
         result.falseNorthing = *number(7);
-        return result;
+        return frProjektion::OnEllipsoid(result);
     }
 
     // ---- styles ----

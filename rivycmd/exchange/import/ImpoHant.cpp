@@ -22,11 +22,6 @@ namespace {
 constexpr double directionMm = 10;      // how far away a direction point is put
 constexpr PointD nowhere{1e300, 1e300}; // has no place on the map's grid
 
-// The map counts the rows of alignments from above, files from below.
-int exchanged(int alignment) {
-    return alignment > 6 ? alignment - 6 : alignment <= 3 ? alignment + 6 : alignment;
-}
-
 void widen(RivData::WorldRect& extent, const RivData::WorldRect& by) {
     extent.west = std::min(extent.west, by.west);
     extent.south = std::min(extent.south, by.south);
@@ -555,7 +550,7 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
             bend.push_back(node);
     const bool bent = bend.size() > 1;
     RitaText::SetTextPlacement(at, towards.value_or(Node{at.x, at.y}), towards.has_value(), spread, bent,
-                               exchanged(alignment));
+                               otherRows(alignment));
     if (bent) // the letters begin at a node of the line
         buffer.placement.anchor = *std::min_element(bend.begin(), bend.end() - 1, [at](Node a, Node b) {
             return RivMath::DistanceInt(a, at) < RivMath::DistanceInt(b, at);

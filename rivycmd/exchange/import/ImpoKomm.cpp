@@ -157,25 +157,6 @@ void folder(F& f, J& job) {
             {QStringLiteral("In mapp:"), "ComboBoxInMapp"});
 }
 
-// An editor shows them as a list beside the form.
-void input(F& f, J& job) {
-    if (f.writing()) {
-        for (QString& value : job.inputs) {
-            f.again();
-            FormatFields::text(f, value, {});
-        }
-        return;
-    }
-    QString value;
-    if (!f.forming() && f.raw(value, {}))
-        job.inputs += value;
-}
-
-void attributeFile(F& f, J& job) {
-    if (!f.forming())
-        f.spec(job.attributeFile, {});
-}
-
 } // namespace
 
 const std::vector<SettingsKey<ImportJob>>& ImpoKomm::Keys() {
@@ -199,10 +180,10 @@ const std::vector<SettingsKey<ImportJob>>& ImpoKomm::Keys() {
         {u"SELEKT", 'k', codeFile},
         {u"LOGFIL", 'k', [](F& f, J& j) { ExchangeSettings::logFile(f, j, QStringLiteral("%BASKAT%\\IMPORT.LOG")); }},
 
-        {u"LOAD_ATTR_FILE", 'u', attributeFile, [](const J& j) { return !j.attributeFile.isEmpty(); }},
+        {u"LOAD_ATTR_FILE", 'u', [](F& f, J& j) { ExchangeSettings::attributeFile(f, j.attributeFile); }, [](const J& j) { return !j.attributeFile.isEmpty(); }},
         {u"RENSA_BASFIL", 'u', clearing},
         {u"INKAT", 'u', folder},
-        {u"IMPORT", 'u', input},
+        {u"IMPORT", 'u', [](F& f, J& j) { ExchangeSettings::rows(f, j.inputs); }},
     };
     // clang-format on
     return keys;
