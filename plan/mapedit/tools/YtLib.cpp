@@ -1,6 +1,5 @@
 #include "plan/mapedit/tools/YtLib.h"
 
-#include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/RitaYta.h"
 #include "maplib/draw/Sketch.h"
 #include "maplib/geom/NodeEdit.h"

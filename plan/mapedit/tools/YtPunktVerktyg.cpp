@@ -2,7 +2,6 @@
 
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/MapChange.h"
