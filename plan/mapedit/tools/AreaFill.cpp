@@ -31,7 +31,7 @@ public:
             const Pixel at{x, look.y};
             if (picture_.isLine(at))
                 continue;
-            if (look.y <= 0 || look.y + 1 >= picture_.height()) // beyond it when the place lies in its first or last row
+            if (look.y <= 0 || look.y + 1 >= picture_.height()) // beyond it when begun at its edge
                 return leak('G');
             if (painted_[place(at)])
                 continue;
