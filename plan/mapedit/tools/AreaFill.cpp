@@ -29,10 +29,12 @@ public:
         looks_.pop_back();
         for (int x = look.x0; x <= look.x1; ++x) {
             const Pixel at{x, look.y};
-            if (picture_.isLine(at) || painted_[place(at)])
+            if (picture_.isLine(at))
                 continue;
-            if (look.y == 0 || look.y + 1 == picture_.height())
+            if (look.y <= 0 || look.y + 1 >= picture_.height()) // beyond it when begun at its edge
                 return leak('G');
+            if (painted_[place(at)])
+                continue;
             const int x0 = edge(at, -1), x1 = edge(at, 1);
             if (x0 < 0)
                 return leak(look.overhang ? 'A' : 'D');

@@ -252,14 +252,17 @@ void paint(const BoundaryPicture& picture, const std::vector<PixelRow>& rows, co
     view->paintOver(painted(rows, pixels, look), {first.x, first.y, last.x, last.y});
 }
 
+void tellLeak(const AreaFill& fill) {
+    if (fill.leak)
+        Meny::ShowStatus(QString(QLatin1Char(fill.leak)));
+}
+
 void fillAt(const BoundaryPicture& picture, Node at, int code) {
-    const TManerDef* look = LagraMan::GetDefinition(ObjectType::Area, code);
-    if (!look)
-        return Meny::ShowStatus(QStringLiteral("Manér saknas: yta %1").arg(code));
     Meny::ClearAbort();
     Meny::SetAbortQuestion(QStringLiteral("Avbryt skapa yta"));
     Meny::ShowStatus(QStringLiteral("Vänta..  ESC=Avbryt"));
     const AreaFill fill = fillArea(picture, at, true, Meny::AbortRequested);
+    tellLeak(fill);
     if (!fill.error.isEmpty())
         Meny::ShowStatus(fill.error);
     else if (fill.leak)
@@ -267,7 +270,7 @@ void fillAt(const BoundaryPicture& picture, Node at, int code) {
     else if (!fill.stopped)
         Meny::ShowStatus(QStringLiteral("Klar"));
     if (fill.whole())
-        paint(picture, fill.rows, *look);
+        paint(picture, fill.rows, *LagraMan::GetDefinition(ObjectType::Area, code));
 }
 
 } // namespace
@@ -339,15 +342,13 @@ void Pixelri::FillAllAreas() {
     const BoundaryPicture picture = PrepareBitmaps();
     int failed = 0;
     const auto fillCode = [&](int code) {
-        const TManerDef* look = LagraMan::GetDefinition(ObjectType::Area, code);
-        if (!look) // its points mean something else
-            return;
         for (const PointObject& point : mapStore().points(code)) {
             const AreaFill fill = fillArea(picture, point.at, false, Meny::AbortRequested);
+            tellLeak(fill);
             failed += !fill.error.isEmpty();
             if (fill.stopped || Meny::AbortRequested())
                 return;
-            paint(picture, fill.rows, *look);
+            paint(picture, fill.rows, *LagraMan::GetDefinition(ObjectType::Area, code));
         }
     };
     for (int code = 0; code < codes && !Meny::AbortRequested(); ++code, run.step())

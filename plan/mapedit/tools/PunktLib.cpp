@@ -2,14 +2,13 @@
 
 #include "maplib/draw/RitaPunk.h"
 #include "maplib/draw/Sketch.h"
-#include "maplib/geom/LineSnap.h"
 #include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraPun.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/PointerHelp.h"
+#include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
 
@@ -93,9 +92,7 @@ void placeOnLine(ToolIo& io, Node at) {
         const CursorScope keep;
         if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) < 0)
             return Meny::ShowStatus(QStringLiteral("Linje saknas"));
-        at = snapToLine(Lagra::CurrentLine()->nodes, at,
-                        {Lagra::NodeSnapDistance(), RivData::DrawOptions().snapDistance})
-                 .at;
+        at = YtLib::snappedTo(Lagra::CurrentLine()->nodes, at).at;
     }
     io.labels({QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Rak"), QStringLiteral("Återställ")});
     const ToolInput turn = io.pick(at);

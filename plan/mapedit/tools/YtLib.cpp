@@ -1,9 +1,7 @@
 #include "plan/mapedit/tools/YtLib.h"
 
-#include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/RitaYta.h"
 #include "maplib/draw/Sketch.h"
-#include "maplib/geom/LineSnap.h"
 #include "maplib/geom/NodeEdit.h"
 #include "maplib/geom/RivMath.h"
 #include "maplib/state/Meny.h"
@@ -40,7 +38,6 @@ private:
     enum class Then { GoesOn, Ends, GivenUp };
     Then alongLine(Node at);
     Ref<Area> areaAround(Node at) const;
-    Node snapped(const LineRef& line, Node at) const;
     void add(Node at);
     void show(const Nodes& nodes);
     ToolInput point(); // the next one, with the length so far in the status line
@@ -146,12 +143,6 @@ bool Drawing::beginOnLine(Node at) {
     return true;
 }
 
-Node Drawing::snapped(const LineRef& line, Node at) const {
-    return snapToLine(mapStore().find(line)->nodes, at,
-                      {Lagra::NodeSnapDistance(), RivData::DrawOptions().snapDistance})
-        .at;
-}
-
 // "Börja på en linje", "Följ linje/yta", "Avsluta på en linje": the object begins there, goes along there or ends
 // there.
 Drawing::Then Drawing::alongLine(Node at) {
@@ -161,7 +152,7 @@ Drawing::Then Drawing::alongLine(Node at) {
         const CursorScope keep;
         if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) < 0)
             return back;
-        add(snapped(Lagra::CurrentLineRef(), at));
+        add(snappedTo(Lagra::CurrentLine()->nodes, at).at);
         return after;
     }
     const QString reset = QStringLiteral("Återställ"), set = QStringLiteral("Sätt punkt"),
@@ -183,7 +174,7 @@ Drawing::Then Drawing::alongLine(Node at) {
         nodes_.pop_back();
     if (!line || !line.input.is(ToolInput::Green))
         return back;
-    add(snapped(line.line, line.input.at));
+    add(snappedTo(line.nodes(), line.input.at).at);
     return after;
 }
 

@@ -278,10 +278,15 @@ bool follow(Nodes& ring, const NodeStep& step) {
 } // namespace
 
 void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area> own) {
+    Box reach; // a ring that follows has one of these nodes
+    for (const NodeStep& step : steps)
+        for (const Node& node : {step.previous, step.from, step.next})
+            if (node)
+                reach.add(node);
     for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
         const auto all = mapStore().areas(code);
         for (auto area = all.begin(); area != all.end(); ++area) {
-            if (area.ref() == own)
+            if (area.ref() == own || !area->box().meets(reach))
                 continue;
             Area with = *area;
             bool changed = false;

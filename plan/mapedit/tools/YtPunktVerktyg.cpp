@@ -2,7 +2,6 @@
 
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/MapChange.h"
@@ -30,7 +29,7 @@ private:
     std::optional<size_t> choose(Node at, const Nodes& towards);
     bool goOn(const Face& face); // after a line's end; false: given up
     bool mend(Node end);
-    void remove(const Standing& there) const;
+    void remove() const;
     void put(const Face& face, const Network& network);
 
     ToolIo& io_;
@@ -197,14 +196,14 @@ Face Maker::trace() {
     }
 }
 
-void Maker::remove(const Standing& there) const {
+void Maker::remove() const {
     MapChange change;
-    if (there.ring == 0) {
-        change.remove(there.area);
+    if (there_.ring == 0) {
+        change.remove(there_.area);
     } else {
-        Area with = *mapStore().areaSlots().find(there.area);
-        with.rings.erase(with.rings.begin() + qsizetype(there.ring));
-        change.replace(there.area, std::move(with));
+        Area with = *mapStore().areaSlots().find(there_.area);
+        with.rings.erase(with.rings.begin() + qsizetype(there_.ring));
+        change.replace(there_.area, std::move(with));
     }
     change.commit();
 }
@@ -246,7 +245,7 @@ void Maker::put(const Face& face, const Network& network) {
 void Maker::run() {
     const Then then = begin(boundaries(parameters()));
     if (then == Then::Removes)
-        remove(there_);
+        remove();
     if (then != Then::Makes)
         return;
     const Face face = trace();

@@ -99,6 +99,14 @@ TEST_F(AreaPictures, aWedgeIsClosed) {
     EXPECT_TRUE(fillArea(picture, {30, 88}, true).whole());
 }
 
+TEST_F(AreaPictures, aRegionThatBeginsAtThePicturesEdgeIsOpen) {
+    BoundaryPicture picture({0, 0, 99, 79}, 1);
+    picture.draw({{10, 0}, {10, 10}, {90, 10}, {90, 0}});
+    EXPECT_TRUE(fillArea(picture, {20, 0}, true).leak);
+    picture.draw({{10, 79}, {10, 70}, {90, 70}, {90, 79}});
+    EXPECT_TRUE(fillArea(picture, {20, 79}, true).leak);
+}
+
 class Window : public MapView {
 public:
     Window() { installMapView(this); }
