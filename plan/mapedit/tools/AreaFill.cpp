@@ -15,6 +15,8 @@ public:
         : picture_(picture), fill_(fill), painted_(size_t(picture.width()) * size_t(picture.height())) {}
 
     void begin(Pixel at) {
+        if (atEdge(at.y))
+            return leak('G');
         const int x0 = edge(at, -1), x1 = edge(at, 1);
         if (x0 < 0 || x1 < 0) {
             fill_.error = x0 < 0 ? QStringLiteral("Hål till vänster i ytan") : QStringLiteral("Hål till höger i ytan");
@@ -29,12 +31,10 @@ public:
         looks_.pop_back();
         for (int x = look.x0; x <= look.x1; ++x) {
             const Pixel at{x, look.y};
-            if (picture_.isLine(at))
+            if (picture_.isLine(at) || painted_[place(at)])
                 continue;
-            if (look.y <= 0 || look.y + 1 >= picture_.height()) // beyond it when begun at its edge
+            if (atEdge(look.y))
                 return leak('G');
-            if (painted_[place(at)])
-                continue;
             const int x0 = edge(at, -1), x1 = edge(at, 1);
             if (x0 < 0)
                 return leak(look.overhang ? 'A' : 'D');
@@ -51,6 +51,7 @@ public:
     }
 
 private:
+    bool atEdge(int y) const { return y == 0 || y + 1 == picture_.height(); }
     size_t place(Pixel at) const { return size_t(at.y) * size_t(picture_.width()) + size_t(at.x); }
     // The last free pixel before a line; -1 when the picture ends first.
     int edge(Pixel at, int way) const {
