@@ -14,6 +14,8 @@ endif()
 
 # No contraction to fused multiply-add: every machine must cut lines at the same place.
 add_compile_options(-ffp-contract=off)
+# Some libraries bring -pthread along. GCC reads the precompiled header only where all files have it, or none.
+add_compile_options(-pthread)
 add_compile_definitions(QT_NO_CAST_FROM_BYTEARRAY QT_NO_KEYWORDS)
 
 add_library(gransyn_rules INTERFACE)
@@ -21,7 +23,7 @@ target_include_directories(gransyn_rules INTERFACE ${CMAKE_SOURCE_DIR})
 target_compile_options(gransyn_rules INTERFACE -Wall -Wextra -Werror -Wno-error=deprecated-declarations)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   # GCC 12 sees these where they are not, once it has inlined.
-  target_compile_options(gransyn_rules INTERFACE
+  target_compile_options(gransyn_rules INTERFACE -Winvalid-pch -Werror=invalid-pch
     -Wno-error=maybe-uninitialized -Wno-error=stringop-overflow -Wno-error=stringop-overread
     -Wno-error=array-bounds -Wno-error=restrict -Wno-error=null-dereference -Wno-error=free-nonheap-object)
 endif()
@@ -31,7 +33,7 @@ endif()
 set(house_header ${CMAKE_BINARY_DIR}/house/House.h)
 configure_file(${CMAKE_SOURCE_DIR}/cmake/House.h ${house_header} COPYONLY)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_BUILD_TYPE STREQUAL "Release")
-  set(house_flags -DQT_CORE_LIB -DQT_NO_DEBUG -DQT_NO_CAST_FROM_BYTEARRAY -DQT_NO_KEYWORDS -std=c++20 -fPIC -ffp-contract=off)
+  set(house_flags -DQT_CORE_LIB -DQT_NO_DEBUG -DQT_NO_CAST_FROM_BYTEARRAY -DQT_NO_KEYWORDS -std=c++20 -fPIC -ffp-contract=off -pthread)
   separate_arguments(release_flags UNIX_COMMAND "${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_RELEASE}")
   file(SHA256 ${CMAKE_SOURCE_DIR}/cmake/House.h house_sum)
   file(WRITE ${house_header}.gch.sum "${house_sum} ${CMAKE_CXX_COMPILER_VERSION} ${Qt6_VERSION} ${release_flags}")
@@ -43,7 +45,9 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_BUILD_TYPE STREQUAL "Release")
   add_custom_target(house_header DEPENDS ${house_header}.gch)
   add_dependencies(gransyn_rules house_header)
 endif()
-target_compile_options(gransyn_rules INTERFACE "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-include ${house_header}>")
+# A target of plain C++ sets WITHOUT_QT and does without it.
+target_compile_options(gransyn_rules INTERFACE
+  "$<$<AND:$<COMPILE_LANGUAGE:CXX>,$<NOT:$<BOOL:$<TARGET_PROPERTY:WITHOUT_QT>>>>:SHELL:-include ${house_header}>")
 
 # Sources lie flat in the room's folder; FOLDERS names subfolders that belong to the same library.
 function(gransyn_sources out)
