@@ -83,6 +83,7 @@ public:
             else if (xml_.kind != TXMLReader::Instruction)
                 begun();
         file_.problem = xml_.problem();
+        takeLayersAlong();
     }
 
 private:
@@ -99,11 +100,14 @@ private:
 
     void begun() {
         if (xml_.name == "gsy") {
+            file_.isPlan = true;
             oldKeys_ = attribute("version") == QLatin1String("1.00");
             file_.all = file_.all || attribute("ignore_changed_fields") == QLatin1String("1");
             Log(QStringLiteral("fastighet.xml, version: %1, Ignore_Changed_Fields: \"%2\"")
                     .arg(attribute("version"))
                     .arg(file_.all));
+        } else if (xml_.name == "information") {
+            file_.year = attribute("ar").toInt();
         } else if (xml_.name == "bestand") {
             beginStand();
         } else if (inStand_ && xml_.name == "text") {
@@ -119,6 +123,8 @@ private:
         if (xml_.name != "bestand" || !inStand_)
             return;
         inStand_ = false;
+        if (stand_.key.layer() != 0)
+            layers_.push_back({stand_.key, {begin_, xml_.to}});
         if (stand_.deleted)
             stand_.marks = {{begin_, xml_.to}};
         if (file_.all || !stand_.marks.empty())
@@ -145,6 +151,22 @@ private:
             stand_.marks.push_back({changed->from, changed->to});
         if (!stand_.deleted && (file_.all || (changed && !changed->value.isEmpty())))
             readValues(changed);
+    }
+
+    // Layers go with their deleted stand. Most of them carry no mark of their own.
+    void takeLayersAlong() {
+        std::vector<StandKey> gone;
+        for (const HandheldStand& stand : file_.stands)
+            if (stand.deleted && stand.key.layer() == 0)
+                gone.push_back(stand.key);
+        std::erase_if(file_.stands, [&](const HandheldStand& one) {
+            return one.key.layer() != 0 && std::any_of(gone.begin(), gone.end(),
+                                                       [&](const StandKey& stand) { return stand.sameStand(one.key); });
+        });
+        for (HandheldStand& stand : file_.stands)
+            for (const Layer& layer : layers_)
+                if (stand.deleted && stand.key.layer() == 0 && stand.key.sameStand(layer.key))
+                    stand.marks.push_back(layer.element);
     }
 
     void readValues(const TXMLReader::Attribute* changed) {
@@ -200,6 +222,11 @@ private:
     const FieldNames names_{Avd::definition()};
     const FieldGroups groups_;
     HandheldStand stand_;
+    struct Layer {
+        StandKey key;
+        HandheldStand::Bytes element;
+    };
+    std::vector<Layer> layers_; // all of the file
     qsizetype begin_ = 0;
     bool inStand_ = false, oldKeys_ = false;
 };
@@ -231,28 +258,31 @@ static QByteArray nameOf(const StandKey& key, QByteArrayView old) {
 
 QByteArray withoutMarks(const HandheldFile& file, const std::vector<size_t>& keeps,
                         const std::map<size_t, StandKey>& renamed) {
-    using Bytes = HandheldStand::Bytes;
+    struct Part {
+        HandheldStand::Bytes old;
+        QByteArray now;
+    };
     const QByteArrayView old = file.bytes;
+    std::vector<Part> parts;
+    for (size_t i = 0; i < file.stands.size(); ++i) {
+        const HandheldStand& stand = file.stands[i];
+        if (!std::binary_search(keeps.begin(), keeps.end(), i))
+            for (const HandheldStand::Bytes& mark : stand.marks)
+                parts.push_back({mark, {}});
+        if (const auto name = renamed.find(i); name != renamed.end())
+            parts.push_back(
+                {stand.name, nameOf(name->second, old.sliced(stand.name.from, stand.name.to - stand.name.from))});
+    }
+    std::sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) { return a.old.from < b.old.from; });
     QByteArray result;
     result.reserve(old.size());
     qsizetype at = 0;
-    const auto replace = [&](const Bytes& part, QByteArrayView now) {
-        result += old.sliced(at, part.from - at);
-        result += now;
-        at = part.to;
-    };
-    for (size_t i = 0; i < file.stands.size(); ++i) {
-        const HandheldStand& stand = file.stands[i];
-        std::vector<Bytes> parts =
-            std::binary_search(keeps.begin(), keeps.end(), i) ? std::vector<Bytes>() : stand.marks;
-        const auto name = renamed.find(i);
-        if (name != renamed.end())
-            parts.push_back(stand.name);
-        std::sort(parts.begin(), parts.end(), [](const Bytes& a, const Bytes& b) { return a.from < b.from; });
-        for (const Bytes& part : parts)
-            replace(part, name != renamed.end() && part.from == stand.name.from
-                              ? nameOf(name->second, old.sliced(part.from, part.to - part.from))
-                              : QByteArray());
+    for (const Part& part : parts) {
+        if (part.old.from < at)
+            continue; // a damaged file names a stand twice
+        result += old.sliced(at, part.old.from - at);
+        result += part.now;
+        at = part.old.to;
     }
     result += old.sliced(at);
     return result;

@@ -33,19 +33,21 @@ struct HandheldStand {
         qsizetype from = 0, to = 0;
     };
     Bytes name = {};               // in the file: the value of `objekt`
-    std::vector<Bytes> marks = {}; // the whole element of a deleted stand
+    std::vector<Bytes> marks = {}; // the whole elements of a deleted stand and its layers
 };
 
 struct HandheldFile {
     QByteArray bytes = {};
-    bool all = false; // everything counts as changed
+    bool isPlan = false; // whatever else may be called fastighet.xml
+    int year = 0;        // the plan year that it was made from; 0: it tells none
+    bool all = false;    // everything counts as changed
     std::vector<HandheldStand> stands = {};
     QStringList properties = {}; // whose stands there are, also unchanged ones: StandKey::propertyHead()
     QString problem = {};        // where the file is damaged; the stands before that place are sound
 };
 
-// `changesOnly`: stands without a change are left out, unless the file itself wants all. Nothing when the file cannot
-// be read at all: `error` has the system's words.
+// `changesOnly`: stands without a change are left out, unless the file itself wants all. A deleted stand stands for its
+// layers too. Nothing when the file cannot be read at all: `error` has the system's words.
 std::optional<HandheldFile> readFastighet(const QString& path, bool changesOnly, QString* error = nullptr);
 
 // The file as it goes back: without the marks of its stands, but for those that `keeps` names, and with new names for

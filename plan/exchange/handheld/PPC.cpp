@@ -1,10 +1,12 @@
 #include "plan/exchange/handheld/PPC.h"
 
+#include "common/records/Fast.h"
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/RunScope.h"
+#include "plan/data/property/Stands.h"
 #include "plan/exchange/handheld/Sending.h"
 #include "plan/exchange/handheld/SheetStamps.h"
 #include "plan/exchange/handheld/StandMerge.h"
@@ -123,6 +125,17 @@ bool mayReplace(Handheld& device, const QString& property, const QString& folder
                    .arg(work.join(QStringLiteral(", ")))) == Answer::Yes;
 }
 
+// A set is whole when its list of stamps is there; devices that an older version has filled have none either.
+bool hasHalfSet(Handheld& device, const QString& property) {
+    return device.hasFile(property, stands) && !device.hasFile(property, SheetStamps::fileName);
+}
+
+// What a killed sending has left of files that had no name yet.
+void removeLeftovers(Handheld& device, const QString& folder) {
+    for (const QString& file : device.files(folder, QStringLiteral("*.$$$;*.$$$~")))
+        device.removeFile(folder, file);
+}
+
 // What the map window holds is stored, and shown again at the end.
 struct SheetsStored {
     const bool done = standMap().releaseSheets();
@@ -165,22 +178,32 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         ShowError(QStringLiteral("Mappen %1 kan inte skapas i handdatorn.").arg(property));
         return false;
     }
+    removeLeftovers(device, here);
+    removeLeftovers(device, property);
+    const bool wasHalf = hasHalfSet(device, property);
     SheetStamps stamps;
-    for (const QString& sheet : Paths::find(folder, sheetMasks(property)))
-        stamps.set(Paths::nameOf(sheet), SheetStamps::of(sheet));
+    for (const QString& file : Paths::find(folder, sheetMasks(property)) + QStringList(standFile))
+        stamps.set(Paths::nameOf(file), SheetStamps::of(file));
     Sending sending(device, property);
-    if (!stamps.write(stampFile) ||
-        !sending.send(mapFiles(property, folder) + QStringList{stampFile, standFile, supportFile}))
+    if (!stamps.write(stampFile) || !sending.remove(SheetStamps::fileName) ||
+        !sending.send(mapFiles(property, folder) + QStringList{standFile, supportFile}))
         return false;
     if (!UpdateKartorLst(sending, property, plan.TableFAST.field(u"DRIVENHET").asText())) {
         ShowWarning(QStringLiteral("Kunde inte uppdatera \"kartor.lst\" i handdatorn!"));
         return false;
     }
+    if (!sending.send({stampFile}))
+        return false;
     sending.done();
     // The property's own: what has been drawn since is newer than they are.
     for (const QString& file : {standFile, supportFile})
         Files::copy(file, Paths::join(folder, Paths::nameOf(file)));
-    ShowInfo(property + QStringLiteral(" ligger nu klar att använda i handdatorn."));
+    QString text = property + QStringLiteral(" ligger nu klar att använda i handdatorn.");
+    if (plan.TableAVD.isFiltered())
+        text += QStringLiteral(" %1 av %2 bestånd (urvalet).").arg(AntalBestand(plan)).arg(plan.AvdAntal());
+    if (wasHalf)
+        text += QStringLiteral("\n\nEn tidigare sändning dit kan ha blivit avbruten. Nu är allt på plats.");
+    ShowInfo(text);
     return true;
 }
 
@@ -293,11 +316,47 @@ QString faultIn(const HandheldFile& file) {
 bool isOfProperty(const HandheldFile& file, const TDataModule1& plan) {
     if (file.properties.isEmpty() && !file.problem.isEmpty())
         ShowWarning(faultIn(file) + QStringLiteral("Inget bestånd kan läsas. Inget är ändrat."));
+    else if (!file.isPlan)
+        ShowError(QStringLiteral("fastighet.xml i handdatorn är ingen fastighet. Inget är ändrat."));
     else if (!file.properties.isEmpty() && !file.properties.contains(plan.PropertyKeyHead()))
         ShowError(QStringLiteral("fastighet.xml i handdatorn hör till en annan fastighet. Inget är ändrat."));
+    else if (const int year = plan.TableFAST.row<Fast>().YEAR; file.year != 0 && file.year != year)
+        ShowError(
+            QStringLiteral("Handdatorn har planen för %1, men här är den för %2 öppen. Öppna planåret %1 och hämta "
+                           "den dit. Inget är ändrat.")
+                .arg(file.year)
+                .arg(year));
     else
         return true;
     return false;
+}
+
+// Stands of the file that stay here as they are: the user is asked before the file takes back what has been done here
+// since. Nothing when the user has stopped it.
+std::optional<std::vector<size_t>> chooseStands(const HandheldFile& file, const SheetStamps& known,
+                                                TDataModule1& plan) {
+    const QString own = FastighetsFil(stands, plan.project()); // what was sent last, maybe to another device
+    const QString stamp = known.stamp(stands);
+    const auto sent = !stamp.isEmpty() && stamp == SheetStamps::of(own) ? readFastighet(own, false) : std::nullopt;
+    const auto clashes = findClashes(file, sent ? &*sent : nullptr, plan);
+    if (!clashes || clashes->stands.empty())
+        return clashes ? std::optional(clashes->stands) : std::nullopt;
+    QStringList done;
+    if (clashes->changed > 0)
+        done += QStringLiteral("%1 bestånd ändrade").arg(clashes->changed);
+    if (clashes->deleted > 0)
+        done += QStringLiteral("%1 borttagna").arg(clashes->deleted);
+    if (clashes->added > 0)
+        done += QStringLiteral("%1 nya med samma nummer som nya i handdatorn").arg(clashes->added);
+    const QString question =
+        sent ? QStringLiteral("Planen har ändrats här sedan den skickades till handdatorn: %1.\n\nVill du ersätta de "
+                              "bestånden med handdatorns?")
+                   .arg(done.join(QStringLiteral(", ")))
+             : QStringLiteral("Det går inte att se om planen har ändrats här sedan den skickades till den här "
+                              "handdatorn.\n\nVill du ersätta planens bestånd med handdatorns där de skiljer sig?");
+    return messages().ask(question + QStringLiteral(" Annars behålls de, och allt annat hämtas.")) == Answer::Yes
+               ? std::vector<size_t>()
+               : clashes->stands;
 }
 
 void tellProblems(const Merged& merged) {
@@ -340,14 +399,15 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
     for (const auto& [name, there] : sheets.there)
         if (there == SheetStamps::of(FastighetsFil(name, project)))
             stamps.set(name, there);
-    for (const QString& sheet : files)
-        stamps.set(Paths::nameOf(sheet), SheetStamps::of(sheet));
+    const bool written = Files::writeAll(own, withoutMarks(file, marked, newNames));
+    for (const QString& changed : files + QStringList(own))
+        stamps.set(Paths::nameOf(changed), SheetStamps::of(changed));
     const QTemporaryDir scratch;
     files += scratch.filePath(SheetStamps::fileName);
     stamps.write(files.last());
     files += own; // last: until it is there, the next import reads the same changes once more
     Sending sending(device, project.property.trimmed());
-    if (!Files::writeAll(own, withoutMarks(file, marked, newNames)) || !sending.send(files)) {
+    if (!written || !sending.send(files)) {
         ShowWarning(QStringLiteral("Ändringarna är inlästa här, men i handdatorn står de kvar som ändringar. Hämta dem "
                                    "en gång till när den tar emot filer."));
         return false;
@@ -364,6 +424,12 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
         ShowError(QStringLiteral("%1 finns inte i handdatorn.").arg(property));
         return false;
     }
+    if (hasHalfSet(device, property) &&
+        messages().ask(QStringLiteral("Den senaste sändningen till handdatorn blev avbruten, eller gjordes av en äldre "
+                                      "version: karta och bestånd där hör kanske inte ihop. Skicka fastigheten dit en "
+                                      "gång till, så blir det rätt.\n\nVill du ändå hämta det som finns där?")) !=
+            Answer::Yes)
+        return false;
     const Fetched fetched(folder);
     if (!CopyFilesFromCe(device, property, names, fetched))
         return false;
@@ -376,9 +442,11 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
     if (!isOfProperty(*file, plan))
         return false;
     const QDateTime sent = sheetsSent(folder);
-    const Sheets sheets = chooseSheets(fetched, names, folder, SheetStamps::on(device, property));
+    const SheetStamps known = SheetStamps::on(device, property);
+    const Sheets sheets = chooseSheets(fetched, names, folder, known);
+    const auto keeps = chooseStands(*file, known, plan);
     std::vector<Files::Lock> locks = locked(sheets.takes, folder);
-    const std::optional<Merged> merged = mergeStands(*file, plan);
+    const std::optional<Merged> merged = keeps ? mergeStands(*file, plan, *keeps) : std::nullopt;
     if (!merged) {
         messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
         return false;
@@ -393,7 +461,9 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
         for (const QString& name : sheets.takes + QStringList(stands))
             Files::setTime(Paths::join(folder, name), sent);
     if (done)
-        ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter."));
+        ShowInfo(
+            QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter.") +
+            (keeps->empty() ? QString() : QStringLiteral(" %1 bestånd är kvar som de var här.").arg(keeps->size())));
     messages().status(summary(*merged));
     return done;
 }

@@ -33,6 +33,23 @@ bool Sending::send(const QString& file, const QString& folder, const QString& na
     return true;
 }
 
+bool Sending::failed(const QString& name) {
+    ShowError(QStringLiteral("%1 kan inte kopieras till handdatorn. ").arg(name) +
+              (takeBack() ? QStringLiteral("Där är allt som förut.")
+                          : QStringLiteral("Den svarar inte, och där kan nu ligga både gamla och nya filer: "
+                                           "anslut den och gör om det.")));
+    return false;
+}
+
+bool Sending::remove(const QString& name) {
+    QString old;
+    if (!keepOld(folder_, name, old) || (!old.isEmpty() && !device_.removeFile(folder_, name)))
+        return failed(name);
+    if (!old.isEmpty())
+        sent_.push_back({folder_, name, old});
+    return true;
+}
+
 bool Sending::send(const QStringList& files) {
     LongRun run(QStringLiteral("Uppdaterar filer i handdatorn..."), files.size());
     for (const QString& file : files) {
@@ -40,13 +57,8 @@ bool Sending::send(const QStringList& files) {
         run.setText(name + QStringLiteral("..."));
         if (!run.step(0))
             return false;
-        if (QString old; !keepOld(folder_, name, old) || !send(file, folder_, name, old)) {
-            ShowError(QStringLiteral("%1 kan inte kopieras till handdatorn. ").arg(name) +
-                      (takeBack() ? QStringLiteral("Där är allt som förut.")
-                                  : QStringLiteral("Den svarar inte, och där kan nu ligga både gamla och nya filer: "
-                                                   "anslut den och gör om det.")));
-            return false;
-        }
+        if (QString old; !keepOld(folder_, name, old) || !send(file, folder_, name, old))
+            return failed(name);
         run.step();
     }
     return !run.cancelled();

@@ -21,12 +21,15 @@ public:
     bool send(const QStringList& files);
     // One file, to any folder. `old` comes from keepOld().
     bool send(const QString& file, const QString& folder, const QString& name, const QString& old);
+    // From the folder. False, after a message, when it stays there.
+    bool remove(const QString& name);
     // Fetches what is there under a name; `old` is empty when there is nothing. False when it cannot be fetched.
     bool keepOld(const QString& folder, const QString& name, QString& old);
     void done() { sent_.clear(); }
 
 private:
-    bool takeBack(); // false when the device does not let it
+    bool takeBack();                  // false when the device does not let it
+    bool failed(const QString& name); // takes all back and tells: false
     struct Sent {
         QString folder, name, old;
     };

@@ -6,8 +6,8 @@
 #include <QCryptographicHash>
 #include <QTemporaryDir>
 
-QString SheetStamps::of(const QString& sheet) {
-    const auto bytes = Files::readAll(sheet);
+QString SheetStamps::of(const QString& file) {
+    const auto bytes = Files::readAll(file);
     return bytes ? QString::fromLatin1(QCryptographicHash::hash(*bytes, QCryptographicHash::Sha1).toHex()) : QString();
 }
 

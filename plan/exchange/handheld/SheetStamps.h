@@ -1,5 +1,6 @@
-// What the property's sheets were like when a device and the plan last had the same ones. The list lies on the device:
-// several may have the property, and their clocks go as they like. So it is known who has drawn since.
+// What the property's sheets and its fastighet.xml were like when a device and the plan last had the same ones. The
+// list lies on the device: several may have the property, and their clocks go as they like. So it is known who has
+// changed what since. While a property is sent its list is gone: without one, a device may have a half set.
 #pragma once
 
 #include "plan/exchange/handheld/Handheld.h"
@@ -10,7 +11,7 @@ class SheetStamps {
 public:
     static inline const QString fileName = QStringLiteral("kartblad.lst"); // lines "ekba0101.kar;3f2a..."
 
-    static QString of(const QString& sheet); // of a file's bytes; empty when there is none
+    static QString of(const QString& file); // of its bytes; empty when there is none
     static SheetStamps on(Handheld& device, const QString& property);
 
     QString stamp(const QString& name) const; // empty: not known

@@ -15,6 +15,8 @@
 #include "platform/rtf/HtmlToRtf.h"
 #include "platform/rtf/Rtf.h"
 
+#include <QHash>
+#include <QSet>
 #include <algorithm>
 #include <cmath>
 
@@ -93,28 +95,50 @@ void spread(const Total& total, QByteArray& record) {
     }
 }
 
+// What a file changes in a stand: fields by their place, and these.
+enum { AllOfIt = -1, Number = -2, PastMeasures = -3, FirstText = -100 };
+struct Touched {
+    StandKey key; // in the register
+    bool isHere;
+    QSet<int> parts = {};
+};
+
 class Merge {
 public:
     Merge(const HandheldFile& file, TDataModule1& plan) : file_(file), plan_(plan), rows_(plan) {}
 
-    std::optional<Merged> run() {
-        LongRun progress(QStringLiteral("Uppdaterar beståndsuppgifter..."), qint64(file_.stands.size()));
-        for (size_t i = 0; i < file_.stands.size(); ++i) {
-            const qsizetype problems = done_.problems.size();
-            at_ = i;
-            merge(file_.stands[i]);
-            if (done_.problems.size() > problems)
-                done_.passedOver.push_back(i);
-            if (!progress.step())
-                return std::nullopt;
-        }
+    std::optional<Merged> run(const std::vector<size_t>& keeps) {
+        if (!mergeAll(keeps))
+            return std::nullopt;
         renumber();
         rows_.commit();
         return std::move(done_);
     }
+    // By their place in the file. Nothing is changed.
+    std::optional<std::map<size_t, Touched>> look() {
+        return mergeAll({}) ? std::optional(std::move(touched_)) : std::nullopt;
+    }
 
 private:
+    bool mergeAll(const std::vector<size_t>& keeps) {
+        LongRun progress(QStringLiteral("Uppdaterar beståndsuppgifter..."), qint64(file_.stands.size()));
+        for (size_t i = 0; i < file_.stands.size(); ++i) {
+            const qsizetype problems = done_.problems.size();
+            const bool stays = std::binary_search(keeps.begin(), keeps.end(), i);
+            at_ = i;
+            if (!stays)
+                merge(file_.stands[i]);
+            if (stays || done_.problems.size() > problems)
+                done_.passedOver.push_back(i);
+            if (!progress.step())
+                return false;
+        }
+        return true;
+    }
     void merge(const HandheldStand& stand);
+    void touch(const StandKey& key, bool isHere, int part) {
+        touched_.try_emplace(at_, Touched{key, isHere}).first->second.parts += part;
+    }
     void remove(const StandKey& key);
     std::optional<StandKey> find(const HandheldStand& stand);
     void renumber();
@@ -137,7 +161,7 @@ private:
     };
     std::vector<Renumbered> renumbered_;
     size_t at_ = 0;
-    std::optional<StandKey> gone_; // the stand that was deleted last, while its layers follow
+    std::map<size_t, Touched> touched_;
 };
 
 QString nameOf(const StandKey& key) { // begins a message
@@ -209,15 +233,11 @@ void Merge::remove(const StandKey& key) {
 
 void Merge::merge(const HandheldStand& stand) {
     const std::optional<StandKey> known = find(stand);
-    if (stand.key.layer() == 0)
-        gone_ = stand.deleted ? std::optional(stand.key) : std::nullopt;
     if (stand.deleted) {
         if (known)
-            remove(*known);
+            touch(*known, true, AllOfIt), remove(*known);
         return;
     }
-    if (gone_ && gone_->sameStand(stand.key))
-        return; // went with its stand
     if (stand.values.empty() && stand.texts.empty())
         return;
     if (!known && stand.values.empty())
@@ -234,17 +254,25 @@ void Merge::merge(const HandheldStand& stand) {
         if (type == measureComment && text.isEmpty() && !hasText(key, type))
             reinterpret_cast<Avd*>(record.data())->NOT.set({});
     bool changed = record != before;
+    if (!known)
+        touch(key, false, AllOfIt);
+    else if (changed)
+        for (const FieldDefinition& field : Avd::definition().fields)
+            if (memcmp(record.data() + field.offset, before.data() + field.offset, size_t(field.size)) != 0)
+                touch(key, true, field.offset);
     if (changed || !known)
         rows_.store(record);
     if (key != now)
-        renumbered_.push_back({{key, now}, at_}), changed = true;
+        touch(key, true, Number), renumbered_.push_back({{key, now}, at_}), changed = true;
     else if (known && key != stand.key && key != stand.key.with(StandKey::KOD, u"0"))
         done_.renamed.push_back({stand.key, key}), done_.newNames[at_] = key; // the map had not followed yet
     for (const auto& [type, text] : stand.texts)
-        changed = setText(stand, key, type, text) || changed;
+        if (setText(stand, key, type, text))
+            touch(key, known.has_value(), FirstText - type), changed = true;
     std::vector<qint64> taken;
     for (const PastMeasure& measure : stand.history)
-        changed = setMeasure(stand, key, measure, taken) || changed;
+        if (setMeasure(stand, key, measure, taken))
+            touch(key, known.has_value(), PastMeasures), changed = true;
     done_.added += !known;
     done_.changed += known && changed;
 }
@@ -384,6 +412,50 @@ bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const Pa
 
 } // namespace
 
-std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan) {
-    return Merge(file, plan).run();
+std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan, const std::vector<size_t>& keeps) {
+    return Merge(file, plan).run(keeps);
+}
+
+std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile* sent, TDataModule1& plan) {
+    const auto coming = Merge(file, plan).look();
+    if (!coming)
+        return std::nullopt;
+    Clashes clashes;
+    if (!sent) {
+        for (const auto& [stand, touched] : *coming)
+            if (touched.isHere || file.stands[stand].marks.empty()) // else it is a new one
+                clashes.stands.push_back(stand);
+        return clashes;
+    }
+    // What differs here from the file that went out, in the same stands.
+    QSet<StandKey> keys, sentKeys;
+    for (const auto& [stand, touched] : *coming)
+        keys << touched.key << file.stands[stand].key;
+    HandheldFile then{.isPlan = true, .all = true};
+    for (const HandheldStand& stand : sent->stands)
+        if (const StandKey now = numberNow(stand, stand.key); keys.contains(stand.key) || keys.contains(now)) {
+            sentKeys << stand.key << now;
+            then.stands.push_back(stand);
+            then.stands.back().deleted = false;
+        }
+    const auto differing = Merge(then, plan).look();
+    if (!differing)
+        return std::nullopt;
+    QHash<StandKey, QSet<int>> changed;
+    for (const auto& [stand, touched] : *differing)
+        changed[touched.key] = touched.parts;
+    for (const auto& [stand, touched] : *coming) {
+        const bool wasSent = sentKeys.contains(touched.key) || sentKeys.contains(file.stands[stand].key);
+        const QSet<int> here = changed.value(touched.key);
+        int* count = nullptr;
+        if (!touched.isHere)
+            count = wasSent ? &clashes.deleted : nullptr;
+        else if (!wasSent)
+            count = &clashes.added;
+        else if (here.intersects(touched.parts) || (!here.isEmpty() && touched.parts.contains(AllOfIt)))
+            count = &clashes.changed;
+        if (count)
+            ++*count, clashes.stands.push_back(stand);
+    }
+    return clashes;
 }

@@ -1,6 +1,7 @@
 // fastighet.xml goes out, is changed as a handheld changes it, and comes back.
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/exchange/handheld/StandMerge.h"
 #include "plan/exchange/xml/FplXmlExport.h"
@@ -172,6 +173,27 @@ TEST_F(HandheldMergeTest, NewAndDeletedStandsComeWithTheirNotes) {
     EXPECT_FALSE(sent.contains("_deleted_"));
     EXPECT_EQ(sent.count("<bestand "), xml.count("<bestand ") - 1);
     EXPECT_EQ(withoutMarks(back, {0, 1}), xml);
+}
+
+TEST_F(HandheldMergeTest, LayersLeaveTheDeviceWithTheirStand) {
+    stands().first();
+    const StandKey main = StandKey::of(stands().row<Avd>());
+    {
+        StandRows rows(plan());
+        for (const QString layer : {"1", "2"})
+            rows.store(rows.newStand(main.with(StandKey::AVDSKIKT, layer)));
+        rows.commit();
+    }
+    goOut();
+    const auto count = xml.count("<bestand ");
+    mark("1", "_deleted_=\"1\"");
+    xml.insert(xml.indexOf("<bestand ", standAt("1") + 1) + 9, "changed_fields=\"alder\" "); // a layer
+    const Merged merged = comeBack(true);
+    EXPECT_EQ(std::tuple(merged.deleted, merged.added, merged.changed), std::tuple(1, 0, 0));
+    EXPECT_FALSE(LocateAvd({"1", "1"}, plan()));
+    xml = withoutMarks(back, {});
+    EXPECT_EQ(xml.count("<bestand "), count - 3);
+    EXPECT_EQ(comeBack(false).added, 0);
 }
 
 TEST_F(HandheldMergeTest, PastMeasuresComeWithAllStandsAndOnlyOnce) {

@@ -3,6 +3,7 @@
 #include "maplib/project/FIOce.h"
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/MapKeys.h"
+#include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/exchange/handheld/PPC.h"
 #include "platform/base/Files.h"
@@ -272,11 +273,110 @@ TEST_F(HandheldTest, WhatIsNotThePropertysChangesNothing) {
     device.remove("Ekbacken/Ekba0000");
     const auto here = all(QDir(file("")));
     const QByteArray others = get("Ekbacken/fastighet.xml").replace("objekt=\"1;0;1;", "objekt=\"1;0;7;");
-    for (const QByteArray& bytes : {QByteArray(), QByteArray("\x01\x02 slump"), others}) {
+    const QByteArray lastYears = get("Ekbacken/fastighet.xml").replace(" ar=\"2024\"", " ar=\"2023\"");
+    for (const QByteArray& bytes :
+         {QByteArray(), QByteArray("\x01\x02 slump"), others, lastYears, QByteArray("<html><p>Logga in</p></html>")}) {
         put("Ekbacken/fastighet.xml", bytes);
         EXPECT_FALSE(comeBack(false));
         EXPECT_TRUE(says.last().endsWith("Inget är ändrat.")) << says.last().toStdString();
         EXPECT_TRUE(all(QDir(file(""))) == here);
         EXPECT_EQ(get("Ekbacken/fastighet.xml"), bytes);
     }
+}
+
+TEST_F(HandheldTest, WhatWasDoneHereSinceIsReplacedOnlyAfterAQuestion) {
+    const auto setAge = [&](const char* number, int years) {
+        ASSERT_TRUE(LocateAvd({"1", number}, plan()));
+        stands().edit();
+        stands().editRow<Avd>().ALDER = qint16(years);
+        stands().post();
+    };
+    const auto ages = [&](const char* number) {
+        return LocateAvd({"1", number}, plan()) ? int(stands().row<Avd>().ALDER) : -1;
+    };
+    const auto questions = [&] { return says.said().filter("Ask: ").join(u'|'); };
+    ASSERT_TRUE(goOut());
+    setAge("1", 31);
+    setAge("2", 32);
+    ASSERT_TRUE(LocateAvd({"1", "3"}, plan()));
+    stands().remove();
+    changeInForest("77"); // stand 1
+    const QByteArray changed = get("Ekbacken/fastighet.xml");
+
+    ASSERT_TRUE(comeBack());
+    EXPECT_TRUE(questions().contains(": 1 bestånd ändrade.")) << questions().toStdString();
+    EXPECT_EQ(ages("1"), 31);
+    EXPECT_TRUE(get("Ekbacken/fastighet.xml").contains("changed_fields")); // can be fetched another time
+    says.clear();
+    ASSERT_TRUE(comeBack(false));
+    EXPECT_TRUE(questions().contains(": 2 bestånd ändrade, 1 borttagna.")) << questions().toStdString();
+    EXPECT_EQ(ages("2"), 32);
+    EXPECT_EQ(ages("3"), -1);
+
+    // Another device has had the property since: nobody knows what this one got.
+    put("Ekbacken/kartblad.lst", get("Ekbacken/kartblad.lst").replace("fastighet.xml;", "fastighet.xml;0"));
+    put("Ekbacken/fastighet.xml", changed);
+    says.clear();
+    says.answer(Answer::Yes);
+    ASSERT_TRUE(comeBack());
+    EXPECT_TRUE(questions().contains("Det går inte att se")) << questions().toStdString();
+    EXPECT_EQ(ages("1"), 77);
+    EXPECT_EQ(ages("2"), 32);
+
+    says.clear(); // changed in the forest once more, and not here
+    changeInForest("78");
+    ASSERT_TRUE(comeBack());
+    EXPECT_EQ(questions().toStdString(), "");
+    EXPECT_EQ(ages("1"), 78);
+    says.answer(Answer::Yes);
+    ASSERT_TRUE(comeBack(false));
+    EXPECT_NE(ages("2"), 32);
+    EXPECT_NE(ages("3"), -1);
+}
+
+TEST_F(HandheldTest, TwoNewStandsWithOneNumberAreAskedFor) {
+    ASSERT_TRUE(goOut());
+    QByteArray xml = get("Ekbacken/fastighet.xml");
+    const qsizetype at = xml.indexOf("<bestand ");
+    QByteArray added = xml.mid(at, xml.indexOf("</bestand>", at) + 10 - at);
+    added.replace(";1;1;0;0;", ";1;901;0;0;").replace("avdnr=\"1\"", "avdnr=\"901\"");
+    put("Ekbacken/fastighet.xml", xml.insert(at, added.insert(9, "changed_fields=\"alder\" ")));
+    stands().first();
+    QByteArray row = stands().record().toByteArray();
+    StandKey::of(stands().row<Avd>()).with(StandKey::AVDNR, u"901").store(row.data());
+    reinterpret_cast<Avd*>(row.data())->ALDER = 9;
+    StandRows rows(plan());
+    rows.store(row);
+    rows.commit();
+    ASSERT_TRUE(comeBack());
+    EXPECT_TRUE(says.said().filter("Ask: ").join(u'|').contains(": 1 nya med samma nummer som nya i handdatorn."));
+    ASSERT_TRUE(LocateAvd({"1", "901"}, plan()));
+    EXPECT_EQ(stands().row<Avd>().ALDER, 9);
+}
+
+TEST_F(HandheldTest, ABrokenSendingIsKnownAndMendedByTheNext) {
+    ASSERT_TRUE(goOut());
+    stands().first();
+    stands().edit();
+    stands().editRow<Avd>().ALDER = 12;
+    stands().post();
+    fault = {.writesLeft = 1, .unplugged = true};
+    EXPECT_FALSE(goOut());
+    fault = {};
+    put("Ekbacken/fastighet.$$$~", "half");
+    EXPECT_FALSE(comeBack());
+    EXPECT_TRUE(says.last().startsWith("Ask: Den senaste sändningen")) << says.last().toStdString();
+    ASSERT_TRUE(goOut());
+    EXPECT_TRUE(says.last().endsWith("Nu är allt på plats.")) << says.last().toStdString();
+    EXPECT_FALSE(device.exists("Ekbacken/fastighet.$$$~"));
+    says.clear();
+    EXPECT_TRUE(comeBack());
+    EXPECT_EQ(says.said().filter("Ask: ").size(), 0);
+}
+
+TEST_F(HandheldTest, ASelectionIsNamedAsSuch) {
+    stands().setFilterText(QStringLiteral("ALDER > 100"));
+    stands().setFiltered(true);
+    ASSERT_TRUE(goOut());
+    EXPECT_TRUE(says.last().endsWith(" av 40 bestånd (urvalet).")) << says.last().toStdString();
 }
