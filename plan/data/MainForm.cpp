@@ -371,6 +371,12 @@ void TMainForm::MenuOppnaClick() {
     showStartPanel();
 }
 
+// What is being written in the stand window in front.
+void TMainForm::storeStand() {
+    if (Table* table = DBNavigator->table(); table && table->isEditing())
+        table->post();
+}
+
 void TMainForm::openProperty(const TActProjPara& property) {
     const TActProjPara before = activeProject();
     if (!Paths::folderExists(Paths::join(property.projectFolder, property.property))) {
@@ -381,6 +387,7 @@ void TMainForm::openProperty(const TActProjPara& property) {
         showStartPanel();
         return;
     }
+    storeStand();
     WaitCursor hourglass;
     activeProject() = property;
     if (mainHooks().startRegisters)
@@ -439,8 +446,7 @@ void TMainForm::startSideProgram(const QString& name) {
 }
 
 void TMainForm::printReports() {
-    if (Table* table = DBNavigator->table(); table && table->isEditing())
-        table->post();
+    storeStand();
     if (mainHooks().beforePrint)
         mainHooks().beforePrint();
     startSideProgram(QStringLiteral("rapskriv"));

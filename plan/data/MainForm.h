@@ -65,6 +65,7 @@ private:
     void refreshCommands();
     void showStartPanel();
     void openAtStart();
+    void storeStand();
     void startSideProgram(const QString& name);
     void closeEvent(QCloseEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;

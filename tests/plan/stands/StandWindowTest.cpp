@@ -514,6 +514,26 @@ TEST_F(StandWindowTest, EachWindowKeepsItsOwnProperty) {
     EXPECT_EQ(stand().DIAMTSL[0], 330);
 }
 
+TEST_F(StandWindowTest, AStandHasTheFiguresOfItsOwnCountyWhateverIsOpenedSince) {
+    QString error;
+    ASSERT_TRUE(PropertyMaker::create(
+        {.projectFolder = home->path(), .name = "Norrskog", .year = 2024, .title = "Norrskog 1:1", .county = 25},
+        &error));
+    window->MenuSparaClick();
+    const float yieldOfCounty = stand().BONITET;
+    ASSERT_GT(yieldOfCounty, 0);
+
+    type("EditALDER", "80");
+    TActProjPara other = activeProject();
+    other.property = "Norrskog";
+    main->openProperty(other);
+    ASSERT_NE(AktuelltAvdFonster(), window);
+    Table& first = window->stands();
+    first.refresh(); // stores what is still being written
+    EXPECT_EQ(first.row<Avd>().ALDER, 80);
+    EXPECT_EQ(first.row<Avd>().BONITET, yieldOfCounty);
+}
+
 TEST_F(StandWindowTest, TwoWindowsOnOnePropertyShowEachOthersChanges) {
     TActProjPara same = window->session().project;
     main->openProperty(same);
