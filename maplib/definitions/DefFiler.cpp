@@ -19,9 +19,14 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
+#include <QDir>
+
 namespace {
 
 struct DefinitionsState {
+    QString project; // the folder that LoadProject() has read
+    Files::Stamp projectStamp;
+    QStringList chain;
     std::array<QString, RivDefFile::names> settings;
     DefFiler::KartIniValues kartIni;
     StrokeFont font;
@@ -57,9 +62,31 @@ const SettingPlace& placeOf(DefFiler::Setting setting) {
     return places[0];
 }
 
+QString rivDefPath(const QString& folder) {
+    return Paths::join(folder, QStringLiteral("RIVDEF.DAT"));
+}
+
 std::optional<RivDefFile> readRivDef(const QString& folder) {
-    const auto bytes = Files::readAll(Paths::join(folder, QStringLiteral("RIVDEF.DAT")));
+    const auto bytes = Files::readAll(rivDefPath(folder));
     return bytes ? RivDefFile::read(*bytes) : std::nullopt;
+}
+
+// The project comes first and its base folder last, however the file names them.
+QStringList chainOf(const QString& folder, const RivDefFile& file) {
+    const QString program = Paths::programFolder();
+    const auto holdsSettings = [](const QString& project) {
+        return QDir(Paths::resolve(Paths::join(project, ProjUtil::settingsFolder))).isReadable();
+    };
+    QStringList chain{folder};
+    for (const QString& named : file.projects.mid(1))
+        chain += ProjUtil::FolderFrom(folder, named);
+    if (std::any_of(chain.begin(), chain.end(), [&](const QString& p) { return Paths::samePath(p, program); }))
+        return chain;
+    if (chain.size() > 1 && !holdsSettings(chain.last()))
+        chain.last() = program;
+    else
+        chain.insert(1, program); // a base folder of its own keeps its place
+    return chain;
 }
 
 // The settings folder of a level.
@@ -77,10 +104,28 @@ bool mapIsSet() {
 
 } // namespace
 
+bool DefFiler::LoadProject(const QString& folder) {
+    DefinitionsState& known = state();
+    const Files::Stamp stamp = Files::Stamp::of(Paths::resolve(rivDefPath(folder)));
+    if (known.project != folder || known.projectStamp != stamp) {
+        known.project.clear();
+        const auto def = readRivDef(folder);
+        if (!def)
+            return false;
+        ProjUtil::ProjectLevels() = known.chain = chainOf(folder, *def);
+        if (!LoadRivDef(folder))
+            return false;
+        known.project = folder;
+        known.projectStamp = stamp;
+    }
+    ProjUtil::ProjectLevels() = known.chain;
+    return true;
+}
+
 QString DefFiler::DefinitionsFolder() {
     const auto& project = ProjUtil::ActiveProject();
-    const bool own =
-        ProjUtil::ProjectLevelCount() > 0 && !Paths::samePath(project.startFolder, ProjUtil::LastProjectFolder());
+    const bool own = project.projectFolder != state().project && ProjUtil::ProjectLevelCount() > 0 &&
+                     !Paths::samePath(project.startFolder, ProjUtil::LastProjectFolder());
     return own ? project.startFolder : project.projectFolder;
 }
 

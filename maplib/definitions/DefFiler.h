@@ -36,6 +36,10 @@ struct KartIniValues {
     QStringList locks;             // what follows "Sparr...=": "0103 L1-5", sheets and codes closed for input
 };
 
+// RIVDEF.DAT of a project's folder and the chain of folders that it names, unless this session has them as they are.
+// The program folder in use always belongs to the chain, in place of a base folder that is gone or can't be read:
+// projects are moved, and opened by others. False without a message when the file can't be read, after one about fonts.
+bool LoadProject(const QString& folder);
 QString DefinitionsFolder(); // where RIVDEF.DAT is read from when no folder is given
 // False, without a message, when the file cannot be read. With fonts it also loads the stroke font and symbol library.
 bool LoadRivDef(const QString& folder = {}, bool withFonts = true);

@@ -236,10 +236,9 @@ QImage MapPicture::wait() {
 static bool load(const MapPicture::Request& request, QString* error) {
     ProjUtil::ActiveProject().startFolder = ProjUtil::ActiveProject().projectFolder = request.projectFolder;
     ProjUtil::ActiveProject().mapName = request.map;
-    ProjUtil::ProjectLevels() = {request.projectFolder};
     *error = QStringLiteral("%1 går inte att öppna").arg(request.map);
     if (!Paths::fileExists(Paths::join(ProjUtil::MapFolder(), QStringLiteral("KART.INI"))) ||
-        !DefFiler::LoadSheetIndex() || !DefFiler::LoadDefinitions())
+        !DefFiler::LoadProject(request.projectFolder) || !DefFiler::LoadSheetIndex() || !DefFiler::LoadManerForMap())
         return false;
     DefFiler::LoadAttributeDefsForMap();
     LagraKod::SetupAttributeCodes(' ', QStringLiteral("*"));

@@ -92,8 +92,9 @@ TFormNyFastighet::TFormNyFastighet(const QString& projectFolder) {
     buttons->button(QDialogButtonBox::Close)->setAutoDefault(false);
     column->addWidget(buttons);
     const auto follow = [this, make] {
-        make->setEnabled(!EditProjekt->text().trimmed().isEmpty() && !EditNamn->text().trimmed().isEmpty() &&
-                         ComboBoxLan->currentData().toInt() > 0);
+        const bool projectOnly = EditNamn->text().trimmed().isEmpty();
+        make->setEnabled(!EditProjekt->text().trimmed().isEmpty() &&
+                         (projectOnly || ComboBoxLan->currentData().toInt() > 0));
     };
     connect(EditProjekt, &QLineEdit::textChanged, this, follow);
     connect(EditNamn, &QLineEdit::textChanged, this, follow);
@@ -112,9 +113,16 @@ void TFormNyFastighet::chooseFolder() {
 }
 
 void TFormNyFastighet::create() {
-    const QString name = EditNamn->text().trimmed();
+    const QString name = EditNamn->text().trimmed(), project = EditProjekt->text().trimmed();
     QString error;
-    if (!PropertyMaker::create({.projectFolder = EditProjekt->text().trimmed(),
+    if (name.isEmpty()) {
+        if (PropertyMaker::createProject(Paths::resolve(project), &error))
+            messages().info(QStringLiteral("Projektet %1 finns nu att välja med Arkiv, Öppna fastighet.").arg(project));
+        else
+            messages().error(error);
+        return;
+    }
+    if (!PropertyMaker::create({.projectFolder = project,
                                 .name = name,
                                 .year = EditAr->value(),
                                 .title = EditBeteckning->text().trimmed(),

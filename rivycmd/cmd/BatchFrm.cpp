@@ -28,7 +28,7 @@ QString activeSheetFile() {
 
 void BatchFrm::RunBatch(const QString& spec, const QStringList& arguments) {
     BatchRun run(spec, arguments);
-    if (DefFiler::LoadRivDef())
+    if (DefFiler::LoadProject(ProjUtil::ActiveProject().projectFolder))
         run.execute();
     else
         ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));

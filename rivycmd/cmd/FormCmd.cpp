@@ -1,6 +1,6 @@
 #include "rivycmd/cmd/FormCmd.h"
 
-#include "maplib/definitions/RivDef.h"
+#include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
@@ -16,17 +16,21 @@ namespace FormCmd {
 
 namespace {
 
-const QString startFile = QStringLiteral("RIVYSTAR.INI"), definitions = QStringLiteral("RIVDEF.DAT");
-
 QString ownLog() {
     return Paths::join(Paths::programFolder(), QStringLiteral("RivyCmd.log"));
 }
 
 bool findProject() {
-    const QString path = Paths::join(Paths::startFolder(), startFile);
-    if (Paths::fileExists(path))
-        return ProjUtil::LoadStartSettings(path) && LoadProjectPaths(ProjUtil::ActiveProject().projectFolder);
+    const QString path = Paths::join(Paths::startFolder(), QStringLiteral("RIVYSTAR.INI"));
     auto& project = ProjUtil::ActiveProject();
+    if (Paths::fileExists(path)) {
+        if (!ProjUtil::LoadStartSettings(path))
+            return false;
+        const QString definitions = Paths::join(project.projectFolder, QStringLiteral("RIVDEF.DAT"));
+        if (!Paths::fileExists(definitions))
+            messages().error(QStringLiteral("Filen %1 saknas.").arg(definitions));
+        return DefFiler::LoadProject(project.projectFolder);
+    }
     project = {};
     project.startFolder = project.projectFolder = Paths::programFolder();
     ProjUtil::ProjectLevels() = {project.projectFolder};
@@ -83,21 +87,6 @@ int RunJob(const QStringList& arguments, const Refused& refused) {
     }
     Files::remove(Paths::join(ProjUtil::ActiveProject().startFolder, QStringLiteral("RivyCmd.run")));
     return !run.errorText.isEmpty() ? Error : !run.warningText.isEmpty() ? Warning : Fine;
-}
-
-bool LoadProjectPaths(const QString& folder) {
-    QStringList& levels = ProjUtil::ProjectLevels();
-    levels.clear();
-    const QString path = Paths::join(folder, definitions);
-    const auto bytes = Files::readAll(path);
-    if (!bytes) {
-        messages().error(QStringLiteral("Filen %1 saknas.").arg(path));
-        return false;
-    }
-    if (const auto file = RivDefFile::read(*bytes))
-        for (const QString& project : file->projects)
-            levels += ProjUtil::FolderFrom(folder, project);
-    return !levels.isEmpty();
 }
 
 QString FirstMapName() {

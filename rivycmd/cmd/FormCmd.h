@@ -15,8 +15,7 @@ enum ExitCode { Fine = 0, Error = 1, Warning = 2 };
 using Refused = std::function<void(const QString& problem, const QString& state)>;
 int RunJob(const QStringList& arguments, const Refused& refused = {});
 
-bool LoadProjectPaths(const QString& folder); // the project chain, from the folder's RIVDEF.DAT
-QString FirstMapName();                       // of the project's list of maps; empty without one
+QString FirstMapName(); // of the project's list of maps; empty without one
 
 } // namespace FormCmd
 

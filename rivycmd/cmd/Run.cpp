@@ -108,7 +108,7 @@ bool Run::findMap(TDelbladUrval& sheets) {
     sheets.kind = TDelbladUrval::Current;
     sheets.fromRow = sheets.toRow = sheet->row;
     sheets.fromColumn = sheets.toColumn = sheet->column;
-    if (!RivWUtil::IsOpenMap(ProjUtil::SheetFileName(sheet->row, sheet->column)) && !DefFiler::LoadRivDef()) {
+    if (!DefFiler::LoadProject(project.projectFolder)) {
         KommTolk::ReportError(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
         return false;
     }

@@ -21,21 +21,6 @@ QString inProgramFolder(const QString& name) {
     return Paths::join(Paths::programFolder(), name);
 }
 
-// The job reads the project's definitions: scripts are found when these name the program folder.
-bool projectKnowsScripts(const TActProjPara& property) {
-    const QString file = Paths::join(property.projectFolder, definitions);
-    const auto bytes = Files::readAll(file);
-    const auto read = bytes ? RivDefFile::read(*bytes) : std::nullopt;
-    if (read)
-        for (const QString& project : read->projects)
-            if (ProjUtil::SameFolder(ProjUtil::FolderFrom(property.projectFolder, project), Paths::programFolder()))
-                return true;
-    ShowError(read ? QStringLiteral("Projektet %1 hör inte till %2, där kartprogrammets inställningar finns.")
-                         .arg(property.projectFolder, Paths::programFolder())
-                   : QStringLiteral("Filen %1 saknas eller kan inte läsas.").arg(file));
-    return false;
-}
-
 bool show(const MapJob::Result& result) {
     for (const QString& line : result.page)
         Log(line);
@@ -76,8 +61,12 @@ bool RunScript(const QString& script, const QString& parameters, const TActProjP
             QStringLiteral("Avsnittet [%1] saknas i %2.").arg(script, inProgramFolder(QStringLiteral("impexp.map"))));
         return false;
     }
-    if (!projectKnowsScripts(property) ||
-        !WriteStartIni(script == createMap ? mapTemplate : property.property, property))
+    const QString project = Paths::join(property.projectFolder, definitions);
+    if (const auto bytes = Files::readAll(project); !bytes || !RivDefFile::read(*bytes)) {
+        ShowError(QStringLiteral("Filen %1 saknas eller kan inte läsas.").arg(project));
+        return false;
+    }
+    if (!WriteStartIni(script == createMap ? mapTemplate : property.property, property))
         return false;
     const SheetsAside aside;
     if (!aside)

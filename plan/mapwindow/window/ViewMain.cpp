@@ -2,7 +2,6 @@
 
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/LagraKod.h"
-#include "maplib/definitions/RivDef.h"
 #include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
@@ -311,27 +310,14 @@ bool TVIEWFORM::LoadDefinitions(bool definitions, bool symbology) {
         setPresent(false);
         return false;
     }
-    definitions = definitions || !definitionsRead_;
     setStatus(1, QStringLiteral("Definitions filerna läses in"));
     ProjectState& project = ProjUtil::state();
     project.active.startFolder = project.active.projectFolder = property_.projectFolder;
     project.active.mapName = property_.property;
     project.active.sheet = property_.sheet;
-    if (definitions) {
-        definitionsRead_ = false;
-        const auto bytes = Files::readAll(Paths::join(property_.projectFolder, QStringLiteral("RIVDEF.DAT")));
-        const auto file = bytes ? RivDefFile::read(*bytes) : std::nullopt;
-        project.levels.clear();
-        if (file)
-            for (const QString& folder : file->projects)
-                project.levels += ProjUtil::FolderFrom(property_.projectFolder, folder);
-        if (project.levels.isEmpty())
-            project.levels = {property_.projectFolder};
-        if (!file || !DefFiler::LoadRivDef(property_.projectFolder)) {
-            refuse(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
-            return false;
-        }
-        definitionsRead_ = true;
+    if (!DefFiler::LoadProject(property_.projectFolder)) {
+        refuse(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
+        return false;
     }
     if ((definitions || symbology) && !DefFiler::LoadManerForMap()) {
         refuse(QStringLiteral("Fel vid inläsning av manérfilen."));

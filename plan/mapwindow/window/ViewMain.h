@@ -156,7 +156,7 @@ private:
     bool toolKey(int key);
 
     TActProjPara property_;
-    bool present_ = false, definitionsRead_ = false, areas_ = true;
+    bool present_ = false, areas_ = true;
     QStringList sheets_; // DELBLAD.LST
 
     Graf graf_;

@@ -1,14 +1,15 @@
 #include "maplib/MapSession.h"
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/definitions/RivDef.h"
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
 #include "tests/support/Print.h"
+#include "tests/support/TestSupport.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -107,6 +108,30 @@ TEST_F(Definitions, AnIndexThatDoesNotFitOrIsOlderIsNotWritten) {
     EXPECT_TRUE(RivData::map().oldIndex);
     EXPECT_FALSE(DefFiler::SaveSheetIndex());
     EXPECT_EQ(Files::readAll(path)->size(), 16);
+}
+
+// Projects are moved, and opened by others: the file then names folders that aren't there.
+TEST_F(Definitions, TheProgramFolderInUseAlwaysBelongsToAProject) {
+    const auto programs = TestSupport::copyOfInstallation();
+    const QString program = programs->path(), own = folder_.path(), base = own + QStringLiteral("/bas");
+    ASSERT_TRUE(Files::makeFolder(base + QStringLiteral("/RITVY.UBE")));
+    auto def = *RivDefFile::read(*Files::readAll(program + QStringLiteral("/RIVDEF.DAT")));
+    const struct {
+        QStringList named, chain;
+    } cases[] = {{{".", program}, {own, program}},
+                 {{".", "/borta"}, {own, program}},
+                 {{"/borta/Planer", "/borta"}, {own, program}},
+                 {{"."}, {own, program}},
+                 {{".", "./bas"}, {own, program, base}}, // a base folder of its own stays what "R" means
+                 {{".", "./bas", "/borta"}, {own, base, program}}};
+    for (const auto& [named, chain] : cases) {
+        def.projects = named;
+        rivDef(def);
+        EXPECT_EQ(DefFiler::LoadProject(own), chain.last() == program) << named.join(u' ').toStdString(); // fonts
+        EXPECT_EQ(ProjUtil::ProjectLevels(), chain);
+    }
+    ASSERT_TRUE(Files::remove(own + QStringLiteral("/RIVDEF.DAT")));
+    EXPECT_FALSE(DefFiler::LoadProject(own));
 }
 
 TEST_F(Definitions, RivDefLiesAsTheBridgePatchesIt) {

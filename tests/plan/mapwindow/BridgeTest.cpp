@@ -130,6 +130,22 @@ TEST_F(Bridge, ANewPropertyGetsAMapWhereverItsProjectLies) {
     }
 }
 
+// Made by another user, whose program folder this one does not see.
+TEST_F(Bridge, AProjectOfAnotherInstallationHasItsExports) {
+    const QString project = path(QStringLiteral("Planer"));
+    QString error;
+    ASSERT_TRUE(PropertyMaker::createProject(project, &error)) << error.toStdString();
+    const QString file = project + QStringLiteral("/RIVDEF.DAT");
+    auto def = *RivDefFile::read(*Files::readAll(file));
+    def.projects = {QStringLiteral("."), QStringLiteral("/home/anna/gransyn")};
+    ASSERT_TRUE(Files::writeAll(file, def.write()));
+    ASSERT_TRUE(Files::rename(path(QStringLiteral("Ekbacken")), project + QStringLiteral("/Ekbacken")));
+    EXPECT_TRUE(
+        rivysupport::RunImportScript(QStringLiteral("E_Mapinfo.ins"), property(project, QStringLiteral("Ekbacken"))))
+        << said_.last().toStdString();
+    EXPECT_FALSE(Paths::find(project + QStringLiteral("/EXPOFILE/Ekbacken"), QStringLiteral("avd.mid")).isEmpty());
+}
+
 TEST_F(Bridge, ADefinitionsFileGetsItsFolder) {
     const QString file = path(QStringLiteral("RIVDEF.DAT")), folder = QStringLiteral("/annan mapp");
     const QByteArray before = *Files::readAll(file);
