@@ -33,7 +33,7 @@ void saveIndex(const Place& place, const QString& map, PointD northWest, int wid
 
 } // namespace
 
-// The sample map lies here as kardump writes it; convert.py made it. New maps take their settings from KV_MALL.
+// The sample map lies here as kardump writes it. New maps take their settings from KV_MALL.
 void Steps::maps(const Place& place) {
     const QString property = place.property();
     QFile file(place.from(QStringLiteral("sample/%1.txt").arg(property)));

@@ -52,8 +52,7 @@ QString Library::planFile(const QString& name) const {
     return Paths::resolve(Paths::join(planFolder_, name));
 }
 
-// ---- places and code registers
-// ----------------------------------------------------------------------------------------
+// ---- places and code registers ----
 
 RegisterStatus Library::setPaths(const QString& programFolder, const QString& projectFolder, const QString& property,
                                  const QString& standFile) {

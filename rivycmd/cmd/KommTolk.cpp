@@ -38,8 +38,6 @@ void ReportError(const QString& text) {
         return;
     }
     run.errorText = text;
-    if (run.onError)
-        run.onError(text);
     Say(QStringLiteral("FEL: ") + text);
 }
 

@@ -27,7 +27,7 @@ RunState& runState() {
     return state;
 }
 
-NestedRun::NestedRun(RunReport* page) : before_(runState().para), onError_(runState().onError) {
+NestedRun::NestedRun(RunReport* page) : before_(runState().para) {
     runState().para.interactive = false;
     runState().para.copyTo = page;
 }
@@ -36,5 +36,4 @@ NestedRun::~NestedRun() {
     const int counter = runState().para.runCounter;
     runState().para = before_;
     runState().para.runCounter = counter;
-    runState().onError = onError_;
 }

@@ -37,7 +37,6 @@ struct TKommTolkPara {
 struct RunState {
     TKommTolkPara para;
     QString errorText, warningText;                   // the first of the process: exit code 1, 2
-    std::function<void(const QString& text)> onError; // told of every reported error
     std::function<void(const QString& line)> output;  // gets the outermost run's page as it grows
     QStringList written;                              // files that runs have written, in order
     bool mapCreated = false;                          // the project's list of maps must be made anew
@@ -56,5 +55,4 @@ public:
 
 private:
     TKommTolkPara before_;
-    std::function<void(const QString&)> onError_;
 };

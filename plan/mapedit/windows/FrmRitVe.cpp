@@ -571,10 +571,6 @@ bool TFormRitaVerktyg::ExecuteCommand(const QString& word, int code) {
     if (!choice)
         return false;
     finish();
-    if (!Passes::find(choice->kind, choice->function)) {
-        Meny::ShowError(QStringLiteral("Funktionen finns inte i den här versionen."));
-        return true;
-    }
     if (Codes::valid(choice->kind, code))
         toolState().code(choice->kind) = code;
     chooseFunction(choice->kind, choice->function);
