@@ -45,9 +45,10 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_BUILD_TYPE STREQUAL "Release")
   add_custom_target(house_header DEPENDS ${house_header}.gch)
   add_dependencies(gransyn_rules house_header)
 endif()
-# A target of plain C++ sets WITHOUT_QT and does without it.
+# Plain C++ does without it.
+set(uses_qt "$<IN_LIST:QT_CORE_LIB,$<TARGET_PROPERTY:COMPILE_DEFINITIONS>>")
 target_compile_options(gransyn_rules INTERFACE
-  "$<$<AND:$<COMPILE_LANGUAGE:CXX>,$<NOT:$<BOOL:$<TARGET_PROPERTY:WITHOUT_QT>>>>:SHELL:-include ${house_header}>")
+  "$<$<AND:$<COMPILE_LANGUAGE:CXX>,${uses_qt}>:SHELL:-include ${house_header}>")
 
 # Sources lie flat in the room's folder; FOLDERS names subfolders that belong to the same library.
 function(gransyn_sources out)
