@@ -6,6 +6,7 @@
 #include "platform/base/Text.h"
 
 #include <QFileInfo>
+#include <QStringDecoder>
 
 namespace {
 
@@ -14,16 +15,23 @@ QString oneLine(QString text) {
     return text.replace(u'\r', u' ').replace(u'\n', u' ').trimmed();
 }
 
+QStringList linesOf(QByteArrayView bytes, CIni::Encoding encoding) {
+    if (bytes.endsWith('\x1A')) // the end mark of old text files
+        bytes.chop(1);
+    QStringDecoder utf8(QStringDecoder::Utf8);
+    const QString text = encoding == CIni::Utf8 ? QString(utf8(bytes)) : QString();
+    return Text::splitLines(encoding == CIni::Utf8 && !utf8.hasError() ? text : Text::decode(bytes));
+}
+
 } // namespace
 
-CIni::CIni(const QString& path) : path_(path.isEmpty() ? path : Paths::resolve(path)) {
+CIni::CIni(const QString& path, Encoding encoding)
+    : path_(path.isEmpty() ? path : Paths::resolve(path)), encoding_(encoding) {
     if (path_.isEmpty() || !QFileInfo::exists(path_))
         return;
-    const Text::Lines file = Text::readLines(path_);
-    if (!file.ok)
-        unreadable_ = file.error;
+    const auto bytes = Files::readAll(path_, &unreadable_);
     QString section;
-    for (const QString& text : file.lines) {
+    for (const QString& text : linesOf(bytes.value_or(QByteArray()), encoding)) {
         Line line;
         const QString bare = text.trimmed();
         const qsizetype equals = text.indexOf(u'=');
@@ -150,11 +158,10 @@ bool CIni::save(QString* error) {
             *error = unreadable_;
         return false;
     }
-    QStringList lines;
-    lines.reserve(qsizetype(lines_.size()));
+    QByteArray bytes;
     for (const Line& line : lines_)
-        lines += line.text;
-    if (!Text::writeLines(path_, lines, Text::CodePage::Ansi1252, error))
+        bytes += (encoding_ == Utf8 ? line.text.toUtf8() : Text::encode(line.text)) + "\r\n";
+    if (!Files::writeAll(path_, bytes, error))
         return false;
     changed_ = false;
     return true;

@@ -1,6 +1,6 @@
-// Ini files in code page 1252. Sections, keys, comments and lines that are not ours keep their place and spelling;
-// names are found whatever their case, the exact one first. The file is written (atomically) only when something
-// changed.
+// Ini files in code page 1252, or, where people write in them with an editor, in UTF-8. Sections, keys, comments and
+// lines that are not ours keep their place and spelling; names are found whatever their case, the exact one first. The
+// file is written (atomically) only when something changed.
 #pragma once
 
 #include <QString>
@@ -9,9 +9,10 @@
 
 class CIni {
 public:
+    enum Encoding { Ansi, Utf8 }; // Utf8: what is no valid UTF-8 is read as 1252, and written as UTF-8 from then on
     CIni() = default;
-    explicit CIni(const QString& path); // a missing file gives an empty object
-    ~CIni();                            // saves when changed
+    explicit CIni(const QString& path, Encoding encoding = Ansi); // a missing file gives an empty object
+    ~CIni();                                                      // saves when changed
     CIni(const CIni&) = delete;
     CIni& operator=(const CIni&) = delete;
 
@@ -40,6 +41,7 @@ private:
     int find(const QString& section, const QString& key) const;
     static QString valueOf(const Line& line);
     QString path_;
+    Encoding encoding_ = Ansi;
     std::vector<Line> lines_;
     QString unreadable_; // why the file could not be read; it is never written then
     bool changed_ = false;

@@ -66,7 +66,7 @@ const CIni& current(Store& s) {
         s.path = defaultFile();
     const Stamp now = stampOf(s.path);
     if (!s.ini || !(now == s.stamp)) {
-        s.ini = std::make_unique<CIni>(s.path);
+        s.ini = std::make_unique<CIni>(s.path, CIni::Utf8);
         s.stamp = now;
     }
     return *s.ini;
@@ -127,7 +127,7 @@ void change(const std::function<void(CIni&)>& edit) {
         }
         QThread::msleep(2);
     }
-    CIni ini(s.path);
+    CIni ini(s.path, CIni::Utf8);
     edit(ini);
     s.written = ini.save();
     if (!s.written)

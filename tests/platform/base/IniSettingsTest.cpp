@@ -37,6 +37,18 @@ TEST_F(IniTest, OnlyTheChangedLineChanges) {
                                  "ny=\xF6  [x]\r\n\r\n[\xD6rter/gr\xE4s]\r\nx=a=b\r\n[Sist]\r\nk=v\r\n"));
 }
 
+TEST_F(IniTest, WhatPeopleEditIsUtf8) {
+    for (const QByteArray& old : {QByteArray("[a]\r\nk=Sk\xC3\xA5ne\r\n"),
+                                  QByteArray("\xEF\xBB\xBF[a]\nk=Sk\xC3\xA5ne"), QByteArray("[a]\r\nk=Sk\xE5ne\r\n")}) {
+        put(old);
+        CIni ini(path, CIni::Utf8);
+        EXPECT_EQ(ini.value(s("a"), s("k")), s("Skåne"));
+        ini.setValue(s("a"), s("n"), s("Växjö"));
+        EXPECT_TRUE(ini.save());
+        EXPECT_EQ(text(), QByteArray("[a]\r\nk=Sk\xC3\xA5ne\r\nn=V\xC3\xA4xj\xC3\xB6\r\n"));
+    }
+}
+
 TEST_F(IniTest, NothingIsWrittenWithoutAChange) {
     put("[a]\nk=1\n");
     {
