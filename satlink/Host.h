@@ -17,13 +17,18 @@ inline uintptr_t handle(const QWidget* window) {
 inline int showSettings(const QWidget* window) {
     return ShowSettings(handle(window));
 }
-// Kinds as in GetGpsInfo; empty after a failure.
-inline QString info(int kind) {
+template <class Call> QString textOf(Call call) {
     QByteArray buffer(4096, '\0');
     char* text = buffer.data();
     int length = int(buffer.size());
-    return GetGpsInfo(static_cast<unsigned char>(kind), &text, &length) == SatlinkOk ? QString::fromUtf8(text, length)
-                                                                                     : QString();
+    return call(&text, &length) == SatlinkOk ? QString::fromUtf8(text, length) : QString();
+}
+// Kinds as in GetGpsInfo; empty after a failure.
+inline QString info(int kind) {
+    return textOf([&](char** text, int* length) { return GetGpsInfo(static_cast<unsigned char>(kind), text, length); });
+}
+inline QString failure() {
+    return textOf(GetFailure);
 }
 
 // Both return a SatlinkStatus.

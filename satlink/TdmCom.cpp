@@ -109,6 +109,7 @@ int TdmCom::ApplySettings() {
         receiver_.reset();
         readSettings();
     } catch (const std::exception& error) {
+        failure = QString::fromUtf8(error.what());
         std::fprintf(stderr, "satlink: %s\n", error.what());
         return SatlinkSettings;
     }
@@ -121,14 +122,14 @@ bool TdmCom::openPort() {
     if (line_)
         return true;
     needApplication();
-    QString error;
-    line_ = SerialLine::open(settings_, &error);
+    line_ = SerialLine::open(settings_, &failure);
     if (!line_) {
-        std::fprintf(stderr, "satlink: %s\n", qUtf8Printable(error));
+        std::fprintf(stderr, "satlink: %s\n", qUtf8Printable(failure));
         return false;
     }
     line_->received = [this](QByteArrayView bytes) { received(bytes); };
     line_->lost = [this](const QString& text) {
+        failure = text;
         std::fprintf(stderr, "satlink: %s\n", qUtf8Printable(text));
         abortAll();
     };
@@ -176,6 +177,7 @@ bool TdmCom::setBaud(int baud) {
 }
 
 void TdmCom::received(QByteArrayView bytes) {
+    heard_ = true;
     if (receiver_)
         receiver_->DataReceived(bytes);
     if (loop_)
@@ -208,9 +210,12 @@ int TdmCom::run(const Transfer& transfer) {
     if (!receiver_)
         return SatlinkNoReceiver;
     const QScopedValueRollback<bool> transferring(transferring_, true);
+    failure.clear();
+    heard_ = false;
     if (!openPort())
         return transfer.portFailure;
 
+    bool stopped = false; // by the user
     GpsProgress progress;
     std::unique_ptr<TfrmPgBar> window;
     if (transfer.owner && qobject_cast<QApplication*>(QCoreApplication::instance())) {
@@ -218,7 +223,7 @@ int TdmCom::run(const Transfer& transfer) {
         if (transfer.caption)
             window->setWindowTitle(Settings::text(satlinkKey("Lang"), QString::fromLatin1(transfer.caption),
                                                   QString::fromLatin1(transfer.usualCaption)));
-        window->stopped = [this] { abort(); };
+        window->stopped = [&] { stopped = true, abort(); };
         progress = {[&](int count) { window->ProgressStart(count); }, [&] { window->ProgressStep(); }};
         window->show();
     }
@@ -235,6 +240,12 @@ int TdmCom::run(const Transfer& transfer) {
     }
     if (!realTime_ && !closePort() && status == SatlinkOk)
         status = transfer.closeFailure;
+    if (stopped)
+        failure.clear();
+    else if (failure.isEmpty() && !heard_)
+        failure = QStringLiteral("Mottagaren på %1 svarar inte. Är den ansluten och påslagen?").arg(settings_.port);
+    else if (failure.isEmpty() && status != SatlinkOk)
+        failure = QStringLiteral("Mottagaren slutade svara.");
     return status;
 }
 

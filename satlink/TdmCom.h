@@ -39,6 +39,8 @@ public:
     RealTimeCallback callback = nullptr;
     RealTimeCallbackExt callbackExt = nullptr;
 
+    QString failure; // of the last operation, for people; empty when the user ended it
+
     // The receivers' world.
     bool write(QByteArrayView bytes) override;
     bool setBaud(int baud) override;
@@ -59,7 +61,7 @@ private:
     std::unique_ptr<TGpsCom> receiver_;
     qint64 sentAt_ = 0;
     QEventLoop* loop_ = nullptr; // the one wait
-    bool transferring_ = false, realTime_ = false, windowed_ = false;
+    bool transferring_ = false, realTime_ = false, windowed_ = false, heard_ = false;
     int calling_ = 0;
 };
 

@@ -49,7 +49,7 @@ enum SatlinkStatus {
     SatlinkLastRoutePoint = -41,
     SatlinkNoSuchRoute = -42,
     SatlinkEmptyRoute = -43,
-    SatlinkPortNotOpened = -50, // missing, taken or forbidden: the system's words are on stderr
+    SatlinkPortNotOpened = -50, // missing, taken or forbidden: see GetFailure
     SatlinkPortNotClosed = -51, // the last bytes did not leave it
     SatlinkPortSettings = -52,  // the port of new settings cannot be opened
     SatlinkSettings = -53,      // the settings name no port or line that there is
@@ -79,6 +79,9 @@ SATLINK_API int SATLINK_CALL GetCallingExeName(char** text);
 SATLINK_API int SATLINK_CALL GetWaypointListFromGPS(uintptr_t window, int* count);
 SATLINK_API int SATLINK_CALL GetTrackListFromGPS(uintptr_t window, int* count);
 SATLINK_API int SATLINK_CALL GetRouteListFromGPS(uintptr_t window, int* count);
+// Why the last transfer failed or brought nothing, for people; empty when it went well or the user has ended it.
+// `length` as in GetGpsInfo.
+SATLINK_API int SATLINK_CALL GetFailure(char** text, int* length);
 // Ends the transfer or real time, and closes the port.
 SATLINK_API void SATLINK_CALL AbortAll(void);
 

@@ -137,7 +137,9 @@ int readList(uintptr_t window, int* count, const char* caption, const char* usua
                                       .usualCaption = usualCaption,
                                       .portFailure = SatlinkFailed,
                                       .work = [&](TGpsCom& receiver, const GpsProgress& progress) {
-                                          read(receiver, progress);
+                                          if (read(receiver, progress) == TGpsCom::unsupported)
+                                              com().failure = QStringLiteral("Ingen mottagare är vald, eller så "
+                                                                             "lämnar den valda sorten inga listor.");
                                           return receiver.brokenOff() ? SatlinkFailed : SatlinkOk;
                                       }});
         if (status != SatlinkBusy)
@@ -238,24 +240,31 @@ int SATLINK_CALL GetCallingExeName(char** out) {
 
 // ---- from the receiver ----------------------------------------------------------------------------------------------
 
+int SATLINK_CALL GetFailure(char** out, int* length) {
+    return guarded([&] {
+        giveWhole(out, length, com().failure);
+        return SatlinkOk;
+    });
+}
+
 int SATLINK_CALL GetWaypointListFromGPS(uintptr_t window, int* count) {
     return readList(
         window, count, "ReadWp", "Reading waypoints",
-        [](TGpsCom& receiver, const GpsProgress& progress) { receiver.ReadWaypoints(progress); },
+        [](TGpsCom& receiver, const GpsProgress& progress) { return receiver.ReadWaypoints(progress); },
         [](TGpsCom& receiver) { return receiver.waypoints.size(); });
 }
 
 int SATLINK_CALL GetTrackListFromGPS(uintptr_t window, int* count) {
     return readList(
         window, count, "ReadTr", "Reading tracks",
-        [](TGpsCom& receiver, const GpsProgress& progress) { receiver.ReadTracks(progress); },
+        [](TGpsCom& receiver, const GpsProgress& progress) { return receiver.ReadTracks(progress); },
         [](TGpsCom& receiver) { return receiver.tracks.size(); });
 }
 
 int SATLINK_CALL GetRouteListFromGPS(uintptr_t window, int* count) {
     return readList(
         window, count, "ReadRte", "Reading routes",
-        [](TGpsCom& receiver, const GpsProgress& progress) { receiver.ReadRoutes(progress); },
+        [](TGpsCom& receiver, const GpsProgress& progress) { return receiver.ReadRoutes(progress); },
         [](TGpsCom& receiver) { return receiver.routes.size(); });
 }
 

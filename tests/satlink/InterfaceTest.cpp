@@ -194,6 +194,7 @@ TEST_F(Interface, SaysWhyNothingComes) {
     int count = 7;
     use("Garmin", "/dev/no such port");
     EXPECT_EQ(GetWaypointListFromGPS(0, &count), -1);
+    EXPECT_THAT(ReceiverLibrary::failure().toStdString(), HasSubstr("no such port"));
     EXPECT_EQ(SendWP("A", "", 1, 1, 1), -50);
     EXPECT_EQ(SendRoute(0), -50);
     EXPECT_EQ(SendTrack(0), -1);
@@ -210,6 +211,7 @@ TEST_F(Interface, SaysWhyNothingComes) {
     use("NMEA", start({"garmin", "108"}));
     EXPECT_EQ(GetRouteListFromGPS(0, &count), 0) << "it has none";
     EXPECT_EQ(count, 0);
+    EXPECT_THAT(ReceiverLibrary::failure().toStdString(), HasSubstr("Ingen mottagare är vald"));
     EXPECT_EQ(SendRoute(0), -100);
     EXPECT_EQ(SendTrack(0), -1);
 }
@@ -268,6 +270,7 @@ TEST_F(Interface, ShowsATransferAndEndsItWithEscape) {
     look.start(20);
     int count = 0;
     EXPECT_EQ(ReceiverLibrary::read(ReceiverLibrary::Waypoints, &window, &count), -1);
+    EXPECT_EQ(ReceiverLibrary::failure(), "");
     EXPECT_EQ(caption, "Reading waypoints");
     EXPECT_EQ(maximum, 2);
     EXPECT_FALSE(QApplication::activeModalWidget());
@@ -366,7 +369,8 @@ TEST_F(Interface, BuildsAndWalksTracksAndRoutes) {
     char comment[20], *commentAt = comment;
     int commentLength = 19;
     EXPECT_EQ(GetRouteNames(&namesAt, &length), -40);
-    ASSERT_EQ(LoadRteFromFile(file("r.csv", {"", "R1;A;1;2;3;0;0;0;0;0;", "R2;B;4;5;6;0;0;0;0;0;hem"}).toUtf8().data()), 0);
+    ASSERT_EQ(LoadRteFromFile(file("r.csv", {"", "R1;A;1;2;3;0;0;0;0;0;", "R2;B;4;5;6;0;0;0;0;0;hem"}).toUtf8().data()),
+              0);
     length = 0;
     EXPECT_EQ(GetRouteNames(&namesAt, &length), 0);
     EXPECT_STREQ(names, "R1;R2");

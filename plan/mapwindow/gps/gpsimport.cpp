@@ -236,12 +236,18 @@ void TfrmGPSImport::importFromReceiver() {
     int count = 0;
     int status = ReceiverLibrary::read(kind, this, &count);
     Log(QStringLiteral("Inläsningen gav följande resultat; felkod: %1, antal värden: %2").arg(status).arg(count));
+    QString reason = ReceiverLibrary::failure();
+    if (status == SatlinkFailed && reason.isEmpty())
+        return; // the user has ended it
+    if (!reason.isEmpty())
+        reason = QStringLiteral("\r\n\r\n%1\r\nMottagare och port väljs under \"Inställningar\".").arg(reason);
     if (status != SatlinkOk)
         return ShowError(QStringLiteral("Get%1ListFromGPS misslyckades med felkod %2")
                              .arg(QString::fromLatin1(readNames[kind]))
-                             .arg(status));
+                             .arg(status) +
+                         reason);
     if (count < 1)
-        return ShowInfo(QStringLiteral("Tyvärr, det fanns ingen data i GPS:n."));
+        return ShowInfo(QStringLiteral("Tyvärr, det fanns ingen data i GPS:n.") + reason);
     const QString path = inProgramFolder("gpsimport.dat");
     Log(QStringLiteral("Skall spara in data från GPS för %1 till filen %2").arg(datatype_->currentText(), path));
     status = ReceiverLibrary::save(kind, path);
