@@ -142,14 +142,15 @@ void TfrmBackup::run() {
     const QStringList all = files();
     if (all.isEmpty())
         return ShowError(QStringLiteral("Det finns inga filer att kopiera. Kryssa för något under \"Inkludera\"."));
+    ui_.lResult->clear();
     const auto copied = [&] {
         copy_->setEnabled(false);
         const auto again = qScopeGuard([this] { copy_->setEnabled(true); }); // also after an error
         return packed ? Backup::pack(projectFolder_, all, target) : Backup::copy(projectFolder_, all, target);
     };
     if (!copied())
-        return messages().status(QStringLiteral("Säkerhetskopian blev inte klar"));
-    messages().status(QStringLiteral("%1 filer ligger nu i %2").arg(all.size()).arg(target));
+        return ui_.lResult->setText(QStringLiteral("Säkerhetskopian blev inte klar"));
+    ui_.lResult->setText(QStringLiteral("%1 filer ligger nu i %2").arg(all.size()).arg(Paths::resolve(target)));
     if (!byMail())
         return;
     TEmail letter;

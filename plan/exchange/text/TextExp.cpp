@@ -93,6 +93,11 @@ void TfrmTextExport::buildChoices() {
     form->addRow(QStringLiteral("Rubrik"), bHeader);
     bDBHeader = choice("bDBHeader", {}, {QStringLiteral("Namn"), QStringLiteral("Variabel")});
 
+    lResult = new QLabel;
+    lResult->setObjectName(QStringLiteral("lResult"));
+    lResult->setWordWrap(true);
+    lResult->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    column->addWidget(lResult);
     auto* buttons = new QDialogButtonBox;
     btnOk = buttons->addButton(QStringLiteral("&Exportera"), QDialogButtonBox::ActionRole);
     btnOk->setObjectName(QStringLiteral("btnOk"));
@@ -173,6 +178,7 @@ void TfrmTextExport::btnOkClick() {
     }
     if (mode_ == Mode::Text && cbFiles->findText(cbFiles->currentText()) < 0)
         cbFiles->addItem(cbFiles->currentText());
+    lResult->clear();
     TextExport::Outcome outcome;
     try {
         const RunScope scope(plan_);
@@ -185,13 +191,14 @@ void TfrmTextExport::btnOkClick() {
     if (!outcome.complete)
         ShowWarning(QStringLiteral("Export avbruten!"));
     if (!outcome.missing.isEmpty()) {
-        Text::writeLines(Paths::join(Paths::programFolder(), QStringLiteral("missing.lst")), outcome.missing);
-        ShowError(QStringLiteral("Poster saknades, de är sparade i .\\missing.lst."));
+        const QString list = Paths::join(Paths::programFolder(), QStringLiteral("missing.lst"));
+        Text::writeLines(list, outcome.missing);
+        ShowError(QStringLiteral("Poster saknades, de är sparade i .\\missing.lst.\r\n%1").arg(Paths::resolve(list)));
     }
     if (mode_ != Mode::Text)
         accept();
     else if (outcome.complete)
-        messages().status(QStringLiteral("%1 är skriven.").arg(target()));
+        lResult->setText(QStringLiteral("%1 är skriven.").arg(Paths::resolve(target())));
 }
 
 void TfrmTextExport::done(int result) {

@@ -8,6 +8,7 @@
 
 class QCheckBox;
 class QComboBox;
+class QLabel;
 class QPushButton;
 
 class TfrmTextExport : public QDialog {
@@ -36,4 +37,5 @@ private:
     QComboBox *cbFiles, *delimField, *delimText, *bOEM, *delimPost, *bText, *bDBHeader;
     QCheckBox* bHeader;
     QPushButton* btnOk;
+    QLabel* lResult; // what the last run has done
 };

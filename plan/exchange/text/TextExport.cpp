@@ -255,13 +255,12 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
         const QString key = from.value(from.fields().front().name).toString();
         if (const auto stand = stands.constFind(StandKey(key)); stand != stands.constEnd()) {
             for (const StandColumn& column : columns.all())
-                if (column.field) {
-                    const QByteArray value = columns.value(column, *stand, plain);
-                    if (column.isNumber(plain))
-                        to.writeNextFloat(value.toDouble());
-                    else
-                        to.writeNextText(Text::decode(value));
-                }
+                if (!column.field)
+                    continue;
+                else if (column.isNumber(plain)) // as it is, not as it is shown
+                    to.writeNextFloat(column.field->definition().number(*stand));
+                else
+                    to.writeNextText(Text::decode(columns.value(column, *stand, plain)));
         } else {
             outcome.missing += key;
         }

@@ -78,6 +78,9 @@ TEST_F(TextExportTest, AShapefilesTableGetsTheStandsColumns) {
             areas.setInteger(QStringLiteral("KOD"), 101);
         }
     }
+    plan().TableAVD.edit();
+    plan().TableAVD.editRow<Avd>().AREAL = 0.24f; // shown with one decimal
+    plan().TableAVD.post();
     const auto outcome =
         TextExport::addToDbf(table, StandColumns::chosen(plan(), false), {.numbers = true}, plan(), run);
     EXPECT_EQ(outcome.missing.size(), 1);
@@ -86,7 +89,7 @@ TEST_F(TextExportTest, AShapefilesTableGetsTheStandsColumns) {
     ASSERT_TRUE(areas.goTo(0));
     EXPECT_EQ(areas.language(), 0x57);
     EXPECT_EQ(areas.text(QStringLiteral("AVDNR")), number);
-    EXPECT_NEAR(areas.value(QStringLiteral("AREAL")).toDouble(), double(plan().TableAVD.row<Avd>().AREAL), 0.06);
+    EXPECT_NEAR(areas.value(QStringLiteral("AREAL")).toDouble(), 0.24, 0.001);
     EXPECT_EQ(areas.integer(QStringLiteral("KOD")), 101);
     ASSERT_TRUE(areas.goTo(1));
     EXPECT_EQ(areas.text(QStringLiteral("AVDNR")), QString());
