@@ -69,9 +69,10 @@ TfrmExportSeamlessToPDA::TfrmExportSeamlessToPDA(Handheld& device)
             new QRegularExpressionValidator(QRegularExpression(QStringLiteral("[^*/:<>?\\\\]*")), ui_.Edit2));
         ui_.Edit2->setText(name);
     } else {
-        ui_.Edit2->setText(Paths::resolve(last).startsWith(device.drive)
+        const QString list = mapListOn(device.drive), home = list.isEmpty() ? device.drive : Paths::folderOf(list);
+        ui_.Edit2->setText(Paths::resolve(last).startsWith(home + u'/')
                                ? last
-                               : Paths::join(device.drive, QStringLiteral("Raster/Anpassad"), name));
+                               : Paths::join(home, QStringLiteral("Raster/Anpassad"), name));
     }
 
     connect(ui_.pickmapdir_, &QToolButton::clicked, this, [this] { pickSource(); });

@@ -10,6 +10,7 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
 
@@ -43,6 +44,10 @@ bool Handheld::hasFile(const QString& folder, const QString& name) {
 }
 
 namespace {
+
+const QString mapList = QStringLiteral("kartor.lst"), mapFolder = QStringLiteral("Ritvy"),
+              mapListSetting = QStringLiteral("Android path"),
+              offer = QStringLiteral("Vill du göra mappen Ritvy där, med en tom lista över kartor?");
 
 QStringList partsOf(const QString& folder) {
     return QString(folder).replace(u'/', u'\\').split(u'\\', Qt::SkipEmptyParts);
@@ -80,6 +85,7 @@ public:
         for (const MtpFileEntry& entry : found)
             entries.push_back({.name = QString::fromUtf16(reinterpret_cast<const char16_t*>(entry.name)),
                                .folder = (entry.attributes & 0x50) != 0,
+                               .storage = (entry.attributes & 0x40) != 0,
                                .size = qint64(quint64(entry.sizeHigh) << 32 | entry.sizeLow),
                                .written = timeOf(entry.written)});
         return entries;
@@ -130,6 +136,19 @@ private:
     const int handle_;
     const QByteArray root_; // the map program's folder
 };
+
+// In the first storage: the phone's own memory.
+bool makeMapFolder(Handheld& device) {
+    QString folder = mapFolder;
+    for (const DeviceStore::Entry& entry : device.list({}))
+        if (entry.storage) {
+            folder = Paths::join(entry.name, mapFolder);
+            break;
+        }
+    const QTemporaryDir scratch;
+    const QString empty = scratch.filePath(mapList);
+    return Files::writeAll(empty, {}) && device.makeFolder(folder) && device.send(empty, folder, mapList);
+}
 
 // ---- through a folder ----
 
@@ -184,15 +203,43 @@ public:
     }
 
     bool FindDeviceFolders() override {
-        const QString setting = QStringLiteral("Android path"), last = ReadSetting(setting);
-        const QString begin = Paths::fileExists(last) && Paths::resolve(last).startsWith(drive) ? last : drive;
-        const QString list = messages().openFile(QStringLiteral("Visa var Kartor.lst finns..."), begin,
-                                                 QStringLiteral("Kartor (kartor.lst);;Alla filer (*)"));
+        if (!QDir(drive).exists()) {
+            ShowError(QStringLiteral("%1 svarar inte. Anslut enheten och försök igen.").arg(name));
+            return false;
+        }
+        const QString known = mapListOn(drive);
+        QString list;
+        if (known.isEmpty() &&
+            messages().ask(QStringLiteral("Det finns ingen kartor.lst på %1.\n\n%2").arg(name, offer)) == Answer::Yes) {
+            list = makeMapList();
+            if (list.isEmpty()) {
+                ShowError(QStringLiteral("Mappen Ritvy kan inte skapas på %1. Kontrollera att där finns plats, och att "
+                                         "enheten inte är skrivskyddad.")
+                              .arg(name));
+                return false;
+            }
+        } else {
+            list = messages().openFile(QStringLiteral("Visa var Kartor.lst finns..."), known.isEmpty() ? drive : known,
+                                       QStringLiteral("Kartor (kartor.lst);;Alla filer (*)"));
+        }
         if (list.isEmpty())
             return false;
-        WriteSetting(setting, list);
+        WriteSetting(mapListSetting, list);
         store_ = std::make_unique<FolderDevice>(Paths::folderOf(list));
         return true;
+    }
+
+private:
+    // In the folder that is there, else at the top; a phone has a top for each of its storages.
+    QString makeMapList() const {
+        const QStringList tops = QStringList(drive) + Paths::findFolders(drive);
+        for (const bool make : {false, true})
+            for (const QString& top : tops)
+                if (const QString folder = Paths::join(top, mapFolder); make || QDir(Paths::resolve(folder)).exists())
+                    if (const QString list = Paths::join(folder, mapList);
+                        Files::makeFolder(folder) && Files::writeAll(list, {}))
+                        return Paths::resolve(list);
+        return {};
     }
 };
 
@@ -240,6 +287,24 @@ private:
 
 } // namespace
 
+QString mapListOn(const QString& drive) {
+    constexpr int levels = 2; // below a phone's storages
+    const QString root = Paths::resolve(drive), last = Paths::resolve(ReadSetting(mapListSetting));
+    if (Paths::fileExists(last) && last.startsWith(root + u'/'))
+        return last;
+    QStringList folders{root};
+    for (int level = 0; level <= levels; ++level) {
+        QStringList below;
+        for (const QString& folder : folders) {
+            if (const QStringList found = Paths::find(folder, mapList); !found.isEmpty())
+                return found.first();
+            below += Paths::findFolders(folder);
+        }
+        folders = below;
+    }
+    return {};
+}
+
 std::unique_ptr<Handheld> openPortable(const QString& id, const QString& name) {
     messages().status(QStringLiteral("Searching for Ritvy on ") + name);
     Log(QStringLiteral("Letar efter Ritvy %1 - [%2]").arg(name, id));
@@ -249,9 +314,27 @@ std::unique_ptr<Handheld> openPortable(const QString& id, const QString& name) {
     messages().status({});
     if (found)
         return std::make_unique<PortableHandheld>(handle, folder, name);
-    if (handle)
-        mtpClose(handle);
-    ShowError((handle ? QStringLiteral("Ritvy not found on ") : QStringLiteral("Could not access ")) + name);
+    if (!handle) {
+        ShowError(QStringLiteral("Could not access %1\r\n\r\nLås upp enheten, tillåt filöverföring och försök igen.")
+                      .arg(name));
+        return nullptr;
+    }
+    const bool wanted = messages().ask(QStringLiteral("Ritvy not found on %1\n\n%2").arg(name, offer)) == Answer::Yes;
+    const auto made = [&] {
+        PortableHandheld whole(handle, "DEVICE", name); // closes it: it is opened once at a time
+        return wanted && makeMapFolder(whole);
+    }();
+    if (!wanted)
+        return nullptr;
+    if (!made) {
+        ShowError(QStringLiteral("Mappen Ritvy kan inte skapas på %1. Kontrollera att där finns plats.").arg(name));
+        return nullptr;
+    }
+    const int again = mtpOpen(id.toUtf8().constData());
+    if (again && mtpRitvy(again, folder))
+        return std::make_unique<PortableHandheld>(again, folder, name);
+    mtpClose(again);
+    ShowError(QStringLiteral("%1 svarar inte. Anslut enheten och försök igen.").arg(name));
     return nullptr;
 }
 

@@ -23,8 +23,8 @@ public:
     const QString name;
     const QString drive; // the folder that a drive is
 
-    // Before anything else. False when there are none, or the user has given up. Until then a drive's folders are
-    // named from its own on.
+    // Before anything else; offers to make what a new card lacks. False when there are none, or the user has given up.
+    // Until then a drive's folders are named from its own on.
     virtual bool FindDeviceFolders() = 0;
 
     // Folders are named from the one with kartor.lst on: "", "Ekbacken", "Raster\Anpassad".
@@ -45,6 +45,9 @@ protected:
     virtual bool doFetch(const QString& folder, const QString& name, const QString& localFile) = 0;
     virtual bool doSend(const QString& localFile, const QString& folder, const QString& name) = 0;
 };
+
+// The list of maps on a drive, whole: the one that was chosen last, else one near its top. Empty when there is none.
+QString mapListOn(const QString& drive);
 
 // The device with this id of the support library's; null after a message.
 std::unique_ptr<Handheld> openPortable(const QString& id, const QString& name);

@@ -35,7 +35,8 @@ bool Sending::send(const QString& file, const QString& folder, const QString& na
 
 bool Sending::failed(const QString& name) {
     ShowError(QStringLiteral("%1 kan inte kopieras till handdatorn. ").arg(name) +
-              (takeBack() ? QStringLiteral("Där är allt som förut.")
+              (takeBack() ? QStringLiteral("Där är allt som förut. Kontrollera att den har plats och inte är "
+                                           "skrivskyddad.")
                           : QStringLiteral("Den svarar inte, och där kan nu ligga både gamla och nya filer: "
                                            "anslut den och gör om det.")));
     return false;

@@ -380,3 +380,28 @@ TEST_F(HandheldTest, ASelectionIsNamedAsSuch) {
     ASSERT_TRUE(goOut());
     EXPECT_TRUE(says.last().endsWith(" av 40 bestånd (urvalet).")) << says.last().toStdString();
 }
+
+TEST_F(HandheldTest, ANewCardOrPhoneGetsItsMapFolder) {
+    Settings::setFile(settingsFolder.filePath("settings.ini"));
+    const QString card = home->filePath("kort"), phone = home->filePath("telefon");
+    ASSERT_TRUE(Files::makeFolder(card + "/Ritvy") && Files::makeFolder(phone));
+    const auto drive = openDrive(card, "Kort");
+    EXPECT_FALSE(drive->FindDeviceFolders()); // no folder is wanted, and no file pointed at
+    says.answer(Answer::Yes);
+    ASSERT_TRUE(drive->FindDeviceFolders()) << says.last().toStdString();
+    EXPECT_EQ(Files::readAll(card + "/Ritvy/kartor.lst"), QByteArray());
+    EXPECT_EQ(mapListOn(card), card + "/Ritvy/kartor.lst");
+
+    Settings::setText(Settings::root + "\\Portabla enheter", "Telefon", phone);
+    EXPECT_FALSE(openPortable("folder:Telefon", "Telefon"));
+    EXPECT_TRUE(says.last().startsWith("Ask: Ritvy not found on Telefon")) << says.last().toStdString();
+    says.answer(Answer::Yes);
+    const auto portable = openPortable("folder:Telefon", "Telefon");
+    ASSERT_TRUE(portable) << says.last().toStdString();
+    EXPECT_TRUE(PPC::Export(*portable, plan())) << says.last().toStdString();
+    EXPECT_TRUE(QFile::exists(phone + "/Ritvy/Ekbacken/kartblad.lst"));
+
+    QDir(card).removeRecursively(); // pulled
+    EXPECT_FALSE(drive->FindDeviceFolders());
+    EXPECT_EQ(says.last(), "Error: Kort svarar inte. Anslut enheten och försök igen.");
+}
