@@ -265,6 +265,8 @@ QImage MapPicture::draw(const Request& request, QString* error) {
         box.add(RivData::ToInternalInt(request.corners->first));
         box.add(RivData::ToInternalInt(request.corners->second));
     }
+    if (const Box part = request.part ? request.part() : Box(); !part.empty())
+        box = part;
     *error = QStringLiteral("fel storlek");
     if (request.size.isEmpty() || box.x1 <= box.x0 || box.y1 <= box.y0)
         return {};

@@ -64,6 +64,8 @@ public:
         QSize size;                                            // pixels; the picture is as large as fits in it
         std::optional<std::pair<PointD, PointD>> corners = {}; // metres of the grid; otherwise the whole map
         bool smooth = true;
+        // With the map loaded and current: may hide codes, and tells what to draw; an empty box: as above.
+        std::function<Box()> part = {};
     };
     static QImage draw(const Request& request, QString* error);
 

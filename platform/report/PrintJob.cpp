@@ -5,6 +5,7 @@
 #include "platform/report/Block.h"
 #include "platform/report/Charts.h"
 #include "platform/report/Formulas.h"
+#include "platform/report/Pages.h"
 #include "platform/report/Selection.h"
 
 #include <QColor>
@@ -15,7 +16,6 @@
 
 namespace {
 
-constexpr Hundredths pageShort = 21000, pageLong = 29700, margin = 1200;
 constexpr Hundredths left = 130, right = 60, inset = left + right; // of a text in its cell, so that columns keep apart
 constexpr Hundredths above = 55, below = 55;
 constexpr unsigned black = 0xff1c1c1c, grey = 0xff6f6f6f, hairlineColour = 0xffcdd3c9, headColour = 0xffe6efdf;
@@ -47,9 +47,9 @@ public:
     QStringList sortFields() const override;
     void sortBy(int field, Qt::SortOrder order) override;
     int layOut(LongRun& run) override;
-    int pages() const override { return int(pages_.size()); }
-    void paint(QPainter& painter, int page) const override { pages_[size_t(page)].paint(painter, whole_->letters); }
-    QString text(int page) const override { return pages_[size_t(page)].plainText(whole_->letters); }
+    int pages() const override { return pages_.count(); }
+    void paint(QPainter& painter, int page) const override { pages_[page].paint(painter, whole_->letters); }
+    QString text(int page) const override { return pages_[page].plainText(whole_->letters); }
 
 private:
     struct Element {
@@ -106,12 +106,6 @@ private:
     std::shared_ptr<const Block> columnHeads(Hundredths width);
     Block asBlock(Hundredths width);
 
-    Hundredths pageWidth() const { return (landscape_ ? pageLong : pageShort) - 2 * margin; }
-    Hundredths pageBottom() const { return (landscape_ ? pageShort : pageLong) - margin - foot_; }
-    void beginPage(const std::shared_ptr<const Block>& heads);
-    void put(const Block& block);
-    void putPart(const Block& block, size_t from, size_t to, Hundredths top, Hundredths bottom);
-
     std::unique_ptr<ReportTree> tree_;
     std::shared_ptr<Whole> whole_;
     Scope scope_;
@@ -126,9 +120,7 @@ private:
     std::function<bool()> accepts_;
     bool landscape_, open_ = false;
 
-    std::vector<Sheet> pages_;
-    Hundredths at_ = 0, foot_ = 0;
-    Hundredths headEnd_ = 0, top_ = 0; // of this page: below its head, and below the column heads, too
+    Pages pages_;
 };
 
 // ---- from the file -------------------------------------------------------------------------------------------------
@@ -532,7 +524,7 @@ void Report::placeText(Element& element, Block& block, Hundredths x, Hundredths 
     std::vector<QStringView> lines{text};
     if (file.wrap)
         lines = letters.lines(element.style, text, room);
-    else if (file.align == Qt::AlignLeft) // a number is never cut
+    else if (std::any_of(text.begin(), text.end(), [](QChar c) { return c.isLetter(); })) // a number is never cut
         text = letters.fitted(element.style, text, room), lines = {text};
     const Hundredths step = Hundredths((letters.ascent(element.style) + letters.descent(element.style)) * 1.08);
     Hundredths baseline = top + above + element.baseline;
@@ -571,9 +563,20 @@ std::shared_ptr<const Block> Report::columnHeads(Hundredths width) {
     if (columns.empty())
         return nullptr;
     Letters& letters = whole_->letters;
-    const int bold = letters.style({7.5, true, false, false, black}),
-              plain = letters.style({7.5, false, false, false, grey});
-    const Hundredths step = letters.ascent(bold) + letters.descent(bold), pad = 90;
+    // All in one size: the largest in which no word is wider than its column.
+    constexpr double usual = 7.5, least = 5.5, step = 0.25; // points
+    const auto isTorn = [&](double points) {
+        const int style = letters.style({points, true, false, false, black});
+        return std::any_of(columns.begin(), columns.end(), [&](const ReportElement* column) {
+            return letters.widestWord(style, column->head) > ofMillimetres(column->w) - inset;
+        });
+    };
+    double points = usual;
+    while (points > least && isTorn(points))
+        points -= step;
+    const int bold = letters.style({points, true, false, false, black}),
+              plain = letters.style({points, false, false, false, grey});
+    const Hundredths line = letters.ascent(bold) + letters.descent(bold), pad = 90;
     size_t lines = 1;
     bool units = false;
     for (const ReportElement* column : columns) {
@@ -581,7 +584,7 @@ std::shared_ptr<const Block> Report::columnHeads(Hundredths width) {
         units |= !column->unit.isEmpty();
     }
     auto heads = std::make_shared<Block>();
-    heads->height = Hundredths(lines + units) * step + 2 * pad;
+    heads->height = Hundredths(lines + units) * line + 2 * pad;
     heads->sheet.fill(0, 0, width, heads->height, headColour);
     for (const ReportElement* column : columns) {
         const Hundredths room = ofMillimetres(column->w) - inset;
@@ -591,9 +594,9 @@ std::shared_ptr<const Block> Report::columnHeads(Hundredths width) {
                               baseline, style, text);
         };
         const std::vector<QStringView> words = letters.lines(bold, column->head, room);
-        Hundredths baseline = pad + letters.ascent(bold) + Hundredths(lines - words.size()) * step;
-        for (const QStringView line : words)
-            add(line, bold, std::exchange(baseline, baseline + step));
+        Hundredths baseline = pad + letters.ascent(bold) + Hundredths(lines - words.size()) * line;
+        for (const QStringView each : words)
+            add(each, bold, std::exchange(baseline, baseline + line));
         add(column->unit, plain, baseline);
     }
     return heads;
@@ -607,80 +610,26 @@ Block Report::asBlock(Hundredths width) {
     return all;
 }
 
-// ---- from blocks to pages ------------------------------------------------------------------------------------------
-
-void Report::beginPage(const std::shared_ptr<const Block>& heads) {
-    if (!pages_.empty())
-        pages_.back().pack();
-    pages_.emplace_back();
-    whole_->words.page = int(pages_.size());
-    if (pages_.size() == 1)
-        foot_ = sections(ReportSection::PageFoot, pageWidth()).height;
-    at_ = margin;
-    const auto putWhole = [this](const Block& part) { putPart(part, 0, part.sheet.marks(), 0, part.height); };
-    putWhole(sections(ReportSection::PageHead, pageWidth()));
-    headEnd_ = at_;
-    if (heads)
-        putWhole(*heads);
-    top_ = at_;
-}
-
-void Report::putPart(const Block& block, size_t from, size_t to, Hundredths top, Hundredths bottom) {
-    pages_.back().add(block.sheet, margin, at_ - top, from, to);
-    at_ += bottom - top;
-}
-
-void Report::put(const Block& block) {
-    if (pages_.empty() || (block.newPage && at_ > top_))
-        beginPage(nullptr);
-    // What is not long stays whole on the next page; a long part begins here and is parted.
-    const Hundredths room = pageBottom() - headEnd_ - (block.heads ? block.heads->height : 0);
-    if (at_ + block.height > pageBottom() && at_ > top_ && block.height <= room * 2 / 3)
-        beginPage(block.heads);
-    std::shared_ptr<const Block> heads = block.heads;
-    Hundredths from = 0;
-    size_t mark = 0, next = 0;
-    while (at_ + block.height - from > pageBottom()) {
-        const Block::Break* best = nullptr;
-        for (size_t i = next; i < block.breaks.size() && at_ + block.breaks[i].y - from <= pageBottom(); ++i)
-            if (block.breaks[i].y > from && (block.breaks[i].good || !best || !best->good))
-                best = &block.breaks[i], next = i + 1;
-        if ((!best || !best->good) && at_ > top_) { // perhaps on a page of its own
-            next = size_t(std::count_if(block.breaks.begin(), block.breaks.end(),
-                                        [&](const Block::Break& each) { return each.y <= from; }));
-            beginPage(heads);
-            continue;
-        }
-        if (!best)
-            break; // higher than a page
-        putPart(block, mark, best->mark, from, best->y);
-        from = best->y, mark = best->mark, heads = best->heads;
-        beginPage(heads);
-    }
-    putPart(block, mark, block.sheet.marks(), from, block.height);
-}
-
 int Report::layOut(LongRun& run) {
     whole_->run = &run;
-    pages_.clear();
     closeTables();
+    const Hundredths width = Pages::width(landscape_);
+    const auto frame = [&](ReportSection::Kind kind) {
+        return [this, kind, width](int page, int pages) {
+            whole_->words.page = page, whole_->words.pages = pages;
+            return sections(kind, width);
+        };
+    };
+    pages_.begin(landscape_, frame(ReportSection::PageHead), frame(ReportSection::PageFoot));
     try {
-        Stack stack([this](Block&& block) { put(block); });
-        flow(stack, pageWidth());
+        Stack stack([this](Block&& block) { pages_.put(block); });
+        flow(stack, width);
         stack.finish();
     } catch (const Stopped&) {
         pages_.clear();
         return 0;
     }
-    if (pages_.empty())
-        beginPage(nullptr);
-    whole_->words.pages = pages();
-    for (size_t i = 0; i < pages_.size(); ++i) {
-        whole_->words.page = int(i) + 1;
-        const Block foot = sections(ReportSection::PageFoot, pageWidth());
-        pages_[i].add(foot.sheet, margin, pageBottom() + foot_ - foot.height);
-        pages_[i].pack();
-    }
+    pages_.finish();
     return pages();
 }
 

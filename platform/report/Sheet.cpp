@@ -77,6 +77,17 @@ std::vector<QStringView> Letters::lines(int style, QStringView text, Hundredths 
     return lines;
 }
 
+Hundredths Letters::widestWord(int style, QStringView text) const {
+    double widest = 0, word = 0;
+    for (const QChar c : text) {
+        if (c != u' ' && c != u'\n')
+            widest = std::max(widest, word += widthOf(measured_[size_t(style)], c));
+        if (breaksAfter(c) || c == u'\n')
+            word = 0;
+    }
+    return Hundredths(std::ceil(widest));
+}
+
 QString Letters::fitted(int style, const QString& text, Hundredths most) const {
     if (width(style, text) <= most)
         return text;

@@ -35,6 +35,7 @@ public:
 
     // The lines of a text that may be so wide; a longer word is broken.
     std::vector<QStringView> lines(int style, QStringView text, Hundredths width) const;
+    Hundredths widestWord(int style, QStringView text) const; // what such a width leaves whole
     // The text, or as much of it as fits with "…" behind it.
     QString fitted(int style, const QString& text, Hundredths width) const;
 

@@ -1,24 +1,11 @@
 // The property whose reports are printed: its registers, codes and words for the report files, its map and logo.
-//
-// Words in formulas, beside those of platform/report/Formulas.h:
-//     BESTÅND              the stand's number as windows show it (AVD, HISTORIK, OMNUMRERING); "1:6" in RESVARDE
-//     TRÄDSLAG             "Gran 65, Tall 25, Björk 10"
-//     BESKRIVNING          the stand's descriptions: "Frisk mark, stenigt"
-//     NATURVÄRDEN          its nature class, key habitat and Natura 2000
-//     TID(AVD.PRI1)        "Omg.", "Inom 5 år", or the year
-//     TID(AVD.PRI1; AVD.CUT1)  the same; empty when that is no measure
-//     ÅTGÄRDSKLASS(HISTORIK.HISKOD)  the measure's class
-//     INTÄKT(1)  KOSTNAD(1)  what the stand's first planned measure brings and costs, kronor
-//     VALD(2)              a summary or option is chosen: the position in the print flags (PrintFlags.h)
-//     FLAGGA(34)           the flag itself, a number
-//     FASTIGHET  ÅR        "Ekbacken 1:4", the plan year
-//     BERÄKNAD             the calculated results belong to this year and the stands as they are
-// Pictures: "karta" and "logo".
+// Which words formulas may use, and what they mean, is the table at the end of Words.cpp. Pictures: "karta" and "logo".
 #pragma once
 
 #include "common/records/Fast.h"
 #include "plan/data/property/DataModule1.h"
 #include "platform/report/PrintJob.h"
+#include "rapskriv/run/CoverMap.h"
 #include "rapskriv/run/LogoTable.h"
 #include "rapskriv/run/PrintFlags.h"
 
@@ -31,6 +18,7 @@ public:
     const TActProjPara& project() const { return project_; }
     int year() const { return project_.year.toInt(); }
     QString caption() const; // "Ekbacken 1:4, 2024"
+    Fast property() const;   // as it was when it was opened; blank without a row
     // The register's row of the plan year, read anew; null when there is none.
     std::optional<QByteArray> propertyRow() const;
     PrintFlags lastFlags() const; // of the register's last row
@@ -48,10 +36,7 @@ public:
     std::optional<std::vector<QByteArray>> records(const QString& file) const override;
 
 private:
-    Fast property() const; // blank without a row
-    QImage map(const QSizeF& millimetres);
     TActProjPara project_;
     QByteArray row_; // of the plan year, when the property was opened
-    QImage map_;
-    QString mapOf_;
+    CoverMap map_;
 };

@@ -36,8 +36,14 @@ Files::Lock MapKeys::lockSheet(const QString& path) {
                                        holder ? holder->host : QStringLiteral("en annan dator")));
 }
 
+bool MapKeys::isStand(const TAttriRec& record) {
+    const StandKey key = StandKey::ofRecord(record.bytes());
+    return !key.part(StandKey::AVDNR).isEmpty() && !key.part(StandKey::AVDSKIKT).isEmpty();
+}
+
 namespace {
 
+using MapKeys::isStand;
 using NewKeys = QHash<StandKey, StandKey>;
 constexpr int firstCode = 1, lastCode = 199;
 
@@ -82,12 +88,6 @@ MapContents contentsOf(const QString& path, const QByteArray& bytes) {
     if (ByteReader file(bytes); !KarFile::read(file, contents, error))
         throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1: %2").arg(path, error));
     return contents;
-}
-
-// Lakes and houses carry their names where stands have their keys.
-bool isStand(const TAttriRec& record) {
-    const StandKey key = StandKey::ofRecord(record.bytes());
-    return !key.part(StandKey::AVDNR).isEmpty() && !key.part(StandKey::AVDSKIKT).isEmpty();
 }
 
 // Calls `use(record, code)` for each area's record that holds a stand's key.

@@ -10,7 +10,11 @@
 #include <memory>
 #include <vector>
 
+struct TAttriRec;
+
 namespace MapKeys {
+
+bool isStand(const TAttriRec& record); // of an area: lakes and houses carry their names where stands have their keys
 
 // For whoever changes a sheet's file; waits a moment. Throws RegisterError when somebody else holds the sheet.
 Files::Lock lockSheet(const QString& path);
