@@ -26,6 +26,14 @@ QString AvdNrText(const StandKey& stand, int avtTyp) {
     return parts.join(u'-');
 }
 
+QString AvdNrMedSkikt(const StandKey& stand, int avtTyp) {
+    const int layer = stand.layer();
+    return AvdNrText(stand, avtTyp) + (layer == 1   ? QStringLiteral(" ÖF")
+                                       : layer == 2 ? QStringLiteral(" UB")
+                                       : layer > 2  ? QStringLiteral(" del %1").arg(layer - 2)
+                                                    : QString());
+}
+
 TypedNumber splitNumber(const QString& text) {
     const QString typed = QString(text).replace(u',', u'.').trimmed();
     const qsizetype point = typed.indexOf(u'.');

@@ -9,6 +9,8 @@
 // "12.3", or "005-012-03-07-00-00": map, stand and hidden part, each first to the north, then to the east. Empty for an
 // unknown AVTTYP.
 QString AvdNrText(const StandKey& stand, int avtTyp);
+// Layers and deviating parts bear the number of their stand: "12 ÖF", "12 del 1".
+QString AvdNrMedSkikt(const StandKey& stand, int avtTyp);
 
 // Number and part of a typed text: "12.3" and "12,3" are stand 12, part 3.
 struct TypedNumber {

@@ -74,6 +74,7 @@ void Steps::property(const Place& place) {
     });
     fill<Avd>(place, QStringLiteral("stands.csv"), FastighetsFil(AvdFilnamn(year)), [&](Avd& row) {
         complete(row);
+        giveSpeciesTheirPart(row);
         row.VERSION = 1;
         row.UPPDATUM.set(planned);
         row.SENASTDATUM.set(planned);

@@ -221,6 +221,25 @@ QString knownSiteIndex(const QString& typed, const TDataModule1& plan) {
     return !plan.TableBONITET.isOpen() || plan.TableBONITET.lookup(key, site, key).isValid() ? site : QString();
 }
 
+void giveSpeciesTheirPart(Avd& stand) {
+    for (int row = 0; row < 6; ++row) {
+        const int share = stand.TSL[row];
+        if (share == 0) {
+            stand.DIAMTSL[row] = stand.HTSL[row] = stand.STAMTSL[row] = 0;
+            stand.VOLTSL[row] = 0;
+            stand.GYTSL[row] = stand.UTTAGTSL[row] = 0;
+            continue;
+        }
+        stand.STAMTSL[row] = qint16((stand.STAM * share + 49) / 100);         // an exact half goes down
+        stand.VOLTSL[row] = int(std::ceil(stand.VOLTOT * share / 100 - 0.5)); // of the whole stand
+        stand.GYTSL[row] = float(share * stand.GYTA * 0.01);
+        if (stand.DIAMTSL[row] <= 0 || stand.DIAM == 0)
+            stand.DIAMTSL[row] = stand.DIAM;
+        if (stand.HTSL[row] <= 0 || stand.HOJD == 0)
+            stand.HTSL[row] = stand.HOJD;
+    }
+}
+
 void NormaliseraAvdKoder(Avd& stand, TDataModule1& plan) {
     stand.HKL.set(typedCuttingClass(stand.HKL.text()));
     if (stand.MALKLASS < 0 || stand.MALKLASS >= CodeLists::list(QStringLiteral("CSV_MALKLASSER")).size())

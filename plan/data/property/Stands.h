@@ -52,6 +52,10 @@ bool RaderaBestand(const QStringList& keys, TDataModule1& plan = DataModule1());
 bool BytNycklar(const std::vector<KeyChange>& changes, TDataModule1& plan = DataModule1());
 void tellKeysChanged(const std::vector<KeyChange>& changes, TDataModule1& plan); // all who listen to keysChanged()
 
+// Each species has its share of the stand's stems, basal area and volume, and without figures of its own the stand's
+// means; one without a share has nothing.
+void giveSpeciesTheirPart(Avd& stand);
+
 // ---- the current stand's figures ----
 // Codes brought to their right form: cutting class, aim, site index with its BONITET, area, volume by hectare and
 // total.

@@ -3,6 +3,7 @@
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/Stands.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -20,11 +21,6 @@ namespace {
 
 qint16 whole(double value) {
     return qint16(std::clamp(Numbers::roundHalfEven(value), -32768.0, 32767.0));
-}
-
-// An exact half goes down.
-int shareOf(int value, int share) {
-    return (value * share + 49) / 100;
 }
 
 int sumOfShares(const Avd& stand) {
@@ -183,25 +179,11 @@ void SpeciesPanel::shareLeft() {
     if (wrong)
         return;
     if (window().stands().isEditing())
-        edit([this, sum](Avd& stand) {
-            for (int row = 0; row < 6; ++row) {
-                const int share = stand.TSL[row];
-                if (share > 0 && stand.TSLKOD[row] <= 0)
-                    stand.TSLKOD[row] = qint16(std::max(codes_[size_t(row)], 0));
-                if (share == 0) {
-                    stand.DIAMTSL[row] = stand.HTSL[row] = stand.STAMTSL[row] = 0;
-                    stand.VOLTSL[row] = 0;
-                    stand.GYTSL[row] = stand.UTTAGTSL[row] = 0;
-                } else if (sum == 100) {
-                    stand.STAMTSL[row] = qint16(shareOf(stand.STAM, share));
-                    stand.VOLTSL[row] = int(std::ceil(stand.VOLTOT * share / 100 - 0.5)); // of the whole stand
-                    stand.GYTSL[row] = float(share * stand.GYTA * 0.01);
-                    if (stand.DIAMTSL[row] <= 0 || stand.DIAM == 0)
-                        stand.DIAMTSL[row] = stand.DIAM;
-                    if (stand.HTSL[row] <= 0 || stand.HOJD == 0)
-                        stand.HTSL[row] = stand.HOJD;
-                }
-            }
+        edit([this](Avd& stand) {
+            for (size_t row = 0; row < 6; ++row)
+                if (stand.TSL[row] > 0 && stand.TSLKOD[row] <= 0)
+                    stand.TSLKOD[row] = qint16(std::max(codes_[row], 0));
+            giveSpeciesTheirPart(stand);
         });
     // The shares are complete: on to the means.
     const QWidget* now = QApplication::focusWidget();

@@ -2,6 +2,7 @@
 
 #include "common/CodeLists.h"
 #include "common/StandAreas.h"
+#include "common/StandNumberText.h"
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
 #include "kvstod2/kvstod2.h"
@@ -145,12 +146,8 @@ public:
 
     // False: it has no forest, or cannot be valued; then its errors say why.
     bool CalculateBestand() {
-        try {
-            if (!Init())
-                return false;
-        } catch (const std::exception& error) {
-            throw std::runtime_error(std::string("CalculateBestand.Init: ") + error.what());
-        }
+        if (!Init())
+            return false;
         PMMDef::Berakna(trees_.records, trees_.ground);
         for (int period = 0; !felled() && !progress_.cancelled(); ++period) {
             if (age_ > oldestAge) {
@@ -226,8 +223,7 @@ bool ValuationRun::Stand::Init() {
     const QString h100 = stand.H100.text().trimmed();
     const QString site = MVSupp::isSiteIndex(h100) ? run_.measures_.find(h100) : QString();
     if (site.isEmpty()) {
-        run_.MVFel(stand,
-                   QStringLiteral("MVCalc.CalculateBestand.Init.Beståndets bonitet finns inte med i skötselmallen!"));
+        run_.MVFel(stand, QStringLiteral("Beståndets bonitet finns inte med i skötselmallen!"));
         return false;
     }
     for (const double figure : {double(stand.AREAL), double(stand.VOLTOT), double(stand.GYTA), double(stand.FORMTAL),
@@ -552,7 +548,9 @@ ValuationRun::ValuationRun(TDataModule1& plan, const ValuationSettings& settings
 ValuationRun::~ValuationRun() = default;
 
 void ValuationRun::MVFel(const Avd& stand, const QString& text) {
-    errors_ << standLabel(stand) + QStringLiteral(": ") + text;
+    const StandKey key = StandKey::of(stand);
+    const int avtTyp = plan_.TableFAST.isEmpty() ? 0 : int(plan_.TableFAST.row<Fast>().AVTTYP);
+    errors_ << key.part(StandKey::SKIFTE) + u'/' + AvdNrMedSkikt(key, avtTyp) + QStringLiteral(": ") + text;
     status_ << text;
 }
 

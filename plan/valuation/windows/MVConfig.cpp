@@ -81,6 +81,7 @@ struct Section {
     QString filter;
     QStringList columns;
     const char* second = ""; // what LABEL2 holds
+    const char* none = "";   // said where it has no rows
 };
 const std::vector<Section>& sections() {
     static const QStringList money{"Netto", "INKOMST", "KOSTAVV", "KOSTSKOG", "KOSTALLM"},
@@ -91,9 +92,11 @@ const std::vector<Section>& sections() {
         {"Bestånd, nuvärden", "TYP=0 AND GROUP=3", named + QStringList{"LABEL2"} + money + forest, "Trädslag"},
         {"Trädslag per period", "TYP=1 AND GROUP=0", yearly + money + QStringList{"VOLYM", "INCREMENT", "UTTAG"}},
         {"Sortiment per period", "TYP=1 AND GROUP=1",
-         yearly + QStringList{"LABEL2", "Netto", "INKOMST", "KOSTAVV", "VOLYM"}, "VMF-kod och enhet"},
+         yearly + QStringList{"LABEL2", "Netto", "INKOMST", "KOSTAVV", "VOLYM"}, "VMF-kod och enhet",
+         "Värderingen räknar inte med sortiment"},
         {"Åtgärder per period", "TYP=1 AND GROUP=3", yearly + money + QStringList{"AREAL", "UTTAG"}},
-        {"Resurser per period", "TYP=1 AND GROUP=2", yearly + QStringList{"KOSTAVV", "VOLYM", "UTTAG"}},
+        {"Resurser per period", "TYP=1 AND GROUP=2", yearly + QStringList{"KOSTAVV", "VOLYM", "UTTAG"}, "",
+         "Värderingen räknar inte med resurser"},
         {"Allt", "", QStringList{"Avser"} + yearly + QStringList{"LABEL2"} + money + forest, "Text(2)"}};
     return all;
 }
@@ -526,6 +529,9 @@ void TfrmMVConfig::showResults() {
                 << QStringLiteral("GRUNDYTA");
     data_.tblResultat.field(u"LABEL2").setDisplayLabel(QString::fromUtf8(section.second));
     ui_->gridResultat->setColumns(columns);
+    const bool isEmpty = data_.tblResultat.isOpen() && data_.tblResultat.positions().empty();
+    ui_->lblIngenting->setText(QString::fromUtf8(section.none));
+    ui_->lblIngenting->setVisible(isEmpty && *section.none);
 }
 
 void TfrmMVConfig::done(int result) {

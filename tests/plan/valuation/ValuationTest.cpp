@@ -149,7 +149,7 @@ TEST_F(Valued, APlannedFellingIsFollowedByANewForest) {
     EXPECT_NEAR(values()["1/1.0"] / felledNow, 0.9, 0.15);
     change("2", "2", [](Avd& stand) { stand.CUT[0] = 77; });
     value();
-    EXPECT_THAT(errors.join('\n').toStdString(), HasSubstr("     2             2 0 0: Åtgärd nummer 1.0 (77"));
+    EXPECT_THAT(errors.join('\n').toStdString(), HasSubstr("2/2: Åtgärd nummer 1.0 (77"));
 }
 
 TEST_F(Valued, AStandThatCannotBeValuedCostsTheOthersNothing) {
@@ -177,8 +177,7 @@ TEST_F(Valued, AStandThatCannotBeValuedCostsTheOthersNothing) {
         const QString name = QStringLiteral("1/%1.0").arg(c.number);
         if (c.says) {
             EXPECT_EQ(now[name], good.at(name)) << "it keeps its value";
-            const QString key = QString(c.number).rightJustified(14) + " 0 0: ";
-            EXPECT_EQ(errors.filter(key).filter(QString::fromUtf8(c.says)).size(), 1)
+            EXPECT_EQ(errors.filter(QStringLiteral("1/%1: ").arg(c.number)).filter(QString::fromUtf8(c.says)).size(), 1)
                 << errors.join('\n').toStdString();
         } else {
             EXPECT_TRUE(std::isfinite(now[name])) << c.number;
