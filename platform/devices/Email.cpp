@@ -154,8 +154,9 @@ bool openLetter(TEmail& letter, QString* error) {
     try {
         const int code = letter.SendMail();
         if (code != SMapi::Success)
-            *error = code == SMapi::AttachmentNotFound
-                         ? QStringLiteral("bilagan finns inte")
+            *error = code == SMapi::AttachmentNotFound ? QStringLiteral("bilagan finns inte")
+                     : code == SMapi::Failure
+                         ? QStringLiteral("datorn har inget e-postprogram, eller så kan det inte öppnas")
                          : QStringLiteral("e-postprogrammet svarar med felkod %1").arg(code);
         return code == SMapi::Success;
     } catch (const EMapiUnavailable&) {

@@ -23,7 +23,16 @@ static int openLetter(const QString& opener, const Message& message) {
         else
             arguments << (one.kind == Recipient::Cc ? QStringLiteral("--cc") : QStringLiteral("--bcc")) << one.address;
     }
-    return QProcess::startDetached(opener, arguments + to) ? Success : Failure;
+    // It ends soon, unless it is the mail program itself: that one goes on, also when this program ends.
+    constexpr int patience = 5000; // ms
+    auto* process = new QProcess;
+    QObject::connect(process, &QProcess::finished, process, &QObject::deleteLater);
+    process->setStandardOutputFile(QProcess::nullDevice());
+    process->setStandardErrorFile(QProcess::nullDevice());
+    process->start(opener, arguments + to);
+    if (!process->waitForFinished(patience))
+        return process->state() == QProcess::NotRunning ? Failure : Success;
+    return process->exitStatus() == QProcess::NormalExit && process->exitCode() == 0 ? Success : Failure;
 }
 
 static Functions ofThisComputer() {

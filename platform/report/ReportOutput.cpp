@@ -27,6 +27,12 @@ private:
     }
 };
 
+// Of pages that the report has, counted from 0; `last` is the one behind.
+std::pair<int, int> within(const PrintJob& job, const PageRange& pages) {
+    const int last = pages.last > 0 ? std::min(pages.last, job.pages()) : job.pages();
+    return {std::clamp(pages.first, 1, last) - 1, last};
+}
+
 } // namespace
 
 void ReportOutput::preparePages(QPagedPaintDevice& device, const PrintJob& job) {
@@ -41,19 +47,20 @@ void ReportOutput::paintPage(QPainter& painter, const PrintJob& job, int page) {
     painter.restore();
 }
 
-bool ReportOutput::savePdf(const PrintJob& job, const QString& path, QString* error) {
+bool ReportOutput::savePdf(const PrintJob& job, const QString& path, QString* error, const PageRange& pages) {
     error->clear();
-    LongRun run(QStringLiteral("Skriver Rapport"), job.pages());
+    const auto [first, last] = within(job, pages);
+    LongRun run(QStringLiteral("Skriver Rapport"), last - first);
     Output output(path);
     {
         QPdfWriter pdf(&output);
         pdf.setTitle(job.title());
         preparePages(pdf, job);
         QPainter painter(&pdf);
-        for (int page = 0; page < job.pages(); ++page) {
+        for (int page = first; page < last; ++page) {
             if (!run.step())
                 return false;
-            if (page > 0)
+            if (page > first)
                 pdf.newPage();
             paintPage(painter, job, page);
         }
@@ -64,11 +71,11 @@ bool ReportOutput::savePdf(const PrintJob& job, const QString& path, QString* er
     return saved;
 }
 
-bool ReportOutput::saveText(const PrintJob& job, const QString& path, QString* error) {
-    QStringList pages;
-    for (int page = 0; page < job.pages(); ++page)
-        pages << job.text(page);
-    return Files::writeAll(path, pages.join(u'\f').toUtf8(), error);
+bool ReportOutput::saveText(const PrintJob& job, const QString& path, QString* error, const PageRange& pages) {
+    QStringList texts;
+    for (auto [page, last] = within(job, pages); page < last; ++page)
+        texts << job.text(page);
+    return Files::writeAll(path, texts.join(u'\f').toUtf8(), error);
 }
 
 bool ReportOutput::print(const PrintJob& job, QPrinter& printer, QString* error) {
@@ -76,15 +83,14 @@ bool ReportOutput::print(const PrintJob& job, QPrinter& printer, QString* error)
     printer.setFullPage(true);
     preparePages(printer, job);
     printer.setDocName(job.title());
-    const int last = printer.toPage() > 0 ? std::min(printer.toPage(), job.pages()) : job.pages();
-    const int first = std::clamp(printer.fromPage(), 1, last);
+    const auto [first, last] = within(job, {printer.fromPage(), printer.toPage()});
     const int copies = printer.supportsMultipleCopies() ? 1 : std::max(printer.copyCount(), 1);
     QPainter painter;
     if (!painter.begin(&printer)) {
         *error = QStringLiteral("skrivaren %1 svarar inte").arg(printer.printerName());
         return false;
     }
-    const int count = last - first + 1;
+    const int count = last - first;
     LongRun run(QStringLiteral("Skriver Rapport"), qint64(count) * copies);
     bool good = true;
     for (int i = 0; i < count * copies && good; ++i) {
@@ -94,7 +100,7 @@ bool ReportOutput::print(const PrintJob& job, QPrinter& printer, QString* error)
         }
         good = i == 0 || printer.newPage();
         if (good)
-            paintPage(painter, job, first - 1 + i % count);
+            paintPage(painter, job, first + i % count);
     }
     if (!painter.end() || !good || printer.printerState() == QPrinter::Error) {
         *error = QStringLiteral("utskriften till %1 avbröts").arg(printer.printerName());

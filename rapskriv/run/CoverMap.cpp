@@ -33,7 +33,7 @@ void hidePropertyData() {
 }
 
 Box aroundStands() {
-    constexpr int areaCodes = 200, margin = 15; // a fifteenth of the longer side
+    constexpr int areaCodes = 200, margin = 10; // a tenth of the longer side, for the neighbours' names
     Box box;
     for (int code = 1; code < areaCodes; ++code)
         for (const Area& area : mapStore().areas(code))

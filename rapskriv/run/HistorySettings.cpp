@@ -31,9 +31,9 @@ QDate ParseDate(const QString& typed) {
     return date.isValid() ? date : today;
 }
 
-HistoryChoice LoadHistorikSettings(int classes) {
+HistoryChoice LoadHistorikSettings(int classes, int planYear) {
     HistoryChoice choice;
-    choice.from = ParseDate(Settings::text(key(), from));
+    choice.from = ParseDate(Settings::text(key(), from, QDate(planYear, 1, 1).toString(Qt::ISODate)));
     choice.to = ParseDate(Settings::text(key(), to));
     const QString flags = Settings::text(key(), chosen);
     for (int i = 0; i < std::min({classes, int(flags.size()), most}); ++i)

@@ -3,7 +3,8 @@
 
 #include "rapskriv/run/PrintRun.h"
 
-HistoryChoice LoadHistorikSettings(int classes);
+// At first from the plan's year on.
+HistoryChoice LoadHistorikSettings(int classes, int planYear);
 // The text of the chosen classes, "1" or "0" for each.
 QString SaveHistorikSettings(const HistoryChoice& choice, int classes);
 

@@ -232,7 +232,7 @@ void SetLocationStandDevelopment(PrintRun& run) {
 
 void SetLocationHistorik(PrintRun& run) {
     const int classes = int(CodeLists::CuttingClasses().size());
-    HistoryChoice choice = LoadHistorikSettings(classes);
+    HistoryChoice choice = LoadHistorikSettings(classes, run.words().year());
     if (!run.questions.history(choice)) {
         run.cancelled = true;
         return;

@@ -74,19 +74,10 @@ double incomeOf(const Avd& stand, int slot) {
     return price * quantity + stand.INCOMEFIXATG[slot];
 }
 
-// Layers and deviating parts bear the number of their stand.
-QString numberOf(const StandKey& key, int avtTyp) {
-    const int layer = key.layer();
-    return AvdNrText(key, avtTyp) + (layer == 1   ? QStringLiteral(" ÖF")
-                                     : layer == 2 ? QStringLiteral(" UB")
-                                     : layer > 2  ? QStringLiteral(" del %1").arg(layer - 2)
-                                                  : QString());
-}
-
 // A valuation names its stands by the middle of their keys, from the parcel to the layer.
 QString valuedStand(const QByteArray& record, int avtTyp) {
     const StandKey key(QString(StandKey::offsets[StandKey::SKIFTE], u' ') + rowOf<Resvarde>(record).LABEL1.text());
-    return key.part(StandKey::SKIFTE) + u':' + numberOf(key, avtTyp);
+    return key.part(StandKey::SKIFTE) + u':' + AvdNrMedSkikt(key, avtTyp);
 }
 
 // ---- makers --------------------------------------------------------------------------------------------------------
@@ -110,7 +101,7 @@ Expression standNumber(const Asked& asked) {
     for (const char* table : {"AVD", "HISTORIK", "OMNUMRERING"})
         if (const QByteArray* keyed = asked.record(QString::fromLatin1(table)))
             return reportValue(Type::String,
-                               [keyed, avtTyp] { return QVariant(numberOf(StandKey::ofRecord(*keyed), avtTyp)); });
+                               [keyed, avtTyp] { return QVariant(AvdNrMedSkikt(StandKey::ofRecord(*keyed), avtTyp)); });
     if (const QByteArray* valued = asked.record(QStringLiteral("RESVARDE")))
         return reportValue(Type::String, [valued, avtTyp] { return QVariant(valuedStand(*valued, avtTyp)); });
     return nullptr;
@@ -205,7 +196,8 @@ Expression period(const Asked& asked) {
         const int start = after->AsInteger(), year = from->AsInteger() + start;
         const Mvparams none{}, &row = settings ? rowOf<Mvparams>(*settings) : none;
         const int years = start < 10 ? row.TIDSSTEG0 : row.TIDSSTEG10;
-        return QVariant(years > 1 ? QStringLiteral("%1–%2").arg(year).arg(year + years - 1) : QString::number(year));
+        const QString last = QString::number((year + years - 1) % 100).rightJustified(2, u'0');
+        return QVariant(years > 1 ? QStringLiteral("%1–%2").arg(year).arg(last) : QString::number(year));
     });
 }
 
@@ -231,7 +223,7 @@ constexpr struct {
     {u"FASTIGHET", 0, 0, propertyName},    // "Ekbacken 1:4"
     {u"ÅR", 0, 0, planYear},               //
     {u"BERÄKNAD", 0, 0, isCalculated},     // the calculated results belong to this year and the stands as they are
-    {u"PERIOD", 2, 2, period},             // PERIOD(FASTYEAR; RESVARDE.NR): "2034–2038", what a figure is a sum of
+    {u"PERIOD", 2, 2, period},             // PERIOD(FASTYEAR; RESVARDE.NR): "2034–38", what a figure is a sum of
 };
 
 } // namespace

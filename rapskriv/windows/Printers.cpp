@@ -5,7 +5,6 @@
 #include "platform/base/Paths.h"
 #include "platform/devices/Email.h"
 #include "platform/report/PrintJob.h"
-#include "platform/report/ReportOutput.h"
 #include "platform/widgets/Application.h"
 
 #include <QDir>
@@ -23,25 +22,25 @@ QString fileNameOf(const PrintJob& job) {
     return Paths::isPlainName(name) ? name : QStringLiteral("Rapport");
 }
 
-bool save(const PrintJob& job, const QString& path) {
+bool save(const PrintJob& job, const QString& path, const PageRange& pages = {}) {
     const WaitCursor hourglass;
     QString error;
     const bool text = Paths::extensionOf(path).compare(QLatin1String(".txt"), Qt::CaseInsensitive) == 0;
-    if (text ? ReportOutput::saveText(job, path, &error) : ReportOutput::savePdf(job, path, &error))
+    if (text ? ReportOutput::saveText(job, path, &error, pages) : ReportOutput::savePdf(job, path, &error, pages))
         return true;
     if (!error.isEmpty()) // the user has not stopped it himself
         ShowError(QStringLiteral("%1 kan inte skrivas.\n%2").arg(path, error));
     return false;
 }
 
-bool saveAs(const PrintJob& job, const QString& filter) {
+bool saveAs(const PrintJob& job, const QString& filter, const PageRange& pages = {}) {
     QString path =
         messages().saveFile(QStringLiteral("Export"), QDir::home().filePath(fileNameOf(job) + ".pdf"), filter);
     if (path.isEmpty())
         return false;
     if (Paths::extensionOf(path).isEmpty())
         path += QStringLiteral(".pdf");
-    return save(job, path);
+    return save(job, path, pages);
 }
 
 } // namespace
@@ -54,15 +53,16 @@ std::unique_ptr<QPrinter> currentPrinter() {
     return info.isNull() ? nullptr : std::make_unique<QPrinter>(info, QPrinter::HighResolution);
 }
 
-bool printReport(const PrintJob& job, QPrinter* printer) {
+bool printReport(const PrintJob& job, QPrinter* printer, const PageRange& pages) {
     if (!printer)
-        return saveAs(job, QStringLiteral("PDF (*.pdf)"));
+        return saveAs(job, QStringLiteral("PDF (*.pdf)"), pages);
     if (printer->outputFormat() == QPrinter::NativeFormat &&
         QPrinterInfo::printerInfo(printer->printerName()).isNull()) {
         ShowError(QStringLiteral("Skrivaren %1 finns inte längre. Välj en annan med \"Skrivarinställning\".")
                       .arg(printer->printerName()));
         return false;
     }
+    printer->setFromTo(pages.last > 0 ? pages.first : 0, pages.last);
     const WaitCursor hourglass;
     QString error;
     if (ReportOutput::print(job, *printer, &error))
@@ -90,6 +90,6 @@ bool mailReport(const PrintJob& job) {
     letter.TruncAttFN = false;
     if (openLetter(letter, &error))
         return true;
-    ShowError(QStringLiteral("Brevet kunde inte öppnas: ") + error);
+    ShowError(QStringLiteral("Inget brev är skickat: %1.\n\nRapporten ligger i %2").arg(error, path));
     return false;
 }

@@ -98,34 +98,43 @@ void TUtskrift::PrintButtonClick() {
         return;
     if (!printer_)
         printer_ = currentPrinter();
-    if (printer_) {
-        printer_->setFromTo(options.first(), options.last());
+    if (printer_)
         printer_->setCopyCount(options.copies());
+    printReport(job_, printer_.get(), {options.first(), options.last()});
+}
+
+bool TUtskrift::takesKey(int key) {
+    const int page = view_->currentPage();
+    switch (key) {
+    case Qt::Key_PageUp:
+        turn(page - 1);
+        return true;
+    case Qt::Key_PageDown:
+        turn(page + 1);
+        return true;
+    case Qt::Key_Home:
+        turn(1);
+        return true;
+    case Qt::Key_End:
+        turn(job_.pages());
+        return true;
+    case Qt::Key_Escape:
+        close();
+        return true;
+    default:
+        return false;
     }
-    printReport(job_, printer_.get());
+}
+
+// From the buttons, which have no use for these keys.
+void TUtskrift::keyPressEvent(QKeyEvent* event) {
+    if (!takesKey(event->key()))
+        QWidget::keyPressEvent(event);
 }
 
 bool TUtskrift::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::KeyPress) {
-        const int page = view_->currentPage();
-        switch (static_cast<QKeyEvent*>(event)->key()) {
-        case Qt::Key_PageUp:
-            turn(page - 1);
-            return true;
-        case Qt::Key_PageDown:
-            turn(page + 1);
-            return true;
-        case Qt::Key_Home:
-            turn(1);
-            return true;
-        case Qt::Key_End:
-            turn(job_.pages());
-            return true;
-        case Qt::Key_Escape:
-            close();
-            return true;
-        }
-    }
+    if (event->type() == QEvent::KeyPress && takesKey(static_cast<QKeyEvent*>(event)->key()))
+        return true;
     if (event->type() == QEvent::Wheel) {
         const auto* wheel = static_cast<QWheelEvent*>(event);
         if (wheel->modifiers() & Qt::ControlModifier) {

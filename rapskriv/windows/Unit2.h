@@ -26,6 +26,8 @@ Q_SIGNALS:
 private:
     void turn(int page);
     void nextMagnification();
+    bool takesKey(int key);
+    void keyPressEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 

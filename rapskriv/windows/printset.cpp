@@ -332,7 +332,7 @@ void TForm1::ButtonSkrivUtClick() {
         if (!printer_)
             printer_ = currentPrinter();
         if (printer_)
-            printer_->setCopyCount(ui_.Kopior->value()), printer_->setFromTo(0, 0);
+            printer_->setCopyCount(ui_.Kopior->value());
         printReport(*job_, printer_.get());
         ui_.LabelSkrivare->setText(printer_ ? printer_->printerName() : QString());
         job_.reset();

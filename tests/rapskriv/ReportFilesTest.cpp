@@ -2,6 +2,8 @@
 // name a folder: GRANSYN_PAGES=/tmp/pages build/tests/test_rapskriv --gtest_filter='ReportFiles*'
 #include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
+#include "maplib/store/KarFile.h"
+#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/NewProperty.h"
 #include "platform/base/Files.h"
 #include "platform/base/Log.h"
@@ -76,7 +78,7 @@ protected:
     ScriptedMessages says;
     PlanWords words;
     Agreeing questions;
-    QString folder_;
+    QString folder_, error;
 };
 
 double sumOf(const QString& path, const RecordDefinition& definition,
@@ -129,6 +131,54 @@ TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
     });
     const QString plan = print(everything()).join("").replace(QChar(QChar::Nbsp), QChar(' '));
     EXPECT_TRUE(plan.contains(printedNumber(cut, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << cut;
+}
+
+TEST_F(ReportFiles, sayWhatPeopleLookForAndNothingInternal) {
+    open("Ekbacken", "2024");
+    const struct {
+        const char *report, *there, *notThere;
+    } cases[] = {{"Beståndslista (LA4).rpt", "Åkermark", ""},     // where no forest grows
+                 {"KVValue.rpt", "2024–25", "Inget att visa"},    // growth is the sum of a period
+                 {"Skötselmall.rpt", "Slutavverkning", " 501 "}}; // an age that no stand has
+    for (const auto& [report, there, notThere] : cases) {
+        const QString text = print(everything(report)).join("");
+        EXPECT_TRUE(text.contains(there)) << report;
+        EXPECT_TRUE(!*notThere || !text.contains(notThere)) << report;
+    }
+}
+
+TEST_F(ReportFiles, theCoversMapFollowsTheSheets) {
+    CoverMap map;
+    const TActProjPara project{
+        .programFolder = home->path(), .projectFolder = home->path(), .property = "Ekbacken", .year = "2024"};
+    const QSizeF paper(40, 30);
+    const QImage first = map.draw(project, paper);
+    ASSERT_FALSE(first.isNull());
+    EXPECT_EQ(map.draw(project, paper).cacheKey(), first.cacheKey());
+
+    // All stands but one lose their areas: the picture shows that one, larger.
+    const QString sheet = home->filePath("Ekbacken/Ekba0101.KAR");
+    MapContents contents;
+    const QByteArray before = *Files::readAll(sheet);
+    ByteReader old(before);
+    ASSERT_TRUE(KarFile::read(old, contents, error));
+    bool kept = false;
+    for (auto& areas : contents.areas)
+        std::erase_if(areas, [&](const Area& area) {
+            return !area.attributes.empty() && MapKeys::isStand(area.attributes.front()) && std::exchange(kept, true);
+        });
+    ByteWriter changed;
+    KarFile::write(changed, contents);
+    ASSERT_TRUE(Files::writeAll(sheet, changed.data()));
+    const QImage second = map.draw(project, paper);
+    const auto colours = [](const QImage& picture) { // of the ground that stands cover
+        int count = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                count += qGray(picture.pixel(x, y)) < 220;
+        return count / double(picture.width() * picture.height());
+    };
+    EXPECT_GT(colours(second), 0.3);
 }
 
 TEST_F(ReportFiles, aColumnAddedWithATextEditorIsPrinted) {

@@ -8,7 +8,9 @@
 #include "tests/support/TestSupport.h"
 
 #include <QFile>
+#include <QLabel>
 #include <QPrinterInfo>
+#include <QTest>
 
 namespace {
 
@@ -129,6 +131,28 @@ TEST_F(ReportWindow, WithoutAPrinterAPdfIsAskedFor) {
     EXPECT_EQ(QFile::exists(home->filePath("plan.pdf")), QPrinterInfo::availablePrinterNames().isEmpty());
 }
 
+TEST_F(ReportWindow, ThePreviewsKeysWorkAfterAButtonWasPressed) {
+    TForm1 form;
+    control<QRadioButton>(form, "rbNormal")->click();
+    form.ButtonSkrivUtClick();
+    QWidget* preview = nullptr;
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->objectName() == "Utskrift")
+            preview = window;
+    ASSERT_TRUE(preview);
+    const auto page = [&] { return preview->findChild<QLabel*>("LabelSida")->text(); };
+    auto* next = preview->findChild<QPushButton*>("NextPageButton");
+    next->setFocus();
+    next->click();
+    EXPECT_EQ(page(), "Sida 2");
+    for (const auto& [key, shown] : {std::pair(Qt::Key_Home, "Sida 1"), {Qt::Key_PageDown, "Sida 2"}}) {
+        QTest::keyClick(next, key);
+        EXPECT_EQ(page(), shown);
+    }
+    QTest::keyClick(next, Qt::Key_Escape);
+    EXPECT_FALSE(form.job());
+}
+
 TEST_F(ReportWindow, CancellingTheOptionsPrintsNothing) {
     TForm1 form;
     for (const char* report : {"KVValue", "Historik"}) {
@@ -156,7 +180,7 @@ TEST_F(ReportWindow, TheHistoryDialogKeepsDatesInOrderAndWantsAClass) {
     EXPECT_EQ(choice.to, QDate(2019, 5, 12));
     EXPECT_NE(choice.classes, 0u);
     EXPECT_EQ(SaveHistorikSettings(choice, 31).size(), 31);
-    EXPECT_EQ(LoadHistorikSettings(31).classes, choice.classes);
+    EXPECT_EQ(LoadHistorikSettings(31, 2024).classes, choice.classes);
 }
 
 TEST(ReportDates, AreReadAsPeopleTypeThem) {

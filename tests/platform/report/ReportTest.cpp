@@ -124,6 +124,22 @@ TEST_F(ReportTest, aTextLongerThanAPageGoesOnOnTheNext) {
     EXPECT_EQ(all.last(), "200");
 }
 
+TEST_F(ReportTest, wordsStayWholeAndTextsInTheirColumns) {
+    const auto job = open(R"(<report><table n="0" name="AVD"/>
+        <section>
+          <cell w="12" head="Grundyta">AVD.ALDER</cell>
+          <cell w="20" align="right">'Lång text som inte får plats'</cell>
+          <cell w="5" align="right">'123 456 789'</cell>
+        </section></report>)");
+    ASSERT_TRUE(job) << qUtf8Printable(error);
+    job->locate(0, stands(2));
+    const QString text = pages(*job).join("");
+    EXPECT_TRUE(holds(text, "Grundyta"));
+    EXPECT_TRUE(holds(text, "Lång"));
+    EXPECT_TRUE(holds(text, "…"));
+    EXPECT_TRUE(holds(text, "123 456 789"));
+}
+
 TEST_F(ReportTest, groupsHoldOnlyWhileTheRowsAreSortedByThem) {
     const auto job = open(list);
     ASSERT_TRUE(job) << qUtf8Printable(error);
@@ -191,6 +207,13 @@ TEST_F(ReportTest, aPdfHoldsThePagesOrDoesNotExist) {
     EXPECT_EQ(text.count('\f'), 5);
     EXPECT_TRUE(holds(text, "b120"));
     EXPECT_TRUE(holds(text, "Bestånd"));
+
+    ASSERT_TRUE(ReportOutput::savePdf(*job, file("delar.pdf"), &error, {2, 3}));
+    reader.start("pdftotext", {"-layout", file("delar.pdf"), "-"});
+    ASSERT_TRUE(reader.waitForFinished());
+    const QString part = QString::fromUtf8(reader.readAllStandardOutput());
+    EXPECT_EQ(part.count('\f'), 2);
+    EXPECT_TRUE(part.contains("Sida 2 av 5") && part.contains("Sida 3 av 5"));
 
     const FullDisk full(2000);
     EXPECT_FALSE(ReportOutput::savePdf(*job, file("full.pdf"), &error));
