@@ -121,8 +121,11 @@ public:
                     return line;
         return 0;
     }
-    // On the line before `line` if there is room, else on lines of their own.
+    // On the line before `line` if there is room, else on lines of their own. A start key has its own: what stands
+    // behind it comes too late.
     void insert(std::size_t line, const Items& items) {
+        if (!items.empty() && items.front().key != startKey)
+            line = beforeStart(line);
         for (const Item& item : items) {
             FileLine* last = line > 0 ? &lines_[line - 1] : nullptr;
             if (!item.alone && last && !last->items.empty() && !last->items.back().alone &&
@@ -137,6 +140,24 @@ public:
     }
 
 private:
+    // The line itself, or that of a start key which stands before it.
+    std::size_t beforeStart(std::size_t line) {
+        const auto starts = find(startKey);
+        if (starts.empty() || starts.front().line >= line)
+            return line;
+        const Place start = starts.front();
+        if (start.item == 0)
+            return start.line;
+        FileLine& shared = lines_[start.line];
+        const auto from = shared.items.begin() + qsizetype(start.item);
+        FileLine own{{}, Items(from, shared.items.end()), true};
+        own.items.front().alone = true;
+        shared.items.erase(from, shared.items.end());
+        shared.changed = true;
+        lines_.insert(lines_.begin() + qsizetype(start.line + 1), std::move(own));
+        return start.line + 1;
+    }
+
     struct FileLine {
         QString given;
         Items items;

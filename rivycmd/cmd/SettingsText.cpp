@@ -3,6 +3,8 @@
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/UbeUtils.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 const QString promptHeading = QStringLiteral("#STYRRUBRIKER");
@@ -46,6 +48,14 @@ QStringList SettingsText::lines() const {
     for (const QString& prompt : prompts)
         all += prompt.isEmpty() ? QStringLiteral("-") : prompt;
     return all;
+}
+
+void SettingsText::letReadingGoOn() {
+    static const QRegularExpression ends(QStringLiteral("(?<!\\S)STARTMENY:"),
+                                         QRegularExpression::CaseInsensitiveOption);
+    for (SettingsSection& section : sections)
+        if (section.letter != 'n')
+            section.lines.replaceInStrings(ends, QStringLiteral("INTERAKTIVT: STARTDIREKT:"));
 }
 
 int SettingsText::find(char letter) const {

@@ -27,6 +27,7 @@ public:
     QStringList prompts; // what a person is asked for %1%, %2% ...
 
     QStringList lines() const;
+    void letReadingGoOn();               // past a start from the window, for sections that follow
     int find(char letter) const;         // the first section of that letter; -1: there is none
     int deepestLink() const;             // the highest project level that a link names; 0 without links
     int parameters() const;              // the highest n of %n%; 0 without any

@@ -26,6 +26,12 @@ TEST(SectionMerge, OnlyWhatAPersonChangedDiffers) {
          "E: ';P;a'\nE: ';L;b'\nU: 'x'\n"},
         {"another start", "U: 'x'\nE: 1\nSTARTDIREKT:\n", "E: 1\nU: 'x'  STARTDIREKT: \n",
          "E: 1\nU: 'x'  INTERAKTIVT: STARTDIREKT: \n", "U: 'x'\nE: 1\nINTERAKTIVT: STARTDIREKT:\n"},
+        {"before the start", "A: 'x'\nSTARTDIREKT:\n", "A: 'x'\nSTARTDIREKT: \n", "A: 'x'\nB: 'y'\nSTARTDIREKT: \n",
+         "A: 'x'\nB: 'y'\nSTARTDIREKT:\n"},
+        {"before a start on the same line", "A: 1  STARTDIREKT:\n", "A: 1\nSTARTDIREKT: \n",
+         "A: 1  B: 2\nSTARTDIREKT: \n", "A: 1  B: 2\nSTARTDIREKT:\n"},
+        {"a row more before it", "F: 1  F: 2  STARTDIREKT:\n", "F: 1\nF: 2\nSTARTDIREKT: \n",
+         "F: 1\nF: 2\nF: 3\nSTARTDIREKT: \n", "F: 1\nF: 2\nF: 3\nSTARTDIREKT:\n"},
         {"a start for the first time", "U: 'x'\nE: 1\n", "E: 1\nU: 'x'\n", "E: 1\nU: 'x'  STARTMENY: \n",
          "U: 'x'\nE: 1\nSTARTMENY:\n"},
     };

@@ -29,8 +29,8 @@ constexpr int typeFlags = Codes::types, everything = -1;
 } // namespace
 
 TFormSelektering::TFormSelektering(const TKodSelektering& selection, bool needsCode)
-    : TfmGrundIns(QStringLiteral("Selektering"), QStringLiteral("Selektera_objekt")), selection_(selection),
-      needsCode_(needsCode) {
+    : TfmGrundIns(QStringLiteral("Selektering"), QStringLiteral("Selektera_objekt"), nullptr, QStringLiteral("S_")),
+      selection_(selection), needsCode_(needsCode) {
     setObjectName(QStringLiteral("TFormSelektering"));
     TabControlManerTyp = new QTabBar;
     TabControlManerTyp->setObjectName(QStringLiteral("TabControlManerTyp"));
@@ -197,7 +197,7 @@ bool FrmSelek::ShowSelection(bool global, QString& text) {
     TKodSelektering& own = RivData::map().selection;
     TFormSelektering form(global ? own : RivUrval::ParseCodeSelection(text), !global);
     if (global && !text.isEmpty())
-        form.SetSettingsFile(true, QStringLiteral("S_"), text);
+        form.SetSettingsFile(true, form.kind(), text);
     form.MenuArkiv->menuAction()->setVisible(global);
     if (!UbeUtils::ExecForm(form))
         return false;

@@ -47,8 +47,8 @@ bool TfmGrundIns::WriteSettings(const QString& path, const QStringList& lines) {
     return true;
 }
 
-TfmGrundIns::TfmGrundIns(const QString& caption, const QString& helpTopic, QWidget* parent)
-    : QDialog(parent), baseCaption_(caption), helpTopic_(helpTopic) {
+TfmGrundIns::TfmGrundIns(const QString& caption, const QString& helpTopic, QWidget* parent, const QString& kind)
+    : QDialog(parent), baseCaption_(caption), helpTopic_(helpTopic), kind_(kind) {
     setWindowTitle(caption);
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     menuBar = new QMenuBar;

@@ -18,8 +18,9 @@ class QVBoxLayout;
 class TfmGrundIns : public QDialog {
     Q_OBJECT
 public:
-    // `helpTopic` is a page of the help "Rivy".
-    TfmGrundIns(const QString& caption, const QString& helpTopic, QWidget* parent = nullptr);
+    // `helpTopic` is a page of the help "Rivy". `kind`: as SetSettingsFile() has it, for a window that is also shown
+    // without a file.
+    TfmGrundIns(const QString& caption, const QString& helpTopic, QWidget* parent = nullptr, const QString& kind = {});
 
     // With `kinds` the editor works on settings files of all project levels: `kind` is their prefix ("K_") and `name` a
     // spec ("P Skog"). Else on the files of one folder: `kind` is a pattern ("C:\Skog\*.LIB") and `name` a path. A

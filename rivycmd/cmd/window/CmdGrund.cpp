@@ -462,6 +462,8 @@ void TfmCmdGrund::ButtonLaggTillParaClick() {
         shown->section = -1;
     text_.sections.insert(text_.sections.begin() + at,
                           {page.letter, page.heading, {}, {}, page.page ? page.page->lines() : QStringList{{}}});
+    if (needsList())
+        text_.letReadingGoOn();
     fillList(at);
     chooseSection(at);
     MarkChanged();
@@ -555,7 +557,7 @@ void TfmCmdGrund::MenuStyrRubrikerClick() {
         return;
     }
     QStringList prompts = text.prompts.isEmpty() ? text.proposedPrompts() : text.prompts;
-    if (!CmdStyrR::EditPromptHeadings(prompts, count))
+    if (!CmdStyrR::EditPromptHeadings(prompts, count) || prompts == text.prompts)
         return;
     text_.prompts = prompts;
     MarkChanged();

@@ -95,6 +95,6 @@ private:
 };
 
 namespace CmdStyrR {
-// What a person is asked for the parameters 1 to `count`. True when it was changed.
+// What a person is asked for the parameters 1 to `count`. True after "Ok".
 bool EditPromptHeadings(QStringList& prompts, int count);
 } // namespace CmdStyrR

@@ -37,11 +37,10 @@ bool CmdStyrR::EditPromptHeadings(QStringList& prompts, int count) {
     form.resize(420, 320);
     if (!UbeUtils::ExecForm(form))
         return false;
-    const QStringList before = prompts;
     prompts.clear();
     for (int i = 0; i < count; ++i) {
         const QString prompt = grid->item(i, 1)->text().trimmed();
         prompts += prompt.isEmpty() ? QStringLiteral("-") : prompt;
     }
-    return prompts != before;
+    return true;
 }

@@ -3,6 +3,7 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/project/ProjUtil.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "ui_FrmKarLa.h"
@@ -113,6 +114,10 @@ void TFormKartLaggTill::UpdateControls() {
 }
 
 bool FrmKarLa::EditSkapaKartaPara(QString& text) {
+    if (text.contains(u'%')) { // the form has numbers, and would write those of a map that is not meant
+        messages().info(QStringLiteral("Parametrarna innehåller styrparametrar (%1%) och ändras som text i fältet."));
+        return false;
+    }
     TSkapaKartaPara para;
     para.extent = {1360000, 6200000, 1365000, 6205000};
     para.projection = RivData::map().projection;
