@@ -89,6 +89,8 @@ void SegmentIndex::add(const Entry& segment) {
 }
 
 void SegmentIndex::collect(const Box& box, quint64 from, Hits& hits) const {
+    if (box.x0 > box.x1 || box.y0 > box.y1)
+        return;
     const auto offer = [&](const Chunk& chunk) {
         for (quint32 i = chunk.count; i-- > 0;) // the newest first, as the chunks are
             if (const Entry& entry = chunk.entries[i];

@@ -661,7 +661,12 @@ std::optional<BlockLib::Prepared> BlockLib::PrepareTransformation(const Transfor
     const auto& p = fitted.p;
     prepared.scaleX = std::hypot(p[1], p[4]) * scale;
     prepared.scaleY = std::hypot(p[2], p[5]) * scale;
-    if (prepared.scaleX == 0 || prepared.scaleY == 0)
+    // What makes a stand smaller than a place, a sheet flat, or lies beyond the earth.
+    constexpr double least = 1e-3, farthest = 1e8;
+    const double size = std::abs(p[1] * p[5] - p[2] * p[4]);
+    const PointD origin = map.toWorld({p[0], p[3]});
+    if (!(size >= least * least && size * scale * scale >= least * prepared.scaleX * prepared.scaleY &&
+          std::abs(origin.x) <= farthest && std::abs(origin.y) <= farthest))
         return std::nullopt;
     prepared.affinity = fitted;
     prepared.place = fitted;

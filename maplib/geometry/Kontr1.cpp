@@ -88,6 +88,8 @@ void JoinTwoLines(Line& first, Line second, const JoinPara& para) {
     joiner.add(a);
     joiner.add(b);
     a = joiner.take();
+    if (saysNothing(first.attributes))
+        first.attributes = std::move(second.attributes);
     first.changed();
 }
 
@@ -170,13 +172,16 @@ private:
         return RivMath::DistanceInt(nodes.front(), lastReal(nodes)) < tolerance_ && RivMath::Length(nodes) > tolerance_;
     }
 
-    // The first two lines after `own` with an end near the place.
+    bool mayJoin(quint32 a, quint32 b) const { return sameOrNone(lines_[a].attributes, lines_[b].attributes); }
+
+    // The first two lines after `own` with an end near the place that it may be joined with.
     std::vector<Partner> partners(quint32 own, Node at) const {
         std::vector<Partner> found;
         const int reach = int(std::ceil(std::min(tolerance_, 1e9)));
         ends_.near({at.x - reach, at.y - reach, at.x + reach, at.y + reach}, [&](const SegmentIndex::Entry& entry) {
             const Nodes& nodes = lines_[entry.id].nodes;
-            if (entry.id <= own || nodes.empty() || (!found.empty() && found.back().line == entry.id))
+            if (entry.id <= own || nodes.empty() || (!found.empty() && found.back().line == entry.id) ||
+                !mayJoin(own, entry.id))
                 return true;
             for (const bool atStart : {true, false})
                 if (RivMath::DistanceInt(at, atStart ? nodes.front() : lastReal(nodes)) < tolerance_) {
@@ -199,10 +204,11 @@ private:
         if (found.size() == 2) {
             const double withFirst = bend(found[0].direction, direction),
                          withSecond = bend(found[1].direction, direction),
-                         others = bend(found[1].direction, found[0].direction);
+                         others = mayJoin(found[0].line, found[1].line) ? bend(found[1].direction, found[0].direction)
+                                                                        : std::numeric_limits<double>::infinity();
             if (withSecond < withFirst && withSecond < others) {
                 b = found[1].line;
-            } else if (withFirst >= withSecond || withFirst >= others) {
+            } else if (!std::isinf(others) && (withFirst >= withSecond || withFirst >= others)) {
                 a = found[0].line;
                 b = found[1].line;
             }
@@ -233,12 +239,15 @@ static Nodes sideOf(const Nodes& line, bool firstSide, double distance, const st
     Nodes side;
     const auto add = [&](PointD corner) {
         Node at = RivMath::RoundCoord(corner);
-        if (inView && !inView(at)) { // where the line turns sharply: its own vertex there is the nearest one
+        if (inView && !inView(at)) {
             quint32 nearest = std::numeric_limits<quint32>::max();
-            const Node beyond = at;
+            Node vertex = at;
             for (const Node& node : line)
-                if (!node.isMarker() && RivMath::KeepIfNearer(node, beyond, nearest))
-                    at = node;
+                if (!node.isMarker() && RivMath::KeepIfNearer(node, at, nearest))
+                    vertex = node;
+            constexpr double sharp = 2; // a corner lies so many times as far from its vertex as the side
+            if (RivMath::DistanceInt(vertex, at) > sharp * distance)
+                at = vertex;
         }
         if (side.empty() || side.back() != at)
             side.push_back(at);

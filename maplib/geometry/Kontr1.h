@@ -52,10 +52,12 @@ void JoinNearEnds(LineNet& net, const EndPara& para, const Changed& changed = {}
 void FindLooseEnds(LineNet& net, const Found& found, const Watch& watch = {});
 // Loose ends that come near a line go on to it.
 void ConnectLooseEnds(LineNet& net, int distance);
-// Takes away loose ends up to the next node where lines meet. `removed`: of them nothing was left.
+// Takes away loose ends up to the next node where lines meet. `removed`: of them nothing was left. A line stays that
+// says what none says that it meets.
 void TrimStubs(LineNet& net, const EndPara& para, const Changed& removed = {}, const Watch& watch = {});
-// Joins lines of one code where exactly two of them meet end to end, and no line of another code.
-void JoinEndToEnd(std::vector<CheckedLine>& lines, const Watch& watch = {});
+// Joins lines of one code where exactly two of them meet end to end, and no line of another code. Lines that say
+// different things stay two.
+void JoinEndToEnd(std::vector<CheckedLine>& lines, const Changed& joined = {}, const Watch& watch = {});
 
 struct JoinPara {
     bool connect = false; // bridge the gap with a segment; else lengthen both ends to where they cross
@@ -68,17 +70,19 @@ struct JoinPara {
     };
     std::optional<Ends> ends;
 };
-// The second line's nodes come after the first's, either turned round when its other end is nearer.
+// The second line's nodes come after the first's, either turned round when its other end is nearer. What the second
+// says is kept where the first says nothing.
 void JoinTwoLines(Line& first, Line second, const JoinPara& para = {});
 bool CloseLine(Line& line, const JoinPara& para = {}); // false for fewer than three nodes
 
 // Joins lines whose ends lie within the tolerance and closes those that meet themselves; where three lines meet, the
-// two that continue each other best. Gives the number of joins. `watch` is called before each line and may throw.
+// two that continue each other best. Lines that say different things stay two. Gives the number of joins. `watch` is
+// called before each line and may throw.
 int MergeLines(std::vector<Line>& lines, double tolerance, const JoinPara& para = {},
                const std::function<void()>& watch = {});
 
-// The two lines beside a line, a closed one's closed; nothing when either would have fewer than two nodes. A corner out
-// of view lies on the line itself.
+// The two lines beside a line, a closed one's closed; nothing when either would have fewer than two nodes. A sharp
+// corner whose point would be out of view lies on the line itself.
 struct ParallelLines {
     Nodes first, second;  // the sides of RivMath::Offset
     Nodes joined() const; // the second and back along the first

@@ -21,6 +21,21 @@ Id inwardOf(const LineNet& net, Id end) {
     return net.isFirst(end) ? net.next(end) : net.previous(end);
 }
 
+// Nobody misses a line that says nothing, or what another says that it meets.
+bool mayGo(const LineNet& net, Id first) {
+    bool said = saysNothing(net.says(first));
+    for (Id node = first; node != LineNet::none && !said; node = net.next(node)) {
+        const Node at = net.at(node);
+        net.near(around(at, 0), [&](Id segment) {
+            const bool own = net.order(segment) >= net.order(first) && net.order(segment) <= net.order(net.last(first));
+            said = !own && (net.at(segment) == at || net.at(net.next(segment)) == at) &&
+                   saysAll(net.says(segment), net.says(first));
+            return !said;
+        });
+    }
+    return said;
+}
+
 // ---- ends that lie near each other ----
 
 class EndJoiner {
@@ -36,6 +51,7 @@ public:
     // Both ends of a line are looked at before either is moved.
     void work(Id first) {
         const Id last = net_.last(first);
+        const Node firstAt = net_.at(first), lastAt = net_.at(last);
         const auto atFirst = examine(first), atLast = examine(last);
         if (atFirst)
             bring(*atFirst);
@@ -43,10 +59,14 @@ public:
             bring(*atLast);
         if (!atFirst && !atLast)
             return;
-        if (net_.degenerate(first))
-            net_.remove(first);
-        else
+        if (!net_.degenerate(first)) {
             net_.refit(first);
+        } else if (mayGo(net_, first)) {
+            net_.remove(first);
+        } else {
+            moveTo(first, firstAt);
+            moveTo(last, lastAt);
+        }
     }
     std::vector<Id> moved; // segments
 
@@ -146,10 +166,15 @@ private:
         for (const Id other : near.others) {
             if (net_.gone(other) || net_.at(other) == place)
                 continue;
+            const Node before = net_.at(other);
             moveTo(other, place);
             const Id first = firstOf(other);
             if (first == firstOf(end))
                 continue;
+            if (net_.degenerate(first) && !mayGo(net_, first)) {
+                moveTo(other, before);
+                continue;
+            }
             note(other);
             if (net_.degenerate(first))
                 net_.remove(first);
@@ -337,6 +362,8 @@ bool trim(LineNet& net, Id& first, const EndPara& para, const Changed& removed) 
     const Id before = first;
     if (newFirst == last || newLast == first ||
         (newFirst != LineNet::none && newLast != LineNet::none && net.order(newFirst) >= net.order(newLast))) {
+        if (!mayGo(net, first))
+            return false;
         net.remove(first);
     } else {
         while (newFirst != LineNet::none && first != newFirst)
@@ -368,7 +395,7 @@ void TrimStubs(LineNet& net, const EndPara& para, const Changed& removed, const 
 
 // ---- lines that go on in each other ----
 
-void JoinEndToEnd(std::vector<CheckedLine>& lines, const Watch& watch) {
+void JoinEndToEnd(std::vector<CheckedLine>& lines, const Changed& joined, const Watch& watch) {
     std::unordered_multimap<Node, size_t, NodeHash> ends;
     const auto endOf = [&](size_t line, bool atStart) {
         const Nodes& nodes = lines[line].nodes;
@@ -387,7 +414,8 @@ void JoinEndToEnd(std::vector<CheckedLine>& lines, const Watch& watch) {
         if (std::distance(from, to) != 2)
             return false;
         const size_t other = from->second == own ? std::next(from)->second : from->second;
-        if (other == own || lines[other].code != lines[own].code)
+        if (other == own || lines[other].code != lines[own].code ||
+            !sameOrNone(lines[own].attributes, lines[other].attributes))
             return false;
         const bool otherStart = endOf(other, true) == at;
         const Node far = endOf(other, !otherStart);
@@ -408,6 +436,8 @@ void JoinEndToEnd(std::vector<CheckedLine>& lines, const Watch& watch) {
         a.assign(joiner.take());
         if (atStart && !otherStart)
             NodeEdit::reverse(a);
+        if (saysNothing(lines[own].attributes))
+            lines[own].attributes = std::move(lines[other].attributes);
         lines[own].changed();
         lines[own].refit = true;
         lines[other].nodes.clear();
@@ -417,7 +447,8 @@ void JoinEndToEnd(std::vector<CheckedLine>& lines, const Watch& watch) {
         if (watch)
             watch(u"Kopplar ihop linjer..", lines[i].code, double(i) / double(lines.size()));
         while (!lines[i].nodes.empty() && endOf(i, true) != endOf(i, false) && (joinAt(i, true) || joinAt(i, false)))
-            ;
+            if (joined)
+                joined(lines[i].code);
     }
     std::erase_if(lines, [](const CheckedLine& line) { return line.nodes.empty(); });
 }

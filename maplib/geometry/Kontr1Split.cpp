@@ -22,6 +22,7 @@ public:
             if (watch_)
                 watch_(what_, net_.code(line), net_.passed(line));
             for (Id node = line; net_.isSegment(node); node = net_.next(node)) {
+                net_.index();
                 walked_ = net_.order(node);
                 examine(node, net_.isBent(node));
             }
@@ -37,6 +38,7 @@ public:
             constexpr std::size_t now = 256; // now and then
             if (watch_ && bent_.size() % now == 0)
                 watch_(what_, net_.code(segment), 1);
+            net_.index();
             if (net_.isSegment(segment))
                 examine(segment, true);
         }
@@ -309,8 +311,10 @@ std::vector<Id> SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)
             watch(u"Delar vid linjeslut..", net.code(line), net.passed(line));
-        splitter.splitAt(line);
-        splitter.splitAt(net.last(line));
+        for (const bool first : {true, false}) {
+            net.index();
+            splitter.splitAt(first ? line : net.last(line));
+        }
     }
     return std::move(splitter.bent);
 }

@@ -5,9 +5,10 @@
 
 namespace Kontr2 {
 
-quint32 Neighbours::add(const Nodes& line) {
+quint32 Neighbours::add(const Nodes& line, const AttributeRecords* says) {
     const quint32 number = quint32(gone_.size());
     gone_.push_back(false);
+    says_.push_back(says);
     NodeEdit::eachSegment(line, [&](Node a, Node b, bool) {
         const quint32 segment = segments_.push({a, b, number});
         index_.add({segment, segment, a, b});
@@ -43,8 +44,8 @@ void cover(std::vector<Stretch>& open, Stretch covered, double length) {
 
 class OverlapCutter {
 public:
-    OverlapCutter(double tolerance, const Neighbours& others, quint32 own)
-        : tolerance_(tolerance), others_(others), own_(own) {}
+    OverlapCutter(double tolerance, const Neighbours& others, quint32 own, const AttributeRecords& says)
+        : tolerance_(tolerance), others_(others), own_(own), says_(says), any_(saysNothing(says)) {}
 
     void add(Node a, Node b, bool up) {
         const double length = RivMath::DistanceInt(a, b);
@@ -58,7 +59,7 @@ public:
         others_.index_.near({box.x0 - reach, box.y0 - reach, box.x1 + reach, box.y1 + reach},
                             [&](const SegmentIndex::Entry& entry) {
                                 const auto& other = others_.segments_[entry.id];
-                                if (other.line == own_ || others_.gone_[other.line])
+                                if (other.line == own_ || others_.gone_[other.line] || !counts(other.line))
                                     return true;
                                 if ((other.a == a && other.b == b) || (other.a == b && other.b == a)) {
                                     open.clear();
@@ -96,6 +97,8 @@ public:
     }
 
 private:
+    bool counts(quint32 other) const { return any_ || (others_.says_[other] && saysAll(*others_.says_[other], says_)); }
+
     // Where the segment from p to q lies beside that of the frame, less than 45 degrees to it.
     std::optional<Stretch> coveredBy(const RivMath::Frame& frame, double length, Node from, Node to) const {
         if (tolerance_ <= 0)
@@ -119,13 +122,15 @@ private:
     double tolerance_;
     const Neighbours& others_;
     quint32 own_;
+    const AttributeRecords& says_;
+    const bool any_;
     NodeEdit::Pieces pieces_;
     bool covered_ = false;
 };
 
 std::optional<std::vector<Nodes>> CutOverlaps(const Nodes& line, double tolerance, const Neighbours& others,
-                                              quint32 own) {
-    OverlapCutter cutter(tolerance, others, own);
+                                              quint32 own, const AttributeRecords& says) {
+    OverlapCutter cutter(tolerance, others, own, says);
     NodeEdit::eachSegment(line, [&](Node a, Node b, bool up) { cutter.add(a, b, up); });
     return cutter.take();
 }

@@ -9,7 +9,7 @@ namespace Kontr2 {
 // Lines that others are compared with, by place. Each has a number of its own, which tells a line from itself.
 class Neighbours {
 public:
-    quint32 add(const Nodes& line); // gives its number
+    quint32 add(const Nodes& line, const AttributeRecords* says = nullptr); // gives its number
     void remove(quint32 line);
 
 private:
@@ -20,13 +20,15 @@ private:
     };
     GrowingList<Segment> segments_;
     std::vector<bool> gone_;
+    std::vector<const AttributeRecords*> says_;
     SegmentIndex index_;
 };
 
 // The pieces of a line that do not lie on any of the others: within the tolerance beside one and nearly along it, or
-// with 0 exactly on a segment of it. Nothing when no part of it does. `own`: its number when it is one of them.
+// with 0 exactly on a segment of it. Nothing when no part of it does. `own`: its number when it is one of them. `says`:
+// only those count that say as much.
 std::optional<std::vector<Nodes>> CutOverlaps(const Nodes& line, double tolerance, const Neighbours& others,
-                                              quint32 own = ~0u);
+                                              quint32 own = ~0u, const AttributeRecords& says = {});
 
 // Outer rings have their inside on the first side of RivMath::Offset, holes their outside.
 void OrientRings(Area& area);

@@ -65,9 +65,11 @@ bool LineNet::degenerate(Id first) const {
 // ---- what is near ----
 
 void LineNet::index() {
-    constexpr int enough = 2; // a unit is what rounding does
-    if (!places_.empty() && strayed_ <= enough)
+    constexpr int enough = 2;        // a unit is what rounding does
+    constexpr size_t worthWhile = 4; // times as much as the sorting looks at
+    if (!places_.empty() && strayed_ <= enough && passedBy_ <= worthWhile * points_.size())
         return;
+    passedBy_ = 0;
     places_.clear();
     places_.reserve(points_.size());
     for (const Source& source : sources_)
@@ -91,10 +93,14 @@ const LineNet::Segments& LineNet::segmentsNear(const Box& box, quint64 from) con
     Segments places;
     grid_.find({box.x0 - strayed_, box.y0 - strayed_, box.x1 + strayed_, box.y1 + strayed_}, quint32(from >> room),
                places);
+    size_t looked = 0;
     for (const quint32 place : places)
-        for (Id node = places_[place].node; node != none && placeOf(node) == place; node = points_[node].next)
+        for (Id node = places_[place].node; node != none && placeOf(node) == place; node = points_[node].next) {
+            ++looked;
             if (isSegment(node) && order(node) >= from && Box::of(at(node), at(points_[node].next)).meets(box))
                 last_.segments.push_back(node);
+        }
+    passedBy_ += looked - size_t(places.size());
     return last_.segments;
 }
 

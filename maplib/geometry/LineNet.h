@@ -47,6 +47,7 @@ public:
     quint64 order(Id node) const { return points_[node].order; }
     int code(Id node) const { return sources_[points_[node].line].code; }
     int priority(Id node) const { return sources_[points_[node].line].priority; }
+    const AttributeRecords& says(Id node) const { return sources_[points_[node].line].line->attributes; }
     bool takesPart(Id node) const { return !(points_[node].flags & Aside); }
     bool degenerate(Id first) const; // fewer than two places, or there and back
     // How much of all lay before it when they were indexed: 0 to 1.
@@ -54,7 +55,7 @@ public:
 
     // ---- what is near ----
     // Sorts the segments by place, unless they are: to be called before near(), once all lines are added, and again
-    // when many ends have moved.
+    // where ends may have moved or many lines been split. It costs nothing while it is not worth while. Orders change.
     void index();
     // Segments whose boxes meet the box, in the order of the lines: found(Id) gives false to end it. Those that come
     // into being meanwhile are not found. `from`: an order to begin with.
@@ -119,7 +120,8 @@ private:
     std::unordered_map<Id, Nodes> markers_;
     SegmentGrid grid_{64};
     std::vector<Place> places_;
-    int strayed_ = 0; // how far parts lie outside the boxes of their segments
+    int strayed_ = 0;             // how far parts lie outside the boxes of their segments
+    mutable size_t passedBy_ = 0; // parts that were looked at in vain
     // Where a line ends another begins, and the question is the same.
     struct Answer {
         Box box;

@@ -5,6 +5,16 @@ void TAttriRec::setBytes(QByteArrayView bytes) {
     std::copy_n(bytes.begin(), std::min<qsizetype>(bytes.size(), dataSize), data.begin());
 }
 
+bool saysNothing(const AttributeRecords& records) {
+    return std::all_of(records.begin(), records.end(),
+                       [](const TAttriRec& record) { return record.data == TAttriRec().data; });
+}
+
+bool saysAll(const AttributeRecords& records, const AttributeRecords& others) {
+    const auto same = [](const TAttriRec& p, const TAttriRec& q) { return p.data == q.data; };
+    return saysNothing(others) || std::equal(records.begin(), records.end(), others.begin(), others.end(), same);
+}
+
 const Box& Line::box() const {
     if (box_.empty())
         for (const Node& node : nodes)

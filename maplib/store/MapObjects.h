@@ -32,6 +32,13 @@ struct TAttriRec {
 
 // Normally none or one; files may carry several, which are kept. The first is the one that counts.
 using AttributeRecords = std::vector<TAttriRec>;
+// What they say is their data; a label's place and style are not.
+bool saysNothing(const AttributeRecords& records);
+bool saysAll(const AttributeRecords& records, const AttributeRecords& others); // of what the others say
+// Whether two objects may become one.
+inline bool sameOrNone(const AttributeRecords& a, const AttributeRecords& b) {
+    return saysAll(a, b) || saysAll(b, a);
+}
 
 // A line, or a ring of an area. Marker nodes (Node::isMarker) follow the real node they belong to; a ring's last node
 // repeats its first.

@@ -55,9 +55,19 @@ public:
                 continue;
             KommTolk::Say(QString::number(code) + u' ' + LagraMan::GetDefinitionName(ObjectType::Line, code));
             std::vector<Line>& made = lines_.emplace_back(code, std::vector<Line>()).second;
-            for (const Line& line : mapStore().lines(code))
+            // Its dashes take the place of a line, but symbols only stand on it.
+            const auto solid = std::find_if(looks.begin(), looks.end(), [](const TManerDef* look) {
+                return look->LineKind == TManerDef::SymbolLine && look->SymbLinTy == TManerDef::FirstSolid;
+            });
+            for (const Line& line : mapStore().lines(code)) {
                 for (const TManerDef* look : looks)
                     split(line, *look, code, made);
+                if (solid == looks.end())
+                    continue;
+                made.push_back(line);
+                if (saysNothing(line.attributes))
+                    made.back().attributes = attributesOf((*solid)->Pen[0].source(), code);
+            }
         }
         store();
     }

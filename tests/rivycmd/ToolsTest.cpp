@@ -78,6 +78,9 @@ TEST_F(Tools, DashesBecomeLinesOfTheirOwn) {
         dashes += RivMath::Length(line.nodes);
     EXPECT_NEAR(dashes / length, 2.2 / 2.9, 0.05);  // the share of the dashes in their pattern
     EXPECT_EQ(after[10].size(), before[10].size()); // contours are drawn whole
+    constexpr size_t powerLine = 40;                // and so is what only has dots on it
+    ASSERT_EQ(after[powerLine].size(), before[powerLine].size());
+    EXPECT_EQ(after[powerLine][0].nodes, before[powerLine][0].nodes);
 }
 
 TEST_F(Tools, AThemeFileNamesItsFolder) {
