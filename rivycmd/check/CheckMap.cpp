@@ -9,6 +9,7 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 #include "rivycmd/check/CheckSheet.h"
+#include "rivycmd/cmd/SheetsBefore.h"
 
 namespace {
 const QString behind = QStringLiteral("~NY"); // the name of a file that is to take its place
@@ -79,8 +80,13 @@ void CheckMap::commit() {
     add(Paths::resolve(DefFiler::SheetIndexPath(project.projectFolder, project.mapName)), index);
     FileSwap swap(Paths::folderOf(unfinished_.back()));
     for (const QString& path : unfinished_)
+        if (!SheetsBefore::keep(path))
+            throw FileError(QStringLiteral("%1 gick EJ att lagra").arg(path));
+    for (const QString& path : unfinished_)
         swap.replace(path, path + behind);
     swap.commit();
     written_ = std::exchange(unfinished_, {});
+    for (const QString& path : written_)
+        SheetsBefore::left(path);
     RivData::map() = index_;
 }

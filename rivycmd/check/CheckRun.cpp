@@ -17,6 +17,7 @@
 #include "rivycmd/check/CheckMap.h"
 #include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/cmd/SectionLines.h"
+#include "rivycmd/cmd/SheetsBefore.h"
 
 using KommTolk::ReportError;
 
@@ -151,6 +152,7 @@ bool CheckRun::prepareSelection() {
 }
 
 void CheckRun::work() {
+    ran_ = false;
     if (settings_.functions.isEmpty() && settings_.functionList.isEmpty())
         settings_.functions = {lastFunction_};
     if (settings_.functions.isEmpty()) {
@@ -185,13 +187,14 @@ void CheckRun::work() {
         runMap(*only);
     else
         runSheets(only);
-    if (only)
+    if (only && ran_)
         writeReport(*only);
     if (!settings_.simpleSelection)
         LagraMan::ForgetLoadedManer(); // the selection file may have renamed its codes
 }
 
 void CheckRun::runMap(const CheckFunction& function) {
+    ran_ = true;
     CheckMap map(para_);
     try {
         if (!map.lock()) {
@@ -262,10 +265,11 @@ void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
         return;
     }
     if (save && Lagra::IsChanged() && !mapHeldOpen_) {
-        if (!LagraFil::SaveMap()) {
+        if (!SheetsBefore::keep(file) || !LagraFil::SaveMap()) {
             ReportError(QStringLiteral("%1 gick EJ att lagra").arg(file));
             return;
         }
+        SheetsBefore::left(file);
         runState().noteWritten(Paths::resolve(file));
     }
     actions.save();
@@ -312,30 +316,33 @@ bool CheckRun::runFunction(const CheckFunction& function, ActionFile& actions, b
         sheet.error = QStringLiteral("Ingen rubrik i selektfilen nämner ") + function.title();
     if (sheet.error.isEmpty())
         function.run(sheet);
+    ran_ = true;
     actionsStored_ |= actions.count() > records;
+    for (const auto& [text, count] : sheet.remarks.asKeyValueRange())
+        remarks_[text] += count;
     if (functionError_.isEmpty())
         functionError_ = sheet.error;
-    save |= (sheet.error.isEmpty() || sheet.done) && changesMap(function);
+    save |= (sheet.error.isEmpty() || sheet.done) && changesMap(function, para_);
     return true;
 }
 
 QString CheckRun::refusal(const CheckFunction& function) const {
-    if (settings_.simpleSelection && (function.is(u"BYTAOBJEKT") || function.is(u"YTA_TILL_LINJE")))
+    if (settings_.simpleSelection && function.codesFromFile)
         return QStringLiteral("Funktionen kräver avancerad selektering");
     return {};
 }
 
 bool CheckRun::willChange(const CheckFunction* only) {
     if (only)
-        return changesMap(*only);
+        return changesMap(*only, para_);
     return std::any_of(settings_.functions.begin(), settings_.functions.end(), [&](const QString& line) {
         const CheckFunction* function = functionOf(line);
-        return function && changesMap(*function);
+        return function && changesMap(*function, para_);
     });
 }
 
-bool CheckRun::changesMap(const CheckFunction& function) const {
-    return function.changesMap || (function.is(u"DING_NOD") && para_.topology.markPoint >= 0);
+bool CheckRun::changesMap(const CheckFunction& function, const CheckParameters& para) {
+    return function.changesMap || (function.is(u"DING_NOD") && para.topology.markPoint >= 0);
 }
 
 void CheckRun::writeFunction(const CheckFunction& function) {

@@ -41,6 +41,7 @@ public:
     QString caption() const override { return QStringLiteral("Kontroll"); }
     QString defaultLog() const override { return QStringLiteral("KONTROLL.LOG"); }
     QStringList description() const override;
+    static bool changesMap(const CheckFunction& function, const CheckParameters& para);
     QStringList settingsLines() const; // what is set now, as a settings file that leaves the start to a person
 
     void section(char letter, const QString& link) override;
@@ -65,16 +66,17 @@ private:
     // False when its codes cannot be read; true does not say that it went well.
     bool runFunction(const CheckFunction& function, ActionFile& actions, bool& save);
     QString refusal(const CheckFunction& function) const; // why the settings do not let it run; "" when they do
-    bool changesMap(const CheckFunction& function) const;
-    bool willChange(const CheckFunction* only);        // any of the functions that are to run
-    void writeFunction(const CheckFunction& function); // name and parameters
-    void writeReport(const CheckFunction& function);   // and begins counting anew
+    bool willChange(const CheckFunction* only);           // any of the functions that are to run
+    void writeFunction(const CheckFunction& function);    // name and parameters
+    void writeReport(const CheckFunction& function);      // and begins counting anew
 
     CheckSettings settings_;
     MapKeys mapKeys_{settings_.sheets};
     CheckParameters para_;
     CheckCounters counters_{};
     QString functionError_;
+    QMap<QString, int> remarks_;
+    bool ran_ = false;           // on one sheet at least
     bool actionsStored_ = false; // the function has written into the action file
     QString lastFunction_;       // line of the function that a start without any repeats
     bool mapHeldOpen_ = false;   // the current sheet is in the store already and stays there

@@ -10,6 +10,7 @@
 
 #include "platform/base/LongRun.h"
 
+#include <QMap>
 #include <array>
 #include <exception>
 
@@ -53,6 +54,9 @@ public:
     QString title;       // of the function, for whoever watches
     QString error;       // why the function could not do it
     bool done = false;   // it has done it all the same
+    // What the page is to say besides the counts: "%1 linjer kopplades ihop", and of how many. Of what was asked for
+    // and not done with "OBS!! " before it.
+    QMap<QString, int> remarks;
 
     CodeCount& count(ObjectType type, int code) { return counters_[std::size_t(type)][std::size_t(code)]; }
 

@@ -15,8 +15,6 @@ using P = CheckParameters;
 
 constexpr F::Range any{}, positive{0, 1e300, 0, 99999}, upTo99999{0, 99999};
 
-void none(F&, P&) {}
-
 void count(F& f, P& p) {
     f.yesNo(p.lengths, QStringLiteral("Räkna längder och arealer"));
 }
@@ -32,6 +30,13 @@ void limits(F& f, P& p) {
     };
     limit(p.limits.length, QStringLiteral("Längd i mm mindre än"));
     limit(p.limits.area, QStringLiteral("Area i mm2 mindre än"));
+}
+
+// Which codes become which, the selection file says.
+void recoding(F& f, P& p) {
+    limits(f, p);
+    if (f.forming())
+        f.note(QStringLiteral("Bytningen sätts via avancerad selektering."));
 }
 
 void split(F& f, P& p) {
@@ -90,6 +95,8 @@ void filter(F& f, P& p) {
             {QStringLiteral("Riv"), QStringLiteral("Riv - båge")},
             {QStringLiteral("Spline"), QStringLiteral("Spline")}},
            0, QStringLiteral("Efterutjämning"));
+    if (f.forming())
+        f.note(QStringLiteral("Varje yta filtreras för sig: grannars gräns kan bli två."));
 }
 
 void areaFromPoint(F& f, P& p) {
@@ -100,8 +107,9 @@ void areaFromPoint(F& f, P& p) {
             {QStringLiteral("Ja"), QStringLiteral("JA")},
             {QStringLiteral("Punkt"), QStringLiteral("JA, med hjälp av punktsymbolerna")}},
            0, {QStringLiteral("Skapa öar automatiskt"), "RadioGroupYtpOar"});
-    f.yesNo(a.verifyDone, {QStringLiteral("Vid klart"), "CheckBoxVeriSlut"});
-    f.yesNo(a.verifyCrossings, {QStringLiteral("Vid korsning"), "CheckBoxVeriVidKors"});
+    const QString heading = f.forming() ? QStringLiteral("Verifiering: ") : QString();
+    f.yesNo(a.verifyDone, {heading + QStringLiteral("Vid klart"), "CheckBoxVeriSlut"});
+    f.yesNo(a.verifyCrossings, {heading + QStringLiteral("Vid korsning"), "CheckBoxVeriVidKors"});
     f.integer(a.polygonCode, 0, 999, {QStringLiteral("Polygonbildande kod"), "EditYtpPolykod"});
     f.word(a.lines,
            {{QStringLiteral("Delade"), QStringLiteral("Delade")},
@@ -129,6 +137,8 @@ void overlaps(F& f, P& p) {
 void outlines(F& f, P& p) {
     f.yesNo(p.outlines.clearFirst, QStringLiteral("Rensa linjerna först"));
     f.number(p.outlines.distance, upTo99999, QStringLiteral("Undvika överlappning Avst mm"), 2);
+    if (f.forming())
+        f.note(QStringLiteral("Till vilka linjekoder sätts via avancerad selektering."));
 }
 
 void affinity(F& f, P& p) {
@@ -193,42 +203,28 @@ void otherMap(F& f, P& p) {
     o.map = named ? Paths::nameOf(source) : QString();
     o.folder = named ? Paths::folderOf(source).chopped(Paths::folderOf(source).isEmpty() ? 0 : 1) : QString();
     f.text(o.sheet, QStringLiteral("Delblad:"));
-    if (f.forming()) {
-        static const std::vector<F::Word> kinds{
-            {QStringLiteral("B"), QStringLiteral("Enligt delbladet")},
-            {QStringLiteral("-"), QStringLiteral("Enligt föregående")},
-            {QStringLiteral("E"), QStringLiteral("Via \"Extra utsnitt\"")},
-            {QStringLiteral("I"), QStringLiteral("Via \"Inpassningen rektangel\"")},
-            {QStringLiteral("K"), QStringLiteral("Via koordinater")},
-            {QStringLiteral("A"), QStringLiteral("Enligt angivet i Rita programmet")}};
-        int kind = int(std::find_if(kinds.begin(), kinds.end(),
-                                    [&](const F::Word& word) { return word.written[0] == QLatin1Char(o.clip.kind); }) -
-                       kinds.begin()) %
-                   int(kinds.size());
-        f.word(kind, kinds, 0, QStringLiteral("Kapning:"));
-        o.clip.kind = kinds[std::size_t(kind)].written[0].toLatin1();
-    } else {
-        QString kind(QLatin1Char(o.clip.kind));
-        f.text(kind, {});
-        o.clip.kind = kind.isEmpty() ? 'B' : kind[0].toUpper().toLatin1();
+    if (f.forming()) { // the window that all runs have, in kilometres
+        f.extent(o.clip, QStringLiteral("Kapning:"));
+        return;
     }
+    QString kind(QLatin1Char(o.clip.kind));
+    f.text(kind, {});
+    o.clip.kind = kind.isEmpty() ? 'B' : kind[0].toUpper().toLatin1();
     switch (o.clip.kind) {
     case 'E':
-        f.text(o.clip.extract, QStringLiteral("Utsnitt:"));
+        f.text(o.clip.extract, {});
         if (o.clip.extract.isEmpty())
             f.refuse();
         break;
     case 'I':
-        f.integer(o.clip.row, 1, MapState::rows, QStringLiteral("Rad:"));
-        f.integer(o.clip.column, 1, MapState::columns, QStringLiteral("Kol:"));
+        f.integer(o.clip.row, 1, MapState::rows, {});
+        f.integer(o.clip.column, 1, MapState::columns, {});
         break;
     case 'K':
-        f.number(o.clip.west, any, QStringLiteral("Väst"));
-        f.number(o.clip.east, any, QStringLiteral("Öst"));
-        f.number(o.clip.south, any, QStringLiteral("Syd"));
-        f.number(o.clip.north, any, QStringLiteral("Norr"));
-        if (f.forming() && !(o.clip.west < o.clip.east && o.clip.south < o.clip.north))
-            f.refuse(QStringLiteral("Väst ska vara mindre än öst, och syd mindre än norr"));
+        f.number(o.clip.west, any, {});
+        f.number(o.clip.east, any, {});
+        f.number(o.clip.south, any, {});
+        f.number(o.clip.north, any, {});
         break;
     default:
         break;
@@ -330,33 +326,33 @@ const std::vector<CheckFunction>& KontHant::Functions() {
     using namespace CheckFunctions;
     // clang-format off
     static const std::vector<CheckFunction> table{
-        {u"KOLLAOBJEKT", u"Kollar vilka och hur många objekt som finns", false, 1, count, u"Nej", countObjects, u"objekt fanns totalt."},
-        {u"TABORTOBJEKT", u"Tar bort icke selekterade objekt", true, 0, limits, u"0 ; 0", removeUnselected, u"objekt togs bort totalt."},
-        {u"BYTAOBJEKT", u"Byter/Slår samman/Tar bort objekt", true, 0, limits, u"0 ; 0", recode, u""},
-        {u"DELA", u"Delning och anslutning av linjer", true, 2, split, u"2.000 ; 1.000 ; Nej", splitLines, u"ändpunkter är flyttade totalt."},
-        {u"DING_NOD", u"Kontroll av dinglande noder", false, 1, dangling, u"-1", findLooseEnds, u"dinglande noder är funna totalt."},
-        {u"RENSA_STUMPAR", u"Tar bort korta linjestumpar där ena ändan är fri", true, 2, stubs, u"3.0", trimStubs, u"linje stumpar är borttagna totalt."},
-        {u"FILTRERA", u"Filtrera bort onödiga koordinater", true, 1, filter, u"Ubes ; 0.500 ; Ja ; 3.000 ; Nej", filterLines, u"%2 koordinater före och efter körningen."},
-        {u"PUNKTTILLYTA", u"Skapar ytor utifrån delbladets punktsymboler ", true, 2, areaFromPoint, u"Nej ; Nej ; Ja ; Nej ; 1 ; Spagetti ; 0.100 ; Nej", areasFromPoints, u"Punkter fanns. Varav %2 st ej gick att omvandla till ytor."},
-        {u"MASKAUTOAR", u"Maskar ut öar om en yta har andra ytor inom sig", true, 1, none, u"-", areasToHoles, u"st öar skapades. %2 st ej gick att skapa öar."},
-        {u"SLASAMLINJER", u"Slår samman / kopplar ihop linjer", true, 2, join, u"Nej ; 1.000", joinLines, u"sammanslagningar utfördes"},
-        {u"SLASAMYTOR", u"Slår samman ytor", true, 1, none, u"-", mergeAreas, u"sammanslagningar utfördes"},
-        {u"RENSADUBBLETTER", u"Tar bort objekt som helt ligger ovan på andra objekt", true, 1, duplicates, u"Nej", removeDuplicates, u"dubbletter togs bort"},
-        {u"RENSA_OVERLAPP", u"Tar bort objekt som delvis ligger ovan på andra objekt", true, 1, overlaps, u"0", cutOverlaps, u"linje togs bort eller ändrades"},
-        {u"RAKNAOMLINJESLUTEN", u"Ser till att streck/symb linjer slutar rätt", true, 1, none, u"-", fitLineEnds, u""},
-        {u"TABORT_UPPEHALL", u"Tar bort uppehållen på linjer", true, 1, none, u"-", removeGaps, u"uppehåll togs bort"},
-        {u"YTA_TILL_LINJE", u"Omvandlar ytor till linjer", true, 1, outlines, u"Nej ; 0", areasToLines, u"linjer skapades"},
-        {u"TRANSFORMERA", u"Transformerar alla kartans koordinater", true, 1, affinity, u"Affin ; 0.0 ; 1.000 ; 0.000 ; 0.0 ; 0.000 ; 1.000", nullptr, u"", transformMap},
-        {u"PROJEKTION", u"Transformerar till annan projektion", true, 1, projection, nullptr, nullptr, u"", transformMap},
-        {u"LASIN", u"Läser in karta från annan karta / delblad", true, 1, otherMap, u"JA ; - ; 0101 ; B", readOtherMap, u""},
-        {u"PARALINJER", u"Parallellförskjuter linjer / Skapa dubbellinjer", true, 1, parallel, u"0 ; 0 ; 1.0 ; JA ; JA", parallelLines, u"linjer skapades"},
-        {u"TVARSTRECK", u"Skapar tvärstreck i varje koordinat på en linje.", true, 1, ticks, u"0 ; 0 ; 1.0 ; JA ; NEJ", crossStrokes, u"linjer skapades"},
-        {u"FLYTT_VRID_PKT", u"Flyttar och/eller vrider punktsymboler.", true, 1, move, u"0 ; 0.0 ; 0.0 ; 0.0", movePoints, u"punkter flyttades och/eller vreds"},
-        {u"ANDRA_TEXTLAGE", u"Ändrar texters/symbolers insättningspunkter.", true, 1, alignment, u"1 ; D", alignTexts, u"text/symbol lägen ändrades"},
-        {u"TEXT_DUBBLETTER", u"Rapporterar om samma text ligger nära varandra.", true, 1, sameTexts, u"Kart ; 30 ; 0 ; 1", markSameTexts, u"rapport punkter lagrade, varav %2 pga tom textsträng."},
-        {u"BYTA_PUNKT_TEXT", u"Bytar ut punkter till texter/symboler och tvärt om.", true, 1, exchange, u"Pkt ; 0 ;  ; Txt ; 0 ;", exchangePointsTexts, u"utbytade"},
-        {u"SNAPPA_PUNKTER", u"Snappa om punkter mot linjer.", true, 1, snap, u"1 ; 1 ; 1 ; 1 ; J ; N ; N ; N", snapPoints, u"om snappade. %2 ej om snappade finns i åtgärdsfilen"},
-        {u"SET_ATTRIBUT", u"Tilldelar attribut för kartobjekt.", true, 2, attributes, u"JA ; P0 ; 1", setAttributes, u"attribut blev tilldelade"},
+        {.name = u"KOLLAOBJEKT", .description = u"Kollar vilka och hur många objekt som finns", .changesMap = false, .fields = count, .defaults = u"Nej", .run = countObjects, .total = u"objekt fanns totalt."},
+        {.name = u"TABORTOBJEKT", .description = u"Tar bort icke selekterade objekt", .fields = limits, .gap = 0, .defaults = u"0 ; 0", .run = removeUnselected, .total = u"objekt togs bort totalt."},
+        {.name = u"BYTAOBJEKT", .description = u"Byter/Slår samman/Tar bort objekt", .codesFromFile = true, .fields = recoding, .gap = 0, .defaults = u"0 ; 0", .run = recode},
+        {.name = u"DELA", .description = u"Delning och anslutning av linjer", .fields = split, .gap = 2, .defaults = u"2.000 ; 1.000 ; Nej", .run = splitLines, .total = u"ändpunkter är flyttade totalt."},
+        {.name = u"DING_NOD", .description = u"Kontroll av dinglande noder", .changesMap = false, .fields = dangling, .defaults = u"-1", .run = findLooseEnds, .total = u"dinglande noder är funna totalt."},
+        {.name = u"RENSA_STUMPAR", .description = u"Tar bort korta linjestumpar där ena ändan är fri", .fields = stubs, .gap = 2, .defaults = u"3.0", .run = trimStubs, .total = u"linje stumpar är borttagna totalt."},
+        {.name = u"FILTRERA", .description = u"Filtrera bort onödiga koordinater", .fields = filter, .defaults = u"Ubes ; 0.500 ; Ja ; 3.000 ; Nej", .run = filterLines, .total = u"%2 koordinater före och efter körningen."},
+        {.name = u"PUNKTTILLYTA", .description = u"Skapar ytor utifrån delbladets punktsymboler ", .fields = areaFromPoint, .gap = 2, .defaults = u"Nej ; Nej ; Ja ; Nej ; 1 ; Spagetti ; 0.100 ; Nej", .run = areasFromPoints, .total = u"Punkter fanns. Varav %2 st ej gick att omvandla till ytor."},
+        {.name = u"MASKAUTOAR", .description = u"Maskar ut öar om en yta har andra ytor inom sig", .run = areasToHoles, .total = u"st öar skapades. %2 st ej gick att skapa öar."},
+        {.name = u"SLASAMLINJER", .description = u"Slår samman / kopplar ihop linjer", .fields = join, .gap = 2, .defaults = u"Nej ; 1.000", .run = joinLines, .total = u"sammanslagningar utfördes"},
+        {.name = u"SLASAMYTOR", .description = u"Slår samman ytor", .run = mergeAreas, .total = u"sammanslagningar utfördes"},
+        {.name = u"RENSADUBBLETTER", .description = u"Tar bort objekt som helt ligger ovan på andra objekt", .fields = duplicates, .defaults = u"Nej", .run = removeDuplicates, .total = u"dubbletter togs bort"},
+        {.name = u"RENSA_OVERLAPP", .description = u"Tar bort objekt som delvis ligger ovan på andra objekt", .fields = overlaps, .defaults = u"0", .run = cutOverlaps, .total = u"linje togs bort eller ändrades"},
+        {.name = u"RAKNAOMLINJESLUTEN", .description = u"Ser till att streck/symb linjer slutar rätt", .run = fitLineEnds},
+        {.name = u"TABORT_UPPEHALL", .description = u"Tar bort uppehållen på linjer", .run = removeGaps, .total = u"uppehåll togs bort"},
+        {.name = u"YTA_TILL_LINJE", .description = u"Omvandlar ytor till linjer", .codesFromFile = true, .fields = outlines, .defaults = u"Nej ; 0", .run = areasToLines, .total = u"linjer skapades"},
+        {.name = u"TRANSFORMERA", .description = u"Transformerar alla kartans koordinater", .fields = affinity, .defaults = u"Affin ; 0.0 ; 1.000 ; 0.000 ; 0.0 ; 0.000 ; 1.000", .runMap = transformMap},
+        {.name = u"PROJEKTION", .description = u"Transformerar till annan projektion", .fields = projection, .defaults = nullptr, .runMap = transformMap},
+        {.name = u"LASIN", .description = u"Läser in karta från annan karta / delblad", .fields = otherMap, .defaults = u"JA ; - ; 0101 ; B", .run = readOtherMap},
+        {.name = u"PARALINJER", .description = u"Parallellförskjuter linjer / Skapa dubbellinjer", .fields = parallel, .defaults = u"0 ; 0 ; 1.0 ; JA ; JA", .run = parallelLines, .total = u"linjer skapades"},
+        {.name = u"TVARSTRECK", .description = u"Skapar tvärstreck i varje koordinat på en linje.", .fields = ticks, .defaults = u"0 ; 0 ; 1.0 ; JA ; NEJ", .run = crossStrokes, .total = u"linjer skapades"},
+        {.name = u"FLYTT_VRID_PKT", .description = u"Flyttar och/eller vrider punktsymboler.", .fields = move, .defaults = u"0 ; 0.0 ; 0.0 ; 0.0", .run = movePoints, .total = u"punkter flyttades och/eller vreds"},
+        {.name = u"ANDRA_TEXTLAGE", .description = u"Ändrar texters/symbolers insättningspunkter.", .fields = alignment, .defaults = u"1 ; D", .run = alignTexts, .total = u"text/symbol lägen ändrades"},
+        {.name = u"TEXT_DUBBLETTER", .description = u"Rapporterar om samma text ligger nära varandra.", .fields = sameTexts, .defaults = u"Kart ; 30 ; 0 ; 1", .run = markSameTexts, .total = u"rapport punkter lagrade, varav %2 pga tom textsträng."},
+        {.name = u"BYTA_PUNKT_TEXT", .description = u"Bytar ut punkter till texter/symboler och tvärt om.", .fields = exchange, .defaults = u"Pkt ; 0 ;  ; Txt ; 0 ;", .run = exchangePointsTexts, .total = u"utbytade"},
+        {.name = u"SNAPPA_PUNKTER", .description = u"Snappa om punkter mot linjer.", .fields = snap, .defaults = u"1 ; 1 ; 1 ; 1 ; J ; N ; N ; N", .run = snapPoints, .total = u"om snappade. %2 ej om snappade finns i åtgärdsfilen"},
+        {.name = u"SET_ATTRIBUT", .description = u"Tilldelar attribut för kartobjekt.", .fields = attributes, .gap = 2, .defaults = u"JA ; P0 ; 1", .run = setAttributes, .total = u"attribut blev tilldelade"},
     };
     // clang-format on
     return table;

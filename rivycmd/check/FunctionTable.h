@@ -11,16 +11,19 @@ class CheckMap;   // CheckMap.h
 struct CheckFunction {
     const char16_t* name;        // "KOLLAOBJEKT"
     const char16_t* description; // one line
-    bool changesMap;             // see changesMap()
-    int gap;                     // between captions and values on the report, see FieldLines
-    void (*fields)(Fields&, CheckParameters&);
-    const char16_t* defaults;            // the parameter string that a new line gets
-    void (*run)(CheckSheet&);            // null where there is a `runMap`
-    const char16_t* total;               // after the total number; see Report.cpp
-    void (*runMap)(CheckMap&) = nullptr; // in place of `run`: on all sheets of the map at once
+    bool changesMap = true;      // see CheckRun::changesMap()
+    bool codesFromFile = false;  // what becomes of them, only a selection file says
+    static void none(Fields&, CheckParameters&) {}
+    void (*fields)(Fields&, CheckParameters&) = none; // its parameters
+    int gap = 1;                                      // between captions and values on the report, see FieldLines
+    const char16_t* defaults = u"-";                  // the parameter string that a new line gets
+    void (*run)(CheckSheet&) = nullptr;               // on one sheet ...
+    void (*runMap)(CheckMap&) = nullptr;              // ... or on all sheets of the map at once
+    const char16_t* total = u"";                      // after the total number; see Report.cpp
 
     QString title() const { return QString::fromUtf16(name); }
     QString text() const { return QString::fromUtf16(description); }
+    bool hasParameters() const { return fields != none; }
     bool is(QStringView other) const { return other == QStringView(name); }
 };
 

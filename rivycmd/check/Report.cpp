@@ -18,6 +18,7 @@ void CheckRun::writeReport(const CheckFunction& function) {
     const auto end = [&] {
         counters_ = {};
         functionError_.clear();
+        remarks_.clear();
     };
     const QString total = QString::fromUtf16(function.total);
     if (!functionError_.isEmpty() || total.isEmpty()) {
@@ -31,8 +32,10 @@ void CheckRun::writeReport(const CheckFunction& function) {
     for (int type = 0; type < Codes::types; ++type)
         for (int code = 0; code < Codes::count[std::size_t(type)]; ++code) {
             const CodeCount& found = counters_[std::size_t(type)][std::size_t(code)];
-            if (found.count <= 0)
+            if (found.count <= 0) {
+                second += found.second;
                 continue;
+            }
             const auto kind = ObjectType(type);
             const bool line = kind == ObjectType::Line, area = kind == ObjectType::Area;
             QString text = (QLatin1Char(letters[type]) + QString::number(code)).leftJustified(7);
@@ -47,9 +50,13 @@ void CheckRun::writeReport(const CheckFunction& function) {
             count += found.count;
             second += found.second;
         }
-    report().add(count == 0 ? QStringLiteral("Inget utfört eller hittat.")
-                            : QString::number(count) + u' ' +
-                                  QString(total).replace(QStringLiteral("%2"), QString::number(second)));
+    if (count > 0 || second > 0)
+        report().add(QString::number(count) + u' ' +
+                     QString(total).replace(QStringLiteral("%2"), QString::number(second)));
+    else if (remarks_.isEmpty())
+        report().add(QStringLiteral("Inget utfört eller hittat."));
+    for (const auto& [text, number] : remarks_.asKeyValueRange())
+        report().add(text.arg(number));
     if (std::exchange(actionsStored_, false))
         report().add(QStringLiteral("Lagrat i åtgärdsfilen."));
     report().add({});

@@ -11,6 +11,7 @@
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/CommandLine.h"
 #include "rivycmd/cmd/RunTable.h"
+#include "rivycmd/cmd/SheetsBefore.h"
 
 #include <QProcess>
 
@@ -80,6 +81,8 @@ void BatchRun::work() {
         }
         if (outcome == Outcome::Unknown)
             ReportError(line);
+        if (outcome != Outcome::GoOn || !runState().errorText.isEmpty())
+            report().add(QStringLiteral("Felet är på kommandorad %1: ").arg(i + 1) + line);
         stopped = outcome != Outcome::GoOn || (!runState().errorText.isEmpty() && runState().para.abortOnError);
         if (stopped && i + 1 < commands_.size())
             report().add(QStringLiteral("Avbrutet pga fel"));
@@ -179,12 +182,14 @@ BatchRun::Outcome BatchRun::saveMap() {
         return Outcome::Stop;
     LagraFil::SetMapFileName(file);
     const bool changed = Lagra::IsChanged();
-    if (!LagraFil::SaveMap()) {
+    if ((changed && !SheetsBefore::keep(file)) || !LagraFil::SaveMap()) {
         ReportError(file + QStringLiteral(" gick EJ att lagra"));
         return Outcome::Stop;
     }
-    if (changed)
+    if (changed) {
+        SheetsBefore::left(file);
         runState().noteWritten(Paths::resolve(file));
+    }
     return Outcome::GoOn;
 }
 

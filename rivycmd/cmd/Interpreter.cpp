@@ -126,12 +126,15 @@ bool Interpretation::linkedFile(const QString& line, char letter, QString link, 
     }
     if (skipSection_)
         return true;
-    for (const QString& linked : file.lines)
+    for (const QString& linked : file.lines) {
+        if (linked.startsWith(u'#') && UbeUtils::SplitValueComment(linked).comment.startsWith(u'#'))
+            KommTolk::Say(QStringLiteral("OBS!! En länk i en länkad fil följs inte: ") + linked);
         if (!keyLine(linked, number)) {
             if (!menu_)
                 ReportError(QStringLiteral("Fel i filen :") + path);
             return false;
         }
+    }
     return true;
 }
 

@@ -5,11 +5,13 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "platform/base/Files.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
 #include <QFile>
+#include <QStringDecoder>
 #include <stdexcept>
 
 namespace KommTolk {
@@ -62,17 +64,33 @@ void TransferMessages() {
     }
 }
 
+// A log that was begun in code page 1252 goes on in UTF-8, as a whole.
+static void makeUtf8(const QString& path) {
+    QFile log(path);
+    constexpr qint64 enough = 4000; // what was written last tells
+    if (!log.open(QIODevice::ReadOnly) || !log.seek(std::max<qint64>(0, log.size() - enough)))
+        return;
+    QByteArray end = log.readAll();
+    while (log.size() > enough && !end.isEmpty() && (end[0] & 0xc0) == 0x80) // in the middle of a letter
+        end.remove(0, 1);
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless);
+    const QString text = utf8(end);
+    if (utf8.hasError() && log.seek(0))
+        Files::writeAll(path, Text::decode(log.readAll()).toUtf8());
+}
+
 void AppendLog(const QStringList* lines, const QString& file, const QString& text) {
     if (file.isEmpty())
         return;
     QByteArray bytes;
-    const auto put = [&](const QString& line) { bytes += Text::encode(line) + "\r\n"; };
+    const auto put = [&](const QString& line) { bytes += line.toUtf8() + "\r\n"; };
     if (!text.isEmpty())
         put(text);
     if (lines)
         for (const QString& line : *lines)
             put(line);
     const QString path = Paths::resolve(file);
+    makeUtf8(path);
     QFile log(path);
     if (log.open(QIODevice::Append) && log.write(bytes) == bytes.size() && log.flush())
         runState().noteWritten(path);

@@ -9,6 +9,7 @@
 #include "maplib/store/Lagra.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/SheetsBefore.h"
 
 #include <QDateTime>
 
@@ -47,6 +48,8 @@ void Run::execute() {
         showWindow(true);
     else if (end == KommTolk::End::Done)
         settingsRead();
+    if (end == KommTolk::End::Done && report_.lines().isEmpty())
+        report_.add(QStringLiteral("OBS!! Inställningsfilen startar ingenting: STARTDIREKT: saknas"));
 }
 
 std::optional<QString> Run::macro(const QString& name) {
@@ -75,12 +78,16 @@ QString Run::logFile() const {
 void Run::startOnce() {
     KommTolk::TransferMessages(); // what reading the settings has said
     report_.clear();
+    if (!runState().para.copyTo)
+        SheetsBefore::newRun();
     writeHead();
     try {
         work();
     } catch (const std::exception& error) {
         KommTolk::ReportError(QString::fromUtf8(error.what()));
     }
+    if (const QStringList files = SheetsBefore::ofThisRun(); !files.isEmpty() && !runState().para.copyTo)
+        report_.add(QStringLiteral("Som det var före körningen: %1.FORE").arg(files.join(QStringLiteral(".FORE, "))));
     if (runState().para.logFileGiven)
         KommTolk::AppendLog(&report_.lines(), logFile());
     KommTolk::TransferMessages();

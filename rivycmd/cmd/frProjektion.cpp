@@ -1,5 +1,6 @@
 #include "rivycmd/cmd/frProjektion.h"
 
+#include "maplib/geom/RivMath.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Numbers.h"
 
@@ -92,6 +93,7 @@ std::optional<TProjektion> ParseProjection(const QString& text) {
     projection.falseNorthing = number(6, -any, any);
     projection.falseEasting = number(7, -any, any);
     ok &= projection.axis > 0 && projection.scale > 0; // nothing can be reckoned with less
+    ok &= RivMath::ParseDms(projection.meridian).has_value();
     return ok ? std::optional(projection) : std::nullopt;
 }
 

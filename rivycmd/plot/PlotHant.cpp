@@ -317,7 +317,8 @@ void PlotHant::ComputeTransform(const MapRect& window, const MapRect& whole) {
 
 PlotHant::Size PlotHant::OutputSize() {
     const Plotface::State& s = Plotface::state();
-    return {s.sheet.width * s.postScriptRatio, s.sheet.height * s.postScriptRatio};
+    return {(s.sheet.width - s.sheet.offsetX) * s.postScriptRatio,
+            (s.sheet.height - s.sheet.offsetY) * s.postScriptRatio};
 }
 
 std::vector<PlotHant::Page> PlotHant::PreparePages(const MapRect& whole) {

@@ -93,8 +93,12 @@ void chooseFormat(F& f, P& p) {
     while (formats[std::size_t(chosen)].written != before)
         ++chosen;
     f.word(chosen, formats, -1, QStringLiteral("Typ:"));
-    if (const QString word = formats[std::size_t(chosen)].written; word != before)
-        setFormat(p, word.toUpper());
+    const QString word = formats[std::size_t(chosen)].written;
+    if (word == before)
+        return;
+    setFormat(p, word.toUpper());
+    if (p.format == P::HpGl && p.hpgl2) // such a plotter has all colours at once
+        p.colours = P::Colour;
 }
 
 void outputFormat(F& f, P& p) {

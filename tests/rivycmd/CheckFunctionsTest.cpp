@@ -93,6 +93,58 @@ TEST_F(CheckFunctionsOnMap, DuplicatesGoOnce) {
     EXPECT_FALSE(text().contains(QStringLiteral("linje 2 0,0 9,0")));
 }
 
+TEST_F(CheckFunctionsOnMap, CleaningKeepsWhatOnlyOneObjectSays) {
+    using namespace CheckFunctions;
+    const QString west = "yta 5 0,0 100,0 100,100 0,100 0,0", east = "yta 5 100,0 200,0 200,100 100,100 100,0";
+    const struct {
+        const char* what;
+        void (*function)(CheckSheet&);
+        QStringList before; // objects; "= A": with that record
+        QStringList left;   // the records of those that are left, sorted; "-": none
+        int told = 0;       // places that a person must look at
+    } cases[] = {
+        {"neighbours", mergeAreas, {west + "=1", east + "=2"}, {"1", "2"}},
+        {"one is no stand", mergeAreas, {west, east + "=2"}, {"2"}},
+        {"two parts of a stand", mergeAreas, {west + "=1", east + "=1"}, {"1"}},
+        {"equal stands", removeDuplicates, {west + "=1", west + "=1"}, {"1"}},
+        {"the first has a key", removeDuplicates, {west + "=1", west}, {"1"}},
+        {"the last has a key", removeDuplicates, {west, west + "=1"}, {"1"}},
+        {"two keys on one place", removeDuplicates, {west + "=1", west, west + "=2"}, {"1", "2"}, 1},
+        {"points", removeDuplicates, {"punkt 3 1,1=A", "punkt 3 1,1", "punkt 3 1,1=B"}, {"A", "B"}, 1},
+        {"equal lines", removeDuplicates, {"linje 3 0,0 9,0=A", "linje 3 9,0 0,0", "linje 3 0,0 9,0=B"}, {"A", "B"}, 1},
+        {"on a longer line", removeDuplicates, {"linje 3 0,0 9,0=A", "linje 3 0,0 9,0 20,0"}, {"-", "A"}},
+        {"on a longer one that says it too", removeDuplicates, {"linje 3 0,0 9,0=A", "linje 3 0,0 9,0 20,0=A"}, {"A"}},
+        {"roads meet", joinLines, {"linje 3 0,0 90,0=A", "linje 3 90,0 200,0=B", "linje 3 200,0 300,0"}, {"A", "B"}},
+        {"a road goes on",
+         trimStubs,
+         {"linje 3 0,0 90,0=A", "linje 3 90,0 200,0=B", "linje 3 200,0 300,0"},
+         {"A", "B"}},
+        {"a short road", trimStubs, {"linje 3 0,0 90,0 200,0=A", "linje 3 90,0 90,8=B"}, {"A", "B"}},
+        {"a stub of the road itself", trimStubs, {"linje 3 0,0 90,0 200,0=A", "linje 3 90,0 90,8=A"}, {"A"}},
+        {"under another", cutOverlaps, {"linje 3 0,0 9,0=A", "linje 4 0,0 9,0"}, {"A"}},
+        {"under one that says it too", cutOverlaps, {"linje 3 0,0 9,0=A", "linje 4 0,0 9,0=A"}, {"A"}},
+        {"a small stand", filterLines, {"yta 5 0,0 50,0 100,0 0,0=1", "yta 5 0,9 50,9 100,9 0,9"}, {"1"}},
+        {"a bridge", splitLines, {"linje 3 0,0 90,0", "linje 3 90,0 91,0=A", "linje 3 91,0 200,0"}, {"-", "-", "A"}},
+    };
+    para.topology.stubLength = 5;
+    for (const auto& c : cases) {
+        QString map;
+        for (const QString& object : c.before)
+            map += object.section(u'=', 0, 0) +
+                   (object.contains(u'=') ? " attribut \"" + object.section(u'=', 1) + '"' : QString()) + u'\n';
+        Lagra::ClearAll();
+        load(map);
+        actions = ActionFile({});
+        run(c.function);
+        QStringList left;
+        for (const QString& object : text().split(u'\n', Qt::SkipEmptyParts))
+            left << (object.contains(" attribut ") ? object.section(u'"', 1, 1) : QStringLiteral("-"));
+        left.sort();
+        EXPECT_EQ(left, c.left) << c.what << '\n' << text().toStdString();
+        EXPECT_EQ(actions.count(), c.told) << c.what;
+    }
+}
+
 TEST_F(CheckFunctionsOnMap, FilteredAreasThatShrinkToNothingGo) {
     load("linje 1 0,0 50,0 100,0 100,100\nyta 2 0,0 100,0 100,100 0,100 0,0 hål 10,10 20,10 20,10 10,10\n"
          "yta 3 0,0 50,0 100,0 0,0\n");
@@ -273,6 +325,11 @@ TEST_F(CheckFunctionsOnMap, ParallelLinesAndCrossStrokes) {
     load("linje 5 100,100 200,100\nlinje 5 50,50 50,50\n");
     EXPECT_EQ(run(CheckFunctions::parallelLines), 2);
     EXPECT_EQ(text(), "linje 6 100,110 200,110\nlinje 6 100,90 200,90\n");
+    // Beyond the sheet's edge there is none, and none on the line itself either.
+    Lagra::ClearAll();
+    load("linje 5 5,100 5,200\n");
+    EXPECT_EQ(run(CheckFunctions::parallelLines), 1);
+    EXPECT_EQ(text(), "linje 6 15,100 15,200\n");
     Lagra::ClearAll();
     load("linje 5 100,100 200,100 200,200\n");
     para.ticks = {5, 6, 2, true, false};

@@ -5,6 +5,7 @@
 #include "maplib/dialogs/settings/FrameLista.h"
 #include "maplib/dialogs/settings/KontFSel.h"
 #include "maplib/draw/RasterUtil.h"
+#include "maplib/store/KarFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
 #include "rivycmd/check/FunctionTable.h"
@@ -24,6 +25,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QProcess>
 #include <QPushButton>
 #include <QTabBar>
 #include <QTabWidget>
@@ -166,6 +168,16 @@ TEST_F(Editor, SeveralSectionsOfAKindAreAList) {
     });
 }
 
+TEST_F(Editor, ASecondSectionRunsThoughTheFirstStartedFromTheMenu) {
+    edit(QStringLiteral("R KONTROLL"), [&](TfmCmdGrund& editor) {
+        editor.MenuMultiplaAvsnitt->trigger();
+        editor.ComboBoxLaggTillPara->setCurrentText(QStringLiteral("Funktioner"));
+        editor.ButtonLaggTillPara->click();
+        EXPECT_FALSE(editor.text().lines().join(u' ').contains(QStringLiteral("STARTMENY")));
+        said_.answer(Answer::No);
+    });
+}
+
 TEST_F(Editor, ALinkShowsItsFileUntilItIsTakenOver) {
     write(QStringLiteral("KfSTADA.INS"), QStringLiteral("#FUNKTIONER ;\nRENSADUBBLETTER: 'Nej'"));
     write(QStringLiteral("K_LANK.INS"), QStringLiteral("#KARTA ;\n#FUNKTIONER ;#R STADA\n"));
@@ -182,6 +194,39 @@ TEST_F(Editor, ALinkShowsItsFileUntilItIsTakenOver) {
         EXPECT_TRUE(text.sections[1].lines.contains(QStringLiteral("RENSADUBBLETTER: 'Nej'")));
         said_.answer(Answer::No);
     });
+}
+
+// From the window to the map: what is added, saved and started has been done.
+TEST_F(Editor, AFunctionThatAPersonAddsRuns) {
+    const auto lines = [this] {
+        const auto bytes = Files::readAll(home_->filePath(QStringLiteral("Ekbacken/Ekba0101.KAR")));
+        ByteReader reader(*bytes);
+        MapContents map;
+        QString error;
+        EXPECT_TRUE(KarFile::read(reader, map, error));
+        size_t count = 0;
+        for (const auto& code : map.lines)
+            count += code.size();
+        return count;
+    };
+    const size_t before = lines();
+    edit(QStringLiteral("R RAKNA"), [&](TfmCmdGrund& editor) {
+        auto& list = in<TFrameLista>(editor, "FrameLstFunk");
+        auto& function = in<QComboBox>(editor, "ComboBoxFunktion");
+        function.setCurrentIndex(function.findData(QStringLiteral("DELA")));
+        list.ButtonInsert->click();
+        editor.ButtonSpara->click();
+    });
+    QProcess program;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(QStringLiteral("GRANSYN_HOME"), home_->path());
+    program.setProcessEnvironment(environment);
+    program.start(TestSupport::installationFolder() + QStringLiteral("/rivycmd"), {QStringLiteral("K_RAKNA")});
+    ASSERT_TRUE(program.waitForFinished(60000));
+    const QString page = QString::fromUtf8(program.readAllStandardOutput());
+    EXPECT_EQ(program.exitCode(), 0) << page.toStdString();
+    EXPECT_TRUE(page.contains(QStringLiteral("objekt fanns totalt."))) << page.toStdString();
+    EXPECT_GT(lines(), before) << page.toStdString();
 }
 
 TEST_F(Editor, EachCheckFunctionTakesItsParametersFromItsForm) {
@@ -334,6 +379,18 @@ TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
     EXPECT_TRUE(RivUrval::LoadCodeSelection(spec, read));
     EXPECT_EQ(RivUrval::CodeSelectionText(read), "P0,3Y144");
 
+    QString first; // the map's own, saved for the first time
+    inWindow([&](QDialog& window) {
+        inWindow([](QDialog& save) {
+            in<QLineEdit>(save, "Edit1").setText(QStringLiteral("RENSA"));
+            in<QPushButton>(save, "ButtonSpara").click();
+        });
+        static_cast<TfmGrundIns&>(window).MenuSparaSom->trigger();
+        in<QPushButton>(window, "BitBtnOk").click();
+    });
+    EXPECT_TRUE(FrmSelek::ShowSelection(true, first));
+    EXPECT_TRUE(QFile::exists(path(QStringLiteral("S_RENSA.INS")))) << said_.last().toStdString();
+
     ASSERT_TRUE(Files::writeAll(path(QStringLiteral("S_KAPAD.INS")), "\2\0\0\0\310"));
     spec = QStringLiteral("R KAPAD");
     inWindow([&](QDialog& window) { in<QPushButton>(window, "BitBtnOk").click(); });
@@ -405,6 +462,43 @@ TEST_F(Editor, ACheckIsPutTogetherAndStartedInItsWindow) {
     start.click();
     EXPECT_TRUE(in<QPlainTextEdit>(window, "MemoResultat").toPlainText().contains(" objekt fanns totalt."));
     picture(window, QStringLiteral("TFormKontrollResultat"));
+    runState() = {};
+}
+
+TEST_F(Editor, ARunThatHasChangedTheMapIsTakenBackFromItsPage) {
+    add_check_runs();
+    runState() = {};
+    runState().para.interactive = false;
+    CheckRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    RunWindow window(run, true);
+    window.show();
+    const QString sheet = home_->filePath(QStringLiteral("Ekbacken/Ekba0101.KAR"));
+    const QByteArray before = *Files::readAll(sheet);
+    auto& back = in<QPushButton>(window, "ButtonAngraKorning");
+    const auto clean = [&] {
+        in<QTabWidget>(window, "PageControl1").setCurrentIndex(0);
+        in<QComboBox>(window, "ComboBoxFunktion").setCurrentText(QStringLiteral("DELA"));
+        in<QComboBox>(window, "ComboBoxEnkelSelekt").setCurrentIndex(0);
+        said_.answer(Answer::Yes);
+        in<QPushButton>(window, "ButtonStarta").click();
+        EXPECT_TRUE(said_.last().contains(QStringLiteral("Den ändrar kartans filer"))) << said_.last().toStdString();
+        EXPECT_NE(*Files::readAll(sheet), before);
+        EXPECT_TRUE(back.isVisible());
+        picture(window, QStringLiteral("TFormKontrollAngra"));
+    };
+    clean();
+    said_.answer(Answer::Yes);
+    back.click();
+    EXPECT_EQ(*Files::readAll(sheet), before);
+    EXPECT_FALSE(back.isVisible());
+
+    clean();
+    ASSERT_TRUE(Files::writeAll(sheet, before + 'x')); // by somebody else
+    said_.answer(Answer::Yes);
+    back.click();
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("Ekba0101.KAR har ändrats efter körningen")));
+    EXPECT_EQ(*Files::readAll(sheet), before + 'x');
     runState() = {};
 }
 

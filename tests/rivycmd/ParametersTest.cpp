@@ -52,6 +52,7 @@ TEST(CheckParameters, TakeShortFormsAndRefuseWhatIsOutOfRange) {
         {"LASIN", "S ; D:\\Skog\\Norra ; 0102 ; K ; 1 ; 2 ; 3 ; 4",
          "SELEKT ; D:\\Skog\\Norra ; 0102 ; K ; 1.000 ; 2.000 ; 3.000 ; 4.000"},
         {"LASIN", "N ; - ; 0101 ; E", "-!"},
+        {"PROJEKTION", "0 ; 1 ; 0 ; 0 ; 15 00 ; 1 ; 0 ; 150000", "-!"}, // the meridian as the zone is called
         {"BYTA_PUNKT_TEXT", "T ; 3 ; gammal ; S ; 4 ; ny", "Txt ; 3 ; gammal ; Sym ; 4 ; ny"},
         {"TEXT_DUBBLETTER", "REGKART ; 30 ; 0 ; 1", "RegKart ; 30.000 ; 0 ; 1"},
         {"TEXT_DUBBLETTER", "R ; 30 ; 0 ; 1", "Reg ; 30.000 ; 0 ; 1"},

@@ -48,11 +48,11 @@ protected:
         ASSERT_TRUE(Text::writeLines(path(QStringLiteral("RITVY.UBE/") + name), text.split(u'\n')));
     }
     QByteArray bytes(const QString& name) const { return Files::readAll(path(name)).value_or(QByteArray("-")); }
-    // Every file of the sample map but its logs.
+    // Every file of the sample map but its logs and what a run keeps of those that it replaces.
     QMap<QString, QByteArray> mapFiles() const {
         QMap<QString, QByteArray> files;
         for (const QString& name : QDir(path(map)).entryList(QDir::Files | QDir::Hidden))
-            if (!name.endsWith(QStringLiteral(".LOG")))
+            if (!name.endsWith(QStringLiteral(".LOG")) && !name.contains(QStringLiteral("FORE")))
                 files[name] = bytes(map + u'/' + name);
         return files;
     }

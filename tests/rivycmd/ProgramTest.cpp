@@ -42,7 +42,9 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
         {"K_BYTLISTA", "KOLLAOBJEKT: Nej\nBYTAOBJEKT: -\nSTARTDIREKT:", "FEL: Funktionen kräver avancerad selektering",
          1},
         {"K_MENY", "KOLLAOBJEKT: Nej\nSTARTMENY:", "OBS!! Körningen väntar", 2},
-        {"K_TOM", "#NOTERING\nKarta: x", "", 0},
+        {"K_TOM", "#NOTERING\nKarta: x", "OBS!! Inställningsfilen startar ingenting", 2},
+        {"K_KOLON", "KOLLAOBJEKT: Nej\nSTARTDIREKT", "OBS!! Inställningsfilen startar ingenting", 2},
+        {"K_SEL", "SELEKT: A 'R BORTA'\nKOLLAOBJEKT: Nej\nSTARTDIREKT:", "FEL : Kan ej läsa selektfilen.\nFEL:", 1},
         {"B_FEL", "#COMMANDS\nSAVEMAP:\nSTARTDIREKT:", "FEL: Minnet tomt", 1},
         {"B_ORD", "#COMMANDS\nNÅGOT ANNAT\nSTARTDIREKT:", "FEL: NÅGOT ANNAT", 1},
         {"B_SJALV", "#COMMANDS\nBATCH: 'P SJALV'\nSTARTDIREKT:", "FEL: BATCH: 'P SJALV'", 1},
@@ -91,7 +93,9 @@ TEST_F(Program, CleaningChangesOnlyTheSheetAndLeavesNoLock) {
     EXPECT_EQ(result.code, 0) << result.page.toStdString();
     EXPECT_TRUE(result.page.contains(QStringLiteral("Skrivet: ") + path(sheet)));
     auto after = mapFiles();
-    EXPECT_NE(after.take(QStringLiteral("Ekba0101.KAR")), before.take(QStringLiteral("Ekba0101.KAR")));
+    const QByteArray old = before.take(QStringLiteral("Ekba0101.KAR"));
+    EXPECT_NE(after.take(QStringLiteral("Ekba0101.KAR")), old);
+    EXPECT_EQ(bytes(sheet + QStringLiteral(".FORE")), old); // the way back
     EXPECT_EQ(after, before);
 }
 
@@ -288,7 +292,7 @@ TEST_F(Program, AFileElsewhereStandsForTheMapsOwn) {
     const QString named = path(QStringLiteral("K_UT.ins")), own = path(QStringLiteral("Ekbacken/K_UT.INS"));
     ASSERT_TRUE(Files::writeAll(named, "OKÄND: 1") && Files::writeAll(own, "KOLLAOBJEKT: Nej STARTDIREKT:"));
     EXPECT_EQ(start({named}).code, 0);
-    EXPECT_TRUE(bytes(QStringLiteral("RivyCmd.log")).contains((named + QStringLiteral(" körs ") + own).toLatin1()));
+    EXPECT_TRUE(bytes(QStringLiteral("RivyCmd.log")).contains((named + QStringLiteral(" körs ") + own).toUtf8()));
 }
 
 TEST_F(Program, WithoutAStartFileTheProgramFolderIsTheProject) {

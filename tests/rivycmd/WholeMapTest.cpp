@@ -108,6 +108,9 @@ TEST_F(WholeMap, WhatCannotBeDoneLeavesTheMapAsItWas) {
         const char *what, *lines, *says;
     } cases[] = {
         {"no scale", "TRANSFORMERA: 'Affin;0;0;0;0;0;0'", "FEL: Parametrarna är fel"},
+        {"flat", "TRANSFORMERA: 'Affin;0;1;1;0;1;1'", "FEL: Parametrarna är fel"},
+        {"hardly any scale", "TRANSFORMERA: 'Affin;0;1e-9;0;0;0;1e-9'", "FEL: Parametrarna är fel"},
+        {"beyond the earth", "TRANSFORMERA: 'Affin;1e300;1;0;0;0;1'", "FEL: Parametrarna är fel"},
         {"too large", "TRANSFORMERA: 'Affin;0;1000000;0;0;0;1000000'", "FEL: Kartan hamnar utanför tillåtna gränser"},
         {"in a list", "KOLLAOBJEKT: Nej\nTRANSFORMERA: 'Affin;9;1;0;9;0;1'", "Får ej vara i en lista"},
         {"no such map", "LASIN: 'JA ; Borta ; 0101 ; B'", "FEL: Kunde ej läsas in kartan"},

@@ -7,7 +7,8 @@
 
 namespace {
 
-// The areas of a code, each joined with the next one that it can be joined with until there is none.
+// The areas of a code, each joined with the next one that it can be joined with until there is none. Stands with keys
+// of their own stay apart.
 class AreaMerger {
 public:
     explicit AreaMerger(std::vector<Area> areas) : areas_(std::move(areas)) {
@@ -39,13 +40,14 @@ private:
         bool joined = false;
         const auto join = [&](const SegmentIndex::Entry& entry) {
             Area& other = areas_[entry.id];
-            if (entry.id == own || other.rings.empty())
+            if (entry.id == own || other.rings.empty() || !sameOrNone(areas_[own].attributes, other.attributes))
                 return true;
             const auto merged = AreaShapes::merge(rings, AreaShapes::ringsOf(other));
             if (!merged || merged->front().size() < 4)
                 return true;
             Area& area = areas_[own];
-            area = LagraYt::AreasOf({*merged}, area.attributes.empty() ? other.attributes : area.attributes).front();
+            area =
+                LagraYt::AreasOf({*merged}, saysNothing(area.attributes) ? other.attributes : area.attributes).front();
             other = {};
             index(own);
             joined = true;

@@ -9,7 +9,6 @@
 #include "maplib/store/LagraTxt.h"
 #include "rivycmd/check/functions/Walks.h"
 
-#include <QSet>
 #include <algorithm>
 #include <unordered_map>
 
@@ -177,8 +176,15 @@ void CheckFunctions::filterLines(CheckSheet& sheet) {
         for (Node at = Lagra::FirstArea(); at;) {
             bool gone = false;
             std::vector<LineRef> holes; // deleting one would disturb the walk over them
+            const bool keeps = !saysNothing(Lagra::CurrentArea()->attributes);
             for (Node ring = Lagra::FirstRing(); ring && !gone; ring = gone ? Node{} : Lagra::NextLine()) {
-                const int after = filter(count);
+                const bool outer = keeps && Lagra::IsOuterRing();
+                const Nodes before = outer ? Lagra::CurrentLine()->nodes : Nodes();
+                int after = filter(count);
+                if (after < fewest && outer) { // a small stand is one all the same
+                    mapStore().edit(Lagra::CurrentLineRef()).assign(before);
+                    after = int(before.size());
+                }
                 if (after >= fewest)
                     count.second += after;
                 else if (Lagra::IsOuterRing())
@@ -221,9 +227,13 @@ struct Segment {
     friend bool operator==(const Segment&, const Segment&) = default;
 };
 
+using PlacedText = std::pair<QString, Node>;
+
 const NodeHash hashOf;
 struct Hash {
+    size_t operator()(Node n) const { return hashOf(n); }
     size_t operator()(const Segment& s) const { return hashOf(s.a) * 31 + hashOf(s.b); }
+    size_t operator()(const PlacedText& text) const { return qHash(text.first) * 31 + hashOf(text.second); }
     size_t operator()(const Nodes& nodes) const {
         size_t hash = nodes.size();
         for (Node n : nodes)
@@ -232,12 +242,48 @@ struct Hash {
     }
 };
 
+// Equal objects of a code. One stays, and one for everything that only it says.
+template <class Key> class Equals {
+public:
+    // Those that should rather stay come last.
+    void add(const Key& key, const AttributeRecords& says) {
+        places_[key].push_back(says_.size());
+        says_.push_back(&says);
+    }
+    // For each object whether it goes. `differ(object)`: it is one more that stays.
+    template <class Differ> std::vector<bool> superfluous(Differ differ) const {
+        std::vector<bool> goes(says_.size(), false);
+        for (const auto& [key, equal] : places_) {
+            size_t left = equal.size();
+            for (const size_t own : equal) {
+                goes[own] = std::any_of(equal.begin(), equal.end(), [&](size_t other) {
+                    return other != own && !goes[other] && saysAll(*says_[other], *says_[own]);
+                });
+                left -= goes[own];
+            }
+            for (; left > 1; --left)
+                differ(key);
+        }
+        return goes;
+    }
+
+private:
+    std::unordered_map<Key, std::vector<size_t>, Hash> places_;
+    std::vector<const AttributeRecords*> says_;
+};
+
+// One of two equal objects that say different things is wrong: a person must tell which.
+void noteDiffering(CheckSheet& sheet, int code, Node at, const QString& command) {
+    ++sheet.remarks[QStringLiteral("OBS!! %1 dubbletter är kvar: de har olika uppgifter.")];
+    sheet.actions.add({code, false, QStringLiteral("DUBBLETT: Olika uppgifter"), command, at});
+}
+
 // Lines that lie on others from end to end. A segment knows the lines that have it, so that only neighbours in place
-// are compared.
+// are compared. One that says what the other does not is never covered.
 class CoveredLines {
 public:
     void add(int code, Ref<Line> ref, const Line& line) {
-        Entry entry{code, ref, {}, false};
+        Entry entry{code, ref, &line.attributes, {}, false};
         Node before;
         for (Node node : line.nodes) {
             if (node.isMarker())
@@ -253,7 +299,8 @@ public:
         }
         lines_.push_back(std::move(entry));
     }
-    template <class Found> void find(bool amongAll, Found found) {
+    // `differ(code, place)`: two lines are equal and both stay.
+    template <class Found, class Differ> void find(bool amongAll, Found found, Differ differ) {
         const auto comparable = [&](int line, int other) {
             return other > line && !lines_[size_t(other)].covered &&
                    (amongAll || lines_[size_t(line)].code == lines_[size_t(other)].code);
@@ -267,8 +314,12 @@ public:
             if (!line.covered)
                 for (const Segment& segment : line.segments)
                     for (int other : owners_[segment])
-                        if (comparable(i, other) && lines_[size_t(other)].segments.front() == segment)
+                        if (comparable(i, other) && lines_[size_t(other)].segments.front() == segment) {
                             lines_[size_t(other)].covered = covers(i, lines_[size_t(other)]);
+                            if (!sameOrNone(*line.says, *lines_[size_t(other)].says) &&
+                                liesOn(i, lines_[size_t(other)]) && liesOn(other, line))
+                                differ(line.code, line.segments.front().a);
+                        }
         }
         for (const Entry& line : lines_)
             if (line.covered)
@@ -279,10 +330,14 @@ private:
     struct Entry {
         int code;
         Ref<Line> ref;
+        const AttributeRecords* says;
         std::vector<Segment> segments;
         bool covered;
     };
     bool covers(int line, const Entry& other) const {
+        return saysAll(*lines_[size_t(line)].says, *other.says) && liesOn(line, other);
+    }
+    bool liesOn(int line, const Entry& other) const {
         return std::all_of(other.segments.begin(), other.segments.end(), [&](const Segment& segment) {
             const auto& owners = owners_.at(segment);
             return std::binary_search(owners.begin(), owners.end(), line);
@@ -296,27 +351,37 @@ private:
 
 void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
     const MapStore& store = mapStore();
-    CoveredLines lines;
-    forCodes(ObjectType::Line, true, [&](int code) {
-        const auto range = store.lines(code);
-        for (auto line = range.begin(); line != range.end(); ++line)
-            lines.add(code, line.ref(), *line);
-    });
-    lines.find(sheet.para.duplicatesAmongAll, [&](int code, Ref<Line> line) {
+    const QString atPoint = QStringLiteral("#RITPUNKT");
+    std::vector<std::pair<int, Ref<Line>>> covered;
+    {
+        CoveredLines lines;
+        forCodes(ObjectType::Line, true, [&](int code) {
+            const auto range = store.lines(code);
+            for (auto line = range.begin(); line != range.end(); ++line)
+                lines.add(code, line.ref(), *line);
+        });
+        lines.find(
+            sheet.para.duplicatesAmongAll, [&](int code, Ref<Line> line) { covered.emplace_back(code, line); },
+            [&](int code, Node at) { noteDiffering(sheet, code, at, QStringLiteral("#RITLINJE")); });
+    }
+    for (const auto& [code, line] : covered) {
         Lagra::SelectCode(Lagra::Lines, code);
         Lagra::SetCurrentLine({line, {}, 0, false});
         Lagra::DeleteLineNoUndo();
         ++sheet.count(ObjectType::Line, code).count;
-    });
+    }
 
     // Of equal areas and points the last of the code stays.
     forCodes(ObjectType::Area, true, [&](int code) {
-        std::unordered_map<Nodes, int, Hash> left;
+        Equals<Nodes> areas;
         for (const Area& area : store.areas(code))
-            ++left[area.rings.front().nodes];
+            areas.add(area.rings.front().nodes, area.attributes);
+        const auto goes = areas.superfluous(
+            [&](const Nodes& ring) { noteDiffering(sheet, code, ring.front(), QStringLiteral("#RITYT")); });
+        size_t number = 0;
         Lagra::SelectCode(Lagra::Areas, code);
         for (Node at = Lagra::FirstArea(); at;) {
-            const bool again = --left[Lagra::CurrentArea()->rings.front().nodes] > 0;
+            const bool again = goes[number++];
             if (again) {
                 Lagra::DeleteRing();
                 ++sheet.count(ObjectType::Area, code).count;
@@ -325,12 +390,14 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
         }
     });
     forCodes(ObjectType::Point, true, [&](int code) {
-        std::unordered_map<Node, int, NodeHash> left;
+        Equals<Node> points;
         for (const PointObject& point : store.points(code))
-            ++left[point.at];
+            points.add(point.at, point.attributes);
+        const auto goes = points.superfluous([&](Node at) { noteDiffering(sheet, code, at, atPoint); });
+        size_t number = 0;
         LagraPun::SelectCode(code);
         for (auto point = LagraPun::FirstPoint(); point;) {
-            const bool again = --left[point.at] > 0;
+            const bool again = goes[number++];
             if (again) {
                 LagraPun::DeletePoint();
                 ++sheet.count(ObjectType::Point, code).count;
@@ -341,15 +408,22 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
     // Of equal texts the first.
     forTextTypes([&](ObjectType type) {
         forCodes(type, true, [&](int code) {
-            QSet<std::pair<QString, std::pair<qint32, qint32>>> seen;
+            std::vector<std::pair<PlacedText, const AttributeRecords*>> placed;
+            for (const TextGroup& group : type == ObjectType::Symbol ? store.symbols(code) : store.texts(code))
+                for (const TextPlacement& text : group.placements)
+                    placed.emplace_back(PlacedText(text.text, text.start), &group.attributes);
+            Equals<PlacedText> texts;
+            for (auto text = placed.rbegin(); text != placed.rend(); ++text)
+                texts.add(text->first, *text->second);
+            std::vector<bool> goes =
+                texts.superfluous([&](const PlacedText& text) { noteDiffering(sheet, code, text.second, atPoint); });
             LagraTxt::Buffer().code = code;
             for (bool group = LagraTxt::FirstGroup(); group;) {
                 bool groupGone = false;
                 for (bool placement = LagraTxt::FirstPlacement(); placement && !groupGone;) {
-                    const TextPlacement& text = *LagraTxt::CurrentPlacement();
-                    const std::pair key(text.text, std::pair(text.start.x, text.start.y));
-                    if (!seen.contains(key)) {
-                        seen.insert(key);
+                    const bool again = goes.back();
+                    goes.pop_back();
+                    if (!again) {
                         placement = LagraTxt::NextPlacement();
                         continue;
                     }

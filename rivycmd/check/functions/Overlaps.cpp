@@ -2,6 +2,7 @@
 #include "maplib/geom/LinePieces.h"
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/geometry/Kontr2.h"
+#include "maplib/store/AreaShapes.h"
 #include "rivycmd/check/functions/StoredLines.h"
 #include "rivycmd/check/functions/Walks.h"
 
@@ -40,7 +41,7 @@ void CheckFunctions::cutOverlaps(CheckSheet& sheet) {
     forCodes(ObjectType::Line, true, [&](int code) {
         bool any = false;
         for (const Line& line : mapStore().lines(code)) {
-            const quint32 number = lines.add(line.nodes);
+            const quint32 number = lines.add(line.nodes, &line.attributes);
             if (!std::exchange(any, true))
                 first[size_t(code)] = number;
         }
@@ -56,6 +57,8 @@ void CheckFunctions::cutOverlaps(CheckSheet& sheet) {
             sheet.watch(u"Rensar överlapp..", code);
             const quint32 own = number++;
             auto pieces = Kontr2::CutOverlaps(line.nodes, tolerance, lines, own);
+            if (pieces && pieces->empty()) // what only this line says would be gone with it
+                pieces = Kontr2::CutOverlaps(line.nodes, tolerance, lines, own, line.attributes);
             if (!pieces) {
                 now.emplace_back(line).code = code;
                 continue;
@@ -64,7 +67,7 @@ void CheckFunctions::cutOverlaps(CheckSheet& sheet) {
             ++sheet.count(ObjectType::Line, code).count;
             lines.remove(own);
             for (Nodes& piece : *pieces) {
-                lines.add(piece);
+                lines.add(piece, &line.attributes);
                 now.push_back(lineOf(std::move(piece), code));
                 now.back().attributes = line.attributes;
             }
@@ -120,18 +123,31 @@ void CheckFunctions::parallelLines(CheckSheet& sheet) {
     if (!RivData::IsCodeSelected(ObjectType::Line, para.from))
         return;
     const double distance = unitsOf(para.distance);
-    const auto inView = [view = sheet.view](Node at) { return view.contains(at); };
+    const Box& view = sheet.view;
+    const auto inView = [view](Node at) { return view.contains(at); };
+    const AreaShapes::Rings edge{
+        {{view.x0, view.y0}, {view.x1, view.y0}, {view.x1, view.y1}, {view.x0, view.y1}, {view.x0, view.y0}}};
     std::vector<CheckedLine> made, left;
+    const auto add = [&](Nodes side) {
+        if (std::all_of(side.begin(), side.end(), inView)) {
+            made.push_back(lineOf(std::move(side), para.to));
+            return;
+        }
+        ++sheet.remarks[QStringLiteral(
+            "OBS!! %1 linjer går utanför delbladet, och bara det som ligger innanför är med.")];
+        for (Nodes& piece : AreaShapes::clipLine(side, edge, AreaShapes::Side::Inside).inside)
+            made.push_back(lineOf(std::move(piece), para.to));
+    };
     for (const Line& line : mapStore().lines(para.from)) {
         sheet.watch(u"Parallella linjer..", para.from);
         auto sides = Kontr1::OffsetLine(line.nodes, distance, inView);
-        if (!sides || !para.deleteSource)
+        const size_t before = made.size();
+        if (sides)
+            add(std::move(sides->first));
+        if (sides && para.bothSides)
+            add(std::move(sides->second));
+        if (!para.deleteSource || made.size() == before)
             left.emplace_back(line).code = para.from;
-        if (!sides)
-            continue;
-        made.push_back(lineOf(std::move(sides->first), para.to));
-        if (para.bothSides)
-            made.push_back(lineOf(std::move(sides->second), para.to));
     }
     if (made.empty())
         return;

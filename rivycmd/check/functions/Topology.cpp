@@ -39,7 +39,8 @@ Kontr1::EndPara endPara(const CheckSheet& sheet) {
     if (unit <= 0)
         return {};
     const auto& topology = sheet.para.topology;
-    return {int(std::nearbyint(topology.endDistance / unit)), topology.vertexDistance / unit,
+    constexpr double farthest = 1e9; // as far as a map goes
+    return {int(std::nearbyint(std::min(topology.endDistance / unit, farthest))), topology.vertexDistance / unit,
             topology.stubLength / unit};
 }
 
@@ -56,6 +57,11 @@ Kontr1::Changed countOf(CheckSheet& sheet) {
 void CheckFunctions::splitLines(CheckSheet& sheet) {
     sheet.parts = 3;
     const Kontr1::EndPara para = endPara(sheet);
+    if (const int across = std::max(sheet.view.x1 - sheet.view.x0, sheet.view.y1 - sheet.view.y0);
+        across > 0 && para.endDistance > across) { // all ends would meet in one place, and no line would be left
+        sheet.error = QStringLiteral("Avståndet är större än delbladet");
+        return;
+    }
     const auto count = countOf(sheet);
     const auto watch = watchOf(sheet);
     Kontr1::Found found;
@@ -93,7 +99,8 @@ void CheckFunctions::trimStubs(CheckSheet& sheet) {
     Kontr1::TrimStubs(net, endPara(sheet), countOf(sheet), watchOf(sheet));
     std::vector<CheckedLine> lines = net.take();
     net = {};
-    Kontr1::JoinEndToEnd(lines, watchOf(sheet));
+    const auto joined = [&](int) { ++sheet.remarks[QStringLiteral("%1 linjer kopplades ihop.")]; };
+    Kontr1::JoinEndToEnd(lines, joined, watchOf(sheet));
     putBack(std::move(lines));
 }
 

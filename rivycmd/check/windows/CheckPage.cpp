@@ -116,9 +116,22 @@ QString CheckPage::missing() const {
     if (settings.functions.isEmpty())
         return QStringLiteral(" Funktion");
     const CheckFunction* only = settings.functions.size() == 1 ? KontHant::FindFunction(function()) : nullptr;
-    if (settings.simpleSelection && only && (only->is(u"BYTAOBJEKT") || only->is(u"YTA_TILL_LINJE")))
+    if (settings.simpleSelection && only && only->codesFromFile)
         return QStringLiteral(" Funktionen kräver avancerad selektering");
     return {};
+}
+
+bool CheckPage::confirmStart(const QString& caption) {
+    const QStringList functions = chosen().functions;
+    const bool changes = std::any_of(functions.begin(), functions.end(), [](const QString& line) {
+        const CheckFunction* function = KontHant::FindFunction(UbeUtils::SplitValueComment(line).value);
+        CheckParameters para;
+        return function && KontKomm::ParseParameters(*function, UbeUtils::SplitValueComment(line).comment, para) &&
+               CheckRun::changesMap(*function, para);
+    });
+    return messages().confirm(changes ? QStringLiteral("Starta kontrollen? Den ändrar kartans filer")
+                                      : QStringLiteral("Starta kontrollen"),
+                              caption);
 }
 
 void CheckPage::take() {
@@ -143,11 +156,14 @@ void CheckPage::UpdateControls() {
     ui_->ComboBoxEgnaFunk->setVisible(list && !given);
     const CheckFunction* only = given || list ? nullptr : KontHant::FindFunction(function());
     QString help = given ? QStringLiteral("Enligt lista") : only ? only->text() : QString();
-    if (only && only->is(u"SLASAMYTOR") && !advanced && ui_->ComboBoxEnkelSelekt->currentIndex() == CheckSettings::All)
-        help += QStringLiteral(". Med alla koder blir grannars bestånd en yta!");
     ui_->LabelHelpText->setText(help);
-    if (only && (only->is(u"TRANSFORMERA") || only->is(u"PROJEKTION")) && sheets_.kind != TDelbladUrval::All) {
-        sheets_.kind = TDelbladUrval::All; // the whole map moves
+    const bool wholeMap = only && only->runMap;
+    if (wholeMap && sheets_.kind != TDelbladUrval::All) {
+        sheetsBefore_ = std::exchange(sheets_, {});
+        sheets_.kind = TDelbladUrval::All;
+        FrmBlaUr::EditDelbladUrval(false, true, ui_->ComboBoxDelblad, sheets_);
+    } else if (!wholeMap && sheetsBefore_) {
+        sheets_ = *std::exchange(sheetsBefore_, std::nullopt);
         FrmBlaUr::EditDelbladUrval(false, true, ui_->ComboBoxDelblad, sheets_);
     }
     if (changed)

@@ -16,6 +16,7 @@ public:
     explicit CheckPage(CheckRun& run);
     ~CheckPage() override;
     QString missing() const override;
+    bool confirmStart(const QString& caption) override;
     void take() override;
     QStringList settings() const override;
     QString helpTopic() const override { return QStringLiteral("Kontroll_meny"); }
@@ -30,6 +31,7 @@ private:
     std::unique_ptr<Ui::KontFrm> ui_;
     CheckRun& run_;
     TDelbladUrval sheets_;
-    QStringList given_;                 // functions that the settings file lists itself
-    QMap<QString, QString> parameters_; // of functions, as they were changed here
+    std::optional<TDelbladUrval> sheetsBefore_; // a function for the whole map was chosen
+    QStringList given_;                         // functions that the settings file lists itself
+    QMap<QString, QString> parameters_;         // of functions, as they were changed here
 };

@@ -4,6 +4,7 @@
 #include "maplib/dialogs/places/FrmTrans.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Text.h"
 #include "rivycmd/check/FunctionTable.h"
 #include "rivycmd/check/windows/KontFIns.h"
@@ -29,6 +30,10 @@ static bool chooseMap(CheckParameters& para) {
 }
 
 bool KontFPara::EditParameters(const CheckFunction& function, QString& parameters) {
+    if (!function.hasParameters()) {
+        messages().info(QStringLiteral("Funktionen har inga parametrar"), function.title());
+        return false;
+    }
     CheckParameters para;
     // As the run reads them, or as they stand when a macro is among them.
     const bool valid = KontKomm::ParseParameters(function, parameters, para);
@@ -37,6 +42,10 @@ bool KontFPara::EditParameters(const CheckFunction& function, QString& parameter
         if (FrmTrans::EditAffinity(para.transformation.affinity))
             parameters = KontKomm::FunctionParameters(function, para);
         return parameters != before;
+    }
+    if (!valid && function.is(u"LASIN") && parameters.contains(u'%')) { // its window has no room for them
+        messages().info(QStringLiteral("Kapningen innehåller styrparametrar och ändras under \"Visa som text\"."));
+        return false;
     }
     QDialog form;
     form.setObjectName(QStringLiteral("TFormKontPara_") + function.title());

@@ -214,6 +214,18 @@ QString FieldsForm::textOf(const Row& row) const {
         return combo->currentData().isValid() ? combo->currentData().toString() : combo->currentText();
     if (const auto* frame = qobject_cast<TFrameProjektion*>(row.control))
         return frProjektion::ProjectionText(frame->GetProjection());
+    if (const auto* field = dynamic_cast<ExtentField*>(row.control)) {
+        const TUtbredning& e = field->extent;
+        QStringList texts{QString(QLatin1Char(e.kind))};
+        if (e.kind == 'E')
+            texts += e.extract;
+        else if (e.kind == 'I')
+            texts += {QString::number(e.row), QString::number(e.column)};
+        else if (e.kind == 'K')
+            for (const double metres : {e.west, e.east, e.south, e.north})
+                texts += Numbers::formatGeneral(metres);
+        return texts.join(QStringLiteral(" ; "));
+    }
     const auto* edit = qobject_cast<QLineEdit*>(row.control);
     return edit ? edit->text().trimmed() : QString();
 }

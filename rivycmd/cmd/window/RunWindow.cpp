@@ -6,8 +6,10 @@
 #include "maplib/project/CmdPUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
 #include "rivycmd/cmd/Run.h"
+#include "rivycmd/cmd/SheetsBefore.h"
 #include "rivycmd/cmd/window/RunPage.h"
 
 #include <QFontDatabase>
@@ -78,6 +80,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
                                                         : QStringLiteral("Ändra inställningsfilen..."));
     start_ = named<QPushButton>("ButtonStarta", QStringLiteral("&Starta"));
     again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny &körning"));
+    back_ = named<QPushButton>("ButtonAngraKorning", QStringLiteral("Ån&gra körningen"));
     auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
     auto* help = named<QPushButton>("ButtonHjalp", QStringLiteral("&Hjälp"));
     help->setVisible(page_ && !page_->helpTopic().isEmpty());
@@ -89,6 +92,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     buttons->addWidget(missing_);
     buttons->addWidget(save_);
     buttons->addWidget(start_);
+    buttons->addWidget(back_);
     buttons->addWidget(again_);
     buttons->addWidget(close);
     buttons->addWidget(help);
@@ -102,13 +106,14 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     commands_->setPlainText(description.join(u'\n'));
     commands_->setReadOnly(!run.setDescription(description));
     result_->setPlainText(run.report().lines().join(u'\n'));
-    pages_->setCurrentIndex(run.report().lines().isEmpty() ? 0 : 1);
+    pages_->setCurrentIndex(mayStart && !run.report().lines().isEmpty() ? 1 : 0);
     run.report().added = [this](const QString& line) { result_->appendPlainText(line); };
 
     connect(pages_, &QTabWidget::currentChanged, this, &RunWindow::update);
     connect(start_, &QPushButton::clicked, this, &RunWindow::ButtonStartaClick);
     connect(save_, &QPushButton::clicked, this, &RunWindow::MenuSparaSomInstallningsfilClick);
     connect(again_, &QPushButton::clicked, this, &RunWindow::ButtonNyKorningClick);
+    connect(back_, &QPushButton::clicked, this, &RunWindow::ButtonAngraKorningClick);
     connect(log_, &QPushButton::clicked, this, &RunWindow::ButtonLagraLogfilClick);
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
     connect(help, &QPushButton::clicked, this,
@@ -117,7 +122,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
 }
 
 RunWindow::~RunWindow() {
-    if (!mayStart_ && touched_ && page_->missing().isEmpty()) // the settings file goes on with what was changed
+    if (!mayStart_ && touched_) // the settings file goes on with what was changed
         page_->take();
     run_.report().added = runState().output;
 }
@@ -133,7 +138,9 @@ void RunWindow::update() {
     start_->setEnabled(missing.isEmpty());
     missing_->setText(missing.isEmpty() || result ? QString() : QStringLiteral("Saknas:") + missing);
     save_->setVisible(mayStart_ && windows_ && windows_->edit && !result);
+    save_->setEnabled(missing.isEmpty()); // what is wrong would be saved as it was before
     again_->setVisible(mayStart_ && result);
+    back_->setVisible(mayStart_ && result && !SheetsBefore::kept(ProjUtil::MapFolder()).isEmpty());
 }
 
 void RunWindow::ButtonStartaClick() {
@@ -157,8 +164,28 @@ void RunWindow::start() {
         const WaitCursor wait;
         run_.startOnce();
     }
+    update();
     if (runState().para.errorFlag)
         messages().info(QStringLiteral("Se felmeddelande i listan."), windowTitle());
+}
+
+void RunWindow::ButtonAngraKorningClick() {
+    const QString folder = ProjUtil::MapFolder();
+    const QStringList files = SheetsBefore::kept(folder);
+    if (!messages().confirm(QStringLiteral("Ska kartan bli som före den senaste körningen? Det gäller ") +
+                                files.join(QStringLiteral(", ")),
+                            windowTitle()))
+        return;
+    const QString problem = SheetsBefore::takeBack(folder);
+    if (problem.isEmpty()) {
+        for (const QString& file : files)
+            runState().noteWritten(Paths::resolve(Paths::join(folder, file)));
+        KommTolk::LoadBaseMap(true); // its index may be among them
+        run_.report().add(QStringLiteral("Körningen är ångrad."));
+    } else {
+        messages().error(problem, windowTitle());
+    }
+    update();
 }
 
 void RunWindow::ButtonNyKorningClick() {
@@ -185,11 +212,18 @@ bool RunWindow::save(QString& spec) {
 }
 
 void RunWindow::reject() {
+    const QString missing = page_ && touched_ ? page_->missing() : QString();
+    if (!mayStart_ && !missing.isEmpty()) { // else what was there before would run
+        messages().error(QStringLiteral("Saknas:") + missing, windowTitle());
+        return;
+    }
     if (mayStart_ && touched_ && windows_->edit) {
         const Answer answer = messages().ask(QStringLiteral("Ska det som är valt sparas som inställningsfil?"),
                                              Answer::No, true, windowTitle());
         QString spec = run_.spec();
-        if (answer == Answer::Cancel || (answer == Answer::Yes && !save(spec)))
+        if (answer == Answer::Yes && !missing.isEmpty())
+            messages().error(QStringLiteral("Saknas:") + missing, windowTitle());
+        if (answer == Answer::Cancel || (answer == Answer::Yes && (!missing.isEmpty() || !save(spec))))
             return;
     }
     QDialog::reject();

@@ -25,6 +25,7 @@ private:
     void start();
     void ButtonNyKorningClick();
     void ButtonLagraLogfilClick();
+    void ButtonAngraKorningClick();          // the map's files as they were before its last run
     void MenuSparaSomInstallningsfilClick(); // the page as a file, in its editor
     bool save(QString& spec);                // the page as a file; false: given up, or after a message
     void reject() override;
@@ -38,7 +39,7 @@ private:
     RunPage* page_ = nullptr;             // in place of the commands, where the run has one
     QPlainTextEdit *commands_, *result_;
     QLineEdit* logName_;
-    QPushButton *log_, *start_, *again_, *save_;
+    QPushButton *log_, *start_, *again_, *save_, *back_;
 };
 
 // The window of a start that could not run: it stays until a person closes it.
