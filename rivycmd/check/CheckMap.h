@@ -19,7 +19,8 @@ public:
     CheckMap& operator=(const CheckMap&) = delete;
 
     const CheckParameters& para;
-    QString error; // why the function could not do it
+    QString error;  // why the function could not do it
+    QString remark; // what there is to say besides
 
     bool lock(); // false, and `error` says which sheet another user has
     // What they will be after commit().

@@ -204,6 +204,8 @@ void CheckRun::runMap(const CheckFunction& function) {
         }
         function.runMap(map);
         functionError_ = map.error;
+        if (!map.remark.isEmpty())
+            report().add(map.remark);
     } catch (const FileError& error) {
         functionError_ = error.text();
     }

@@ -54,7 +54,7 @@ public:
     QString title;       // of the function, for whoever watches
     QString error;       // why the function could not do it
     bool done = false;   // it has done it all the same
-    // What the page is to say besides the counts: "%1 linjer kopplades ihop", and of how many. Of what was asked for
+    // What the page is to say besides the counts: "Ihopkopplade linjer: %1", and of how many. Of what was asked for
     // and not done with "OBS!! " before it.
     QMap<QString, int> remarks;
 

@@ -212,20 +212,50 @@ private:
 };
 
 // Illustrator sets the texts itself, so their fonts must have names that it knows.
-void CheckPlotFonts() {
-    for (int code = 0; code < Codes::of(ObjectType::Text); ++code) {
-        const TManerDef* text =
-            mapStore().hasObjects(ObjectType::Text, code) ? LagraMan::GetDefinition(ObjectType::Text, code) : nullptr;
-        const int number = text && !text->Font.isEmpty() ? text->Font[0].digitValue() : -1;
-        if (number < 0)
-            continue;
-        const QString& family = LagraTxt::Widths().fontNames[size_t(number)];
-        if (family.isEmpty())
-            throw PlotError(QStringLiteral("Windows font saknas för font nr: %1").arg(number));
-        if (PlotAI::FontName(family, text->Italic, text->Bold).isEmpty())
-            throw PlotError(QStringLiteral("Fonten \"%1\" verkar inte vara installerad i Windows.").arg(family));
+class PlotFonts {
+public:
+    void collect() {
+        const MapStore& store = mapStore();
+        if (!para().title.isEmpty() || para().ticks || para().crosses)
+            need(0, LetterStyle{0, 0});
+        for (int code = 0; code < Codes::of(ObjectType::Text); ++code)
+            for (const TextGroup& group : store.texts(code))
+                for (const TextPlacement& text : group.placements)
+                    need(code, text.style);
+        const auto label = [&](const auto& objects) {
+            for (const auto& object : objects)
+                for (const TAttriRec& record : object.attributes)
+                    if (constexpr int hidden = 32; record.style[0] < hidden)
+                        need(0, LetterStyle{record.style[0], record.style[1]});
+        };
+        for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
+            label(store.lines(code));
+            label(store.areas(code));
+            label(store.points(code));
+        }
     }
-}
+    QByteArrayList names;
+
+private:
+    void need(int code, const std::optional<LetterStyle>& own) {
+        const TManerDef* text = LagraMan::GetDefinition(ObjectType::Text, code);
+        const int number = text && !text->Font.isEmpty() ? text->Font[0].digitValue() : -1;
+        const bool italic = own ? own->flags & 1 : text && text->Italic,
+                   bold = own ? own->flags & 4 : text && text->Bold;
+        const int font = std::max(number, 0) * 4 + italic + 2 * bold;
+        if (std::exchange(seen_[size_t(font)], true))
+            return;
+        const QString& family = LagraTxt::Widths().fontNames[size_t(font / 4)];
+        if (number >= 0 && family.isEmpty())
+            throw PlotError(QStringLiteral("Windows font saknas för font nr: %1").arg(number));
+        const QByteArray name = PlotAI::FontName(family, italic, bold);
+        if (number >= 0 && name.isEmpty())
+            throw PlotError(QStringLiteral("Fonten \"%1\" verkar inte vara installerad i Windows.").arg(family));
+        if (const QByteArray known = name.isEmpty() ? PlotAI::otherFont : name; !names.contains(known))
+            names += known;
+    }
+    std::array<bool, 40> seen_{};
+};
 
 QString plotName() {
     return para().name.isEmpty() ? ProjUtil::ActiveProject().mapName : para().name;
@@ -259,8 +289,10 @@ void PlotHant::PreparePlot() {
     if (somethingDeselected())
         messages().info(QStringLiteral("OBS! Bort selekterade objekt finns"));
     PlotLayout::Check();
+    PlotFonts fonts;
     if (p.format == P::Illustrator)
-        CheckPlotFonts();
+        fonts.collect();
+    Plotface::state().fonts = fonts.names;
     const auto films = filmsOf(*LagraMan::Set());
     if (p.films() && !p.viaPlotLog &&
         std::none_of(films.begin(), films.end(), [](const Film& film) { return hasObjects(*LagraMan::Set(), film); }))

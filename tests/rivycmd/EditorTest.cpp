@@ -465,6 +465,32 @@ TEST_F(Editor, ACheckIsPutTogetherAndStartedInItsWindow) {
     runState() = {};
 }
 
+// What a person changes before a job goes on is what runs, so the window cannot be left half filled in.
+TEST_F(Editor, ALookBeforeTheStartEndsOnlyWhenNothingIsMissing) {
+    add_check_runs();
+    runState() = {};
+    runState().para.interactive = false;
+    CheckRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    run.settings().functions = {QStringLiteral("SLASAMYTOR ; -")};
+    run.report().add(QStringLiteral("En plott före"));
+    {
+        RunWindow window(run, false);
+        window.show();
+        EXPECT_EQ(in<QTabWidget>(window, "PageControl1").currentIndex(), 0); // not on what ran before
+        auto& function = in<QComboBox>(window, "ComboBoxFunktion");
+        function.setCurrentText(QStringLiteral("BYTAOBJEKT"));
+        in<QPushButton>(window, "ButtonStang").click();
+        EXPECT_TRUE(window.isVisible());
+        EXPECT_TRUE(said_.last().contains(QStringLiteral("Saknas: Funktionen kräver"))) << said_.last().toStdString();
+        function.setCurrentText(QStringLiteral("KOLLAOBJEKT"));
+        in<QPushButton>(window, "ButtonStang").click();
+        EXPECT_FALSE(window.isVisible());
+    }
+    EXPECT_TRUE(run.settings().functions.value(0).startsWith(QStringLiteral("KOLLAOBJEKT")));
+    runState() = {};
+}
+
 TEST_F(Editor, ARunThatHasChangedTheMapIsTakenBackFromItsPage) {
     add_check_runs();
     runState() = {};

@@ -274,7 +274,7 @@ private:
 
 // One of two equal objects that say different things is wrong: a person must tell which.
 void noteDiffering(CheckSheet& sheet, int code, Node at, const QString& command) {
-    ++sheet.remarks[QStringLiteral("OBS!! %1 dubbletter är kvar: de har olika uppgifter.")];
+    ++sheet.remarks[QStringLiteral("OBS!! Dubbletter som är kvar, för de har olika uppgifter: %1")];
     sheet.actions.add({code, false, QStringLiteral("DUBBLETT: Olika uppgifter"), command, at});
 }
 

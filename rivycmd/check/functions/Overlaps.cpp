@@ -115,7 +115,8 @@ void CheckFunctions::areasToLines(CheckSheet& sheet) {
             }
     }
     for (auto& [code, now] : made)
-        para.clearFirst ? StoredLines::replace(code, std::move(now)) : StoredLines::add(code, std::move(now));
+        if (!now.empty() || (para.clearFirst && !mapStore().lines(code).empty()))
+            para.clearFirst ? StoredLines::replace(code, std::move(now)) : StoredLines::add(code, std::move(now));
 }
 
 void CheckFunctions::parallelLines(CheckSheet& sheet) {
@@ -133,8 +134,7 @@ void CheckFunctions::parallelLines(CheckSheet& sheet) {
             made.push_back(lineOf(std::move(side), para.to));
             return;
         }
-        ++sheet.remarks[QStringLiteral(
-            "OBS!! %1 linjer går utanför delbladet, och bara det som ligger innanför är med.")];
+        ++sheet.remarks[QStringLiteral("OBS!! Linjer som går utanför delbladet och är kapade där: %1")];
         for (Nodes& piece : AreaShapes::clipLine(side, edge, AreaShapes::Side::Inside).inside)
             made.push_back(lineOf(std::move(piece), para.to));
     };

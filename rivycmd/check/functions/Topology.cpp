@@ -99,7 +99,7 @@ void CheckFunctions::trimStubs(CheckSheet& sheet) {
     Kontr1::TrimStubs(net, endPara(sheet), countOf(sheet), watchOf(sheet));
     std::vector<CheckedLine> lines = net.take();
     net = {};
-    const auto joined = [&](int) { ++sheet.remarks[QStringLiteral("%1 linjer kopplades ihop.")]; };
+    const auto joined = [&](int) { ++sheet.remarks[QStringLiteral("Ihopkopplade linjer: %1")]; };
     Kontr1::JoinEndToEnd(lines, joined, watchOf(sheet));
     putBack(std::move(lines));
 }

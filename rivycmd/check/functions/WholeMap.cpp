@@ -88,6 +88,10 @@ void CheckFunctions::transformMap(CheckMap& map) {
     const MapState before = map.index();
     MapState& after = map.index();
     const auto& para = map.para.transformation;
+    if (!para.affine && RivMath::SameProjection(para.target, before.projection)) {
+        map.remark = QStringLiteral("Kartan har redan den projektionen.");
+        return;
+    }
     BlockLib::Transformation wanted;
     wanted.type = para.affine ? BlockLib::Transformation::Affine : BlockLib::Transformation::Projection;
     wanted.affinity = para.affinity;

@@ -78,6 +78,8 @@ QString ExportPage::missing() const {
         return QStringLiteral(" Selektering");
     if (job.outputs.isEmpty() || !TUtkorPara::parse(job.outputs.first()))
         return QStringLiteral(" Urval");
+    if (job.format->oneKind && !TUtkorPara::parse(job.outputs.first())->oneKind())
+        return QStringLiteral(" Urval: formatet tar bara en manértyp");
     return job.folder.isEmpty() ? QStringLiteral(" Ut mapp") : QString();
 }
 

@@ -167,6 +167,8 @@ void ImportPage::updateInputs() {
     else if (!faults_.require(*ui_->EditUrval, input.has_value(),
                               QStringLiteral("P punkter, L linjer, Y ytor, T texter, S symboler")))
         miss(QStringLiteral("Urval"));
+    else if (job.format->oneKind && !input->oneKind())
+        miss(QStringLiteral("Urval: formatet tar bara en manértyp"));
 }
 
 // ---- buttons ----

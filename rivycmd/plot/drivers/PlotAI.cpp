@@ -1,11 +1,9 @@
 #include "rivycmd/plot/drivers/PlotAI.h"
 
 #include "maplib/draw/DrawFonts.h"
-#include "maplib/store/LagraTxt.h"
 #include "platform/base/Text.h"
 #include "rivycmd/plot/Plotface.h"
 
-#include <QSet>
 #include <charconv>
 #include <cmath>
 
@@ -64,7 +62,7 @@ QByteArray escaped(const QString& text) {
 // The receiver has the font that was asked for, whatever stands in for it on this machine.
 QByteArray fontName(const QString& family, bool italic, bool bold) {
     const QByteArray name = PlotAI::FontName(family, italic, bold);
-    return name.isEmpty() ? QByteArray("ArialMT") : name;
+    return name.isEmpty() ? QByteArray(PlotAI::otherFont) : name;
 }
 
 } // namespace
@@ -119,18 +117,12 @@ void PlotAI::BeginPlot(const QString& name, const PlotSheet& sheet) {
     line("%AI5_ArtSize: " + size(w + border, h + border));
     for (const char* text : {"%%EndComments", "%%BeginProlog", "%%EndProlog", "%%BeginSetup"})
         line(text);
-    QSet<QByteArray> included;
-    for (const QString& family : LagraTxt::Widths().fontNames)
-        for (int style = 0; style < 4 && !family.isEmpty(); ++style) {
-            const QByteArray font = fontName(family, style & 1, style & 2);
-            if (included.contains(font))
-                continue;
-            included += font;
-            line("%%IncludeFont: " + font);
-            line("%AI3_BeginEncoding: _" + font + ' ' + font);
-            line("[/_" + font + '/' + font + " 0 0 0 TZ");
-            line("%AI3_EndEncoding TrueType");
-        }
+    for (const QByteArray& font : Plotface::state().fonts) {
+        line("%%IncludeFont: " + font);
+        line("%AI3_BeginEncoding: _" + font + ' ' + font);
+        line("[/_" + font + '/' + font + " 0 0 0 TZ");
+        line("%AI3_EndEncoding TrueType");
+    }
     line("%%EndSetup");
 }
 

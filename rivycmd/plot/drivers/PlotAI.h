@@ -10,6 +10,7 @@ public:
     PlotAI();
     // The PostScript name of the font that the receiver is to use; empty when this machine does not know it.
     static QByteArray FontName(const QString& family, bool italic, bool bold);
+    static constexpr char otherFont[] = "ArialMT"; // in place of such a one
 
     void BeginPlot(const QString& name, const PlotSheet& sheet) override;
     void EndPlot() override;

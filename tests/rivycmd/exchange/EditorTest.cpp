@@ -301,6 +301,18 @@ TEST_F(ExchangeEditor, OutputsAndSectionsMayComeFromFilesOfTheirOwn) {
     EXPECT_TRUE(linked->settings().join(u'\n').contains(QStringLiteral("LOGFIL: 'UT.LOG'")));
 }
 
+TEST_F(ExchangeEditor, AFormatOfOneKindSaysSoBeforeTheStart) {
+    add_exchange_runs();
+    ExportRun run({}, {});
+    ASSERT_TRUE(run.prepare());
+    run.job().format = mapFormat(u"SHAPE");
+    RunWindow window(run, true);
+    in<QLineEdit>(window, "EditUrval").setText(QStringLiteral("L Y"));
+    EXPECT_EQ(in<QLabel>(window, "LabelSaknas").text(), QStringLiteral("Saknas: Urval: formatet tar bara en manértyp"));
+    in<QLineEdit>(window, "EditUrval").setText(QStringLiteral("L"));
+    EXPECT_TRUE(in<QPushButton>(window, "ButtonStarta").isEnabled());
+}
+
 TEST_F(ExchangeEditor, AnImportIsCheckedWithoutTouchingTheMap) {
     add_exchange_runs();
     const QString input = home_->filePath(QStringLiteral("in.mif"));

@@ -253,6 +253,13 @@ TEST_F(PlotOutputFiles, AnIllustratorFileHasLayersHolesAndTexts) {
     ASSERT_EQ(plot("UTFORMAT: AI MaxKoord: 100000").code, 0);
     EXPECT_EQ(bytes("Ekbacken.ai").count("\n*u\r\n"), 2);
     EXPECT_EQ(bytes("Ekbacken.ai").count("\n*U\r\n"), 2);
+    QSet<QByteArray> wanted, used;
+    for (const QByteArray& line : bytes("Ekbacken.ai").split('\n'))
+        if (line.startsWith("%%IncludeFont: "))
+            wanted += line.trimmed().mid(15);
+        else if (line.startsWith("/_"))
+            used += line.mid(2, line.indexOf(' ') - 2);
+    EXPECT_EQ(wanted, used);
     ASSERT_TRUE(Text::writeLines(home->filePath("RITVY.UBE/MfLAGER.INS"),
                                  {"FIL=", "LAGER=\"Mark (ytor)\" \"1 1 1 1 0 0 0 9 9 9\"", "Y131 100:0:0:0"}));
     const Result result = plot("UTFORMAT: AI\n#LAYOUT ;\nRubrik: '(a)'", "ViaPlotlog: J 'R LAGER'");
