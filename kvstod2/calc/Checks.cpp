@@ -78,7 +78,7 @@ void checkCodes(const Avd& stand, const StandCalculation::Context& context, List
             list.error(8, QStringLiteral("%1: uttag och areal ska vara 0 till 100 procent").arg(measure->name));
         else if (measure->isFelling() && stand.UTGP[slot] == 0)
             list.warning(8, QStringLiteral("%1 har inget uttag").arg(measure->name));
-        if (stand.PRI[slot] == 0)
+        if (measure->measureClass > 0 && stand.PRI[slot] == 0)
             list.warning(11, QStringLiteral("%1 har ingen prioritet och kommer inte med bland planerade åtgärder")
                                  .arg(measure->name));
         if (measure->measureClass == 3 && stand.ls_age > 0 && stand.ALDER > 0 && stand.ALDER < stand.ls_age &&

@@ -301,6 +301,7 @@ TEST_F(Stand, CheckNamesTheFault) {
         {[](Avd& s) { s.TSL[0] = 50; }, "F06", "85"},
         {[](Avd& s) { s.CUT[0] = 300; }, "F07", "300"},
         {[](Avd& s) { s.UTGP[0] = 130; }, "F08", "Slutavverkning"},
+        {[](Avd& s) { s.PRI[0] = 0; }, "V11", "prioritet"},
         {[](Avd& s) { s.VOLHA = 90; }, "V03", "90"},
         {[](Avd& s) { s.H100.set(u"T"); }, "V06", "index"},
     };

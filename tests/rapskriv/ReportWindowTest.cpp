@@ -1,6 +1,7 @@
 // The window "Rapporter" as a person uses it, and what a run leaves in the property's register.
 #include "common/records/Fast.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Settings.h"
 #include "platform/registers/RegisterWalk.h"
 #include "rapskriv/windows/PrintReportAtgardshistorik.h"
 #include "rapskriv/windows/printset.h"
@@ -191,4 +192,11 @@ TEST(ReportDates, AreReadAsPeopleTypeThem) {
         {"20241399", today}, {"i går", today},  {"", today}};
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(ParseDate(text), expected) << text;
+}
+
+TEST(ReportDates, TheHistoryIsFirstProposedFromThePlansYearOn) {
+    const QTemporaryDir nothingChosenYet;
+    Settings::setFile(nothingChosenYet.filePath("settings.ini"));
+    EXPECT_EQ(LoadHistorikSettings(31, 2024).from, QDate(2024, 1, 1));
+    EXPECT_EQ(LoadHistorikSettings(31, 2024).to, QDate::currentDate());
 }

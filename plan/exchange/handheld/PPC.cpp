@@ -175,7 +175,9 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
             return false;
     }
     if (!device.makeFolder(property)) {
-        ShowError(QStringLiteral("Mappen %1 kan inte skapas i handdatorn.").arg(property));
+        ShowError(QStringLiteral("Mappen %1 kan inte skapas i handdatorn. Kontrollera att den är ansluten och har "
+                                 "plats.")
+                      .arg(property));
         return false;
     }
     removeLeftovers(device, here);
@@ -231,7 +233,8 @@ bool CopyFilesFromCe(Handheld& device, const QString& folder, const QStringList&
         if (!run.step(0))
             return false;
         if (!device.fetch(folder, name, to.file(name))) {
-            ShowError(QStringLiteral("%1 kan inte hämtas från handdatorn. Inget är ändrat.").arg(name));
+            ShowError(QStringLiteral("%1 kan inte hämtas från handdatorn. Inget är ändrat. Anslut den och gör om det.")
+                          .arg(name));
             return false;
         }
         run.step();
@@ -421,7 +424,9 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
     const QStringList names = device.files(property, sheetMasks(property) + u';' + stands);
     if (!names.contains(stands, Qt::CaseInsensitive)) {
-        ShowError(QStringLiteral("%1 finns inte i handdatorn.").arg(property));
+        ShowError(device.list(here).empty()
+                      ? QStringLiteral("Handdatorn svarar inte. Anslut den och försök igen.")
+                      : QStringLiteral("%1 finns inte i handdatorn. Skicka den dit först.").arg(property));
         return false;
     }
     if (hasHalfSet(device, property) &&
@@ -461,9 +466,10 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
         for (const QString& name : sheets.takes + QStringList(stands))
             Files::setTime(Paths::join(folder, name), sent);
     if (done)
-        ShowInfo(
-            QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter.") +
-            (keeps->empty() ? QString() : QStringLiteral(" %1 bestånd är kvar som de var här.").arg(keeps->size())));
+        ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter.") +
+                 (keeps->empty()
+                      ? QString()
+                      : QStringLiteral(" Planens egna uppgifter behölls för %1 bestånd.").arg(keeps->size())));
     messages().status(summary(*merged));
     return done;
 }

@@ -170,7 +170,10 @@ TEST_F(HandheldTest, ADamagedFileKeepsItsMarksOnTheDevice) {
 
     device.remove("Ekbacken/fastighet.xml");
     EXPECT_FALSE(comeBack());
-    EXPECT_EQ(says.last(), QStringLiteral("Error: Ekbacken finns inte i handdatorn."));
+    EXPECT_EQ(says.last(), QStringLiteral("Error: Ekbacken finns inte i handdatorn. Skicka den dit först."));
+    device.removeRecursively(); // pulled
+    EXPECT_FALSE(comeBack());
+    EXPECT_EQ(says.last(), QStringLiteral("Error: Handdatorn svarar inte. Anslut den och försök igen."));
 }
 
 TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
