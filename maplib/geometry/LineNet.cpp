@@ -65,8 +65,8 @@ bool LineNet::degenerate(Id first) const {
 // ---- what is near ----
 
 void LineNet::index() {
-    constexpr int enough = 2;        // a unit is what rounding does
-    constexpr size_t worthWhile = 4; // times as much as the sorting looks at
+    constexpr int enough = 2;         // a unit is what rounding does
+    constexpr size_t worthWhile = 50; // looks in vain for each node; sorting costs no more
     if (!places_.empty() && strayed_ <= enough && passedBy_ <= worthWhile * points_.size())
         return;
     passedBy_ = 0;

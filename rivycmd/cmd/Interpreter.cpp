@@ -61,7 +61,7 @@ private:
     // counts as empty: an argument may be missing.
     enum class Where { Value, Command, Shell, ShellQuotes };
     std::optional<QString> expand(QString text, Where where);
-    bool command(const QString& line);
+    bool command(const QString& line, int number);
 
     char run_;
     const QStringList& arguments_;
@@ -80,7 +80,7 @@ KommTolk::End Interpretation::read(const QStringList& lines) {
                 return Menu;
             if (line.startsWith(u"STARTDIREKT:"))
                 return Done;
-            if (!command(line))
+            if (!command(line, i + 1))
                 return Failed;
         } else if (line.startsWith(u'#')) {
             if (run_ == 'B' && line.size() > 1 && line[1] == u'C')
@@ -312,7 +312,7 @@ std::optional<QString> Interpretation::expand(QString text, Where where) {
 
 // A line of the command section, its macros expanded. It is split into words again when it runs, so a word that the
 // expansion has changed is quoted: its blanks and its case are its own.
-bool Interpretation::command(const QString& line) {
+bool Interpretation::command(const QString& line, int number) {
     if (const QString text = line.trimmed(); text.isEmpty() || text.startsWith(u';')) {
         hooks_.command(line);
         return true;
@@ -329,7 +329,7 @@ bool Interpretation::command(const QString& line) {
         else if (text && (!word.quote.isNull() || *text != word.text))
             text = CommandLine::quoted(*text);
         if (!text) {
-            ReportError(QStringLiteral("KOMMANDOFIL FEL.  Rad: ") + line);
+            ReportError(QStringLiteral("KOMMANDOFIL FEL.  Rad: %1\r\n").arg(number) + line);
             return false;
         }
         parts += *text;

@@ -123,6 +123,9 @@ TEST_F(Interpreter, SectionsCanLieInOtherFiles) {
     const QString linked = home->filePath(QStringLiteral("RITVY.UBE/EkSTANDARD.INS"));
     ASSERT_TRUE(Text::writeLines(linked, {QStringLiteral("#KARTA"), QStringLiteral("X: 1")}));
     EXPECT_EQ(read(QStringLiteral("#KARTA ;#R STANDARD\nY: 2"), 'E'), QStringLiteral("§kR STANDARD|X1=1|Y1=2"));
+    ASSERT_TRUE(Text::writeLines(linked, {QStringLiteral("#KARTA ;#R MER"), QStringLiteral("X: 1")}));
+    EXPECT_EQ(read(QStringLiteral("#KARTA ;#R STANDARD"), 'E'), QStringLiteral("§kR STANDARD|X1=1"));
+    EXPECT_EQ(page.lines().last(), QStringLiteral("OBS!! En länk i en länkad fil följs inte: #KARTA ;#R MER"));
     ASSERT_TRUE(Text::writeLines(linked, {QStringLiteral("BAD: 1")}));
     EXPECT_EQ(read(QStringLiteral("#KARTA ;#R STANDARD"), 'E'), QStringLiteral("§kR STANDARD|BAD1=1|failed"));
     EXPECT_EQ(runState().errorText, QStringLiteral("Fel i filen :") + linked);

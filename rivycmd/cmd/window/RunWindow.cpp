@@ -140,7 +140,8 @@ void RunWindow::update() {
     save_->setVisible(mayStart_ && windows_ && windows_->edit && !result);
     save_->setEnabled(missing.isEmpty()); // what is wrong would be saved as it was before
     again_->setVisible(mayStart_ && result);
-    back_->setVisible(mayStart_ && result && !SheetsBefore::kept(ProjUtil::MapFolder()).isEmpty());
+    const bool keeps = QByteArrayView("BK").contains(run_.letter()); // checks, and batches of them
+    back_->setVisible(mayStart_ && result && keeps && !SheetsBefore::kept(ProjUtil::MapFolder()).isEmpty());
 }
 
 void RunWindow::ButtonStartaClick() {
