@@ -3,6 +3,7 @@
 #include "maplib/project/FIOce.h"
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/MapKeys.h"
+#include "plan/data/property/NewProperty.h"
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/exchange/handheld/PPC.h"
@@ -407,4 +408,33 @@ TEST_F(HandheldTest, ANewCardOrPhoneGetsItsMapFolder) {
     QDir(card).removeRecursively(); // pulled
     EXPECT_FALSE(drive->FindDeviceFolders());
     EXPECT_EQ(says.last(), "Error: Kort svarar inte. Anslut enheten och försök igen.");
+}
+
+// The second property of a project in a folder of its own, with a number and a year of its own.
+TEST_F(HandheldTest, AnyPropertyTravels) {
+    const QString projects = home->filePath("Planer");
+    for (const char* name : {"Norra", "Södra"}) {
+        QString why;
+        ASSERT_TRUE(PropertyMaker::create({.projectFolder = projects, .name = name, .year = 2025}, &why))
+            << why.toStdString();
+    }
+    PlanApp::giveBack(PlanApp::current());
+    activeProject() = {.programFolder = home->path(), .projectFolder = projects, .property = "Södra", .year = "2025"};
+    PlanSession& session = PlanApp::take();
+    ASSERT_TRUE(session.data.OppnaAllaReg(projects, "Södra", "2025")) << says.last().toStdString();
+    session.project = activeProject();
+    ASSERT_TRUE(InfogaAvd({"1", "1"}, plan())) << says.last().toStdString();
+    stands().edit();
+    stands().editRow<Avd>().ALDER = 40;
+    stands().post();
+
+    ASSERT_TRUE(goOut()) << says.last().toStdString();
+    QByteArray xml = get("Södra/fastighet.xml");
+    ASSERT_TRUE(xml.contains("alder=\"40\""));
+    put("Södra/fastighet.xml", xml.replace("alder=\"40\"", "alder=\"41\" changed_fields=\"alder\""));
+    says.clear();
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
+    EXPECT_EQ(stands().row<Avd>().ALDER, 41);
+    EXPECT_EQ(says.said().filter("Ask: ").size(), 0);
 }
