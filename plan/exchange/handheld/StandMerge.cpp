@@ -103,6 +103,20 @@ struct Touched {
     QSet<int> parts = {};
 };
 
+// An import has spread the stand's mean over its species: nobody has changed their figures here.
+bool wasSpread(const FieldDefinition& field, const QByteArray& here, const QByteArray& sent) {
+    const std::vector<FieldDefinition>& fields = Avd::definition().fields;
+    const auto place = int(&field - fields.data());
+    for (const Total& total : totals())
+        if (place >= total.first && place < total.first + species) {
+            const FieldDefinition& mean = fields[size_t(total.total)];
+            QByteArray spreadHere = here;
+            spread(total, spreadHere);
+            return mean.number(here) == mean.number(sent) && field.number(here) == field.number(spreadHere);
+        }
+    return false;
+}
+
 class Merge {
 public:
     Merge(const HandheldFile& file, TDataModule1& plan) : file_(file), plan_(plan), rows_(plan) {}
@@ -114,8 +128,9 @@ public:
         rows_.commit();
         return std::move(done_);
     }
-    // By their place in the file. Nothing is changed.
-    std::optional<std::map<size_t, Touched>> look() {
+    // By their place in the file. Nothing is changed. `sent`: the file is what went out, and the register newer.
+    std::optional<std::map<size_t, Touched>> look(bool sent = false) {
+        sent_ = sent;
         return mergeAll({}) ? std::optional(std::move(touched_)) : std::nullopt;
     }
 
@@ -162,6 +177,7 @@ private:
     std::vector<Renumbered> renumbered_;
     size_t at_ = 0;
     std::map<size_t, Touched> touched_;
+    bool sent_ = false;
 };
 
 QString nameOf(const StandKey& key) { // begins a message
@@ -258,7 +274,8 @@ void Merge::merge(const HandheldStand& stand) {
         touch(key, false, AllOfIt);
     else if (changed)
         for (const FieldDefinition& field : Avd::definition().fields)
-            if (memcmp(record.data() + field.offset, before.data() + field.offset, size_t(field.size)) != 0)
+            if (memcmp(record.data() + field.offset, before.data() + field.offset, size_t(field.size)) != 0 &&
+                !(sent_ && wasSpread(field, before, record)))
                 touch(key, true, field.offset);
     if (changed || !known)
         rows_.store(record);
@@ -438,7 +455,7 @@ std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile*
             then.stands.push_back(stand);
             then.stands.back().deleted = false;
         }
-    const auto differing = Merge(then, plan).look();
+    const auto differing = Merge(then, plan).look(true);
     if (!differing)
         return std::nullopt;
     QHash<StandKey, QSet<int>> changed;

@@ -338,6 +338,26 @@ TEST_F(HandheldTest, WhatWasDoneHereSinceIsReplacedOnlyAfterAQuestion) {
     EXPECT_NE(ages("3"), -1);
 }
 
+// The first import spreads the mean over the species; the second brings one species' figure, and so all of them.
+TEST_F(HandheldTest, WhatAnImportHasDoneIsNoChangeHere) {
+    ASSERT_TRUE(goOut());
+    const auto change = [&](const QByteArray& name, const QByteArray& value) {
+        QByteArray xml = get("Ekbacken/fastighet.xml");
+        const qsizetype at = xml.indexOf(' ' + name + "=\"");
+        ASSERT_GE(at, 0) << name.toStdString();
+        xml.replace(at, xml.indexOf('"', at + name.size() + 3) + 1 - at,
+                    ' ' + name + "=\"" + value + "\" changed_fields=\"" + name + '"');
+        put("Ekbacken/fastighet.xml", xml);
+    };
+    change("hojd", "21.7");
+    ASSERT_TRUE(comeBack());
+    change("tslheight1", "25");
+    ASSERT_TRUE(comeBack());
+    stands().first();
+    EXPECT_EQ(stands().row<Avd>().HTSL[0], 250);
+    EXPECT_EQ(says.said().filter("Ask: ").join(u'|').toStdString(), "");
+}
+
 TEST_F(HandheldTest, TwoNewStandsWithOneNumberAreAskedFor) {
     ASSERT_TRUE(goOut());
     QByteArray xml = get("Ekbacken/fastighet.xml");
