@@ -1,17 +1,13 @@
 #include "maplib/draw/MapPicture.h"
 
-#include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/LagraKod.h"
+#include "maplib/definitions/OpenMap.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaYta.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
-#include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraFil.h"
 #include "maplib/store/MapStore.h"
-#include "platform/base/Paths.h"
 
 #include <QCoreApplication>
 #include <QPainter>
@@ -233,32 +229,13 @@ QImage MapPicture::wait() {
     return job->image;
 }
 
-static bool load(const MapPicture::Request& request, QString* error) {
-    ProjUtil::ActiveProject().startFolder = ProjUtil::ActiveProject().projectFolder = request.projectFolder;
-    ProjUtil::ActiveProject().mapName = request.map;
-    *error = QStringLiteral("%1 går inte att öppna").arg(request.map);
-    if (!Paths::fileExists(Paths::join(ProjUtil::MapFolder(), QStringLiteral("KART.INI"))) ||
-        !DefFiler::LoadProject(request.projectFolder) || !DefFiler::LoadSheetIndex() || !DefFiler::LoadManerForMap())
-        return false;
-    DefFiler::LoadAttributeDefsForMap();
-    LagraKod::SetupAttributeCodes(' ', QStringLiteral("*"));
-    for (int row = 1; row <= MapState::rows; ++row)
-        for (int column = 1; column <= MapState::columns; ++column) {
-            if (!RivData::SheetExists(row, column))
-                continue;
-            LagraFil::SetSheetFile(row, column);
-            *error = LagraFil::MapFileName();
-            if (LagraFil::LoadMap() == LagraFil::LoadResult::Failed)
-                return false;
-        }
-    return true;
-}
-
 QImage MapPicture::draw(const Request& request, QString* error) {
-    MapSession own;
-    const SessionScope scope(own);
-    if (!load(request, error))
+    const OpenMap map({request.projectFolder, request.map, QStringLiteral("*")});
+    if (!map.error().isEmpty()) {
+        *error = request.map + QStringLiteral(": ") + map.error();
         return {};
+    }
+    const SessionScope scope(map.session());
     Box box = RivData::SheetsExtent();
     if (request.corners) {
         box = {};
@@ -267,9 +244,10 @@ QImage MapPicture::draw(const Request& request, QString* error) {
     }
     if (const Box part = request.part ? request.part() : Box(); !part.empty())
         box = part;
-    *error = QStringLiteral("fel storlek");
-    if (request.size.isEmpty() || box.x1 <= box.x0 || box.y1 <= box.y0)
+    if (request.size.isEmpty() || box.x1 <= box.x0 || box.y1 <= box.y0) {
+        *error = QStringLiteral("fel storlek");
         return {};
+    }
     const double scale =
         std::max(double(box.x1 - box.x0) / request.size.width(), double(box.y1 - box.y0) / request.size.height());
     const int width = std::min(int((box.x1 - box.x0) / scale) + 1, request.size.width());

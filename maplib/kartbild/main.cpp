@@ -1,5 +1,6 @@
-// kartbild KARTA BILD [BREDD [VÄST SYD ÖST NORD]] [--exakt]: a map of the program folder as a picture, BREDD pixels
-// wide, whole or the rectangle given in metres. For looking at symbology and drawing without a window.
+// kartbild KARTA BILD [BREDD [VÄST SYD ÖST NORD]] [--exakt]: a map as a picture, BREDD pixels wide, whole or the
+// rectangle given in metres. KARTA is a map of the program folder, or the folder of any other. For looking at symbology
+// and drawing without a window.
 #include "maplib/draw/MapPicture.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
@@ -26,7 +27,12 @@ int main(int argc, char** argv) {
     const int width = words.size() > 2 ? words[2].toInt() : 1500;
     if (width < 1 || width > largest)
         return fail(QStringLiteral("fel storlek"));
-    MapPicture::Request request{Paths::programFolder(), words[0], {width, largest}, {}, !exact};
+    const QString project = Paths::folderOf(words[0]);
+    MapPicture::Request request{project.isEmpty() ? Paths::programFolder() : Paths::resolve(project),
+                                Paths::nameOf(words[0]),
+                                {width, largest},
+                                {},
+                                !exact};
     const auto metres = [&words](int i) {
         return PointD{Numbers::parseOr(words[i], 0), Numbers::parseOr(words[i + 1], 0)};
     };

@@ -172,7 +172,7 @@ bool ChangedByOthers() {
     return mapFile().changedByOthers();
 }
 
-LoadResult LoadMap() {
+LoadResult LoadMap(QString* error) {
     MapFile& map = mapFile();
     map.unread.removeAll(map.name);
     map.attributesHidden = false;
@@ -183,11 +183,11 @@ LoadResult LoadMap() {
     map.remember();
     if (!Paths::fileExists(path))
         return LoadResult::Missing;
-    QString error;
-    const auto bytes = Files::readAll(path, &error);
+    QString fault;
+    const auto bytes = Files::readAll(path, &fault);
     if (bytes) {
         ByteReader file(*bytes);
-        if (read(file, true, error)) {
+        if (read(file, true, fault)) {
             Meny::ShowStatus(map.name + QStringLiteral(" inläst."));
             Lagra::SetChanged(false);
             return LoadResult::Loaded;
@@ -195,7 +195,8 @@ LoadResult LoadMap() {
     }
     map.unread << map.name;
     files.removeAll(map.name);
-    Meny::ShowError(map.name + QStringLiteral(": ") + error);
+    fault.prepend(map.name + QStringLiteral(": "));
+    error ? void(*error = fault) : Meny::ShowError(fault);
     return LoadResult::Failed;
 }
 

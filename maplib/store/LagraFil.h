@@ -17,8 +17,9 @@ void SetSheetFile(int row, int column); // the sheet's file of the current map
 
 enum class LoadResult { Loaded, Missing, Failed };
 // Adds the file's objects to the store, which the caller has emptied. A missing file is an empty sheet. After a
-// failure, which is reported with the file's name, the store is as it was and SaveMap refuses to replace the file.
-LoadResult LoadMap();
+// failure, which is reported with the file's name (or told in `error`), the store is as it was and SaveMap refuses to
+// replace the file.
+LoadResult LoadMap(QString* error = nullptr);
 bool ChangedByOthers(); // the file, since it was read or saved here
 // Writes the map when it has changed; an empty map leaves no file. False, reported, when it could not be stored: the
 // old file is untouched then and the map still counts as changed. Sheets that were loaded together are written into one

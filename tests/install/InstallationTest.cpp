@@ -5,8 +5,8 @@
 #include "maplib/MapSession.h"
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/LagraKod.h"
+#include "maplib/definitions/OpenMap.h"
 #include "maplib/definitions/RivWUtil.h"
-#include "maplib/definitions/VisitedMap.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
@@ -134,24 +134,23 @@ TEST_F(Installation, SwedishTextsHaveLettersAndWidths) {
     EXPECT_EQ(font.glyphs[quint8('A')].back().x, font.glyphs[0xc5].back().x);
 }
 
-TEST_F(Installation, AnotherMapIsSeenWithTheUsersEyes) {
+TEST_F(Installation, AnotherMapIsOpenedBesideTheOneThatIsOpen) {
     MapState& own = RivData::map();
     own.selection.setAll(false);
-    own.draw.grid = true;
     own.para.scale = 12345;
     const MapState before = own;
     {
-        const VisitedMap other(home_->path(), QStringLiteral("KV_MALL"));
+        const OpenMap other({home_->path(), QStringLiteral("KV_MALL"), {}});
         EXPECT_EQ(other.error(), QString());
+        const SessionScope there(other.session());
         EXPECT_EQ(RivData::map().para.scale, 10000);
         int forest = MapAreaCodes::forest;
         EXPECT_TRUE(LagraMan::HasNamedDefinition(ObjectType::Area, forest));
-        EXPECT_EQ(RivData::map().selection, before.selection);
-        EXPECT_TRUE(RivData::map().draw.grid);
+        EXPECT_NE(RivData::map().selection, before.selection);
         RivData::map().selection.setAll(true);
     }
     EXPECT_EQ(RivData::map().selection, before.selection);
     EXPECT_EQ(RivData::map().para.scale, 12345);
     EXPECT_EQ(ProjUtil::ActiveProject().mapName, QStringLiteral("Ekbacken"));
-    EXPECT_EQ(VisitedMap(home_->path(), QStringLiteral("Borta")).error(), QStringLiteral("Karta saknas."));
+    EXPECT_FALSE(OpenMap({home_->path(), QStringLiteral("Borta"), {}}).error().isEmpty());
 }

@@ -1,5 +1,5 @@
 // "Rita upp annan karta".
-#include "maplib/definitions/VisitedMap.h"
+#include "maplib/definitions/OpenMap.h"
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/RivData.h"
@@ -42,7 +42,8 @@ std::vector<Candidate> candidates() {
         if (!other)
             continue;
         Candidate candidate{line, *other, {}};
-        const VisitedMap visited(open.projectFolder, name);
+        const OpenMap visited({open.projectFolder, name, {}});
+        const SessionScope there(visited.session());
         for (const NamedSheet& sheet : sheetsOfMap())
             if (other->near[size_t((sheet.row - 1) * MapState::columns + sheet.column - 1)] &&
                 Paths::fileExists(ProjUtil::SheetFileName(sheet.row, sheet.column)))

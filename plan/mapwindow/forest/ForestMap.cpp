@@ -1,9 +1,7 @@
 #include "plan/mapwindow/forest/ForestMap.h"
 
-#include "maplib/MapSession.h"
-#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/OpenMap.h"
 #include "maplib/dialogs/codes/FrmGetOb.h"
-#include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/PlanSession.h"
@@ -70,16 +68,12 @@ MapSession& ForestMap::symbology() const {
     if (exists() && viewsko::window()->mapPresent())
         return session();
     const TActProjPara& property = PlanApp::current().project;
-    if (const QString map = FastighetsFil({}, property); !samples_ || samplesOf_ != map) {
-        samples_ = std::make_unique<MapSession>();
-        samplesOf_ = MapKeys::hasMap(property) ? map : QString(); // it may get one
-        const SessionScope scope(*samples_);
-        ProjUtil::ActiveProject().startFolder = ProjUtil::ActiveProject().projectFolder = property.projectFolder;
-        ProjUtil::ActiveProject().mapName = property.property;
-        if (!samplesOf_.isEmpty())
-            DefFiler::LoadActiveMap();
+    const QString map = MapKeys::hasMap(property) ? FastighetsFil({}, property) : QString(); // it may get one
+    if (!samples_ || samplesOf_ != map) {
+        samples_ = std::make_unique<OpenMap>(MapPlace{property.projectFolder, property.property, {}});
+        samplesOf_ = map;
     }
-    return *samples_;
+    return samples_->session();
 }
 
 std::vector<int> ForestMap::areaCodes() const {

@@ -8,6 +8,7 @@
 #include <memory>
 
 class MapSession;
+class OpenMap;
 
 class ForestMap : public StandMap {
 public:
@@ -38,7 +39,7 @@ public:
 
 private:
     MapSession& symbology() const; // the open map's, or that of the open property's map
-    mutable std::unique_ptr<MapSession> samples_;
+    mutable std::unique_ptr<OpenMap> samples_;
     mutable QString samplesOf_;
     std::unique_ptr<SheetsAside> aside_;
 };

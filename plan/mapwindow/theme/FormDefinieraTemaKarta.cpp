@@ -1,6 +1,6 @@
 // The window "Definiera temakarta".
 #include "common/records/Fast.h"
-#include "maplib/definitions/VisitedMap.h"
+#include "maplib/definitions/OpenMap.h"
 #include "maplib/dialogs/codes/FrmGetOb.h"
 #include "maplib/dialogs/settings/FrmSparO.h"
 #include "plan/data/property/PropertyFiles.h"
@@ -80,7 +80,12 @@ private:
     void done(int result) override;
 
     TDataModule1& plan_;
-    std::unique_ptr<VisitedMap> colours_; // while the map isn't open
+    struct Colours { // of a map that isn't open; it is the current one meanwhile
+        explicit Colours(const MapPlace& place) : map(place), here(map.session()) {}
+        OpenMap map;
+        SessionScope here;
+    };
+    std::unique_ptr<Colours> colours_;
     Ui::FormDefinieraTemaKarta ui_;
     QAction* apply_ = nullptr;
     QString file_;
@@ -91,7 +96,7 @@ TFormDefinieraTemaKarta::TFormDefinieraTemaKarta(TDataModule1& plan) : plan_(pla
     ui_.setupUi(this);
     addMenu();
     if (FrmGetOb::ListCodes(ObjectType::Area, FrmGetOb::Defined).empty())
-        colours_ = std::make_unique<VisitedMap>(plan.project().projectFolder, plan.project().property);
+        colours_ = std::make_unique<Colours>(MapPlace{plan.project().projectFolder, plan.project().property, {}});
     if (FrmGetOb::ListCodes(ObjectType::Area, FrmGetOb::Defined).empty())
         ShowError(QStringLiteral("Gick ej att läsa in ytmaneret"));
     ui_.StringGrid1->setHorizontalHeaderLabels(

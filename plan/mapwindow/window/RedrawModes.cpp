@@ -1,7 +1,7 @@
 #include "plan/mapwindow/window/RedrawModes.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/LagraKod.h"
+#include "maplib/definitions/OpenMap.h"
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/PainterDriver.h"
@@ -165,20 +165,14 @@ std::vector<MapLayer> sheetLayers(bool areas) {
 
 // A session with the symbology of another map; its objects come in the units of the open one.
 std::shared_ptr<MapSession> symbologyOf(const Filbibli::OtherMap& other) {
-    static std::map<QString, std::shared_ptr<MapSession>> known;
-    std::shared_ptr<MapSession>& symbology = known[other.project + u'\n' + other.name];
-    if (!symbology) {
-        symbology = emptyMap();
-        const SessionScope scope(*symbology);
-        ProjUtil::ActiveProject().projectFolder = other.project;
-        ProjUtil::ActiveProject().mapName = other.name;
-        if (!DefFiler::LoadManerForMap())
-            Grafikli::Missing(QStringLiteral("Manerfiler saknas. De gamla används"));
-        DefFiler::LoadAttributeDefsForMap();
-        LagraKod::SetupAttributeCodes('R', QStringLiteral("*"));
-    }
-    const SessionScope scope(*symbology);
-    return symbology->copy();
+    static std::map<QString, std::unique_ptr<OpenMap>> known;
+    std::unique_ptr<OpenMap>& map = known[ProjUtil::MapFolder(other.project, other.name)];
+    if (!map)
+        map = std::make_unique<OpenMap>(MapPlace{other.project, other.name, {}});
+    if (map->error().isEmpty())
+        return map->session().copy();
+    Grafikli::Missing(QStringLiteral("Manerfiler saknas. De gamla används"));
+    return emptyMap();
 }
 
 std::optional<Filbibli::OtherMap> matched(const OtherMap& wanted) {

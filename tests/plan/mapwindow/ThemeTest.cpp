@@ -1,16 +1,13 @@
 // Themes on the sample property's map, without a window.
 #include "common/MapAreaCodes.h"
 #include "common/records/Avd.h"
-#include "maplib/definitions/LagraKod.h"
-#include "maplib/definitions/VisitedMap.h"
+#include "maplib/definitions/OpenMap.h"
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/drawfile/FrmLegen.h"
-#include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraFil.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/mapwindow/theme/FplDefTe.h"
@@ -29,14 +26,12 @@ class Themes : public Ekbacken {
 protected:
     void SetUp() override {
         Ekbacken::SetUp();
-        ProjUtil::state() = {};
-        map = std::make_unique<VisitedMap>(home->path(), "Ekbacken");
+        map.emplace(MapPlace{home->path(), "Ekbacken", "0101"});
         ASSERT_EQ(map->error(), "");
-        LagraKod::SetupAttributeCodes(' ', "0101");
-        LagraFil::SetSheetFile(1, 1);
-        ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
+        here.emplace(map->session());
     }
     void TearDown() override {
+        here.reset();
         map.reset();
         Ekbacken::TearDown();
     }
@@ -78,7 +73,8 @@ protected:
         return {};
     }
 
-    std::unique_ptr<VisitedMap> map;
+    std::optional<OpenMap> map;
+    std::optional<SessionScope> here;
 };
 
 } // namespace

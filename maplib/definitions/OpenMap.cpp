@@ -1,0 +1,70 @@
+#include "maplib/definitions/OpenMap.h"
+
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/LagraKod.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/FIOUbe.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
+
+OpenMap::OpenMap(const MapPlace& place)
+    : place_(place), own_(std::make_unique<MapSession>()), session_(*own_), error_(setUp()) {}
+
+OpenMap::OpenMap(const MapPlace& place, MapSession& lasting) : place_(place), session_(lasting), error_(setUp()) {}
+
+OpenMap::~OpenMap() {
+    const SessionScope here(session_);
+    FIOUbe::UnlockMapFile();
+    Lagra::ClearAll();
+    Lagra::SetChanged(false);
+}
+
+// Each file is read as those before it say: where the fonts are, whether the map has attributes, what KART.INI names.
+QString OpenMap::setUp() {
+    const SessionScope here(session_);
+    auto& active = ProjUtil::ActiveProject();
+    active.startFolder = active.projectFolder = place_.project;
+    active.mapName = place_.map;
+    if (!DefFiler::LoadProject(place_.project))
+        return QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\".");
+    if (!DefFiler::LoadSheetIndex())
+        return QStringLiteral("Fel vid inläsning av \"0000\" filen.");
+    if (RivData::map().oldIndex)
+        return QStringLiteral("Gammal version av \"0000\" filen.");
+    if (!DefFiler::LoadManerForMap())
+        return QStringLiteral("Fel vid inläsning av manérfilen.");
+    DefFiler::LoadAttributeDefsForMap();
+    LagraKod::SetupAttributeCodes('R', place_.sheet.isEmpty() ? QStringLiteral("*") : place_.sheet);
+    return readSheets();
+}
+
+QString OpenMap::readSheets() {
+    Lagra::ClearAll();
+    MapState& map = RivData::map();
+    const auto read = [&](int row, int column) {
+        QString error;
+        LagraFil::SetSheetFile(row, column);
+        LagraFil::LoadMap(&error);
+        return error;
+    };
+    if (place_.sheet == u'*') {
+        for (int row = 1; row <= MapState::rows; ++row)
+            for (int column = 1; column <= MapState::columns; ++column)
+                if (RivData::SheetExists(row, column))
+                    if (const QString error = read(row, column); !error.isEmpty())
+                        return error;
+    } else if (!place_.sheet.isEmpty()) {
+        const auto sheet = ProjUtil::ParseSheetNumber(place_.sheet);
+        if (!sheet || !RivData::SheetExists(sheet->row, sheet->column))
+            return QStringLiteral("Kartbladet %1 saknas.").arg(place_.sheet);
+        ProjUtil::ActiveProject().sheet = place_.sheet;
+        map.row = sheet->row;
+        map.column = sheet->column;
+        DefFiler::ApplySheetLocks(sheet->row, sheet->column);
+        if (const QString error = read(sheet->row, sheet->column); !error.isEmpty())
+            return error;
+    }
+    Lagra::SetChanged(false);
+    return {};
+}

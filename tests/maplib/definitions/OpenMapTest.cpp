@@ -1,0 +1,57 @@
+// A map that is opened from nothing but its place.
+#include "maplib/definitions/OpenMap.h"
+#include "maplib/definitions/RivDef.h"
+#include "maplib/draw/MapPicture.h"
+#include "platform/base/Files.h"
+#include "platform/base/Messages.h"
+#include "tests/support/TestSupport.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class OpenedMap : public testing::Test {
+protected:
+    // A project of its own with the sample's map, under another program folder.
+    QString projectApart() {
+        const QString project = home_->filePath(QStringLiteral("Planer")), file = QStringLiteral("/RIVDEF.DAT");
+        auto definitions = *RivDefFile::read(*Files::readAll(home_->path() + file));
+        definitions.projects = {QStringLiteral("."), QStringLiteral("/home/anna/gransyn")};
+        EXPECT_TRUE(Files::makeFolder(project) && Files::writeAll(project + file, definitions.write()));
+        EXPECT_TRUE(Files::rename(home_->filePath(map_), project + u'/' + map_));
+        return project;
+    }
+    QImage picture(const QString& project) {
+        QString error;
+        const QImage image = MapPicture::draw({project, map_, {600, 600}}, &error);
+        EXPECT_EQ(image.isNull(), !error.isEmpty()) << error.toStdString();
+        return image;
+    }
+
+    const QString map_ = QStringLiteral("Ekbacken");
+    std::unique_ptr<QTemporaryDir> home_ = TestSupport::copyOfInstallation();
+    ScriptedMessages said_;
+};
+
+} // namespace
+
+TEST_F(OpenedMap, LooksTheSameWhereverItsProjectLies) {
+    const QImage whole = picture(home_->path());
+    ASSERT_FALSE(whole.isNull());
+    EXPECT_EQ(picture(projectApart()), whole);
+    EXPECT_EQ(said_.said(), QStringList());
+}
+
+TEST_F(OpenedMap, SaysWhatIsMissing) {
+    const auto error = [&](const QString& map, const QString& sheet) {
+        return OpenMap({home_->path(), map, sheet}).error();
+    };
+    EXPECT_EQ(error(map_, QStringLiteral("0101")), QString());
+    EXPECT_EQ(error(map_, QStringLiteral("0102")), QStringLiteral("Kartbladet 0102 saknas."));
+    EXPECT_EQ(error(QStringLiteral("Borta"), {}), QStringLiteral("Fel vid inläsning av \"0000\" filen."));
+    ASSERT_TRUE(Files::writeAll(home_->filePath(QStringLiteral("Ekbacken/Ekba0101.KAR")), "trasig"));
+    EXPECT_TRUE(error(map_, QStringLiteral("*")).contains(QStringLiteral("Ekba0101.KAR: ")));
+    ASSERT_TRUE(Files::remove(home_->filePath(QStringLiteral("RIVDEF.DAT"))));
+    EXPECT_EQ(error(map_, {}), QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
+    EXPECT_EQ(said_.said(), QStringList());
+}
