@@ -31,7 +31,8 @@ struct DefinitionsState {
     DefFiler::KartIniValues kartIni;
     StrokeFont font;
     QString symbolLibrary;
-    QString indexPath; // of the sheet index that was read last
+    QString indexPath; // of the sheet index that was read last, as it was then
+    Files::Stamp indexStamp;
 };
 
 DefinitionsState& state() {
@@ -371,9 +372,16 @@ bool DefFiler::SaveSheetIndex() {
     const auto& project = ProjUtil::ActiveProject();
     const QString path = SheetIndexPath(project.projectFolder, project.mapName);
     QString error;
+    if (state().indexPath == path && state().indexStamp != Files::Stamp::of(Paths::resolve(path))) {
+        Meny::ShowError(
+            QStringLiteral("%1 har ändrats av ett annat program och ersätts inte. Öppna kartan på nytt.").arg(path));
+        return false;
+    }
     const QByteArray bytes = RivData::map().oldIndex ? QByteArray() : SheetIndex::write(RivData::map());
-    if (!bytes.isEmpty() && Files::writeAll(path, bytes, &error))
+    if (!bytes.isEmpty() && Files::writeAll(path, bytes, &error)) {
+        state().indexStamp = Files::Stamp::of(Paths::resolve(path));
         return true;
+    }
     Meny::ShowError(QStringLiteral("Kunde ej lagra :") + path + (error.isEmpty() ? QString() : u' ' + error));
     return false;
 }
@@ -385,11 +393,13 @@ bool DefFiler::LoadSheetIndex() {
 bool DefFiler::LoadSheetIndexOf(const QString& folder, const QString& map) {
     const QString path = SheetIndexPath(folder.isEmpty() ? ProjUtil::ActiveProject().projectFolder : folder, map);
     FileSwap::recover(Paths::folderOf(path)); // a change of the whole map may have been broken off
+    const Files::Stamp stamp = Files::Stamp::of(Paths::resolve(path));
     const auto bytes = Files::readAll(path);
-    const bool ok = bytes && SheetIndex::read(*bytes, RivData::map());
-    if (ok)
-        state().indexPath = path;
-    return ok;
+    if (!bytes || !SheetIndex::read(*bytes, RivData::map()))
+        return false;
+    state().indexPath = path;
+    state().indexStamp = stamp;
+    return true;
 }
 
 void DefFiler::DefaultSheetIndex() {

@@ -68,3 +68,30 @@ QString OpenMap::readSheets() {
     Lagra::SetChanged(false);
     return {};
 }
+
+bool OpenMap::take() {
+    const SessionScope here(session_);
+    return FIOUbe::LockMapFile(true);
+}
+
+bool OpenMap::changedByOthers() const {
+    const SessionScope here(session_);
+    return LagraFil::ChangedByOthers();
+}
+
+bool OpenMap::readAgain() {
+    const SessionScope here(session_);
+    error_ = readSheets();
+    return error_.isEmpty();
+}
+
+void OpenMap::keepOwn() {
+    const SessionScope here(session_);
+    LagraFil::KeepOwn();
+}
+
+bool OpenMap::save() {
+    const SessionScope here(session_);
+    LagraFil::SetSheetFile(RivData::map().row, RivData::map().column);
+    return LagraFil::SaveMap();
+}

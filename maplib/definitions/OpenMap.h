@@ -28,6 +28,12 @@ public:
     const QString& error() const { return error_; } // why it can't be used, for people; empty: it can
     MapSession& session() const { return session_; }
 
+    bool take();                  // the right to change the sheet; false after a message that says who has it
+    bool changedByOthers() const; // since it was read or saved here. Ask once the sheet is taken
+    bool readAgain();             // references into the store are void afterwards; false with error()
+    void keepOwn();               // the next save() may replace what others have written
+    bool save();                  // false after a message, also when others have written the file meanwhile
+
 private:
     QString setUp();
     QString readSheets();

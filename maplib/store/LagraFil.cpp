@@ -172,6 +172,10 @@ bool ChangedByOthers() {
     return mapFile().changedByOthers();
 }
 
+void KeepOwn() {
+    mapFile().remember();
+}
+
 LoadResult LoadMap(QString* error) {
     MapFile& map = mapFile();
     map.unread.removeAll(map.name);
@@ -213,13 +217,13 @@ bool SaveMap(bool together) {
         return refuse(QStringLiteral("Flera delblad är inlästa. De kan inte lagras i filen %1.").arg(map.name));
     if (map.unread.contains(map.name) && Paths::fileExists(path))
         return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
-    if (!RivData::map().fileActive) {
-        const bool active = FIOUbe::LockMapFile(false);
-        // Whoever held the map until now may have saved it after it was read here.
-        if (active && map.changedByOthers())
+    const bool taken = !RivData::map().fileActive;
+    if (taken && !FIOUbe::LockMapFile(false))
+        return refuse(QStringLiteral("Fel: Filen inaktiv och ändrad"));
+    if (map.changedByOthers()) {
+        if (taken)
             FIOUbe::UnlockMapFile();
-        if (!active || map.changedByOthers())
-            return refuse(QStringLiteral("Fel: Filen inaktiv och ändrad"));
+        return refuse(QStringLiteral("%1 har ändrats av ett annat program och ersätts inte.").arg(map.name));
     }
 
     mergeSets();

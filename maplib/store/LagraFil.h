@@ -21,9 +21,10 @@ enum class LoadResult { Loaded, Missing, Failed };
 // replace the file.
 LoadResult LoadMap(QString* error = nullptr);
 bool ChangedByOthers(); // the file, since it was read or saved here
+void KeepOwn();         // what others have written until now may be replaced
 // Writes the map when it has changed; an empty map leaves no file. False, reported, when it could not be stored: the
-// old file is untouched then and the map still counts as changed. Sheets that were loaded together are written into one
-// file only when `together` says that this is meant.
+// old file is untouched then and the map still counts as changed. What others have written meanwhile is never replaced.
+// Sheets that were loaded together are written into one file only when `together` says that this is meant.
 bool SaveMap(bool together = false);
 
 // Bodies in files of other kinds. ReadKar changes nothing unless the whole body can be read; `error` then says why not.

@@ -5,7 +5,6 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "plan/mapedit/edit/MapView.h"
 
@@ -112,10 +111,14 @@ static struct {
     std::vector<Ref<Area>> became;
 } changedArea;
 
+static MapView::Right takeSheet() {
+    return mapView() ? mapView()->takeSheet() : MapView::rightByLock();
+}
+
 bool MapChange::commit() {
     if (empty())
         return true;
-    if (!mapMayChange())
+    if (takeSheet() == MapView::Right::Refused) // after one that was read anew new objects still go in
         return false;
     if (!possible()) {
         Meny::ShowError(QStringLiteral("Kartan har ändrats under tiden. Gör om ändringen."));
@@ -188,10 +191,5 @@ bool putBackArea(int code) {
 }
 
 bool mapMayChange() {
-    if (RivData::map().fileActive)
-        return true;
-    if (RivData::map().program.fileLocking)
-        return FIOUbe::TakeMapLock(true) == FIOUbe::MapLockState::Ours;
-    Meny::ShowError(QStringLiteral("Kartan är låst av ett annat program och kan inte ändras."));
-    return false;
+    return takeSheet() == MapView::Right::Ours;
 }

@@ -1,5 +1,9 @@
 #include "plan/mapedit/edit/MapView.h"
 
+#include "maplib/state/Meny.h"
+#include "maplib/state/RivData.h"
+#include "maplib/store/FIOUbe.h"
+
 #include "maplib/draw/ToolIo.h"
 
 static MapView* installed = nullptr;
@@ -14,4 +18,12 @@ void installMapView(MapView* view) {
 
 std::unique_ptr<ToolIo> MapView::toolIo(TFormGrundKnappMeny&) {
     return std::make_unique<ToolIo>();
+}
+
+MapView::Right MapView::rightByLock() {
+    if (RivData::map().fileActive || (RivData::map().program.fileLocking && FIOUbe::LockMapFile(true)))
+        return Right::Ours;
+    if (!RivData::map().program.fileLocking)
+        Meny::ShowError(QStringLiteral("Kartan är låst av ett annat program och kan inte ändras."));
+    return Right::Refused;
 }

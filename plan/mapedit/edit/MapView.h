@@ -21,8 +21,8 @@ public:
     virtual double unitsPerPixel() const = 0;
     virtual Box drawingArea() const { return visible(); } // what the user has chosen to work in; all else is "utanför"
     virtual void centre(Node at, double unitsPerPixel = 0) = 0; // 0: as it is
-    virtual void redraw() = 0;                               // the whole map
-    virtual void refresh(const Box& changed) = 0;            // what lies there, as wide as it is drawn
+    virtual void redraw() = 0;                                  // the whole map
+    virtual void refresh(const Box& changed) = 0;               // what lies there, as wide as it is drawn
     virtual void setPointerMode(PointerMode mode) = 0;
     // Who gets the clicks of a mode; not owned.
     virtual void setTool(PointerMode /*mode*/, TFormGrundKnappMeny* /*window*/) {}
@@ -37,6 +37,11 @@ public:
     virtual void showMarks(const Sketch& /*marks*/) {} // over the map until others come; an empty one takes them away
     // Between edits: a line from the pointer to a place of which the user has been told; nothing takes it away.
     virtual void pointTo(std::optional<Node> /*at*/) {}
+    // The right to change the open sheet. ReadAnew: it is ours, but another program had written it; no object is as it
+    // was, and no reference holds.
+    enum class Right { Refused, Ours, ReadAnew };
+    virtual Right takeSheet() { return rightByLock(); }
+    static Right rightByLock(); // where no window has opened the sheet
     // The user at the map, for one edit; the window shows what the buttons mean. Its first input is the one that began
     // the edit.
     virtual std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window);

@@ -98,8 +98,7 @@ bool FrmBytBl::RunBytDelblad() {
     if (picture == TFormBytDelblad::New)
         drawing.kept.clear();
     else
-        drawing.kept.push_back(MapLayer::current(window->filledAreas()));
-    drawing.keptFrom = ProjUtil::MapFolder();
+        RedrawModes::keepOpenSheet(window->filledAreas());
     const Box seen = window->visible();
 
     TActProjPara property = window->property();

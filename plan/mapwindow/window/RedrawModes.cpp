@@ -42,13 +42,18 @@ RivData::WorldRect drawingAreaWorld() {
 struct ReadSheet {
     Files::Stamp stamp;
     std::shared_ptr<const MapContents> contents; // null: it can't be read, which was said
+    bool used = true;                            // by the picture that is being made
 };
+std::map<QString, ReadSheet>& readSheets() {
+    static std::map<QString, ReadSheet> read;
+    return read;
+}
 
 std::shared_ptr<const MapContents> sheetFile(const QString& file) {
-    static std::map<QString, ReadSheet> read;
     const QString path = Paths::resolve(file);
     const Files::Stamp stamp = Files::Stamp::of(path);
-    ReadSheet& known = read[path];
+    ReadSheet& known = readSheets()[path];
+    known.used = true;
     if (known.stamp == stamp && (known.contents || stamp.size < 0))
         return known.contents;
     known = {stamp, nullptr};
@@ -164,9 +169,13 @@ std::vector<MapLayer> sheetLayers(bool areas) {
 // ---- other maps ----
 
 // A session with the symbology of another map; its objects come in the units of the open one.
-std::shared_ptr<MapSession> symbologyOf(const Filbibli::OtherMap& other) {
+std::map<QString, std::unique_ptr<OpenMap>>& symbologies() {
     static std::map<QString, std::unique_ptr<OpenMap>> known;
-    std::unique_ptr<OpenMap>& map = known[ProjUtil::MapFolder(other.project, other.name)];
+    return known;
+}
+
+std::shared_ptr<MapSession> symbologyOf(const Filbibli::OtherMap& other) {
+    std::unique_ptr<OpenMap>& map = symbologies()[ProjUtil::MapFolder(other.project, other.name)];
     if (!map)
         map = std::make_unique<OpenMap>(MapPlace{other.project, other.name, {}});
     if (map->error().isEmpty())
@@ -305,8 +314,14 @@ std::vector<MapLayer> layers(bool areas) {
         settings().kept.clear();
         settings().keptOnly = false;
     }
+    std::vector<MapLayer> beneath;
+    for (const KeptSheet& kept : settings().kept)
+        if (!isOpen(kept.sheet.row, kept.sheet.column))
+            beneath.push_back(kept.layer);
+        else if (settings().keptOnly) // its copy is older than what the user does in it
+            beneath.push_back(MapLayer::current(areas));
     if (settings().keptOnly)
-        return settings().kept;
+        return beneath;
     std::vector<MapLayer> layers;
     if (mode() == Sheets)
         layers = sheetLayers(areas);
@@ -316,14 +331,28 @@ std::vector<MapLayer> layers(bool areas) {
         layers = listLayers(areas);
     if (layers.empty())
         layers = {MapLayer::current(areas)};
-    layers.insert(layers.begin(), settings().kept.begin(), settings().kept.end());
+    layers.insert(layers.begin(), beneath.begin(), beneath.end());
     for (const OtherMap& other : settings().over)
-        if (auto layer = otherMap(other, std::nullopt, areas, {}))
-            layers.push_back(std::move(*layer));
+        if (!ProjUtil::SameFolder(ProjUtil::MapFolder(other.projectFolder, other.map), ProjUtil::MapFolder()))
+            if (auto layer = otherMap(other, std::nullopt, areas, {}))
+                layers.push_back(std::move(*layer));
+    auto& sheets = readSheets();
+    for (auto sheet = sheets.begin(); sheet != sheets.end();)
+        sheet = std::exchange(sheet->second.used, false) ? std::next(sheet) : sheets.erase(sheet);
     return layers;
 }
 
+void keepOpenSheet(bool areas) {
+    const ProjUtil::SheetNumber open{RivData::map().row, RivData::map().column};
+    if (std::exchange(settings().keptFrom, ProjUtil::MapFolder()) != ProjUtil::MapFolder())
+        settings().kept.clear();
+    std::erase_if(settings().kept, [&](const KeptSheet& kept) { return kept.sheet == open; });
+    settings().kept.push_back({open, MapLayer::current(areas)});
+}
+
 void endTemporary() {
+    symbologies().clear();
+    settings().kept.clear();
     settings().keptOnly = false;
     if (const auto before = std::exchange(settings().before, std::nullopt))
         setMode(*before);

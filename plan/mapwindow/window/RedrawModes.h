@@ -19,20 +19,25 @@ struct OtherMap {
     QString projectFolder, map;
     std::vector<ProjUtil::SheetNumber> sheets;
 };
+struct KeptSheet { // as it was when the user left it
+    ProjUtil::SheetNumber sheet;
+    MapLayer layer;
+};
 struct Settings {
-    bool layered = true;        // sheet by sheet in their order; else all as one map
-    QString plotLog, drawList;  // specs of settings files; empty: the map's own
-    std::vector<OtherMap> over; // drawn last
-    std::vector<MapLayer> kept; // sheets of `keptFrom` that were open before, beneath
-    QString keptFrom;           // the map's folder
-    bool keptOnly = false;      // until the next "Uppdatera bildskärm", as a mode chosen for once:
-    std::optional<Mode> before; // what then holds again
+    bool layered = true;         // sheet by sheet in their order; else all as one map
+    QString plotLog, drawList;   // specs of settings files; empty: the map's own
+    std::vector<OtherMap> over;  // drawn last
+    std::vector<KeptSheet> kept; // of `keptFrom`, beneath
+    QString keptFrom;            // the map's folder
+    bool keptOnly = false;       // until the next "Uppdatera bildskärm", as a mode chosen for once:
+    std::optional<Mode> before;  // what then holds again
 };
 Settings& settings();
 
 std::vector<MapLayer> layers(bool areas);
-void endTemporary();        // "Uppdatera bildskärm"
-QString status(bool areas); // "Flera delblad uppritade.  Utan ytor."
+void keepOpenSheet(bool areas); // in the pictures of the sheets that are opened after it
+void endTemporary();            // "Uppdatera bildskärm"
+QString status(bool areas);     // "Flera delblad uppritade.  Utan ytor."
 
 // A line of a draw list: "KAR ; Norra ; 0101,0102 ; NL5 ; P Svart".
 struct Line {

@@ -40,7 +40,7 @@ void TVIEWFORM::setPointerMode(PointerMode mode) {
     mode_ = mode;
     QWidget* map = canvas_->viewport();
     map->unsetCursor();
-    if (!present_) {
+    if (!map_) {
         setStatus(0, {});
         setStatus(1, {});
         return;
@@ -231,7 +231,7 @@ void TVIEWFORM::showMovedRectangle(QPointF at) {
 // ---- pointer --------------------------------------------------------------------------------------------------------
 
 bool TVIEWFORM::eventFilter(QObject* object, QEvent* event) {
-    if (object != canvas_->viewport() || !present_)
+    if (object != canvas_->viewport() || !map_)
         return QMainWindow::eventFilter(object, event);
     switch (event->type()) {
     case QEvent::MouseButtonPress:
@@ -367,7 +367,7 @@ void TVIEWFORM::released(QMouseEvent& event) {
 
 void TVIEWFORM::saveByItself() {
     constexpr qint64 interval = 59960; // ms
-    if (present_ && RivData::map().window.automaticSave && !editSession().running() && Lagra::IsChanged() &&
+    if (map_ && RivData::map().window.automaticSave && !editSession().running() && Lagra::IsChanged() &&
         QDateTime::currentMSecsSinceEpoch() - savedAt_ > interval)
         save();
 }
@@ -403,7 +403,7 @@ void TVIEWFORM::wheel(QWheelEvent& event) {
 // ---- keys -----------------------------------------------------------------------------------------------------------
 
 void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
-    if (!present_)
+    if (!map_)
         return QMainWindow::keyPressEvent(event);
     if (event->modifiers() & Qt::ControlModifier && ToggleOptionKey(RivData::DrawOptions(), event->key())) {
         if (event->key() == Qt::Key_G || event->key() == Qt::Key_B)
@@ -437,7 +437,7 @@ void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
 
 void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
     const int pressed = event->key();
-    if (!present_ || event->isAutoRepeat())
+    if (!map_ || event->isAutoRepeat())
         return QMainWindow::keyReleaseEvent(event);
     if (pressed == Qt::Key_Delete && user_)
         return user_->deletePressed(pointerPlace());

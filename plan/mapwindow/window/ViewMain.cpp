@@ -1,13 +1,11 @@
 #include "plan/mapwindow/window/ViewMain.h"
 
-#include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/LagraKod.h"
+#include "maplib/definitions/OpenMap.h"
 #include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "plan/mapedit/devices/DigBord.h"
@@ -80,7 +78,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
     setCentralWidget(canvas_);
     canvas_->viewport()->installEventFilter(this);
     canvas_->viewMoved = [this] { viewMoved(); };
-    canvas_->resized = [this] { present_&& wholeInWindow_ ? showWholeInWindow() : viewMoved(); };
+    canvas_->resized = [this] { map_&& wholeInWindow_ ? showWholeInWindow() : viewMoved(); };
     drawing_.ready = [this](const QImage& picture, const MapPicture::View& view, bool whole) {
         graf_.setPicture(picture, view, whole);
         if (whole && !leaving_.isEmpty())
@@ -96,7 +94,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
     Meny::setCaptionReceiver([this](const QString& caption) { setWindowTitle(caption); });
     resize(1000, 760);
     RestoreFormPos(this);
-    setPresent(false);
+    showPresence();
 }
 
 TVIEWFORM::~TVIEWFORM() {
@@ -235,9 +233,9 @@ void TVIEWFORM::setStatus(int panel, const QString& text) {
 }
 
 void TVIEWFORM::showScale() {
-    scale_->setText(!present_ ? QString()
-                              : QStringLiteral("1:%1").arg(Graf::RoundScale(
-                                    graf_.unitsPerPixel(), RivData::UnitGround(), canvas_->logicalDpiX())));
+    scale_->setText(!map_ ? QString()
+                          : QStringLiteral("1:%1").arg(Graf::RoundScale(graf_.unitsPerPixel(), RivData::UnitGround(),
+                                                                        canvas_->logicalDpiX())));
 }
 
 void TVIEWFORM::showChanged() {
@@ -246,13 +244,12 @@ void TVIEWFORM::showChanged() {
 
 // ---- loading --------------------------------------------------------------------------------------------------------
 
-void TVIEWFORM::setPresent(bool present) {
-    present_ = present;
-    if (present)
+void TVIEWFORM::showPresence() {
+    if (map_)
         installMapView(this);
     else if (mapView() == this)
         installMapView(nullptr);
-    if (!present) {
+    if (!map_) {
         drawing_.stop();
         graf_.forgetPicture();
         canvas_->viewport()->update();
@@ -261,109 +258,52 @@ void TVIEWFORM::setPresent(bool present) {
     refreshCommands();
 }
 
-void TVIEWFORM::refuse(const QString& text) {
-    ShowError(text);
-    setPresent(false);
-}
-
-QString TVIEWFORM::MapFileName() const {
-    return Paths::join(property_.projectFolder, property_.property,
-                       property_.property.left(4) + property_.sheet + QStringLiteral(".KAR"));
-}
-
 bool TVIEWFORM::openMap(const TActProjPara& property) {
     const auto same = [](const TActProjPara& a, const TActProjPara& b) {
         return Paths::samePath(a.projectFolder, b.projectFolder) && a.property == b.property && a.sheet == b.sheet;
     };
-    if (present_ && same(property, property_))
+    if (map_ && same(property, property_))
         return true;
-    if (present_ && !askToSave())
+    if (map_ && !askToSave())
         return false;
-    const bool definitions = !Paths::samePath(property.projectFolder, property_.projectFolder);
     emptyMap();
     property_ = property;
-    return LoadAll(definitions, true);
+    return load();
 }
 
-bool TVIEWFORM::LoadAll(bool definitions, bool symbology) {
-    const WaitCursor hourglass;
-    if (!LoadDefinitions(definitions, symbology) || !LoadKarta())
+// The title that the map's list has for its sheet.
+static QString titleOfSheet(const QString& sheet) {
+    for (const QString& line : Text::readLines(Paths::join(ProjUtil::MapFolder(), QStringLiteral("DELBLAD.LST"))).lines)
+        if (line.startsWith(sheet))
+            return UbeUtils::SplitValueComment(line).comment;
+    return {};
+}
+
+bool TVIEWFORM::load() {
+    if (property_.projectFolder.isEmpty() || property_.property.isEmpty() || property_.sheet.isEmpty())
         return false;
-    QString name;
-    for (const QString& line : sheets_)
-        if (name.isEmpty() && line.left(4) == property_.sheet)
-            name = UbeUtils::SplitValueComment(line).comment;
-    Meny::SetSheetName(name);
+    const WaitCursor hourglass;
+    setStatus(1, QStringLiteral("Kartan läses in"));
+    map_ = std::make_unique<OpenMap>(MapPlace{property_.projectFolder, property_.property, property_.sheet}, session());
+    setStatus(1, {});
+    if (!map_->error().isEmpty()) {
+        ShowError(map_->error());
+        map_.reset();
+        return false;
+    }
+    RivWUtil::SetOpenMap(LagraFil::MapFileName(), [] { return ViewMain::CloseMapWindow(); });
+    savedAt_ = QDateTime::currentMSecsSinceEpoch();
+    areas_ = RivData::map().window.filledAreas;
+    showPresence();
+    showStartView();
+    Meny::SetSheetName(titleOfSheet(property_.sheet));
     Meny::ShowKartCaption();
     mapLoaded();
-    if (definitions && RivData::map().window.pointingDevice == FrmInsHa::Tablet)
+    if (RivData::map().window.pointingDevice == FrmInsHa::Tablet)
         FrmInsHa::SetPointingDevice(FrmInsHa::Tablet);
     const auto& underFault = ViewMain::drawing().underFault;
     if (const QString fault = underFault ? underFault() : QString(); !fault.isEmpty())
         ShowError(QStringLiteral("Rasterbakgrunden kan inte visas: %1").arg(fault));
-    return true;
-}
-
-bool TVIEWFORM::LoadDefinitions(bool definitions, bool symbology) {
-    sheets_.clear();
-    if (property_.projectFolder.isEmpty() || property_.property.isEmpty() || property_.sheet.isEmpty()) {
-        setPresent(false);
-        return false;
-    }
-    setStatus(1, QStringLiteral("Definitions filerna läses in"));
-    ProjectState& project = ProjUtil::state();
-    project.active.startFolder = project.active.projectFolder = property_.projectFolder;
-    project.active.mapName = property_.property;
-    project.active.sheet = property_.sheet;
-    if (!DefFiler::LoadProject(property_.projectFolder)) {
-        refuse(QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\"."));
-        return false;
-    }
-    if ((definitions || symbology) && !DefFiler::LoadManerForMap()) {
-        refuse(QStringLiteral("Fel vid inläsning av manérfilen."));
-        return false;
-    }
-    if (!DefFiler::LoadSheetIndex()) {
-        refuse(QStringLiteral("Fel vid inläsning av \"0000\" filen."));
-        return false;
-    }
-    if (RivData::map().oldIndex) {
-        refuse(QStringLiteral("Gammal version av \"0000\" filen."));
-        return false;
-    }
-    sheets_ = Text::readLines(Paths::join(ProjUtil::MapFolder(), QStringLiteral("Delblad.lst"))).lines;
-    RivData::UpdateResolution();
-    DefFiler::LoadAttributeDefsForMap();
-    LagraKod::SetupAttributeCodes('R', property_.sheet);
-    setStatus(1, {});
-    return true;
-}
-
-bool TVIEWFORM::LoadKarta() {
-    const auto sheet = ProjUtil::ParseSheetNumber(property_.sheet);
-    if (!sheet || !RivData::SheetExists(sheet->row, sheet->column)) {
-        refuse(QStringLiteral("Kartbladet %1 saknas.").arg(property_.sheet));
-        return false;
-    }
-    setStatus(1, QStringLiteral("Kartan läses in"));
-    RivData::map().row = sheet->row;
-    RivData::map().column = sheet->column;
-    DefFiler::ApplySheetLocks(sheet->row, sheet->column);
-    Lagra::ClearAll();
-    LagraFil::SetMapFileName(MapFileName());
-    if (LagraFil::LoadMap() == LagraFil::LoadResult::Failed) {
-        setStatus(1, {});
-        setPresent(false);
-        return false;
-    }
-    RivWUtil::SetOpenMap(MapFileName(), [] { return ViewMain::CloseMapWindow(); });
-    Lagra::SetChanged(false);
-    setStatus(1, {});
-    savedAt_ = QDateTime::currentMSecsSinceEpoch();
-    keepsOwn_ = false;
-    areas_ = RivData::map().window.filledAreas;
-    setPresent(true);
-    showStartView();
     return true;
 }
 
@@ -383,18 +323,17 @@ void TVIEWFORM::showStartView() {
 }
 
 bool TVIEWFORM::save() {
-    if (!present_)
+    if (!map_)
         return true;
     EndOperation();
     savedAt_ = QDateTime::currentMSecsSinceEpoch();
-    LagraFil::SetMapFileName(MapFileName());
-    const bool saved = LagraFil::SaveMap();
+    const bool saved = !Lagra::IsChanged() || (meetOthers() == Right::Ours && map_->save());
     showChanged();
     return saved;
 }
 
 bool TVIEWFORM::askToSave() {
-    if (!present_ || !Lagra::IsChanged())
+    if (!map_ || !Lagra::IsChanged())
         return true;
     const QString question = QStringLiteral("Kartan %1 %2 ändrat. Spara").arg(property_.property, property_.sheet);
     const Answer answer = messages().ask(question, Answer::Cancel, true);
@@ -402,13 +341,11 @@ bool TVIEWFORM::askToSave() {
 }
 
 void TVIEWFORM::emptyMap() {
-    if (!present_)
+    if (!map_)
         return;
     EndOperation();
-    setPresent(false);
-    FIOUbe::UnlockMapFile();
-    Lagra::ClearAll();
-    Lagra::SetChanged(false);
+    map_.reset();
+    showPresence();
     RivWUtil::SetOpenMap({});
     mapEmptied();
 }
@@ -416,28 +353,49 @@ void TVIEWFORM::emptyMap() {
 bool TVIEWFORM::reload() {
     const Place at = place();
     emptyMap();
-    if (!LoadAll(true, true))
+    if (!load())
         return false;
     showAgain(at);
     return true;
 }
 
-// Another program may have written the sheet meanwhile.
+MapView::Right TVIEWFORM::takeSheet() {
+    return map_->take() ? meetOthers() : Right::Refused;
+}
+
 void TVIEWFORM::followFile() {
-    if (!present_ || keepsOwn_ || editSession().running() || !LagraFil::ChangedByOthers())
-        return;
+    if (map_ && !editSession().running())
+        meetOthers();
+}
+
+// Another program may have written the sheet meanwhile. A tool may be waiting, so it is only the map that changes.
+MapView::Right TVIEWFORM::meetOthers() {
+    if (!map_->changedByOthers())
+        return Right::Ours;
     const QString what =
         QStringLiteral("Kartan %1 %2 har ändrats av ett annat program").arg(property_.property, property_.sheet);
-    if (Lagra::IsChanged() &&
-        messages().ask(
-            what + QStringLiteral(". Vill du läsa in den på nytt?\nDet som du har ändrat men inte sparat går då "
-                                  "förlorat."),
-            Answer::No) != Answer::Yes) {
-        keepsOwn_ = true;
-        return;
+    if (Lagra::IsChanged()) {
+        const Answer again =
+            messages().ask(what + QStringLiteral(". Vill du läsa in den på nytt?\n\nJa: det som du har ändrat men inte "
+                                                 "sparat går förlorat.\nNej: det som andra har ändrat går förlorat när "
+                                                 "du sparar."),
+                           Answer::Cancel, true);
+        if (again == Answer::No) {
+            map_->keepOwn();
+            return Right::Ours;
+        }
+        if (again != Answer::Yes)
+            return Right::Refused;
     }
-    if (reload())
+    const bool read = map_->readAgain();
+    showMarks({});
+    redraw();
+    showChanged();
+    if (read)
         setStatus(1, what + QStringLiteral(" och lästes in på nytt."));
+    else
+        ShowError(map_->error());
+    return read ? Right::ReadAnew : Right::Refused;
 }
 
 // ---- the view -------------------------------------------------------------------------------------------------------
@@ -466,7 +424,7 @@ MapPicture::Paint TVIEWFORM::under() const {
 }
 
 void TVIEWFORM::draw(bool again) {
-    if (!present_)
+    if (!map_)
         return;
     const auto view = graf_.pictureToDraw(again);
     if (!view)
@@ -484,7 +442,7 @@ void TVIEWFORM::viewMoved() {
 }
 
 void TVIEWFORM::redraw() {
-    if (!present_)
+    if (!map_)
         return;
     paintedOver_.clear();
     graf_.RedrawAtZoom();
@@ -496,7 +454,7 @@ void TVIEWFORM::refresh(const Box& changed) {
     constexpr double widest = 30; // mm on the map: labels and symbols reach beyond their objects
     const auto beyond = qint32(widest / RivData::UnitMm());
     showChanged();
-    if (!present_ || changed.empty())
+    if (!map_ || changed.empty())
         return;
     const auto part =
         drawing_.drawing()
@@ -509,7 +467,7 @@ void TVIEWFORM::refresh(const Box& changed) {
 }
 
 void TVIEWFORM::drawOver(bool areas) {
-    if (!present_ || graf_.IsZoomed())
+    if (!map_ || graf_.IsZoomed())
         return redraw();
     const auto view = graf_.pictureToDraw(true);
     drawing_.draw(layers(areas), *view,
@@ -544,7 +502,7 @@ void TVIEWFORM::showWholeInWindow() {
 
 // The old view waits with its picture.
 void TVIEWFORM::quickZoom(int unitsPerPixel) {
-    if (!present_ || (unitsPerPixel == 0 && !quick_))
+    if (!map_ || (unitsPerPixel == 0 && !quick_))
         return;
     const Node at = graf_.ScreenToMap(anchor_);
     if (quick_)
@@ -558,7 +516,7 @@ void TVIEWFORM::quickZoom(int unitsPerPixel) {
 }
 
 void TVIEWFORM::zoomStep(bool in, std::optional<QPointF> about) {
-    if (!present_ || quick_ || !graf_.ZoomStep(in, about))
+    if (!map_ || quick_ || !graf_.ZoomStep(in, about))
         return;
     graf_.RedrawAtZoom();
     viewMoved();
@@ -613,7 +571,7 @@ void TVIEWFORM::followGps(bool on) {
     satellites_->setText(QStringLiteral("? Satteliter"));
     gps.position = [this, layer](PointD world, const GpsFix& fix) {
         satellites_->setText(QStringLiteral("%1 Satteliter").arg(fix.satellites));
-        if (!present_ || editSession().running())
+        if (!map_ || editSession().running())
             return;
         const Node at = RivData::ToInternalInt(world);
         canvas_->setOverlay(layer, [this, at](QPainter& painter) {
@@ -661,7 +619,7 @@ bool TVIEWFORM::mayClose() {
 }
 
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
-    if (present_) {
+    if (map_) {
         CloseToolWindows();
         traceGps(false);
         if (editSession().defer([this] { close(); })) { // the object in work is finished first

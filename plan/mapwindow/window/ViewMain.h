@@ -18,6 +18,7 @@ class QLabel;
 class QMenu;
 class QToolButton;
 class MapUser;
+class OpenMap;
 struct TabletInput;
 class TFormGrundKnappMeny;
 
@@ -30,15 +31,14 @@ public:
     // ---- the map; the map library's current session is the open map's ----
     // The property's map, loaded unless it is there already. False after a message; the window stays usable.
     bool openMap(const TActProjPara& property);
-    bool mapPresent() const { return present_; }
+    bool mapPresent() const { return bool(map_); }
     const TActProjPara& property() const { return property_; }
-    QString MapFileName() const;
-    bool LoadAll(bool definitions, bool symbology);
-    bool save();        // "&Spara"; false after a message
+    bool save();        // "&Spara"; false after a message, and when the user rather has what others have drawn
     bool askToSave();   // what has changed; false: the user would rather stay
     void emptyMap();    // gives the sheet back, asking nobody
     bool reload();      // the same map anew from its files, where it is looked at now
     void showChanged(); // the store has changed, or whether it may be saved
+    Right takeSheet() override;
 
     // ---- the view ----
     struct Place {
@@ -123,12 +123,11 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    bool LoadDefinitions(bool definitions, bool symbology);
-    bool LoadKarta();
-    void setPresent(bool present);
+    bool load();
+    void showPresence();
     bool mayClose();
-    void refuse(const QString& text);
     void followFile();
+    Right meetOthers();
     void draw(bool again);
     std::vector<MapLayer> layers(bool areas) const;
     MapPicture::Paint under() const;
@@ -156,8 +155,8 @@ private:
     bool toolKey(int key);
 
     TActProjPara property_;
-    bool present_ = false, areas_ = true;
-    QStringList sheets_; // DELBLAD.LST
+    std::unique_ptr<OpenMap> map_; // none while no map can be shown
+    bool areas_ = true;
 
     Graf graf_;
     MapCanvas* canvas_;
@@ -174,7 +173,6 @@ private:
     bool wholeInWindow_ = false; // until the user looks elsewhere; the window may get another size meanwhile
     std::optional<Graf> quick_;  // the view before quick zoom
     qint64 savedAt_ = 0;         // ms
-    bool keepsOwn_ = false;      // the user has said so: another program has changed the sheet's file
     MapUser* user_ = nullptr;
     std::optional<ToolInput> begins_; // the edit that is about to run
     QString leaving_;                 // the layer of a tool's last sketch

@@ -98,7 +98,7 @@ static void typeInto(QWidget* field, DigBord::Typed typed) {
 }
 
 void TVIEWFORM::tabletSays(const TabletInput& said) {
-    if (!present_)
+    if (!map_)
         return;
     if (!isAtMap())
         return typeInto(QApplication::focusWidget(), DigBord::typed(digBord().last()));

@@ -125,22 +125,34 @@ TEST_F(DrawingMode, APictureLiesUnderTheMap) {
 TEST_F(DrawingMode, SaysThatTilesAreDamaged) {
     RasterBackground::current().active = RasterBackground::current().fitted = true;
     Files::writeAll(home->filePath("Ekbacken/RASTER.DAT"), QByteArray(900, '\x5a'));
-    EXPECT_TRUE(window->LoadAll(false, false));
+    EXPECT_TRUE(window->reload());
     EXPECT_TRUE(user.said().join(' ').contains("RASTER.DAT är skadad")) << user.said().join('\n').toStdString();
     RasterBackground::current() = {};
 }
 
 TEST_F(DrawingMode, AnotherSheetBecomesTheOpenOne) {
-    inWindow([](QDialog& form) {
-        auto* list = form.findChild<QListWidget*>("ListBoxSkikt");
-        EXPECT_EQ(list->currentRow(), 0);
-        list->setCurrentRow(1);
-        form.accept();
-    });
-    EXPECT_TRUE(FrmBytBl::RunBytDelblad());
+    const auto change = [](int from, int to) {
+        inWindow([=](QDialog& form) {
+            auto* list = form.findChild<QListWidget*>("ListBoxSkikt");
+            EXPECT_EQ(list->currentRow(), from);
+            list->setCurrentRow(to);
+            form.accept();
+        });
+        EXPECT_TRUE(FrmBytBl::RunBytDelblad());
+    };
+    change(0, 1);
     EXPECT_EQ(window->property().sheet, "0102");
     EXPECT_EQ(std::distance(mapStore().areas(197).begin(), mapStore().areas(197).end()), 1);
     EXPECT_NE(colourAt({5000, 11000}), Qt::white); // the former one is still seen beneath
+
+    change(1, 0);
+    EXPECT_NE(colourAt({5000, 11000}), Qt::white);
+    EXPECT_NE(colourAt(empty), Qt::white);
+    RedrawModes::settings().over = {{home->path(), "Ekbacken", {{1, 1}}}}; // when another map was the open one
+    Lagra::ClearAll();
+    EXPECT_EQ(colourAt({5000, 11000}), Qt::white) << "an open sheet is drawn as it is";
+    RedrawModes::endTemporary();
+    EXPECT_EQ(colourAt(empty), Qt::white);
 }
 
 TEST_F(DrawingMode, FlagsShowWhereLinesOfOtherSheetsEnd) {

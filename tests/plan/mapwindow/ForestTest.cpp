@@ -5,6 +5,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/LagraFil.h"
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/MapKeys.h"
@@ -239,7 +240,7 @@ TEST_F(Forest, AnExportEmptiesNoFolderOfOurs) {
     for (const QString& folder : {home->path(), home->filePath("Ekbacken"), home->filePath("RITVY.UBE"),
                                   QFileInfo(home->path()).path(), QString()})
         EXPECT_FALSE(MapExport::ClearDestinationDirectory(folder, property)) << folder.toStdString();
-    EXPECT_TRUE(QFile::exists(map->MapFileName()));
+    EXPECT_TRUE(QFile::exists(LagraFil::MapFileName()));
     const QTemporaryDir elsewhere;
     ASSERT_TRUE(Files::writeAll(elsewhere.filePath("brev.txt"), "x"));
     EXPECT_FALSE(MapExport::ClearDestinationDirectory(elsewhere.path(), property)); // not without a yes
@@ -327,7 +328,7 @@ TEST_F(Forest, AJobGetsTheMapAsItIsOnTheScreen) {
     EXPECT_TRUE(Lagra::IsChanged());
     user.answer(Answer::Yes);
     EXPECT_TRUE(rivysupport::RunScript(script, {}, property)) << user.last().toStdString();
-    EXPECT_EQ(Files::readAll(copy), Files::readAll(map->MapFileName()));
+    EXPECT_EQ(Files::readAll(copy), Files::readAll(LagraFil::MapFileName()));
     EXPECT_FALSE(Lagra::IsChanged());
     ASSERT_TRUE(map->mapPresent());
     EXPECT_NEAR(map->visible().x0, seen.x0, 2);

@@ -5,6 +5,7 @@
 #include "maplib/store/LagraFil.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
+#include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/windows/FrmDigKn.h"
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/window/PointerButtons.h"
@@ -76,7 +77,7 @@ TEST_F(MapWindow, quickZoomComesBackToTheSameView) {
 }
 
 TEST_F(MapWindow, aChangedMapIsNeitherLostNorSavedUnasked) {
-    const QString file = Paths::resolve(window->MapFileName());
+    const QString file = Paths::resolve(LagraFil::MapFileName());
     const QByteArray before = Files::readAll(file).value();
     Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
     for (const int stays : {-1, 1, 2}) { // "JA utan att lagra" is asked about once more
@@ -144,7 +145,7 @@ TEST_F(MapWindow, whatHasChangedIsDrawnAloneAsInAWholePicture) {
 }
 
 TEST_F(MapWindow, followsAFileThatAnotherProgramHasWritten) {
-    const QString file = Paths::resolve(window->MapFileName());
+    const QString file = Paths::resolve(LagraFil::MapFileName());
     const auto lines = [] { return std::distance(mapStore().lines(90).begin(), mapStore().lines(90).end()); };
     const auto otherProgram = [&] {
         MapSession own;
@@ -176,6 +177,18 @@ TEST_F(MapWindow, followsAFileThatAnotherProgramHasWritten) {
     const qsizetype said = user.said().size();
     turnTo(); // asked once
     EXPECT_EQ(user.said().size(), said);
+
+    // What the user begins is another matter in a map that has become another one.
+    EXPECT_TRUE(window->save());
+    otherProgram();
+    EXPECT_FALSE(mapMayChange());
+    EXPECT_EQ(lines(), 3);
+    EXPECT_TRUE(mapMayChange());
+    otherProgram();
+    MapChange line; // only new things go in all the same
+    line.add(90, Line({{5000, 1000}, {6000, 2000}}));
+    EXPECT_TRUE(line.commit());
+    EXPECT_EQ(lines(), 5);
 }
 
 struct Tool : TFormGrundKnappMeny {
