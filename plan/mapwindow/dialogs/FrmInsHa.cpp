@@ -3,6 +3,7 @@
 #include "maplib/state/RivData.h"
 #include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/devices/GpsPort.h"
+#include "plan/mapwindow/window/MapGps.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"
@@ -59,7 +60,7 @@ private:
             return messages().info(QStringLiteral("Bordet verkar skicka. Synkningen fungerar ej"));
         case DigBord::Contact::None:
             messages().info(QStringLiteral("Ingen kontakt. Bordet stängs."));
-            ViewMain::window()->useTablet(false);
+            ViewMain::window()->tablet().use(false);
         }
     }
     void done(int result) override {
@@ -141,7 +142,7 @@ void FrmInsHa::SetPointingDevice(int kind) {
     quint8& device = RivData::map().window.pointingDevice;
     if (kind != Tablet)
         device = quint8(kind);
-    const bool tablet = window && window->useTablet(kind == Tablet);
+    const bool tablet = window && window->tablet().use(kind == Tablet);
     if (kind == Tablet)
         device = tablet ? Tablet : 0;
 }
@@ -154,7 +155,7 @@ bool FrmInsHa::RunInsHardvaru() {
     digBord().checksContact = form.checksContact();
     SetPointingDevice(form.pointer());
     if (form.gps() != gpsPort().isOpen())
-        window->followGps(form.gps());
+        window->gps().follow(form.gps());
     const int before = std::exchange(RivData::map().display.sheetMemory, quint16(form.megapixels()));
     return before != form.megapixels();
 }

@@ -2,7 +2,6 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "plan/mapedit/devices/DigBord.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -97,19 +96,21 @@ std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
 }
 
 Node TVIEWFORM::pointerPlace() const {
-    if (!mouseDraws())
-        return Rutnat::snapped(*puck_);
+    if (!tablet_.mouseDraws())
+        return Rutnat::snapped(*tablet_.puck());
     return Rutnat::snapped(graf_.ScreenToMap(canvas_->viewport()->mapFromGlobal(QCursor::pos())));
 }
 
-bool TVIEWFORM::mouseDraws() const {
-    return !puck_ || digBord().mouseToo;
+void TVIEWFORM::showInputNames() {
+    for (TFormGrundKnappMeny* window : tools_)
+        if (window)
+            window->showInputNames();
 }
 
 void TVIEWFORM::toolInput(const ToolInput& input) {
     if (user_)
         return user_->give(input);
-    if (editSession().running())
+    if (!tool() || editSession().running())
         return;
     begins_ = input;
     tool()->mapClicked(input.at);
@@ -276,12 +277,16 @@ void TVIEWFORM::moved(QMouseEvent& event) {
     const QPointF at = event.position();
     if ((held_ || quickPan_) && !quick_ && panOnMove(at))
         panned_ = true;
-    showPlace(at);
     if (placeDone_)
         showMovedRectangle(at);
+    pointerAt(at, !panned_ && tablet_.mouseDraws());
+}
+
+void TVIEWFORM::pointerAt(QPointF at, bool draws) {
+    showPlace(at);
     if (tool())
         canvas_->viewport()->update(); // what follows the pointer
-    if (user_ && !panned_ && mouseDraws())
+    if (user_ && draws)
         user_->give({ToolInput::Moved, Rutnat::snapped(graf_.ScreenToMap(at))});
     if (RivData::DrawOptions().scrollAtEdge && user_ && !held_)
         scrollAtEdge(at);
@@ -346,7 +351,7 @@ void TVIEWFORM::released(QMouseEvent& event) {
         return showChanged();
     }
     const bool three = RivData::map().window.pointingDevice == 1;
-    if (tool() && !mouseDraws()) {
+    if (tool() && !tablet_.mouseDraws()) {
         // only the tablet does
     } else if (tool()) {
         const auto button = three ? threeButtonMouse(event.button(), pressed_ & ~Qt::MouseButtons(event.button()))

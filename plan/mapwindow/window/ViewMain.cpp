@@ -8,8 +8,6 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
-#include "plan/mapedit/devices/DigBord.h"
-#include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -17,7 +15,7 @@
 #include "plan/mapedit/tools/ActionSteps.h"
 #include "plan/mapwindow/dialogs/FrmInsHa.h"
 #include "plan/mapwindow/dialogs/TabletPass.h"
-#include "plan/mapwindow/window/Overlay.h"
+#include "plan/mapwindow/window/MapGps.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -101,10 +99,6 @@ TVIEWFORM::~TVIEWFORM() {
     drawing_.stop();
     Meny::setCaptionReceiver({});
     Meny::setStatusReceiver({});
-    gpsPort().position = {};
-    digBord().close();
-    digBord().input = {};
-    digBord().lost = {};
     if (mapView() == this)
         installMapView(nullptr);
     canvas_->viewport()->removeEventFilter(this);
@@ -125,8 +119,9 @@ void TVIEWFORM::buildStatusBar() {
     east_ = panel("LabelOst", 0);
     length_ = panel("LabelLangd", 0);
     length_->hide();
-    satellites_ = panel("LabelSatelliter", 0);
-    satellites_->hide();
+    QLabel* satellites = panel("LabelSatelliter", 0);
+    satellites->hide();
+    gps_ = std::make_unique<MapGps>(*this, *satellites);
     scale_ = panel("LabelSkala", 0);
     for (const bool in : {true, false}) {
         auto* step = new QToolButton;
@@ -436,7 +431,7 @@ void TVIEWFORM::viewMoved() {
     wholeInWindow_ = false;
     canvas_->refresh();
     showScale();
-    if (puck_)
+    if (tablet_.puck())
         TabletPass::windowHasMoved();
     draw(false);
 }
@@ -555,44 +550,6 @@ bool TVIEWFORM::run(const QString& word, int code) {
     return MapCommands::run(word, code);
 }
 
-// ---- the GPS receiver -----------------------------------------------------------------------------------------------
-
-void TVIEWFORM::followGps(bool on) {
-    const QString layer = QStringLiteral("GPS");
-    GpsPort& gps = gpsPort();
-    if (!on) {
-        traceGps(false);
-        gps.close();
-        canvas_->setOverlay(layer, {});
-    } else if (!gps.isOpen() && !gps.open()) {
-        ShowError(QStringLiteral("Gps com port fel"));
-    }
-    satellites_->setVisible(gps.isOpen());
-    satellites_->setText(QStringLiteral("? Satteliter"));
-    gps.position = [this, layer](PointD world, const GpsFix& fix) {
-        satellites_->setText(QStringLiteral("%1 Satteliter").arg(fix.satellites));
-        if (!map_ || editSession().running())
-            return;
-        const Node at = RivData::ToInternalInt(world);
-        canvas_->setOverlay(layer, [this, at](QPainter& painter) {
-            constexpr double half = 5;
-            const QPointF place = graf_.WindowToScreen(at), end(graf_.window().width(), graf_.window().height());
-            const QPointF mark(std::clamp(place.x(), half + 1, end.x() - half - 1),
-                               std::clamp(place.y(), half + 1, end.y() - half - 1));
-            QPainterPath path;
-            path.addRect(QRectF(mark - QPointF(half, half), QSizeF(2 * half, 2 * half)));
-            strokeSeen(painter, path, 3);
-        });
-        trace_.add(at);
-    };
-    refreshCommands();
-}
-
-void TVIEWFORM::traceGps(bool on) {
-    on ? trace_.start() : trace_.finish();
-    showChanged();
-}
-
 // ---- the window -----------------------------------------------------------------------------------------------------
 
 void TVIEWFORM::showEvent(QShowEvent* event) {
@@ -621,7 +578,7 @@ bool TVIEWFORM::mayClose() {
 void TVIEWFORM::closeEvent(QCloseEvent* event) {
     if (map_) {
         CloseToolWindows();
-        traceGps(false);
+        gps_->trace(false);
         if (editSession().defer([this] { close(); })) { // the object in work is finished first
             event->ignore();
             return;
@@ -632,8 +589,8 @@ void TVIEWFORM::closeEvent(QCloseEvent* event) {
         }
     }
     SaveFormPos(this);
-    followGps(false);
-    useTablet(false);
+    gps_->follow(false);
+    tablet_.use(false);
     ActionSteps::forgetMarks();
     showMarks({});
     setPointerMode(PointerMode::Pan);

@@ -8,8 +8,8 @@
 #include "common/Project.h"
 #include "maplib/draw/ToolIo.h"
 #include "plan/mapedit/edit/MapView.h"
-#include "plan/mapwindow/window/GpsTrace.h"
 #include "plan/mapwindow/window/MapCanvas.h"
+#include "plan/mapwindow/window/MapTablet.h"
 
 #include <QMainWindow>
 #include <array>
@@ -17,9 +17,9 @@
 class QLabel;
 class QMenu;
 class QToolButton;
+class MapGps;
 class MapUser;
 class OpenMap;
-struct TabletInput;
 class TFormGrundKnappMeny;
 
 class TVIEWFORM : public QMainWindow, public MapView {
@@ -96,19 +96,18 @@ public:
     std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& menu) override;
     void setUser(MapUser* user) { user_ = user; } // of the edit that runs
     Node pointerPlace() const;
+    void pointerAt(QPointF at, bool draws);       // what follows a pointer; `draws`: the tool's user moves with it
+    void toolInput(const ToolInput& input);       // nothing without a tool
+    void showInputNames();                        // of the buttons, in the tools' windows
     void showLength(std::optional<double> units); // from a tool's last place to the pointer; {}: none
     void pointTo(std::optional<Node> at) override;
     // What a tool has shown goes when the map has been drawn anew: the finished object takes its place.
     void sketchDone(const QString& layer);
     void setStatus(int panel, const QString& text) override; // 0 the pointer mode, 1 what is going on
 
-    // ---- the digitizer tablet ----
-    bool useTablet(bool on); // in place of the mouse; false after a message when there is none, and when it is left
-
-    // ---- the GPS receiver ----
-    void followGps(bool on); // marks where it is; says so when there is none
-    void traceGps(bool on);  // and draws its way
-    const GpsTrace& trace() const { return trace_; }
+    // ---- devices ----
+    MapTablet& tablet() { return tablet_; }
+    MapGps& gps() { return *gps_; }
 
 protected:
     virtual void mapLoaded() {}                                 // a sheet has come, or has been read again
@@ -145,12 +144,6 @@ private:
     TFormGrundKnappMeny* tool() const;
     void movePointer(QPointF to);
     void saveByItself();
-    void toolInput(const ToolInput& input);
-    bool mouseDraws() const;
-    void tabletSays(const TabletInput& said);
-    void tabletLeft();
-    void showInputNames();
-    bool isAtMap() const;
     void scrollAtEdge(QPointF pointer);
     bool toolKey(int key);
 
@@ -177,13 +170,13 @@ private:
     std::optional<ToolInput> begins_; // the edit that is about to run
     QString leaving_;                 // the layer of a tool's last sketch
 
-    std::optional<Node> puck_; // of a tablet that is in use
     std::vector<std::pair<QImage, Box>> paintedOver_;
 
-    GpsTrace trace_;
+    MapTablet tablet_{*this};
+    std::unique_ptr<MapGps> gps_;
 
     std::array<QLabel*, 2> panels_{};
-    QLabel *scale_, *north_, *east_, *length_, *satellites_;
+    QLabel *scale_, *north_, *east_, *length_;
 };
 
 namespace ViewMain {

@@ -16,6 +16,7 @@
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
 #include "plan/mapwindow/window/BlockCommands.h"
+#include "plan/mapwindow/window/MapGps.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -341,15 +342,15 @@ static void addGpsRows() {
     MapCommands::add({.name = "GpsMottagare",
                       .menu = menu,
                       .text = "&Mottagare",
-                      .run = inWindow([](TVIEWFORM& window) { window.followGps(!gpsPort().isOpen()); }),
+                      .run = inWindow([](TVIEWFORM& window) { window.gps().follow(!gpsPort().isOpen()); }),
                       .checked = [] { return gpsPort().isOpen(); },
                       .order = 80});
     MapCommands::add({.name = "GpsSpara",
                       .menu = menu,
                       .text = "&Spåra med linje",
                       .changesMap = true,
-                      .run = inWindow([](TVIEWFORM& window) { window.traceGps(!window.trace().on()); }),
-                      .checked = [] { return ViewMain::window() && ViewMain::window()->trace().on(); },
+                      .run = inWindow([](TVIEWFORM& window) { window.gps().trace(!window.gps().tracing()); }),
+                      .checked = [] { return ViewMain::window() && ViewMain::window()->gps().tracing(); },
                       .enabled = [] { return gpsPort().isOpen(); },
                       .order = 81});
 }

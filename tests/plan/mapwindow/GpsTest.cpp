@@ -3,6 +3,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "plan/mapedit/devices/GpsPort.h"
+#include "plan/mapwindow/window/MapGps.h"
 #include "tests/support/PseudoTerminal.h"
 
 #include <QLabel>
@@ -27,8 +28,8 @@ TEST_F(MapWindow, theWayOfAReceiverBecomesALine) {
     LineSettings settings;
     settings.port = receiver.name();
     ASSERT_TRUE(gpsPort().open(settings));
-    window->followGps(true);
-    window->traceGps(true);
+    window->gps().follow(true);
+    window->gps().trace(true);
     QFile walk(TestSupport::sourceFolder() + "/install/files/Ekbacken/GPS/Promenad.nmea");
     ASSERT_TRUE(walk.open(QIODevice::ReadOnly));
     const int code = RivData::map().window.traceLineCode;
@@ -46,10 +47,10 @@ TEST_F(MapWindow, theWayOfAReceiverBecomesALine) {
     EXPECT_GT(walked, 10u);
     EXPECT_TRUE(window->findChild<QLabel*>("LabelSatelliter")->text().endsWith(" Satteliter"));
     EXPECT_TRUE(window->canvas().hasOverlay("GPS"));
-    window->traceGps(false);
+    window->gps().trace(false);
     EXPECT_LE(nodes(), walked);
     EXPECT_GE(nodes(), 2u);
-    window->followGps(false);
+    window->gps().follow(false);
     EXPECT_FALSE(gpsPort().isOpen());
 }
 

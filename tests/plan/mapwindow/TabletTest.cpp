@@ -31,7 +31,7 @@ protected:
         QTimer puck; // lies on it
         QObject::connect(&puck, &QTimer::timeout, [this] { port->write(played.packet(2000, 2000)); });
         puck.start(10);
-        EXPECT_TRUE(window->useTablet(true)) << user.said().join('\n').toStdString();
+        EXPECT_TRUE(window->tablet().use(true)) << user.said().join('\n').toStdString();
     }
     // A tool waits within the event that began it, so what follows comes from the event loop.
     void act(const std::vector<std::function<void()>>& steps) {
@@ -73,7 +73,7 @@ TEST_F(TabletAtMap, everyLayoutDrawsTheSameLine) {
             first = drawn;
         EXPECT_EQ(drawn.size(), 3u);
         EXPECT_EQ(drawn, *first) << type;
-        window->useTablet(false);
+        window->tablet().use(false);
     }
 }
 

@@ -1,10 +1,7 @@
-// A digitizer tablet in place of the mouse.
-#include "maplib/state/RivData.h"
+#include "plan/mapwindow/window/MapTablet.h"
+
 #include "plan/mapedit/devices/DigBord.h"
-#include "plan/mapedit/edit/EditSession.h"
-#include "plan/mapedit/edit/KnappMen.h"
-#include "plan/mapedit/edit/Rutnat.h"
-#include "plan/mapwindow/window/MapUser.h"
+#include "plan/mapwindow/window/MapGps.h"
 #include "plan/mapwindow/window/Overlay.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
@@ -20,16 +17,26 @@ static void sayNoTablet() {
                              "delen?\r\nProgrammet ställer om till mus."));
 }
 
-bool TVIEWFORM::useTablet(bool on) {
+MapTablet::~MapTablet() {
+    digBord().close();
+    digBord().input = {};
+    digBord().lost = {};
+}
+
+bool MapTablet::mouseDraws() const {
+    return !puck_ || digBord().mouseToo;
+}
+
+bool MapTablet::use(bool on) {
     DigBord& tablet = digBord();
     if (!on) {
         tablet.close();
-        tabletLeft();
+        left();
         return false;
     }
     if (tablet.isOpen())
         return true;
-    followGps(false); // they share a port
+    window_.gps().follow(false); // they share a port
     for (const TabletFit::Which which : {TabletFit::Map, TabletFit::Screen})
         TabletFit::of(which) = TabletFit::whole();
     const WaitCursor hourglass;
@@ -40,16 +47,17 @@ bool TVIEWFORM::useTablet(bool on) {
     // A tool may wait for the next input inside what this one begins.
     tablet.input = [this](const TabletInput& said) {
         QMetaObject::invokeMethod(
-            this, [this, said] { tabletSays(said); }, Qt::QueuedConnection);
+            &window_, [this, said] { hear(said); }, Qt::QueuedConnection);
     };
     tablet.lost = [this] {
-        tabletLeft();
+        left();
         sayNoTablet();
     };
-    puck_ = graf_.ScreenToMap(QPointF(graf_.window().width(), graf_.window().height()) / 2);
-    canvas_->setOverlay(puckLayer, [this](QPainter& painter) {
+    const Graf& view = window_.graf();
+    puck_ = view.ScreenToMap(QPointF(view.window().width(), view.window().height()) / 2);
+    window_.canvas().setOverlay(puckLayer, [this](QPainter& painter) {
         constexpr double arm = 9;
-        const QPointF at = graf_.WindowToScreen(puck_.value_or(Node{0, 0}));
+        const QPointF at = window_.graf().WindowToScreen(puck_.value_or(Node{0, 0}));
         QPainterPath cross;
         cross.moveTo(at - QPointF(arm, 0));
         cross.lineTo(at + QPointF(arm, 0));
@@ -57,28 +65,22 @@ bool TVIEWFORM::useTablet(bool on) {
         cross.lineTo(at + QPointF(0, arm));
         strokeSeen(painter, cross);
     });
-    showInputNames();
+    window_.showInputNames();
     return true;
 }
 
-void TVIEWFORM::tabletLeft() {
+void MapTablet::left() {
     puck_.reset();
-    canvas_->setOverlay(puckLayer, {});
-    showInputNames();
-}
-
-void TVIEWFORM::showInputNames() {
-    for (TFormGrundKnappMeny* window : tools_)
-        if (window)
-            window->showInputNames();
+    window_.canvas().setOverlay(puckLayer, {});
+    window_.showInputNames();
 }
 
 // The map window and what belongs to it; other windows get the puck's buttons as keys.
-bool TVIEWFORM::isAtMap() const {
+bool MapTablet::isAtMap() const {
     if (QApplication::activeModalWidget())
         return false;
     const QWidget* window = QApplication::activeWindow();
-    while (window && window != this)
+    while (window && window != &window_)
         window = window->parentWidget();
     return window || !QApplication::activeWindow();
 }
@@ -97,41 +99,35 @@ static void typeInto(QWidget* field, DigBord::Typed typed) {
         QCoreApplication::postEvent(field, new QKeyEvent(type, key, Qt::NoModifier, text));
 }
 
-void TVIEWFORM::tabletSays(const TabletInput& said) {
-    if (!map_)
+void MapTablet::hear(const TabletInput& said) {
+    if (!window_.mapPresent())
         return;
     if (!isAtMap())
         return typeInto(QApplication::focusWidget(), DigBord::typed(digBord().last()));
-    const QPointF place = graf_.WindowToScreen(said.at);
+    const QPointF place = window_.graf().WindowToScreen(said.at);
     switch (said.kind) {
     case TabletInput::Moved:
-    case TabletInput::Button:
-        puck_ = graf_.ScreenToMap(place); // within the map
-        showPlace(place);
-        canvas_->viewport()->update();
-        if (said.kind == TabletInput::Moved) {
-            if (user_)
-                user_->give({ToolInput::Moved, Rutnat::snapped(*puck_)});
-            if (RivData::DrawOptions().scrollAtEdge && user_)
-                scrollAtEdge(place);
-        } else if (tool()) {
-            const bool yellow = said.button == 5;
-            toolInput(
-                {ToolInput::Pressed, pointerPlace(), yellow ? ToolInput::Red : ToolInput::Button(said.button), yellow});
-            showChanged();
-        }
-        return;
+        puck_ = window_.graf().ScreenToMap(place); // within the map
+        window_.canvas().viewport()->update();
+        return window_.pointerAt(place, true);
+    case TabletInput::Button: {
+        puck_ = window_.graf().ScreenToMap(place);
+        const bool yellow = said.button == 5;
+        window_.toolInput({ToolInput::Pressed, window_.pointerPlace(),
+                           yellow ? ToolInput::Red : ToolInput::Button(said.button), yellow});
+        return window_.showChanged();
+    }
     case TabletInput::Key:
     case TabletInput::Option: {
         const bool option = said.kind == TabletInput::Option;
         QKeyEvent key(option ? QEvent::KeyPress : QEvent::KeyRelease, QChar(said.key).toUpper().unicode(),
                       option ? Qt::ControlModifier : Qt::NoModifier);
-        QCoreApplication::sendEvent(this, &key);
+        QCoreApplication::sendEvent(&window_, &key);
         return;
     }
     case TabletInput::Word:
-        return ExecuteCommand(said.word, said.code);
+        return window_.ExecuteCommand(said.word, said.code);
     case TabletInput::Escape:
-        return EndOperation();
+        return window_.EndOperation();
     }
 }
