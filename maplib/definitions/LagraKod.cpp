@@ -30,60 +30,22 @@ int number(const QString& text) {
     return int(std::clamp<qint64>(*value, -32768, 32767));
 }
 
-// "5-16": first byte and length, kept inside the 64.
 struct Span {
     int start = 0, length = 0;
 };
 Span readSpan(const QString& text) {
-    const auto dash = text.indexOf(u'-');
-    const int first = number(dash < 0 ? text : text.left(dash)),
-              last = dash < 0 ? first : number(text.sliced(dash + 1));
-    if (first < 1 || last < first || last > LagraKod::dataLength)
+    const auto span = LagraKod::ReadSpan(text);
+    if (!span)
         throw BadBlock();
-    return {first, last - first + 1};
+    return {span->first, span->second};
 }
-
-struct Pending {
-    QByteArray data;
-    AttributeStyle style{};
-    Node point;
-};
-
-// The objects of a type in the order of their keys.
-struct KeyWalk {
-    struct Entry {
-        QByteArray key, data;
-        int code = 0;
-        AttributeStyle style{};
-        Node anchor;
-        Ref<Line> line;
-        Ref<Area> area;
-        Ref<PointObject> point;
-        Ref<TextGroup> group;
-    };
-    ObjectType type = ObjectType::Point;
-    std::vector<Entry> entries;
-    std::size_t at = 0; // the current entry; the walk is over when it is behind the last
-};
 
 struct AttributeState {
     QString fileName;
     QStringList lines;
     bool database = false; // the first data byte names the definition
-    char run = ' ';
     std::vector<AttributeDefinition> definitions;
     std::array<std::array<qint8, 400>, Codes::types> codes;
-
-    int definition = noDefinition; // of the conversion that is loaded
-    std::vector<TRivAttriEditFData> fields;
-    std::vector<ConversionItem> items;
-    int codeItem = -1;
-    Span filter;
-    int filterField = 0;
-    QString filterValue;
-    Pending pending;
-    std::size_t nextItem = 0;
-    KeyWalk walk;
 
     AttributeState() { clearCodes(); }
     void clearCodes() {
@@ -101,16 +63,9 @@ const AttributeDefinition* find(int definition) {
     return definition >= 0 && definition < int(all.size()) ? &all[definition] : nullptr;
 }
 
-QStringList items(const QString& line) {
-    QStringList parts = line.split(u';');
-    for (QString& part : parts)
-        part = part.trimmed();
-    return parts;
-}
-
 // What follows "ATTRI1:".
 QStringList fieldItems(const QString& line) {
-    return items(line.section(u':', 1));
+    return LagraKod::PartsOf(line.section(u':', 1));
 }
 
 TRivAttriEditFData readField(const QString& line) {
@@ -121,23 +76,17 @@ TRivAttriEditFData readField(const QString& line) {
     return field;
 }
 
-int countFields(int first) {
+// The lines from `first` on that begin so.
+QStringList linesFrom(qsizetype first, QLatin1StringView begin) {
     const QStringList& lines = state().lines;
-    int count = 0;
-    while (first + count < lines.size() && lines[first + count].startsWith(u"ATTRI"))
-        ++count;
-    return count;
-}
-
-std::vector<TRivAttriEditFData> readFields(int first) {
-    std::vector<TRivAttriEditFData> fields;
-    for (int i = 0, count = countFields(first); i < count; ++i)
-        fields.push_back(readField(state().lines[first + i]));
-    return fields;
+    qsizetype end = first;
+    while (end < lines.size() && lines[end].startsWith(begin))
+        ++end;
+    return lines.sliced(first, end - first);
 }
 
 TRivAttriShowFData readDisplay(const QString& line, const std::vector<TRivAttriEditFData>& fields) {
-    const QStringList parts = items(line);
+    const QStringList parts = LagraKod::PartsOf(line);
     TRivAttriShowFData display{parts[0], {}};
     for (const QString& part : parts.sliced(1)) {
         if (part.isEmpty())
@@ -189,20 +138,24 @@ AttributeDefinition readDefinition(int block, int first) {
     const QStringList& lines = state().lines;
     AttributeDefinition d;
     d.block = block;
-    d.firstField = first + 5;
-    const QStringList head = items(lines[first + 2]);
+    const QStringList fieldLines = linesFrom(first + 5, QLatin1StringView("ATTRI"));
+    for (const QString& line : fieldLines)
+        d.fields.push_back(readField(line));
+    d.conversions = linesFrom(first + 5 + fieldLines.size(), QLatin1StringView("CONV"));
+    const QStringList head = LagraKod::PartsOf(lines[first + 2]);
     readHead(head, d);
     const int keyFields = head.value(1).isEmpty() ? 0 : number(head[1]);
-    const auto fields = readFields(d.firstField);
-    for (int i = 0; i < int(fields.size()); ++i) {
-        const int end = fields[i].start + fields[i].length - 1;
+    for (int i = 0; i < int(d.fields.size()); ++i) {
+        const int end = d.fields[i].start + d.fields[i].length - 1;
         d.recordLength = std::max(d.recordLength, end);
         if (i < keyFields)
             d.keyLength = std::max(d.keyLength, end);
     }
-    if (!fields.empty())
+    if (!d.fields.empty())
         for (int i = 0; i < 2; ++i)
-            d.display[i] = readDisplay(lines[first + 3 + i], fields);
+            d.display[i] = readDisplay(lines[first + 3 + i], d.fields);
+    if (d.fieldNumber > int(d.fields.size()))
+        d.fieldNumber = 0;
     return d;
 }
 
@@ -212,12 +165,6 @@ bool selects(const QString& selection, const QString& sheet) {
     } catch (const std::exception&) {
         throw BadBlock(); // a saved list that is not there
     }
-}
-
-QByteArrayView bytesAt(const QByteArray& data, int start, int length) {
-    if (start < 1 || start > data.size())
-        return {};
-    return QByteArrayView(data).sliced(start - 1, std::min<qsizetype>(length, data.size() - start + 1));
 }
 
 QString textOf(QByteArrayView bytes) {
@@ -296,118 +243,6 @@ QByteArray dataOf(const TAttriRec& record, int& definition) {
     return data;
 }
 
-bool passesFilter(const QByteArray& data) {
-    const AttributeState& s = state();
-    if (s.database && (data.isEmpty() || quint8(data[0]) != s.definition))
-        return false;
-    if (s.filterField > 0)
-        return LagraKod::FormatFieldValue(s.fields[s.filterField - 1], data).trimmed() == s.filterValue;
-    if (s.filter.length > 0)
-        return bytesAt(data, s.filter.start, s.filter.length) == QByteArrayView(Text::encode(s.filterValue));
-    return true;
-}
-
-int kindOf(const QString& name) {
-    static const std::pair<const char16_t*, int> exact[]{{u"AltX", ConversionItem::OtherX},
-                                                         {u"AltY", ConversionItem::OtherY},
-                                                         {u"FilAttri", ConversionItem::Outside},
-                                                         {u"TextLage", ConversionItem::Placement}};
-    for (const auto& [word, kind] : exact)
-        if (name == QStringView(word))
-            return kind;
-    if (name.startsWith(u"Detalj2"))
-        return ConversionItem::SecondName;
-    static const std::pair<char16_t, int> letters[]{{u'A', ConversionItem::Attribute},
-                                                    {u'E', ConversionItem::Constant},
-                                                    {u'F', ConversionItem::Style},
-                                                    {u'H', ConversionItem::Height},
-                                                    {u'I', ConversionItem::Number},
-                                                    {u'L', ConversionItem::LineWidth},
-                                                    {u'P', ConversionItem::Code},
-                                                    {u'R', ConversionItem::SecondText},
-                                                    {u'T', ConversionItem::Text},
-                                                    {u'V', ConversionItem::Direction},
-                                                    {u'X', ConversionItem::X},
-                                                    {u'Y', ConversionItem::Y}};
-    for (const auto& [letter, kind] : letters)
-        if (name.startsWith(QChar(letter)))
-            return kind;
-    return ConversionItem::Name;
-}
-
-// `parts` from the type letter on.
-bool readTypeAndSize(const QStringList& parts, ConversionItem& item) {
-    if (parts.value(0).isEmpty())
-        return false;
-    item.type = parts[0][0].toLatin1();
-    item.count = Numbers::parseIntOr(parts.value(1), 1);
-    item.number = Numbers::parseIntOr(parts.value(2), 0);
-    return true;
-}
-
-void walkObjects(ObjectType type, int code, KeyWalk& walk, int keyLength) {
-    const auto visit = [&](const auto& range, auto KeyWalk::Entry::*ref) {
-        for (auto object = range.begin(); object != range.end(); ++object) {
-            if (object->attributes.empty())
-                continue;
-            const TAttriRec& record = object->attributes.front();
-            KeyWalk::Entry entry;
-            entry.data = QByteArray(record.data.data(), LagraKod::dataLength);
-            entry.key = entry.data.left(keyLength);
-            if (!passesFilter(entry.data) || entry.key == QByteArray(keyLength, '\0'))
-                continue;
-            entry.code = code;
-            entry.style = record.style;
-            entry.anchor = record.anchor;
-            entry.*ref = object.ref();
-            walk.entries.push_back(entry);
-        }
-    };
-    const MapStore& store = mapStore();
-    switch (type) {
-    case ObjectType::Point:
-        return visit(store.points(code), &KeyWalk::Entry::point);
-    case ObjectType::Line:
-        return visit(store.lines(code), &KeyWalk::Entry::line);
-    case ObjectType::Area:
-        return visit(store.areas(code), &KeyWalk::Entry::area);
-    case ObjectType::Text:
-        return visit(store.texts(code), &KeyWalk::Entry::group);
-    case ObjectType::Symbol:
-        return visit(store.symbols(code), &KeyWalk::Entry::group);
-    }
-}
-
-// Makes the walk's object current, its data the pending ones. Its code, or -1 at the end.
-int takeEntry() {
-    AttributeState& s = state();
-    KeyWalk& walk = s.walk;
-    if (walk.at >= walk.entries.size())
-        return -1;
-    const KeyWalk::Entry& entry = walk.entries[walk.at];
-    switch (walk.type) {
-    case ObjectType::Point:
-        LagraPun::SelectCode(entry.code);
-        LagraPun::SetCurrentPoint(entry.point);
-        break;
-    case ObjectType::Line:
-        Lagra::SelectCode(Lagra::Lines, entry.code);
-        Lagra::SetCurrentLine(LineRef{entry.line, {}});
-        break;
-    case ObjectType::Area:
-        Lagra::SelectCode(Lagra::Areas, entry.code);
-        Lagra::SetCurrentArea(entry.area);
-        break;
-    case ObjectType::Text:
-    case ObjectType::Symbol:
-        LagraTxt::Buffer().code = entry.code;
-        LagraTxt::SetCurrentGroup(entry.group);
-        break;
-    }
-    s.pending = {entry.data, entry.style, entry.anchor};
-    return entry.code;
-}
-
 } // namespace
 
 char TRivAttriEditFData::type() const {
@@ -437,11 +272,10 @@ bool LagraKod::HasAttributeDefs() {
     return RivData::map().program.attributes && !state().lines.isEmpty();
 }
 
-void LagraKod::SetupAttributeCodes(char runLetter, const QString& sheet) {
+void LagraKod::SetupAttributeCodes(const QString& sheet) {
     if (!HasAttributeDefs())
         return;
     AttributeState& s = state();
-    s.run = runLetter;
     s.definitions.clear();
     s.clearCodes();
     int block = 0;
@@ -472,29 +306,22 @@ void LagraKod::SetupAttributeCodes(char runLetter, const QString& sheet) {
     }
 }
 
-bool LagraKod::AttributesOutdated(char runLetter) {
-    return state().run != ' ' && state().run != runLetter;
-}
-
 int LagraKod::DefinitionOfCode(ObjectType type, int code) {
     return Codes::valid(type, code) ? state().codes[int(type)][code] : noDefinition;
+}
+
+int LagraKod::DefinitionOfBlock(int block) {
+    const auto& all = state().definitions;
+    const auto found = std::find_if(all.begin(), all.end(), [&](const auto& d) { return d.block == block; });
+    return found == all.end() ? noDefinition : int(found - all.begin());
 }
 
 const AttributeDefinition* LagraKod::Definition(int index) {
     return find(index);
 }
 
-int LagraKod::CountDefFields(int definition) {
-    const AttributeDefinition* d = find(definition);
-    return d ? countFields(d->firstField) : 0;
-}
-
-std::vector<TRivAttriEditFData> LagraKod::ReadDefFields(int definition, int* fieldNumber) {
-    const AttributeDefinition* d = find(definition);
-    auto fields = d ? readFields(d->firstField) : std::vector<TRivAttriEditFData>();
-    if (fieldNumber)
-        *fieldNumber = d && d->fieldNumber <= int(fields.size()) ? d->fieldNumber : 0;
-    return fields;
+bool LagraKod::DefinitionsAreInData() {
+    return state().database;
 }
 
 // ---- the current object ----
@@ -640,12 +467,34 @@ std::optional<int> LagraKod::FindNearestAnchor(Node at, bool anyStyle) {
 
 // ---- data ----
 
+QStringList LagraKod::PartsOf(const QString& line) {
+    QStringList parts = line.split(u';');
+    for (QString& part : parts)
+        part = part.trimmed();
+    return parts;
+}
+
+std::optional<std::pair<int, int>> LagraKod::ReadSpan(const QString& text) {
+    const auto dash = text.indexOf(u'-');
+    const auto first = Numbers::parseInt(dash < 0 ? text : text.left(dash)),
+               last = dash < 0 ? first : Numbers::parseInt(text.sliced(dash + 1));
+    if (!first || !last || *first < 1 || *last < *first || *last > dataLength)
+        return {};
+    return std::pair(int(*first), int(*last - *first + 1));
+}
+
+QByteArrayView LagraKod::BytesAt(const QByteArray& data, int start, int length) {
+    if (start < 1 || start > data.size())
+        return {};
+    return QByteArrayView(data).sliced(start - 1, std::min<qsizetype>(length, data.size() - start + 1));
+}
+
 QString LagraKod::DisplayText(const AttributeDefinition& definition, int display, const QByteArray& data) {
     const TRivAttriShowFData& show = definition.display[display];
     std::array<FormatArg, 12> values; // more than a label can hold
     for (std::size_t i = 0; i < std::min(values.size(), show.references.size()); ++i) {
         const auto& reference = show.references[i];
-        values[i] = valueOf(reference.type, bytesAt(data, reference.start, reference.length));
+        values[i] = valueOf(reference.type, LagraKod::BytesAt(data, reference.start, reference.length));
     }
     const auto& v = values;
     QString text =
@@ -661,7 +510,7 @@ QString LagraKod::DisplayText(const AttributeDefinition& definition, int display
 
 QString LagraKod::FormatFieldValue(const TRivAttriEditFData& field, const QByteArray& data) {
     const QString format = u'%' + (field.format.isEmpty() ? QStringLiteral("s") : field.format);
-    return FormatPrintf(format, {valueOf(field.type(), bytesAt(data, field.start, field.length))});
+    return FormatPrintf(format, {valueOf(field.type(), LagraKod::BytesAt(data, field.start, field.length))});
 }
 
 void LagraKod::PutFieldValue(const TRivAttriEditFData& field, QByteArray& data, const QString& text) {
@@ -702,278 +551,4 @@ QByteArray LagraKod::BuildAttributeData(int definition, const std::vector<TRivAt
     for (const TRivAttriEditFData& field : fields)
         PutFieldValue(field, data, field.value);
     return data;
-}
-
-// ---- conversion ----
-
-bool LagraKod::LoadConversion(int block, int number) {
-    AttributeState& s = state();
-    const auto definition =
-        std::find_if(s.definitions.begin(), s.definitions.end(), [&](const auto& d) { return d.block == block; });
-    if (definition == s.definitions.end())
-        return false;
-    s.definition = int(definition - s.definitions.begin());
-    s.fields = readFields(definition->firstField);
-    s.items.clear();
-    s.codeItem = -1;
-    s.pending = {};
-    s.pending.style = {definition->flags, definition->height};
-    SetConversionFilter({});
-
-    const QString prefix = QStringLiteral("CONV%1F:").arg(number);
-    for (int line = definition->firstField + int(s.fields.size());
-         line < s.lines.size() && s.lines[line].startsWith(u"CONV"); ++line) {
-        if (!s.lines[line].startsWith(prefix))
-            continue;
-        const QStringList parts = items(s.lines[line].sliced(prefix.size()));
-        ConversionItem item;
-        item.target = parts[0].left(25);
-        item.kind = kindOf(parts.value(1));
-        item.source = parts.value(2).left(25);
-        if (!readTypeAndSize(parts.sliced(std::min<qsizetype>(3, parts.size())), item))
-            return false;
-        if (item.kind == ConversionItem::Name)
-            s.codeItem = int(s.items.size());
-        if (item.kind == ConversionItem::Attribute) {
-            QString source = item.source;
-            item.twoDecimals = source.contains(u'.');
-            source.remove(u'.');
-            if (source.startsWith(u'D')) {
-                s.codeItem = int(s.items.size());
-                if (source.size() > 1 && source[1].isDigit())
-                    source.remove(0, 1);
-            }
-            try {
-                if (source.contains(u'-')) {
-                    const Span span = readSpan(source);
-                    item.start = span.start;
-                    item.length = span.length;
-                } else if (const auto field = Numbers::parseInt(source)) {
-                    if (*field < 1 || *field > qint64(s.fields.size()))
-                        return false;
-                    item.field = int(*field);
-                }
-            } catch (const BadBlock&) {
-                return false;
-            }
-        }
-        s.items.push_back(item);
-    }
-    return true;
-}
-
-int LagraKod::AddDataConversions(int position, QStringList& lines) {
-    auto& all = state().items;
-    int added = 0;
-    while (!lines.isEmpty()) {
-        const QString line = lines.takeFirst();
-        if (line.startsWith(u"DATA:"))
-            break;
-        const QStringList parts = items(line);
-        ConversionItem item;
-        item.target = parts[0].left(25);
-        item.kind = ConversionItem::Outside;
-        item.source = parts.value(1).left(25);
-        if (readTypeAndSize(parts.sliced(std::min<qsizetype>(2, parts.size())), item)) {
-            const auto at = std::clamp<qsizetype>(position + added, 0, qsizetype(all.size()));
-            all.insert(all.begin() + at, item);
-            state().codeItem += state().codeItem >= int(at);
-            ++added;
-        }
-    }
-    return added;
-}
-
-bool LagraKod::SetConversionFilter(const QString& text) {
-    AttributeState& s = state();
-    s.filter = {};
-    s.filterField = 0;
-    s.filterValue.clear();
-    if (text.trimmed().isEmpty())
-        return true;
-    const auto equals = text.indexOf(u'=');
-    if (equals < 1)
-        return false;
-    const QString where = text.left(equals).trimmed(), value = text.sliced(equals + 1);
-    if (!where.contains(u'-')) {
-        const int field = Numbers::parseIntOr(where, 0);
-        if (field < 1 || field > int(s.fields.size()))
-            return false;
-        s.filterField = field;
-        s.filterValue = value.trimmed();
-        return true;
-    }
-    const int first = Numbers::parseIntOr(where.section(u'-', 0, 0), 0),
-              last = std::min(Numbers::parseIntOr(where.section(u'-', 1), 0), dataLength);
-    if (first < 1 || last < first || value.size() != last - first + 1)
-        return false;
-    s.filter = {first, last - first + 1};
-    s.filterValue = value;
-    return true;
-}
-
-int LagraKod::ConversionIndex() {
-    return state().codeItem;
-}
-
-std::optional<ConversionItem> LagraKod::GetConversionData(int index) {
-    const auto& all = state().items;
-    if (index < 0 || index >= int(all.size()))
-        return {};
-    return all[index];
-}
-
-bool LagraKod::SetConversionValue(int index, const QString& text) {
-    const auto found = GetConversionData(index);
-    if (!found)
-        return false;
-    AttributeState& s = state();
-    const ConversionItem& item = *found;
-    if (item.kind == ConversionItem::Style) {
-        const QByteArray style = Text::encode(text).left(5);
-        std::fill(s.pending.style.begin() + 2, s.pending.style.end(), quint8(0));
-        std::copy(style.begin(), style.end(), s.pending.style.begin() + 2);
-        return true;
-    }
-    if (item.kind != ConversionItem::Attribute || (item.field == 0 && item.length == 0))
-        return false;
-    if (item.field == 0) {
-        // The bytes as they stand: a key's leading blanks belong to it.
-        const int end = item.start - 1 + item.length;
-        if (s.pending.data.size() < end)
-            s.pending.data.resize(end, '\0');
-        s.pending.data.replace(item.start - 1, item.length, Text::encode(text).leftJustified(item.length, ' ', true));
-        return true;
-    }
-    const TRivAttriEditFData& field = s.fields[item.field - 1];
-    QString value = text;
-    if (const auto point = text.indexOf(u'.'); item.twoDecimals && point >= 0) {
-        // The decimals have fields of their own, of two bytes each, behind this one.
-        value = text.left(point);
-        const QByteArray decimals = Text::encode(text.sliced(point + 1));
-        for (int i = 0; i < 2 && i < decimals.size(); ++i) {
-            const int at = field.start + field.length + 1 + 2 * i; // from 1
-            if (at > dataLength)
-                break;
-            if (s.pending.data.size() < at)
-                s.pending.data.resize(at, '\0');
-            s.pending.data[at - 1] = decimals[i];
-        }
-    }
-    PutFieldValue(field, s.pending.data, value);
-    return true;
-}
-
-void LagraKod::ComposePendingData() {
-    AttributeState& s = state();
-    const AttributeDefinition* d = find(s.definition);
-    s.pending.data = QByteArray(d ? std::min(d->recordLength, dataLength) : 0, '\0');
-}
-
-void LagraKod::SetPendingPoint(Node point) {
-    state().pending.point = point;
-}
-
-void LagraKod::ApplyPendingAttributes(ObjectType type) {
-    const AttributeState& s = state();
-    const bool empty = std::all_of(s.pending.data.begin(), s.pending.data.end(), [](char c) { return c == '\0'; });
-    SetAttributeData(s.definition, type, empty ? QByteArray() : s.pending.data);
-    if (empty)
-        return;
-    SetAttributeStyle(type, s.pending.style);
-    SetAttributePoint(type, s.pending.point);
-}
-
-std::optional<LagraKod::ConversionValue> LagraKod::FirstConversionItem() {
-    state().nextItem = 0;
-    return NextConversionItem();
-}
-
-std::optional<LagraKod::ConversionValue> LagraKod::NextConversionItem() {
-    AttributeState& s = state();
-    if (s.nextItem >= s.items.size())
-        return {};
-    const ConversionItem& item = s.items[s.nextItem++];
-    const QByteArray& data = s.pending.data;
-    ConversionValue value{item, {}, item.type, 0};
-    if (item.kind == ConversionItem::Style) {
-        const auto& style = s.pending.style;
-        value.text = textOf(QByteArray(reinterpret_cast<const char*>(style.data()) + 2, 5));
-        value.type = 'S';
-        value.length = 5;
-    } else if (item.kind == ConversionItem::Attribute && item.field > 0) {
-        const TRivAttriEditFData& field = s.fields[item.field - 1];
-        value.text = FormatFieldValue(field, data);
-        value.type = field.type();
-        value.length = field.length;
-        if (item.twoDecimals) {
-            const int after = field.start + field.length;
-            const QByteArray decimals =
-                bytesAt(data, after + 1, 1).toByteArray() + bytesAt(data, after + 3, 1).toByteArray();
-            if (decimals.size() == 2 && !decimals.contains('\0') && decimals != "00")
-                value.text = value.text.trimmed() + u'.' + Text::decode(decimals);
-        }
-    } else if (item.kind == ConversionItem::Attribute && item.length > 0) {
-        value.text = Text::decodeField(bytesAt(data, item.start, item.length)); // a key's blanks belong to it
-        if (value.text.trimmed().isEmpty())
-            value.text.clear();
-        value.type = 's';
-        value.length = item.length;
-    }
-    if (value.text.isEmpty())
-        value.text = QStringLiteral(" ");
-    return value;
-}
-
-// ---- key walk ----
-
-int LagraKod::StartKeySearch(ObjectType type) {
-    AttributeState& s = state();
-    s.walk = {};
-    s.walk.type = type;
-    const AttributeDefinition* d = find(s.definition);
-    if (!d || int(type) >= Codes::types)
-        return -1;
-    for (int code = 0; code < Codes::of(type); ++code)
-        if (s.codes[int(type)][code] == s.definition || (s.database && type == ObjectType::Point))
-            walkObjects(type, code, s.walk, d->keyLength);
-    // Of the objects that share a key those with a shown label come first.
-    std::stable_sort(s.walk.entries.begin(), s.walk.entries.end(), [](const auto& a, const auto& b) {
-        return a.key != b.key ? a.key < b.key : (a.style[0] < 32 && b.style[0] >= 32);
-    });
-    return takeEntry();
-}
-
-int LagraKod::NextKey() {
-    KeyWalk& walk = state().walk;
-    const QByteArray key = CurrentKey();
-    while (walk.at < walk.entries.size() && walk.entries[walk.at].key == key)
-        ++walk.at;
-    return takeEntry();
-}
-
-int LagraKod::FindNextSameKey() {
-    KeyWalk& walk = state().walk;
-    if (walk.at + 1 >= walk.entries.size() || walk.entries[walk.at + 1].key != walk.entries[walk.at].key)
-        return -1;
-    ++walk.at;
-    return takeEntry();
-}
-
-int LagraKod::CountSameKey() {
-    const auto& entries = state().walk.entries; // equal keys stand side by side
-    const QByteArray key = CurrentKey();
-    int count = 0;
-    const auto before = [](const KeyWalk::Entry& entry, const QByteArray& k) { return entry.key < k; };
-    for (auto entry = std::lower_bound(entries.begin(), entries.end(), key, before);
-         !key.isEmpty() && entry != entries.end() && entry->key == key; ++entry) {
-        const Area* area = mapStore().areaSlots().find(entry->area);
-        count += area ? int(area->rings.size()) : 1;
-    }
-    return count;
-}
-
-QByteArray LagraKod::CurrentKey() {
-    const KeyWalk& walk = state().walk;
-    return walk.at < walk.entries.size() ? walk.entries[walk.at].key : QByteArray();
 }

@@ -40,48 +40,17 @@ struct TRivAttriShowFData {
 };
 
 struct AttributeDefinition {
-    int block = 0;      // number of its "#A" block in the file
-    int firstField = 0; // line of its first field
+    int block = 0; // number of its "#A" block in the file
+    std::vector<TRivAttriEditFData> fields;
+    QStringList conversions; // its "CONV" lines: how exchange files name and lay out the values
     int keyLength = 0, recordLength = 0;
     quint8 flags = 0, height = 25; // first two style bytes of new records
-    int fieldNumber = 0;           // the counter field, 0 none
+    int fieldNumber = 0;           // the counter field, from 1; 0 none
     bool trimZeros = false;
     // The next definition takes over while the byte at `position` compares so with `character`; position 0: never.
     int position = 0, comparison = 0; // 0 =, 1 <>, 2 <, 3 >
     quint8 character = 0;
     std::array<TRivAttriShowFData, 2> display; // the second is the label text
-};
-
-// One item of the conversion between outside values and the 64 bytes.
-struct ConversionItem {
-    // What the value is to the object. 14 to 16 have words in the file, and nobody uses them.
-    enum Kind {
-        Name = 0, // that the code is found by
-        SecondName = 1,
-        Code = 2,
-        Attribute = 3,
-        Style = 4,
-        X = 5, // metres of the grid
-        Y = 6,
-        OtherX = 7,
-        OtherY = 8,
-        Text = 9,
-        SecondText = 10,
-        Placement = 11,
-        Direction = 12,
-        Height = 13,
-        LineWidth = 14,
-        Number = 15, // of the object in its file
-        Constant = 16,
-        Outside = 17 // an attribute that only the other program's file has
-    };
-    QString target, source;
-    int kind = Name;
-    char type = 'S'; // S text, I integer, F real
-    int count = 1, number = 0;
-    int start = 0, length = 0; // bytes the item refers to, 0: none
-    int field = 0;             // or the field, 0: none
-    bool twoDecimals = false;
 };
 
 namespace LagraKod {
@@ -91,14 +60,12 @@ constexpr int dataLength = 64;
 // Definitions
 void LoadAttributeDefs(const QString& fileName); // nothing when it is the loaded one; a missing file leaves none
 void ReloadAttributeDefs(const QString& fileName);
-bool HasAttributeDefs(); // attributes are on and a file with lines is loaded
-// Builds the tables for a sheet ("0101", "*" for all); the letter says for which run (P, E, I, K, R or blank).
-void SetupAttributeCodes(char runLetter, const QString& sheet);
-bool AttributesOutdated(char runLetter);         // the tables were built for another run
+bool HasAttributeDefs();                         // attributes are on and a file with lines is loaded
+void SetupAttributeCodes(const QString& sheet);  // the definitions that count for it ("0101", "*": for all)
 int DefinitionOfCode(ObjectType type, int code); // -1 none
+int DefinitionOfBlock(int block);                // -1 none for this sheet
 const AttributeDefinition* Definition(int index);
-int CountDefFields(int definition);
-std::vector<TRivAttriEditFData> ReadDefFields(int definition, int* fieldNumber = nullptr);
+bool DefinitionsAreInData(); // the records' first bytes name them, not the objects' codes
 
 // The current object of a type. `definition` moves on to a sub-definition when the data ask for it.
 bool HasAttributes(ObjectType type);
@@ -136,33 +103,9 @@ QString FormatFieldValue(const TRivAttriEditFData& field, const QByteArray& data
 void PutFieldValue(const TRivAttriEditFData& field, QByteArray& data, const QString& text);
 QByteArray BuildAttributeData(int definition, const std::vector<TRivAttriEditFData>& fields);
 QString DisplayText(const AttributeDefinition& definition, int display, const QByteArray& data);
-
-// Conversion of imported and exported values. Values that are being gathered for an object are its pending data.
-bool LoadConversion(int block, int number);
-int AddDataConversions(int position, QStringList& lines); // takes the lines up to "DATA:"; gives how many items
-bool SetConversionFilter(const QString& text);            // "2=AB" or "1-4=ABCD"; "" for none; false when it is neither
-int ConversionIndex();                                    // the item that holds the code name, -1 none
-std::optional<ConversionItem> GetConversionData(int index);
-bool SetConversionValue(int index, const QString& text); // true when the item took the value
-void ComposePendingData();                               // begins anew
-void SetPendingPoint(Node point);
-void ApplyPendingAttributes(ObjectType type);
-
-struct ConversionValue {
-    ConversionItem item;
-    QString text; // a blank when there is no value
-    char type = 'S';
-    int length = 0;
-};
-std::optional<ConversionValue> FirstConversionItem();
-std::optional<ConversionValue> NextConversionItem();
-
-// The objects of the conversion's definition in the order of their keys. Each becomes the current object of its type
-// and its data the pending ones; the result is its code, -1 at the end.
-int StartKeySearch(ObjectType type); // the first object of the lowest key
-int NextKey();                       // the first object of the next key
-int FindNextSameKey();
-int CountSameKey(); // objects, for areas their rings
-QByteArray CurrentKey();
+QStringList PartsOf(const QString& line); // between ";", without the blanks round them
+// "5-16" as first byte (from 1) and length, kept inside the 64; nothing when it is no such thing.
+std::optional<std::pair<int, int>> ReadSpan(const QString& text);
+QByteArrayView BytesAt(const QByteArray& data, int start, int length); // from 1; what there is of them
 
 } // namespace LagraKod

@@ -35,7 +35,7 @@ QString OpenMap::setUp() {
     if (!DefFiler::LoadManerForMap())
         return QStringLiteral("Fel vid inläsning av manérfilen.");
     DefFiler::LoadAttributeDefsForMap();
-    LagraKod::SetupAttributeCodes('R', place_.sheet.isEmpty() ? QStringLiteral("*") : place_.sheet);
+    LagraKod::SetupAttributeCodes(place_.sheet.isEmpty() ? QStringLiteral("*") : place_.sheet);
     return readSheets();
 }
 

@@ -182,7 +182,7 @@ void CheckRun::work() {
         return;
     if (!prepareSelection())
         return;
-    LagraKod::SetupAttributeCodes('K', RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(settings_.sheets)));
+    LagraKod::SetupAttributeCodes(RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(settings_.sheets)));
     if (only && only->runMap)
         runMap(*only);
     else

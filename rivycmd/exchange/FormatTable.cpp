@@ -41,10 +41,8 @@ bool always(const ExportJob&) {
 
 // A table that says where a text is placed needs no moving.
 bool withoutAlignment(const ExportJob& job) {
-    for (int i = 0; const auto item = LagraKod::GetConversionData(i); ++i)
-        if (item->kind == ConversionItem::Placement)
-            return false;
-    return !job.columns.empty();
+    return !job.columns.empty() && std::none_of(job.columns.begin(), job.columns.end(),
+                                                [](const ExportColumn& column) { return column.isPlacement; });
 }
 
 // Without a record a text is a line of its place, angle, height and letters.

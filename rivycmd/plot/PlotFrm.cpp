@@ -247,7 +247,7 @@ void PlotRun::work() {
     writeParameters(window);
     const auto pages = PlotHant::PreparePages(window);
     PlotHant::PreparePlot();
-    LagraKod::SetupAttributeCodes('P', RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(para.sheets)));
+    LagraKod::SetupAttributeCodes(RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(para.sheets)));
     for (const PlotHant::Page& page : pages) {
         PlotHant::ComputeTransform(page.window, window);
         para.viaPlotLog ? PlotHant::PlotViaLog(page) : PlotHant::PlotFilms(page, allFilms);

@@ -131,9 +131,9 @@ private:
     // The outside symbol in the first field of the code's attributes, its layer in the second.
     static AttributeRecords attributesOf(TManerPen::Source source, int code) {
         const int definition = LagraKod::DefinitionOfCode(ObjectType::Line, code);
-        const auto fields = definition < 0 ? std::vector<TRivAttriEditFData>() : LagraKod::ReadDefFields(definition);
-        if (fields.empty())
+        if (definition < 0 || LagraKod::Definition(definition)->fields.empty())
             return {};
+        const auto& fields = LagraKod::Definition(definition)->fields;
         QByteArray data = LagraKod::BuildAttributeData(definition, fields);
         LagraKod::PutFieldValue(fields[0], data, QString::number(source.symbol));
         if (fields.size() > 1)
@@ -173,7 +173,7 @@ private:
 
 void BatcHant::SplitDashLines() {
     const MapState& map = RivData::map();
-    LagraKod::SetupAttributeCodes(' ', ProjUtil::SheetNumberText(map.row, map.column));
+    LagraKod::SetupAttributeCodes(ProjUtil::SheetNumberText(map.row, map.column));
     const DrawingScope drawing;
     const StateScope<LagraTxt::Buffer> text;
     const CursorScope cursors;

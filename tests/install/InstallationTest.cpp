@@ -31,7 +31,7 @@ protected:
         ASSERT_TRUE(DefFiler::LoadDefinitions());
         ASSERT_TRUE(DefFiler::LoadSheetIndex());
         ASSERT_TRUE(DefFiler::LoadAttributeDefsForMap());
-        LagraKod::SetupAttributeCodes(' ', QStringLiteral("*"));
+        LagraKod::SetupAttributeCodes(QStringLiteral("*"));
     }
     void TearDown() override { EXPECT_EQ(said_.said(), QStringList()); }
 

@@ -215,8 +215,9 @@ void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
     data_ = object_ ? LagraKod::GetAttributeData(definition, type) : QByteArray();
     if (definition != definition_) {
         definition_ = definition;
-        counter_ = 0;
-        fields_ = definition < 0 ? std::vector<TRivAttriEditFData>() : LagraKod::ReadDefFields(definition, &counter_);
+        const AttributeDefinition* fields = LagraKod::Definition(definition);
+        counter_ = fields ? fields->fieldNumber : 0;
+        fields_ = fields ? fields->fields : std::vector<TRivAttriEditFData>();
     }
     const bool labelled =
         type == ObjectType::Area && definition_ >= 0 && LagraKod::GetDefaultStyle(definition_)[0] != 0;

@@ -428,7 +428,7 @@ namespace {
 
 // Into the fields in their order; an empty value leaves its field, two quotes empty it.
 QByteArray withValues(QByteArray data, int definition, const QString& values) {
-    const auto fields = LagraKod::ReadDefFields(definition);
+    const auto& fields = LagraKod::Definition(definition)->fields;
     const QStringList tokens = values.split(u',');
     for (qsizetype i = 0; i < std::min(tokens.size(), qsizetype(fields.size())); ++i)
         if (!tokens[i].isEmpty())
@@ -450,7 +450,7 @@ void CheckFunctions::setAttributes(CheckSheet& sheet) {
             return;
         QByteArray data = LagraKod::GetAttributeData(definition, type);
         if (data.isEmpty())
-            data = LagraKod::BuildAttributeData(definition, LagraKod::ReadDefFields(definition));
+            data = LagraKod::BuildAttributeData(definition, LagraKod::Definition(definition)->fields);
         LagraKod::SetAttributeData(definition, type, withValues(data, definition, para.values));
         ++sheet.count(type, code).count;
     };

@@ -6,28 +6,17 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
-AttributeLines::AttributeLines(const ExportJob& job, const QString& sheet) : job_(job) {
-    LagraKod::SetupAttributeCodes('E', sheet);
-    if (!LagraKod::LoadConversion(job.output.table, job.output.conversion))
-        throw ExchangeError(QStringLiteral("Fel på attribut initialiseringen"));
-    if (!LagraKod::SetConversionFilter(job.output.filter))
-        throw ExchangeError(QStringLiteral("Fel på attribut filtrerings strängen"));
-    for (int i = 0; fileItem_ < 0; ++i) {
-        const auto item = LagraKod::GetConversionData(i);
-        if (!item)
-            break;
-        if (item->kind == ConversionItem::Outside)
-            loadFile(item->source, i);
-    }
-    for (int i = 0;; ++i) {
-        const auto item = LagraKod::GetConversionData(i);
-        if (!item)
-            break;
-        if (i != fileItem_)
-            columns_.push_back({item->target, item->type, item->count, item->number, item->kind == ConversionItem::Name,
-                                item->kind == ConversionItem::Number});
-    }
-    LagraKod::ComposePendingData();
+AttributeLines::AttributeLines(const ExportJob& job, const AttributeDefinition& definition)
+    : job_(job), conversion_(definition, job.output.conversion), keyLength_(definition.keyLength) {
+    const auto& items = conversion_.items();
+    const auto outside = std::find_if(items.begin(), items.end(),
+                                      [](const ConversionItem& item) { return item.kind == ConversionItem::Outside; });
+    if (outside != items.end())
+        loadFile(outside->source, int(outside - items.begin()));
+    for (int i = 0; i < int(items.size()); ++i)
+        if (const ConversionItem& item = items[std::size_t(i)]; i != fileItem_)
+            columns_.push_back({item.target, item.type, item.count, item.number, item.kind == ConversionItem::Name,
+                                item.kind == ConversionItem::Number, item.kind == ConversionItem::Placement});
 }
 
 void AttributeLines::loadFile(const QString& name, int item) {
@@ -38,42 +27,35 @@ void AttributeLines::loadFile(const QString& name, int item) {
         throw ExchangeError(QStringLiteral("Attribut fil saknas: ") + path);
     fileItem_ = item;
     fileLines_ = file.lines;
-    LagraKod::AddDataConversions(item + 1, fileLines_);
+    conversion_.addOutside(item + 1, fileLines_);
+    for (qsizetype i = fileLines_.size(); i-- > 0;) // the first line of a key counts
+        if (const QByteArray line = Text::encode(fileLines_[i]); line.size() > keyLength_)
+            byKey_.insert(line.left(keyLength_), i);
 }
 
 // Of the line that begins with the record's key; what follows it is one character and the fields.
-QStringList AttributeLines::fileFields() const {
-    const QByteArray key = LagraKod::CurrentKey();
-    if (fileItem_ < 0 || key.isEmpty())
-        return {};
-    if (keyLength_ != key.size()) {
-        keyLength_ = key.size();
-        byKey_.clear();
-        for (qsizetype i = fileLines_.size(); i-- > 0;) // the first line of a key counts
-            if (const QByteArray line = Text::encode(fileLines_[i]); line.size() > keyLength_)
-                byKey_.insert(line.left(keyLength_), i);
-    }
-    const auto found = byKey_.constFind(key);
+QStringList AttributeLines::fileFields(const TAttriRec* record) const {
+    const auto found = record ? byKey_.constFind(record->bytes().first(keyLength_).toByteArray()) : byKey_.cend();
     return found == byKey_.cend() ? QStringList() : fileLines_[*found].mid(keyLength_ + 1).split(u'\t');
 }
 
-void AttributeLines::fill(ExchangeObject& object) {
+void AttributeLines::fill(ExchangeObject& object, const TAttriRec* record) {
     object.attributes.clear();
-    const QStringList fields = fileFields();
-    int index = 0, field = 0;
-    for (auto item = LagraKod::FirstConversionItem(); item; item = LagraKod::NextConversionItem())
-        if (index++ != fileItem_) {
-            QString text = value(*item, object, fields, field);
-            if (text == QLatin1String(" "))
-                text.clear();
-            object.attributes += text;
-        }
+    const QStringList fields = fileFields(record);
+    qsizetype field = 0;
+    for (int i = 0; i < int(conversion_.items().size()); ++i) {
+        const ConversionItem& item = conversion_.items()[std::size_t(i)];
+        if (i == fileItem_)
+            continue;
+        if (item.kind == ConversionItem::Outside && field < fields.size())
+            object.attributes += fields[field++];
+        else
+            object.attributes += value(item, object, record);
+    }
     ++number_;
 }
 
-QString AttributeLines::value(const LagraKod::ConversionValue& found, const ExchangeObject& object,
-                              const QStringList& fields, int& field) const {
-    const ConversionItem& item = found.item;
+QString AttributeLines::value(const ConversionItem& item, const ExchangeObject& object, const TAttriRec* record) const {
     const auto real = [&](double value) { return Numbers::formatFixed(value, item.number); };
     const auto alternative = [&](bool east) {
         if (!job_.alternative || job_.extent.east <= job_.extent.west)
@@ -121,10 +103,9 @@ QString AttributeLines::value(const LagraKod::ConversionValue& found, const Exch
     case ConversionItem::Constant:
         return item.source;
     case ConversionItem::Outside:
-        return field < fields.size() ? fields[field++] : item.source;
+        return item.source;
     default: {
-        // All bytes together are the key that others find the object by: its blanks count.
-        QString text = item.field == 0 ? found.text : found.text.trimmed();
+        QString text = conversion_.value(item, record);
         return item.type == 'F' ? text.replace(u',', u'.') : text;
     }
     }

@@ -4,8 +4,6 @@
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
-#include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
@@ -13,6 +11,7 @@
 #include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/exchange/export/AttributeLines.h"
 #include "rivycmd/exchange/export/ObjectsOut.h"
+#include "rivycmd/exchange/export/RecordOrder.h"
 
 namespace {
 
@@ -31,10 +30,10 @@ public:
             page_.add(QStringLiteral("Skapas ej (tom): ") + fileName({}));
             return;
         }
+        if (job_.output.conversion >= 0 || job_.output.attributes != TUtkorPara::Plain)
+            findDefinition(); // without a conversion records still group the objects
         if (job_.output.conversion >= 0)
-            attributes_.emplace(job_, sheetNumber());
-        else if (job_.output.attributes != TUtkorPara::Plain)
-            prepareRecords();
+            attributes_.emplace(job_, *LagraKod::Definition(definition_));
         job_.columns = attributes_ ? attributes_->columns() : std::vector<ExportColumn>();
         job_.keptNames = names(true);
         clip();
@@ -89,11 +88,12 @@ private:
                                                  : RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(sheets));
     }
 
-    // Without a conversion records still group the objects.
-    void prepareRecords() const {
-        LagraKod::SetupAttributeCodes('E', sheetNumber());
-        if (!LagraKod::LoadConversion(job_.output.table, -1) || !LagraKod::SetConversionFilter(job_.output.filter))
+    void findDefinition() {
+        LagraKod::SetupAttributeCodes(sheetNumber());
+        definition_ = LagraKod::DefinitionOfBlock(job_.output.table);
+        if (definition_ < 0)
             throw ExchangeError(QStringLiteral("Fel på attribut initialiseringen"));
+        filter_.emplace(*LagraKod::Definition(definition_), job_.output.filter);
     }
 
     void clip() {
@@ -188,7 +188,7 @@ private:
             object.second = entry.second;
         }
         if (attributes_)
-            attributes_->fill(object);
+            attributes_->fill(object, record_);
         writer_->write(object);
     }
 
@@ -210,11 +210,8 @@ private:
             } else if (job_.output.attributes != TUtkorPara::Without && !placeNames_) {
                 sayCode(type, code);
             }
-            if (job_.output.attributes != TUtkorPara::With) {
-                if (attributes_)
-                    LagraKod::ComposePendingData();
+            if (job_.output.attributes != TUtkorPara::With)
                 objectsOf(type, code);
-            }
             if (perCode)
                 close();
         }
@@ -271,39 +268,38 @@ private:
 
     // By attribute record: lines and areas of one record and code are one object.
     void records(ObjectType type, int only) {
-        for (int code = LagraKod::StartKeySearch(type); code >= 0; code = LagraKod::NextKey()) {
-            std::vector<const Line*> lines;
-            std::vector<const Area*> areas;
-            int group = code;
-            const auto give = [&] {
-                if (!lines.empty())
-                    out_.lines(group, lines);
-                if (!areas.empty())
-                    out_.areas(group, areas);
-                lines.clear();
-                areas.clear();
-            };
-            for (int one = code; one >= 0; one = LagraKod::FindNextSameKey()) {
-                if (only >= 0 && one != only)
-                    continue;
-                if (!exported(type, one)) {
-                    ++deselected_;
-                    continue;
-                }
-                if (one != group)
-                    give();
-                group = one;
-                if (type == ObjectType::Line)
-                    lines.push_back(Lagra::CurrentLine());
-                else if (type == ObjectType::Area)
-                    areas.push_back(Lagra::CurrentArea());
-                else if (type == ObjectType::Point)
-                    out_.point(one, *LagraPun::CurrentPoint());
-                else
-                    out_.text(type, one, *LagraTxt::CurrentGroup());
+        std::vector<const Line*> lines;
+        std::vector<const Area*> areas;
+        const KeyedObject* last = nullptr;
+        const auto give = [&] {
+            if (!lines.empty())
+                out_.lines(last->code, std::exchange(lines, {}));
+            if (!areas.empty())
+                out_.areas(last->code, std::exchange(areas, {}));
+        };
+        const std::vector<KeyedObject> all = objectsByKey(type, definition_, *filter_);
+        for (const KeyedObject& one : all) {
+            if (only >= 0 && one.code != only)
+                continue;
+            if (!exported(type, one.code)) {
+                ++deselected_;
+                continue;
             }
-            give();
+            if (last && (last->key != one.key || last->code != one.code))
+                give();
+            last = &one;
+            record_ = one.record;
+            if (const auto* line = std::get_if<const Line*>(&one.object))
+                lines.push_back(*line);
+            else if (const auto* area = std::get_if<const Area*>(&one.object))
+                areas.push_back(*area);
+            else if (const auto* point = std::get_if<const PointObject*>(&one.object))
+                out_.point(one.code, **point);
+            else
+                out_.text(type, one.code, *std::get<const TextGroup*>(one.object));
         }
+        give();
+        record_ = nullptr;
     }
 
     ExportJob& job_;
@@ -313,7 +309,10 @@ private:
     RunReport& page_;
     ObjectsOut out_;
     LongRun run_;
+    int definition_ = -1; // of the records that go out
+    std::optional<RecordFilter> filter_;
     std::optional<AttributeLines> attributes_;
+    const TAttriRec* record_ = nullptr; // of the object that is going out
     std::unique_ptr<MapWriter> writer_;
     QStringList paths_;
     int deselected_ = 0;

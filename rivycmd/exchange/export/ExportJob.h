@@ -38,8 +38,9 @@ struct ExportColumn {
     QString name;
     char type = 'S'; // S text, I integer, F real
     int width = 0, decimals = 0;
-    bool isName = false;   // of the object's code: the format fills it in
-    bool isNumber = false; // the running number; formats that write an object as several records count these
+    bool isName = false;      // of the object's code: the format fills it in
+    bool isNumber = false;    // the running number; formats that write an object as several records count these
+    bool isPlacement = false; // of a text
 };
 
 struct ExportJob {

@@ -251,9 +251,15 @@ void ImportRun::readInput(bool store, bool withReport) {
         return;
     }
     sink_->beginInputs();
+    job_.conversion.reset();
     if (job_.input.attributes) {
-        LagraKod::SetupAttributeCodes('I', sheet);
-        if (!LagraKod::LoadConversion(job_.input.table, job_.input.conversion))
+        LagraKod::SetupAttributeCodes(sheet);
+        try {
+            if (const auto* table = LagraKod::Definition(LagraKod::DefinitionOfBlock(job_.input.table)))
+                job_.conversion.emplace(*table, job_.input.conversion);
+        } catch (const ExchangeError&) { // the other files may have theirs
+        }
+        if (!job_.conversion)
             return ReportError(QStringLiteral("Fel på attribut initialiseringen"));
     }
     const qint64 before = sink_->stored();

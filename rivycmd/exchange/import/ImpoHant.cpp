@@ -86,9 +86,9 @@ void ImpoHant::fieldNames(const QStringList& names, const QString& where) {
 }
 
 bool ImpoHant::checkField(int index, const QString& name, int length) {
-    const auto item = job_.input.attributes ? LagraKod::GetConversionData(index) : std::nullopt;
-    if (!item)
+    if (!job_.conversion || index >= int(job_.conversion->items().size()))
         return false;
+    const ConversionItem* item = &job_.conversion->items()[std::size_t(index)];
     if (item->kind == ConversionItem::Code) {
         if (name.compare(u"RIVYKOD", Qt::CaseInsensitive) != 0) {
             codeFieldValid_ = false;
@@ -140,10 +140,10 @@ Nodes ImpoHant::nodesOf(const ExchangeObject::Part& part) const {
 // ---- records and codes ----
 
 ImpoHant::Values ImpoHant::recordOf(const ExchangeObject& object) {
-    recordPending_ = false;
+    record_.reset();
     if (object.attributes.isEmpty())
         return {};
-    return job_.input.attributes ? convertedRecord(object.attributes) : ownRecord(object.attributes);
+    return job_.conversion ? convertedRecord(object.attributes) : ownRecord(object.attributes);
 }
 
 ImpoHant::Values ImpoHant::ownRecord(const QStringList& fields) const {
@@ -163,22 +163,16 @@ ImpoHant::Values ImpoHant::ownRecord(const QStringList& fields) const {
     return values;
 }
 
-// What the conversion takes for the object's own attributes stays there until the object is stored.
 ImpoHant::Values ImpoHant::convertedRecord(const QStringList& fields) {
-    LagraKod::ComposePendingData();
-    recordPending_ = true;
+    record_ = job_.conversion->record(fields);
     Values values;
-    const int codeField = LagraKod::ConversionIndex();
+    const int codeField = job_.conversion->nameItem();
     values.name = codeField < 0 ? CodeTable::noCode : fields.value(codeField).trimmed();
     std::optional<double> east, north;
-    for (int i = 0; i < fields.size(); ++i) {
-        if (LagraKod::SetConversionValue(i, fields[i]))
-            continue;
-        const auto item = LagraKod::GetConversionData(i);
-        if (!item)
-            continue;
+    const auto& items = job_.conversion->items();
+    for (qsizetype i = 0; i < std::min(fields.size(), qsizetype(items.size())); ++i) {
         const QString text = fields[i].trimmed();
-        switch (item->kind) {
+        switch (items[std::size_t(i)].kind) {
         case ConversionItem::SecondName:
             values.second = text;
             break;
@@ -301,10 +295,11 @@ void ImpoHant::take(ExchangeObject object) {
 }
 
 void ImpoHant::applyRecord(ObjectType type, Node at) {
-    if (!recordPending_)
+    if (!record_)
         return;
-    LagraKod::SetPendingPoint(at);
-    LagraKod::ApplyPendingAttributes(type);
+    LagraKod::SetAttributeData(-1, type, record_->bytes().toByteArray());
+    LagraKod::SetAttributeStyle(type, record_->style);
+    LagraKod::SetAttributePoint(type, at);
 }
 
 // What leaves the rectangle ends on its edge, and begins there again.
@@ -405,7 +400,7 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
             LagraKod::SetAreaAttributeData(object.key);
             LagraKod::SetAreaAttributeStyle(shown, RivData::ToInternalInt(object.label));
         }
-        if (!recordPending_)
+        if (!record_)
             return;
         std::optional<Node> anchor;
         if (values.at)

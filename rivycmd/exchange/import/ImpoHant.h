@@ -75,11 +75,11 @@ private:
     RivData::WorldRect rectangle_, limits_; // limits_: what rounds onto the rectangle's edge lies on it
     Measures file_, all_;
     std::optional<RivMath::ProjectionPair> convert_;
+    std::optional<TAttriRec> record_; // of the object that is being stored
     QString stem_;
     std::map<int, std::vector<Nodes>> gaps_; // by line code, until the lines that they join have been read
     std::array<int, 6> fieldNumbers_{1};     // from 1; 0: none
     qint64 stored_ = 0;
     int transferCode_ = -1; // of lines that no map file keeps
-    bool store_ = false, adopt_ = false, codeFieldValid_ = true, recordPending_ = false, missingCode_ = false,
-         toldOfTransfer_ = false;
+    bool store_ = false, adopt_ = false, codeFieldValid_ = true, missingCode_ = false, toldOfTransfer_ = false;
 };

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "maplib/definitions/Extent.h"
+#include "rivycmd/exchange/AttributeConversion.h"
 #include "rivycmd/exchange/MapFormat.h"
 
 // One IMPORT value: "0101; P L Y A0,1; Vägar.shp".
@@ -62,7 +63,8 @@ struct ImportJob {
 
     // ---- the file that is being read ----
     TInkorPara input;
-    double unitMm = 0.03, unitGround = 0.45; // a map unit
+    std::optional<AttributeConversion> conversion; // of its columns
+    double unitMm = 0.03, unitGround = 0.45;       // a map unit
 };
 
 // The points of an arc from one place to another, as close as the map shows them; the first and the last one included.

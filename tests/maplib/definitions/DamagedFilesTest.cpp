@@ -65,7 +65,7 @@ TEST_F(DamagedFiles, AreReadWithinTheirBoundsAndTheWholeFileIsReadAgain) {
     };
     const auto attributes = [path = setting("Ia", "P SKOG")] {
         LagraKod::ReloadAttributeDefs(path);
-        LagraKod::SetupAttributeCodes('P', QStringLiteral("*"));
+        LagraKod::SetupAttributeCodes(QStringLiteral("*"));
         return LagraKod::HasAttributeDefs();
     };
     const auto map = [] {

@@ -19,7 +19,7 @@ protected:
         ASSERT_TRUE(Text::writeLines(path, lines));
         RivData::map().program.attributes = true;
         LagraKod::ReloadAttributeDefs(path);
-        LagraKod::SetupAttributeCodes(' ', sheet);
+        LagraKod::SetupAttributeCodes(sheet);
     }
     // Stands with parcel, number and area; the number is the label.
     static QStringList stands() {
@@ -32,18 +32,14 @@ protected:
                 QStringLiteral("%s %.2f;2;3"),
                 QStringLiteral("ATTRI1:Skifte;1-4;4s;;1"),
                 QStringLiteral("ATTRI2:Nummer;5-10;-6s;;7"),
-                QStringLiteral("ATTRI3:Areal;11-18;f;;2,5;S"),
-                QStringLiteral("CONV1F:Namn;Detalj;;S;9;0"),
-                QStringLiteral("CONV1F:Nr;Attribut;D2;S;6;0"),
-                QStringLiteral("CONV1F:Yta;Attribut;3;F;8;2"),
-                QStringLiteral("CONV2F:Annat;X;;F;8;2")};
+                QStringLiteral("ATTRI3:Areal;11-18;f;;2,5;S")};
     }
     static void area(int code, int parcel, const char* number, int flags = 2) {
         Lagra::SelectCode(Lagra::Areas, code);
         Lagra::NewArea({0, 0});
         Lagra::AddNode({10, 0});
         Lagra::AddNode({0, 0});
-        auto fields = LagraKod::ReadDefFields(0);
+        auto fields = LagraKod::Definition(0)->fields;
         fields[0].value = QString::number(parcel);
         fields[1].value = QString::fromLatin1(number);
         LagraKod::SetAttributeData(0, ObjectType::Area, LagraKod::BuildAttributeData(0, fields));
@@ -67,10 +63,8 @@ TEST_F(Attributes, FieldsLieWhereTheirDefinitionSays) {
     EXPECT_EQ(d.recordLength, 18);
     EXPECT_EQ(d.flags, 6);
     EXPECT_EQ(d.height, 25);
-    int counter = 0;
-    const auto fields = LagraKod::ReadDefFields(0, &counter);
-    EXPECT_EQ(counter, 3);
-    EXPECT_FALSE(fields[2].editable);
+    EXPECT_EQ(d.fieldNumber, 3);
+    EXPECT_FALSE(d.fields[2].editable);
 
     area(5, 3, "17");
     int definition = 0;
@@ -145,8 +139,8 @@ TEST_F(Attributes, BlocksCountBySheetAndTheFirstKeepsACode) {
     EXPECT_EQ(LagraKod::DefinitionOfCode(ObjectType::Line, 2), 0);
     EXPECT_EQ(LagraKod::DefinitionOfCode(ObjectType::Line, 3), 1);
     EXPECT_EQ(LagraKod::Definition(0)->block, 1);
-    EXPECT_TRUE(LagraKod::LoadConversion(2, 0));
-    EXPECT_FALSE(LagraKod::LoadConversion(0, 0)); // not for this sheet
+    EXPECT_EQ(LagraKod::DefinitionOfBlock(2), 1);
+    EXPECT_EQ(LagraKod::DefinitionOfBlock(0), -1); // not for this sheet
 
     lines[13] = QStringLiteral("ATTRI1:A;61-65;4s;;"); // beyond the 64 bytes
     load(lines);
@@ -170,59 +164,4 @@ TEST_F(Attributes, DataMayAskForTheNextDefinition) {
     EXPECT_EQ(LagraKod::AttributeText(ObjectType::Line, 1), QStringLiteral("XY A"));
     LagraKod::SetAttributeData(0, ObjectType::Line, "AY  ");
     EXPECT_EQ(LagraKod::AttributeText(ObjectType::Line, 1), QStringLiteral("AY B"));
-}
-
-TEST_F(Attributes, ObjectsAreWalkedByKeyAndNoneIsLost) {
-    load(stands());
-    area(5, 2, "1");
-    area(9, 1, "2", 34); // its label is hidden
-    area(6, 1, "2");
-    area(5, 1, "1");
-    ASSERT_TRUE(LagraKod::LoadConversion(0, 1));
-    const auto walk = [] {
-        QStringList seen;
-        for (int code = LagraKod::StartKeySearch(ObjectType::Area); code >= 0; code = LagraKod::NextKey()) {
-            seen += QStringLiteral("%1x%2").arg(code).arg(LagraKod::CountSameKey());
-            while ((code = LagraKod::FindNextSameKey()) >= 0)
-                seen += QStringLiteral("+%1").arg(code);
-        }
-        return seen.join(u' ');
-    };
-    EXPECT_EQ(walk(), QStringLiteral("5x1 6x2 +9 5x1"));
-    EXPECT_TRUE(LagraKod::SetConversionFilter(QStringLiteral("2=2")));
-    EXPECT_EQ(walk(), QStringLiteral("6x2 +9"));
-    EXPECT_TRUE(LagraKod::SetConversionFilter(QStringLiteral("1-4=   2")));
-    EXPECT_EQ(walk(), QStringLiteral("5x1"));
-    EXPECT_FALSE(LagraKod::SetConversionFilter(QStringLiteral("1-4=2")));
-    EXPECT_FALSE(LagraKod::SetConversionFilter(QStringLiteral("9=2")));
-}
-
-TEST_F(Attributes, ImportedValuesBecomeAttributesAndComeOutAgain) {
-    load(stands());
-    ASSERT_TRUE(LagraKod::LoadConversion(0, 1));
-    EXPECT_EQ(LagraKod::ConversionIndex(), 1); // "D2" holds the code's name
-    EXPECT_FALSE(LagraKod::GetConversionData(3));
-    LagraKod::ComposePendingData();
-    EXPECT_FALSE(LagraKod::SetConversionValue(0, QStringLiteral("namn"))); // not for the 64 bytes
-    EXPECT_TRUE(LagraKod::SetConversionValue(1, QStringLiteral("42")));
-    EXPECT_TRUE(LagraKod::SetConversionValue(2, QStringLiteral("7.25")));
-    Lagra::SelectCode(Lagra::Areas, 5);
-    Lagra::NewArea({0, 0});
-    Lagra::AddNode({10, 0});
-    LagraKod::SetPendingPoint({4, 5});
-    LagraKod::ApplyPendingAttributes(ObjectType::Area);
-    EXPECT_EQ(LagraKod::AttributeText(ObjectType::Area, 5), QStringLiteral("42 7.25"));
-    EXPECT_EQ(LagraKod::GetAttributePoint(ObjectType::Area), (Node{4, 5}));
-    EXPECT_EQ(LagraKod::GetAttributeStyle(ObjectType::Area)[1], 25);
-
-    QStringList file{QStringLiteral("Volym;0;F;5;0"), QStringLiteral("DATA:"), QStringLiteral("key=1")};
-    EXPECT_EQ(LagraKod::AddDataConversions(1, file), 1);
-    EXPECT_EQ(file.size(), 1);
-    EXPECT_EQ(LagraKod::ConversionIndex(), 2); // moved along
-    ASSERT_GE(LagraKod::StartKeySearch(ObjectType::Area), 0);
-    QStringList values;
-    for (auto value = LagraKod::FirstConversionItem(); value; value = LagraKod::NextConversionItem())
-        values += value->item.target + u'=' + value->text.trimmed();
-    EXPECT_EQ(values, (QStringList{QStringLiteral("Namn="), QStringLiteral("Volym="), QStringLiteral("Nr=42"),
-                                   QStringLiteral("Yta=7.250000")}));
 }

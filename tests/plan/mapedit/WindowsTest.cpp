@@ -274,7 +274,7 @@ TEST_F(DrawingWindow, attributesGoOnToEveryNewArea) {
         path, {"Nummer", "#A", "*", "Y42", "JF--2,5;1;1;J;", "%s;1", "%s;1", "ATTRI1:Nummer;1-4;-4s;>LL99;A9"}));
     RivData::map().program.attributes = true;
     LagraKod::ReloadAttributeDefs(path);
-    LagraKod::SetupAttributeCodes(' ', "*");
+    LagraKod::SetupAttributeCodes("*");
 
     TFormRitaVerktyg window;
     ASSERT_TRUE(window.ExecuteCommand("#RITYT", 42));
