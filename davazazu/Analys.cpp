@@ -7,9 +7,11 @@
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/Application.h"
+#include "platform/widgets/FormState.h"
 #include "platform/widgets/Icons.h"
 #include "platform/widgets/WindowHost.h"
 
+#include <QCloseEvent>
 #include <QColorDialog>
 #include <QMouseEvent>
 #include <QRegularExpression>
@@ -29,16 +31,16 @@ constexpr Shown labels[] = {{"ID", "Id", ""},
                             {"OPTION", "Option", ""},
                             {"LABEL1", "Etikett", ""},
                             {"LABEL2", "Etikett 2", ""},
-                            {"AREALHA", "Areal Ha", "####"},
-                            {"AREALPROC", "Areal %", "####"},
-                            {"BONITET", "Bonitet", "###.#"},
-                            {"INCREMENTM3", "Tillväxt", "###.#"},
-                            {"VOLUMEHA", "Volym / Ha", "########"},
-                            {"VOLUMEM3", "Volym", "########"},
-                            {"DIAMETER", "Diameter", "###.#"},
-                            {"HIGHT", "Höjd", "###.#"},
-                            {"BASALAREA", "Grundyta", "###.#"},
-                            {"STEM", "Stammar", "#####"},
+                            {"AREALHA", "Areal Ha", ",0"},
+                            {"AREALPROC", "Areal %", ",0"},
+                            {"BONITET", "Bonitet", ",0.0"},
+                            {"INCREMENTM3", "Tillväxt", ",0.0"},
+                            {"VOLUMEHA", "Volym / Ha", ",0"},
+                            {"VOLUMEM3", "Volym", ",0"},
+                            {"DIAMETER", "Diameter", ",0.0"},
+                            {"HIGHT", "Höjd", ",0.0"},
+                            {"BASALAREA", "Grundyta", ",0.0"},
+                            {"STEM", "Stammar", ",0"},
                             {"CUTTINGM3HA", "Avverkning m3sk/ha", ""},
                             {"CUTM3", "Avverkning m3sk", ""},
                             {"NETM3HA", "Netto m3/ha", ""},
@@ -55,9 +57,9 @@ constexpr Shown labels[] = {{"ID", "Id", ""},
                             {"INCREMENTM3HA", "Tillväxt m3sk/ha", ""},
                             {"NUMBEROFSTAND", "Antal bestånd", ""},
                             {"COLOR", "Färg", ""},
-                            {"STEMHA", "Stammat/ha", "###"},
-                            {"MEDELAGE", "Medelålder", "###"},
-                            {"OMLOPPSTID", "Omloppstid", "####"}};
+                            {"STEMHA", "Stammat/ha", ",0"},
+                            {"MEDELAGE", "Medelålder", ",0"},
+                            {"OMLOPPSTID", "Omloppstid", ",0"}};
 
 const QStringList columns{"TYPE",     "GROUP",    "LABEL1",     "AREALHA",  "AREALPROC",    "VOLUMEHA",
                           "VOLUMEM3", "Medelbon", "Tillvaxt",   "DIAMETER", "HIGHT",        "BASALAREA",
@@ -125,7 +127,13 @@ TForm1::TForm1() : results_(Resultat::definition()) {
     connect(ui_.ButtonAvsluta, &QPushButton::clicked, this, &QWidget::close);
     connect(ui_.DBChart1, &Chart::seriesClicked, this, &TForm1::chooseColour);
     resize(1000, 640);
+    RestoreFormPos(this);
     readProperty();
+}
+
+void TForm1::closeEvent(QCloseEvent* event) {
+    SaveFormPos(this);
+    event->accept();
 }
 
 void TForm1::defineFields() {
@@ -143,7 +151,7 @@ void TForm1::defineFields() {
         field.setDisplayLabel(QString::fromUtf8(shown.label));
         field.setDisplayFormat(QString::fromLatin1(shown.format));
     }
-    const QString one = QStringLiteral("###.#");
+    const QString one = QStringLiteral(",0.0");
     results_.addCalculatedField("Medelbon", FieldType::Float, "Medelbon", 1, perHectare(&Resultat::BONITET))
         .setDisplayFormat(one);
     results_.addCalculatedField("Tillvaxt", FieldType::Float, "Tillvaxt", 1, perHectare(&Resultat::INCREMENTM3))

@@ -29,6 +29,7 @@ private:
     void showChart(const QStringList& labels, const std::vector<double>& first, const std::vector<double>& second,
                    const QStringList& upperAges);
     bool eventFilter(QObject* object, QEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
 
     Table results_; // RESULTAT, with two calculated fields
     Rotations rotations_;

@@ -4,6 +4,7 @@
 #include "plan/data/PropertyCommands.h"
 #include "plan/data/Version.h"
 #include "platform/base/Messages.h"
+#include "platform/widgets/MdiWindows.h"
 #include "platform/widgets/TableNavigator.h"
 
 #include <QMdiArea>
@@ -13,9 +14,8 @@ static QMdiArea* area() {
 }
 
 static void go(bool last) {
-    TableNavigator* navigator = MainForm()->DBNavigator;
-    if (navigator->isVisibleTo(MainForm()))
-        navigator->press(last ? TableNavigator::Last : TableNavigator::First);
+    if (MainForm()->mayMove())
+        MainForm()->DBNavigator->press(last ? TableNavigator::Last : TableNavigator::First);
 }
 
 void add_data_commands() {
@@ -104,7 +104,7 @@ void add_data_commands() {
          .menu = window,
          .text = "&Överlappande",
          .order = 10,
-         .run = [] { area()->cascadeSubWindows(); },
+         .run = [] { MainForm()->windows().cascade(); },
          .enabled = anyWindow});
     add({.name = "MenuSidaVidSida",
          .menu = window,

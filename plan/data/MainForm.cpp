@@ -23,6 +23,7 @@
 #include <QMenuBar>
 #include <QProcess>
 #include <QPushButton>
+#include <QScreen>
 #include <QStatusBar>
 #include <QTimer>
 #include <QToolBar>
@@ -103,8 +104,7 @@ void TMainForm::FormCreate() {
     SpeedButtonAngra->setToolTip(QStringLiteral("Ångra ändringarna i beståndet"));
     SpeedButtonAngra->setEnabled(false);
     connect(SpeedButtonAngra, &QToolButton::clicked, this, [this] {
-        if (Table* table = DBNavigator->table(); table && table->isEditing())
-            table->cancel();
+        guarded(QStringLiteral("SpeedButtonAngra"), [&] { mainHooks().undoStand(); });
         Q_EMIT navigated();
     });
 
@@ -124,7 +124,10 @@ void TMainForm::FormCreate() {
     }
     buildMenus();
     showStartPanel();
-    resize(1180, 800);
+    // At first as high as the screen, so that the stands' table has room below the form, and at its edge, so that the
+    // map has room beside it.
+    const QRect free = screen()->availableGeometry();
+    setGeometry(QRect(free.topLeft(), QSize(1180, std::clamp(free.height(), 800, 1100))));
     RestoreFormPos(this);
     MainCommands::onRefresh([this] { refreshCommands(); });
     MainCommands::setPropertyIsOpen([this] { return DBNavigator->table() && DBNavigator->table()->isOpen(); });
@@ -287,7 +290,8 @@ void TMainForm::showStartPanel() {
         return;
     startPanel_ = new QFrame(area_);
     startPanel_->setObjectName(QStringLiteral("PanelStart"));
-    startPanel_->setStyleSheet(QStringLiteral("#PanelStart { background: white; border: 1px solid #b9c4b6; }"));
+    startPanel_->setStyleSheet(
+        QStringLiteral("#PanelStart { background: palette(base); border: 1px solid palette(mid); }"));
     auto* column = new QVBoxLayout(startPanel_);
     column->setContentsMargins(32, 24, 32, 24);
     column->setSpacing(6);
@@ -412,12 +416,19 @@ bool TMainForm::TaBortAktuelltBestand(bool quiet) {
 
 void TMainForm::step(int direction) {
     Table* table = DBNavigator->table();
-    // A hidden navigator says that the stand must be mended before it is left.
-    if (!table || !table->isOpen() || !DBNavigator->isVisibleTo(this))
+    if (!table || !table->isOpen() || !mayMove())
         return;
     if (!mainHooks().stepByNumber || !mainHooks().stepByNumber(direction))
         direction > 0 ? table->next() : table->previous();
     Q_EMIT navigated();
+}
+
+bool TMainForm::mayMove() {
+    if (DBNavigator->isVisibleTo(this))
+        return true;
+    if (mainHooks().mendFirst)
+        mainHooks().mendFirst();
+    return false;
 }
 
 // --- the other programs ----------------------------------------------------------------------------------------------

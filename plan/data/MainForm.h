@@ -23,6 +23,8 @@ struct MainHooks {
     std::function<QWidget*()> createStandWindow;     // for activeProject(); null when its registers cannot be opened
     std::function<void()> insertStand;               // the navigator's "+"
     std::function<bool(bool quiet)> deleteStand;     // asks unless quiet; true when the stand is gone
+    std::function<void()> undoStand;                 // as it was when it was shown
+    std::function<bool()> mendFirst;                 // says why the stand may not be left; false: it may
     std::function<bool(int direction)> stepByNumber; // to the next (1) or previous (-1) stand number; false: not in use
     std::function<void()> beforePrint;               // writes the print filter
 };
@@ -51,6 +53,7 @@ public:
     void UppdateraFilterKnapp();                     // asks all commands for their state
     bool TaBortAktuelltBestand(bool quiet);
     void step(int direction);     // 1 next, -1 previous stand, by number when that is in use
+    bool mayMove();               // the navigator is in use; else says what must be mended first
     void printReports();          // the report printer; a second time brings it to the front
     void showAnalysis();          // the analysis viewer
     bool canPrintReports() const; // is the program there?

@@ -20,6 +20,11 @@ static void addStandWindow() {
             window->beginNewStand();
     };
     hooks.deleteStand = [](bool quiet) { return TaBortAktuelltBestand(quiet); };
+    hooks.undoStand = [] {
+        if (TFormMdiFplAvd* window = AktuelltAvdFonster())
+            window->undo();
+    };
+    hooks.mendFirst = [] { return AktuelltAvdFonster() && AktuelltAvdFonster()->mendFirst(); };
     hooks.stepByNumber = [](int direction) {
         return AktuelltAvdFonster() && AktuelltAvdFonster()->stepByNumber(direction);
     };
@@ -58,6 +63,15 @@ static void addStandWindow() {
          .separator = true,
          .order = 30,
          .run = inWindow([](TFormMdiFplAvd& window) { window.MenuSparaClick(); }),
+         .enabled = propertyIsOpen});
+    add({.name = "MenuAngra",
+         .menu = menu,
+         .text = "Ån&gra",
+         .hint = "Beståndet som det var när det visades",
+         .icon = "undo",
+         .shortcut = QKeySequence(QKeySequence::Undo),
+         .order = 30,
+         .run = inWindow([](TFormMdiFplAvd& window) { window.undo(); }),
          .enabled = propertyIsOpen});
     add({.name = "MenuListaFormular",
          .menu = menu,

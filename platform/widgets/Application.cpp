@@ -3,11 +3,15 @@
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
+#include "platform/widgets/FormState.h"
 
+#include <QEvent>
 #include <QFontDatabase>
+#include <QFontInfo>
 #include <QLabel>
 #include <QLocale>
 #include <QProxyStyle>
+#include <QTimer>
 #include <QWidget>
 #include <algorithm>
 #include <cstdio>
@@ -56,8 +60,7 @@ int& prepared(int& argc, char** argv) {
 } // namespace
 
 Application::Application(int& argc, char** argv, const QString& name) : QApplication(prepared(argc, argv), argv) {
-    setApplicationName(name);
-    setApplicationDisplayName(name);
+    setApplicationName(name); // no display name: it would be added to each window's title
     useHouseStyle();
     useSwedishTexts();
     useShippedTypeface();
@@ -67,8 +70,23 @@ void useHouseStyle() {
     QApplication::setStyle(new Style);
 }
 
+// A window that opens is all on the screen. Its frame is there a little later, and is looked at then.
+static void windowOpens(QObject* receiver) {
+    auto* window = qobject_cast<QWidget*>(receiver);
+    if (!window || !window->isWindow() || QGuiApplication::platformName() == QLatin1StringView("offscreen") ||
+        (window->windowType() != Qt::Window && window->windowType() != Qt::Dialog && window->windowType() != Qt::Tool))
+        return;
+    fitOnScreen(window);
+    QTimer::singleShot(200, window, [window] {
+        if (window->isVisible())
+            fitOnScreen(window);
+    });
+}
+
 bool Application::notify(QObject* receiver, QEvent* event) {
     try {
+        if (event->type() == QEvent::Show && !event->spontaneous())
+            windowOpens(receiver);
         return QApplication::notify(receiver, event);
     } catch (...) {
         reportException(receiver && !receiver->objectName().isEmpty() ? receiver->objectName()
@@ -104,7 +122,11 @@ void useShippedTypeface() {
         Paths::find(Paths::join(Paths::programFolder(), QStringLiteral("fonts")), QStringLiteral("*.ttf"));
     for (const QString& face : faces)
         QFontDatabase::addApplicationFont(face);
-    QFont font(QStringLiteral("Liberation Sans"), 9);
+    // In the size that the user has set for his desktop.
+    const QFont desktop = QApplication::font();
+    const double points = desktop.pointSizeF() > 0 ? desktop.pointSizeF() : QFontInfo(desktop).pointSizeF();
+    QFont font(QStringLiteral("Liberation Sans"));
+    font.setPointSizeF(std::max(9.0, points));
     font.setStyleHint(QFont::SansSerif);
     QApplication::setFont(font);
 }

@@ -608,6 +608,11 @@ bool FormBinder::tryStore(QWidget* control) {
     return true;
 }
 
+bool FormBinder::holdsTyped(const QWidget* control) const {
+    const Binding* binding = bindingOf(control);
+    return binding && binding->typed;
+}
+
 void FormBinder::takeBack(Binding& binding) {
     show(binding, true);
     if (auto* line = qobject_cast<QLineEdit*>(binding.control))

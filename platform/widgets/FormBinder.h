@@ -54,12 +54,13 @@ public:
     const Choices& choices(const QComboBox* combo) const;
 
     Field* fieldOf(const QWidget* control) const; // null when it is not bound or its table is not given
-    void refresh(); // shows all fields anew, for texts that changed without the record
+    void refresh();                               // shows all fields anew, for texts that changed without the record
 
     // Hands over what is typed and not yet stored. `store` throws the field's refusal; `tryStore` shows it, keeps the
     // text and puts the user back into the field.
     void store();
     bool tryStore(QWidget* control);
+    bool holdsTyped(const QWidget* control) const; // and not yet stored, or refused
 
 private:
     struct Binding;

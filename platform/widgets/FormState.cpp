@@ -8,6 +8,8 @@
 #include <QMdiSubWindow>
 #include <QScreen>
 #include <QTableView>
+#include <QWindow>
+#include <algorithm>
 
 namespace {
 
@@ -31,7 +33,7 @@ QString FormSettingsKey(const QWidget* form) {
            (form->objectName().isEmpty() ? QString::fromLatin1(form->metaObject()->className()) : form->objectName());
 }
 
-void RestoreFormPos(QWidget* form, bool position, bool size) {
+bool RestoreFormPos(QWidget* form, bool position, bool size) {
     const QString key = FormSettingsKey(form) + QStringLiteral("\\Form");
     QWidget* window = framed(form);
     if (size && Settings::exists(key, QStringLiteral("Width")) && Settings::exists(key, QStringLiteral("Height"))) {
@@ -39,13 +41,23 @@ void RestoreFormPos(QWidget* form, bool position, bool size) {
                            Settings::integer(key, QStringLiteral("Height"), window->height()));
         window->resize(wanted.expandedTo(QSize(80, 40)));
     }
-    if (position && Settings::exists(key, QStringLiteral("Left")) && Settings::exists(key, QStringLiteral("Top"))) {
-        window->move(Settings::integer(key, QStringLiteral("Left"), window->x()),
-                     Settings::integer(key, QStringLiteral("Top"), window->y()));
+    const bool known = Settings::exists(key, QStringLiteral("Left")) && Settings::exists(key, QStringLiteral("Top"));
+    if (position && known) {
+        const bool sized = window->testAttribute(Qt::WA_Resized);
+        QRect place(QPoint(Settings::integer(key, QStringLiteral("Left"), window->x()),
+                           Settings::integer(key, QStringLiteral("Top"), window->y())),
+                    window->size());
+        window->setGeometry(place); // move() would count the frame
         const QRect space = room(window);
-        if (!space.adjusted(0, 0, -60, -30).intersects(QRect(window->pos(), QSize(window->width(), 1))))
-            window->move(space.topLeft() + QPoint(20, 20));
+        if (!space.adjusted(0, 0, -60, -30).intersects(QRect(place.topLeft(), QSize(place.width(), 1)))) {
+            place.moveTopLeft(space.topLeft() + QPoint(20, 40));
+            window->setGeometry(place);
+        }
+        window->setAttribute(Qt::WA_Resized, sized); // else it would not take the size of what it holds
     }
+    if (size && window->isWindow() && Settings::integer(key, QStringLiteral("Maximized"), 0))
+        window->setWindowState(window->windowState() | Qt::WindowMaximized);
+    return known;
 }
 
 void SaveFormPos(QWidget* form) {
@@ -53,12 +65,57 @@ void SaveFormPos(QWidget* form) {
     const QWidget* window = framed(form);
     // A maximised or minimised window remembers the place it goes back to.
     const bool plain = !(window->windowState() & (Qt::WindowMaximized | Qt::WindowMinimized | Qt::WindowFullScreen));
-    const QRect normal =
-        plain || window->normalGeometry().isEmpty() ? QRect(window->pos(), window->size()) : window->normalGeometry();
+    const QRect normal = plain || window->normalGeometry().isEmpty() ? window->geometry() : window->normalGeometry();
     Settings::setInteger(key, QStringLiteral("Top"), normal.top());
     Settings::setInteger(key, QStringLiteral("Left"), normal.left());
     Settings::setInteger(key, QStringLiteral("Height"), normal.height());
     Settings::setInteger(key, QStringLiteral("Width"), normal.width());
+    Settings::setInteger(key, QStringLiteral("Maximized"), window->isWindow() && window->isMaximized());
+}
+
+QRect insideOf(const QRect& space, const QRect& inner, const QMargins& frame) {
+    const QRect free = space.marginsRemoved(frame);
+    QRect place(inner.topLeft(), inner.size().boundedTo(free.size()));
+    place.moveRight(std::min(place.right(), free.right()));
+    place.moveBottom(std::min(place.bottom(), free.bottom()));
+    place.moveLeft(std::max(place.left(), free.left()));
+    place.moveTop(std::max(place.top(), free.top()));
+    return place;
+}
+
+// Before a window is shown nobody knows the frame that the desktop will give it: that of the last one, or a usual one.
+static QMargins frameOf(const QWidget* window) {
+    static QMargins last(6, 36, 6, 6);
+    if (const QWindow* shown = window->windowHandle(); shown && !shown->frameMargins().isNull())
+        last = shown->frameMargins();
+    return last;
+}
+
+void fitOnScreen(QWidget* window) {
+    if (window->windowState() & (Qt::WindowMaximized | Qt::WindowMinimized | Qt::WindowFullScreen))
+        return;
+    const QMargins frame = frameOf(window);
+    const QScreen* screen = QGuiApplication::screenAt(window->geometry().center());
+    const QRect now = window->geometry();
+    const QRect place = insideOf((screen ? screen : window->screen())->availableGeometry(), now, frame);
+    if (place.size() != now.size())
+        window->resize(place.size());
+    // Where nobody has said a place, the dialog or the desktop finds one first.
+    const bool placed =
+        window->testAttribute(Qt::WA_Moved) || (window->windowHandle() && window->windowHandle()->isExposed());
+    if (placed && place.topLeft() != now.topLeft())
+        window->setGeometry(QRect(place.topLeft(), window->size()));
+}
+
+void placeBeside(QWidget* window, const QWidget* other) {
+    constexpr int least = 480; // pixels in which a map can be worked with
+    const QRect screen = other->screen()->availableGeometry(), taken = other->frameGeometry();
+    const int left = taken.left() - screen.left(), right = screen.right() - taken.right();
+    if (std::max(left, right) < least)
+        return;
+    const QRect place(left > right ? screen.left() : taken.right() + 1, taken.top(), std::max(left, right),
+                      taken.height());
+    window->setGeometry(place.marginsRemoved(frameOf(window)));
 }
 
 void RestoreGridColWidths(const QWidget* form, QTableView* grid, const QString& name) {

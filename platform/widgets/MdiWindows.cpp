@@ -12,6 +12,7 @@ MdiWindows::MdiWindows(QMdiArea* area) : QObject(area), area_(area) {
 
 QMdiSubWindow* MdiWindows::add(QWidget* form, bool maximized) {
     form->setAttribute(Qt::WA_DeleteOnClose);
+    form->setProperty("ownSize", form->size());
     QMdiSubWindow* window = area_->addSubWindow(form);
     window->setAttribute(Qt::WA_DeleteOnClose);
     window->setWindowIcon(form->windowIcon());
@@ -45,6 +46,16 @@ void MdiWindows::activate(QWidget* form) {
 bool MdiWindows::closeAll() {
     area_->closeAllSubWindows();
     return area_->subWindowList().isEmpty();
+}
+
+void MdiWindows::cascade() {
+    area_->cascadeSubWindows();
+    for (QMdiSubWindow* window : area_->subWindowList())
+        if (window->widget() && !window->isMinimized()) {
+            const QSize frame = window->size() - window->contentsRect().size();
+            const QSize room(area_->width() - window->x(), area_->height() - window->y());
+            window->resize((window->widget()->property("ownSize").toSize() + frame).boundedTo(room));
+        }
 }
 
 void MdiWindows::listIn(QMenu* menu) {

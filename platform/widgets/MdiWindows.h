@@ -21,6 +21,7 @@ public:
     QList<QWidget*> forms() const; // in the order they were opened
     void activate(QWidget* form);
     bool closeAll(); // false when a window refused
+    void cascade();  // one over the other, each in the size that it was made for
 
     // Keeps the list of open windows at the end of a menu such as "&Fönster".
     void listIn(QMenu* menu);

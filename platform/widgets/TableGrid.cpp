@@ -19,6 +19,7 @@
 #include <QMdiSubWindow>
 #include <QMenu>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -77,6 +78,12 @@ TableGrid::TableGrid(QWidget* parent) : QTableView(parent), model_(new TableMode
     horizontalHeader()->setHighlightSections(false);
     horizontalHeader()->setSectionsClickable(true);
     giveMenu(horizontalHeader());
+    connect(horizontalHeader(), &QHeaderView::sectionResized, this, [this](int column, int, int width) {
+        const bool stretched = horizontalHeader()->stretchLastSection() &&
+                               horizontalHeader()->visualIndex(column) == horizontalHeader()->count() - 1;
+        if (const Field* field = fieldAt(column); field && width > 0 && !arranging_ && !stretched)
+            widths_.insert(field->name(), width);
+    });
     connect(horizontalHeader(), &QHeaderView::sectionClicked, this, [this](int column) {
         // Up, down, and back to the register's own order.
         const QHeaderView* header = horizontalHeader();
@@ -153,6 +160,7 @@ void TableGrid::setColumns(const QStringList& names) {
     }
     if (fields == model_->fields())
         return;
+    const QScopedValueRollback arranging(arranging_, true);
     following_ = true;
     model_->setFields(fields);
     following_ = false;
@@ -161,7 +169,8 @@ void TableGrid::setColumns(const QStringList& names) {
         const int title = fontMetrics().horizontalAdvance(
                               model_->headerData(int(column), Qt::Horizontal, Qt::DisplayRole).toString()) +
                           24;
-        setColumnWidth(int(column), std::clamp(fields[column]->displayWidth() * digit + 10, std::min(title, 160), 400));
+        const int usual = std::clamp(fields[column]->displayWidth() * digit + 10, std::min(title, 160), 400);
+        setColumnWidth(int(column), widths_.value(fields[column]->name(), usual));
         const auto choices = choices_.constFind(fields[column]->name().toUpper());
         setItemDelegateForColumn(int(column), choices == choices_.constEnd() ? nullptr : *choices);
     }
@@ -209,6 +218,10 @@ void TableGrid::setEditable(bool editable) {
     viewport()->update();
 }
 
+bool TableGrid::isWriting() const {
+    return model_->writing;
+}
+
 void TableGrid::setChoices(const QString& field, const QStringList& texts) {
     auto* delegate = new ChoiceDelegate(texts, this);
     delete choices_.value(field.toUpper());
@@ -252,7 +265,7 @@ void TableGrid::currentChanged(const QModelIndex& current, const QModelIndex& pr
     if (!position || position == table()->position())
         return;
     bool moved = false;
-    guarded(objectName(), [&] { moved = table()->goTo(position); });
+    guarded(objectName(), [&] { moved = (!mayLeaveRow || mayLeaveRow()) && table()->goTo(position); });
     if (!moved) // a half-made edit that is refused keeps the user on its row
         QTimer::singleShot(0, this, [this] { follow(); });
 }
@@ -385,9 +398,11 @@ void TableGrid::saveLayout() const {
     // Columns that nobody chose keep following the fields' visibility.
     Settings::setText(FormSettingsKey(form), settingsKey() + QStringLiteral(".Columns"),
                       chosen_.isEmpty() && !moved ? QString() : Text::joinCommaText(columns()));
-    QStringList widths;
-    for (int place = 0; place < horizontalHeader()->count(); ++place)
-        widths += QString::number(columnWidth(horizontalHeader()->logicalIndex(place)));
+    QStringList fields = widths_.keys(), widths;
+    for (const QString& field : std::as_const(fields))
+        widths += QString::number(widths_[field]);
+    Settings::setText(FormSettingsKey(form), settingsKey() + QStringLiteral(".WidthFields"),
+                      Text::joinCommaText(fields));
     Settings::setText(FormSettingsKey(form), settingsKey() + QStringLiteral(".Widths"), Text::joinCommaText(widths));
 }
 
@@ -395,10 +410,19 @@ void TableGrid::restoreLayout() {
     if (!table())
         return;
     const QWidget* form = formOf(this);
-    const QString columns = Settings::text(FormSettingsKey(form), settingsKey() + QStringLiteral(".Columns"));
-    if (!columns.isEmpty())
-        setColumns(Text::splitCommaText(columns));
-    RestoreGridColWidths(form, this, settingsKey() + QStringLiteral(".Widths"));
+    const auto kept = [&](const char* name) {
+        return Text::splitCommaText(
+            Settings::text(FormSettingsKey(form), settingsKey() + u'.' + QLatin1StringView(name)));
+    };
+    const QStringList fields = kept("WidthFields"), widths = kept("Widths");
+    if (const QStringList columns = kept("Columns"); !columns.isEmpty())
+        setColumns(columns);
+    for (int i = 0; i < fields.size() && i < widths.size(); ++i)
+        if (const int width = widths[i].toInt(); width >= 8 && width <= 4000) {
+            widths_.insert(fields[i], width);
+            if (const int column = columnOf(fields[i]); column >= 0)
+                setColumnWidth(column, width);
+        }
 }
 
 void TableGrid::showEvent(QShowEvent* event) {

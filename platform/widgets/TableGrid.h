@@ -53,7 +53,9 @@ public:
     // More rules, all optional. `record` is the row's bytes.
     std::function<bool(const Field& field, QByteArrayView record)> canEdit;
     std::function<QColor(const Field& field, QByteArrayView record)> cellColor;
+    std::function<bool()> mayLeaveRow; // asked before a click or key makes another record the current one
     void setChoices(const QString& field, const QStringList& texts); // a drop-down column
+    bool isWriting() const;                                          // the field that changes now was written in a cell
 
     void sortBy(const QString& field, Qt::SortOrder order = Qt::AscendingOrder); // empty: the table's own order
 
@@ -76,7 +78,8 @@ private:
 
     TableModel* model_;
     FixedColumns* fixed_ = nullptr;
-    QStringList chosen_; // empty: the visible fields
+    QStringList chosen_;         // empty: the visible fields
+    QHash<QString, int> widths_; // that the user gave, by field
     QHash<QString, ChoiceDelegate*> choices_;
-    bool following_ = false, restored_ = false, stale_ = false;
+    bool following_ = false, arranging_ = false, restored_ = false, stale_ = false;
 };

@@ -5,6 +5,7 @@
 
 #include <QGuiApplication>
 #include <QPalette>
+#include <QScopedValueRollback>
 #include <algorithm>
 
 void TableModel::setTable(Table* table) {
@@ -219,6 +220,7 @@ bool TableModel::setData(const QModelIndex& index, const QVariant& value, int ro
         return false;
     Field& field = *fields_[size_t(index.column())];
     refusal.clear();
+    const QScopedValueRollback writes(writing, true);
     try {
         if (makeCurrent)
             makeCurrent(index.row());

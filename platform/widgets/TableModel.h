@@ -35,6 +35,7 @@ public:
     bool editable = false;
     std::function<void(int row)> makeCurrent; // moves the table to a row before it is edited
     QString refusal;                          // why the last edit was not taken; the view shows it
+    bool writing = false;                     // a cell is handing over what was typed
 
     int rowCount(const QModelIndex& parent = {}) const override;
     int columnCount(const QModelIndex& parent = {}) const override;

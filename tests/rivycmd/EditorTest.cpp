@@ -570,6 +570,7 @@ TEST_F(Editor, PicturesAreCutIntoTilesForTheMapFromTheWindow) {
         EXPECT_EQ(RasterUtil::ReadRasterDat(ProjUtil::MapFolder())->memoryPixels, 20);
         make.click();
         EXPECT_TRUE(QFile::exists(tile));
+        said_.answer(Answer::Yes);
         in<QPushButton>(window, "ButtonTaBortCache").click();
         EXPECT_FALSE(QFile::exists(tile));
     });

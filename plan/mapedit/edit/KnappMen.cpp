@@ -97,8 +97,18 @@ void TFormGrundKnappMeny::showInputNames() {
     static constexpr std::array<const char*, 5> two{"V", "Ctrl+V", "Ctrl+H", "H", "Shift+V"},
         three{"V", "M", "H", "V+M", "M+H"};
     const auto& names = RivData::map().window.pointingDevice == 1 ? three : two;
-    for (size_t i = 0; i < names.size(); ++i) // a tablet's puck has the colours itself
-        fields_[i]->setText(digBord().isOpen() ? QString() : QLatin1StringView(names[i]));
+    for (size_t i = 0; i < names.size(); ++i) { // a tablet's puck has the colours itself
+        const QString name = digBord().isOpen() ? QString() : QString::fromLatin1(names[i]);
+        QStringList words;
+        for (const QString& part : name.split(u'+', Qt::SkipEmptyParts))
+            words += part == u"V"   ? QStringLiteral("vänster musknapp")
+                     : part == u"M" ? QStringLiteral("mittersta musknappen")
+                     : part == u"H" ? QStringLiteral("höger musknapp")
+                                    : part;
+        QString text = words.join(QStringLiteral(" och "));
+        fields_[i]->setText(name);
+        fields_[i]->setToolTip(text.isEmpty() ? text : text.replace(0, 1, text[0].toUpper()));
+    }
 }
 
 bool TFormGrundKnappMeny::edit(const std::function<void(ToolIo&)>& tool) {

@@ -215,9 +215,16 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
 }
 
 void TFormRitaVerktyg::placeBelow(QWidget& other) const {
-    const QRect screen = this->screen()->availableGeometry();
-    const int lowest = screen.bottom() - other.frameGeometry().height();
-    other.move(x(), std::max(screen.top(), std::min(frameGeometry().bottom() + 1, lowest)));
+    const QRect screen = this->screen()->availableGeometry(), tools = frameGeometry();
+    const QSize size = other.frameGeometry().size();
+    if (screen.bottom() - tools.bottom() >= size.height()) {
+        other.move(x(), tools.bottom() + 1);
+        return;
+    }
+    // Without room there, beside the tools: they say what the mouse buttons do.
+    const bool right = screen.right() - tools.right() >= size.width();
+    other.move(right ? tools.right() + 1 : std::max(screen.left(), tools.left() - size.width()),
+               std::max(screen.top(), std::min(tools.top(), screen.bottom() + 1 - size.height())));
 }
 
 // Each kind has its own height; the attributes stay below.

@@ -8,6 +8,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "plan/data/MainForm.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -91,7 +92,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
     buildMenus();
     Meny::setCaptionReceiver([this](const QString& caption) { setWindowTitle(caption); });
     resize(1000, 760);
-    RestoreFormPos(this);
+    placed_ = RestoreFormPos(this);
     showPresence();
 }
 
@@ -554,6 +555,8 @@ bool TVIEWFORM::run(const QString& word, int code) {
 
 void TVIEWFORM::showEvent(QShowEvent* event) {
     QMainWindow::showEvent(event);
+    if (!std::exchange(placed_, true) && MainForm())
+        placeBeside(this, MainForm()); // the stands stay in sight
     refreshCommands();
 }
 

@@ -163,6 +163,7 @@ private:
     bool held_ = false, panned_ = false, quickPan_ = false;
     std::function<void(Node)> placeDone_;
     Node placeSize_;
+    bool placed_ = false;        // where the user or the first opening has put it
     bool wholeInWindow_ = false; // until the user looks elsewhere; the window may get another size meanwhile
     std::optional<Graf> quick_;  // the view before quick zoom
     qint64 savedAt_ = 0;         // ms

@@ -1,6 +1,7 @@
 #include "plan/stands/adjust/JusteraVarden.h"
 #include "common/records/Avd.h"
 #include "plan/stands/adjust/ChangeStands.h"
+#include "plan/stands/selection/ConditionText.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/FormState.h"
@@ -122,8 +123,13 @@ void TfrmJusteraVarden::showStand() {
     ui_->lblBestand->setText(key.part(StandKey::AVDNR) + u',' + key.part(StandKey::SKIFTE));
 }
 
+static QString withHelp(const EExpression& error, const QString& formula) {
+    const QString help = faultHelp(error.text(), formula, error.place());
+    return help.isEmpty() ? error.text() : error.text() + u'\n' + help;
+}
+
 void TfrmJusteraVarden::showFault(const EExpression& error) {
-    ShowError(error.text());
+    ShowError(withHelp(error, ui_->edValue->text()));
     ui_->edValue->setFocus();
     if (error.place() >= 0)
         ui_->edValue->setSelection(std::min(error.place(), std::max(int(ui_->edValue->text().size()) - 1, 0)), 1);
@@ -174,7 +180,7 @@ void TfrmJusteraVarden::Justera() {
                 formulas_.SkrivVarde(*tree, *target, stand);
         } catch (const EExpression& error) {
             faultPlace = error.place();
-            throw;
+            throw EExpression(withHelp(error, formula), error.place());
         }
     });
     showStand();

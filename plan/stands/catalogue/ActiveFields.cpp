@@ -98,6 +98,7 @@ public:
         grid_->setHorizontalHeaderLabels({QStringLiteral("Variabel"), QStringLiteral("Namn"), QStringLiteral("Tabell"),
                                           QStringLiteral("Formulär"), QStringLiteral("Filter"),
                                           QStringLiteral("Skyddat"), QStringLiteral("Export")});
+        grid_->setTabKeyNavigation(false); // Tab goes on to "OK"
         grid_->verticalHeader()->hide();
         grid_->verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
         grid_->horizontalHeader()->setHighlightSections(false);

@@ -7,6 +7,7 @@
 
 #include <QMouseEvent>
 #include <QPushButton>
+#include <QTextBlock>
 
 NotesPage::NotesPage(TFormMdiFplAvd& window, StandPage page, int type, const QString& text, const QString& button)
     : StandPart(window), text_(window.control<QTextEdit>(text)), type_(type) {
@@ -14,6 +15,7 @@ NotesPage::NotesPage(TFormMdiFplAvd& window, StandPage page, int type, const QSt
     // Reached with the mouse or by the button: someone who tabs through the page meets no editor.
     text_->setFocusPolicy(Qt::ClickFocus);
     text_->viewport()->installEventFilter(this);
+    text_->installEventFilter(this);
     connect(window.control<QPushButton>(button), &QPushButton::clicked, this, [this] { edit(); });
 }
 
@@ -22,31 +24,53 @@ void NotesPage::standChanged() {
         text_->clear();
 }
 
+// Letters have the sizes that were given them; beside a form with larger text they grow with it.
+static void grow(QTextDocument& text, double factor) {
+    for (QTextBlock block = text.begin(); block.isValid(); block = block.next()) {
+        std::vector<std::pair<QTextCursor, double>> sizes;
+        for (auto piece = block.begin(); !piece.atEnd(); ++piece) {
+            const QTextFragment fragment = piece.fragment();
+            QTextCursor letters(&text);
+            letters.setPosition(fragment.position());
+            letters.setPosition(fragment.position() + fragment.length(), QTextCursor::KeepAnchor);
+            if (fragment.charFormat().fontPointSize() > 0)
+                sizes.emplace_back(letters, fragment.charFormat().fontPointSize() * factor);
+        }
+        for (auto& [letters, size] : sizes) {
+            QTextCharFormat format;
+            format.setFontPointSize(size);
+            letters.mergeCharFormat(format);
+        }
+    }
+}
+
 void NotesPage::pageShown() {
     if (loaded_ || !window().hasStand())
         return;
+    constexpr double usual = 9; // points, of a form that has not grown
     showRichText(*text_, LasFritext(type_, window().plan()));
+    grow(*text_->document(), text_->font().pointSizeF() / usual);
     loaded_ = true;
 }
 
 void NotesPage::edit() {
     if (!window().hasStand())
         return;
+    QTextEdit text; // as it is stored
+    showRichText(text, LasFritext(type_, window().plan()));
+    while (RedigeraText({}, &text))
+        if (SparaFritext(type_, storedRichText(text), window().plan()))
+            break; // else it has said why; the editor opens again with the text
+    loaded_ = false;
     pageShown();
-    bool refused = false;
-    while (RedigeraText({}, text_)) {
-        if (SparaFritext(type_, storedRichText(*text_), window().plan()))
-            return;
-        refused = true; // it has said why; the editor opens again with the text
-    }
-    if (refused) {
-        loaded_ = false; // what is stored is shown
-        pageShown();
-    }
 }
 
-bool NotesPage::eventFilter(QObject*, QEvent* event) {
-    if (event->type() == QEvent::MouseButtonRelease && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
+bool NotesPage::eventFilter(QObject* object, QEvent* event) {
+    if (object == text_ && event->type() == QEvent::FontChange && std::exchange(loaded_, false) &&
+        window().isInFront(StandPage(page)))
+        pageShown();
+    if (object != text_ && event->type() == QEvent::MouseButtonRelease &&
+        static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
         guarded(text_->objectName(), [this] { edit(); });
     return false;
 }

@@ -168,6 +168,13 @@ public:
         showState();
     }
 
+    void reject() override { // Escape, "Avbryt", "Avsluta" and the window's cross
+        if (!Editor->document()->isModified() ||
+            messages().ask(QStringLiteral("Texten är ändrad.\n\nVill du stänga fönstret och förlora ändringarna?")) ==
+                Answer::Yes)
+            QDialog::reject();
+    }
+
     void done(int result) override {
         SaveFormPos(this);
         QDialog::done(result);

@@ -16,6 +16,7 @@
 #include "platform/base/Text.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/FormBinder.h"
+#include "platform/widgets/FormState.h"
 #include "ui_FormFastighetEgenskaper.h"
 
 #include <QDialog>
@@ -128,6 +129,7 @@ TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
             [this] { guarded(QStringLiteral("btnSparaClick"), [&] { save(); }); });
     connect(ui_.btnSparaEJ, &QPushButton::clicked, this, &QDialog::reject);
     resize(820, 520);
+    RestoreFormPos(this);
 }
 
 void TFormFastighetEgenskaper::fillChoices() {
@@ -372,6 +374,7 @@ void TFormFastighetEgenskaper::save() {
 void TFormFastighetEgenskaper::done(int result) {
     if (plan_.TableFAST.isEditing())
         plan_.TableFAST.cancel();
+    SaveFormPos(this);
     QDialog::done(result);
 }
 

@@ -95,6 +95,13 @@ TFormBerek::TFormBerek(TDataModule1& plan) : plan_(plan) {
     ui_.DBGridFellog->setTable(&messages_);
     ui_.DBGridFellog->horizontalHeader()->setStretchLastSection(true);
 
+    for (QWidget* guest : std::initializer_list<QWidget*>{ui_.LabelResultaturval, ui_.ComboBox2}) {
+        QSizePolicy policy = guest->sizePolicy();
+        policy.setRetainSizeWhenHidden(true); // the tabs below it stay where they are
+        guest->setSizePolicy(policy);
+    }
+    for (int page = 1; page < ui_.PageControl1->count(); ++page) // the first tells of the last calculation
+        ui_.PageControl1->setTabEnabled(page, false);
     connect(ui_.ButtonBerakna, &QPushButton::clicked, this, [this] { run(); });
     connect(ui_.ButtonOk, &QPushButton::clicked, this, &QDialog::accept);
     connect(ui_.ButtonAvbryt, &QPushButton::clicked, this, &QDialog::reject);
@@ -152,7 +159,8 @@ void TFormBerek::run() {
     calculated_ = true;
     ui_.GroupBoxVal->setEnabled(false);
     ui_.RadioGroupIntervall->setEnabled(false);
-    ui_.PageControl1->setEnabled(true);
+    for (int page = 1; page < ui_.PageControl1->count(); ++page)
+        ui_.PageControl1->setTabEnabled(page, true);
     result_.open(FastighetsFil(QStringLiteral("RESULTAT.btr"), plan_.project()), RegisterMode::ReadOnly);
     messages_.open(FastighetsFil(QStringLiteral("FELLOG.btr"), plan_.project()), RegisterMode::ReadOnly);
     showResult();

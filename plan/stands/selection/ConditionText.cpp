@@ -1,5 +1,7 @@
 #include "plan/stands/selection/ConditionText.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 bool isParenthesis(QChar c) {
@@ -43,4 +45,27 @@ QString ConditionText::wordBefore() const {
     while (begin > 0 && (text[begin - 1].isLetterOrNumber() || text[begin - 1] == u'_'))
         --begin;
     return text.sliced(begin, end - begin);
+}
+
+QString faultHelp(const QString& fault, const QString& text, int place) {
+    const auto word = [&] {
+        static const QRegularExpression letters(QStringLiteral("[\\w.]+"),
+                                                QRegularExpression::UseUnicodePropertiesOption);
+        return letters.match(text, std::clamp<qsizetype>(place, 0, text.size())).captured();
+    };
+    if (const QString unknown = QStringLiteral("Unknown Identifier "); fault.startsWith(unknown))
+        return QStringLiteral("Ordet %1 finns inte bland fälten.").arg(fault.sliced(unknown.size()));
+    if (fault == QStringLiteral("Odeklarerad variabel"))
+        return QStringLiteral("Ordet %1 finns inte bland fälten.").arg(word());
+    if (fault == QStringLiteral("Division by zero"))
+        return QStringLiteral("Formeln delar med noll. Så undviks det: OM(B > 0; A / B; 0)");
+    // Without parentheses all that follows the sign is taken for the value.
+    static const QRegularExpression joint(QStringLiteral("\\s+(OCH|ELLER|AND|OR)\\s+"),
+                                          QRegularExpression::CaseInsensitiveOption);
+    if (!fault.startsWith(QStringLiteral("Villkorsfel")) || !text.contains(joint))
+        return {};
+    const bool bare = !text.contains(u'(');
+    return QStringLiteral("Sätt parentes om varje villkor: ") +
+           (bare ? u'(' + text.trimmed().replace(joint, QStringLiteral(") \\1 (")) + u')'
+                 : QStringLiteral("(Ålder > 60) OCH (Volym > 3)"));
 }

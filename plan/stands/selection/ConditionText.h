@@ -3,6 +3,10 @@
 
 #include <QString>
 
+// What helps against a fault that the language of conditions or formulas has found at a place of `text`, as a sentence
+// of its own; empty: the fault says enough.
+QString faultHelp(const QString& fault, const QString& text, int place);
+
 struct ConditionText {
     QString text;
     int cursor = 0;

@@ -225,10 +225,15 @@ void TFormFilter::EditVillkorChange() {
     } catch (const SelectionFault& found) {
         fault = found;
         valid_ = false;
-        ui->LabelKompOk->setText(fault.text.isEmpty() ? QString() : QStringLiteral("Fel: ") + fault.text);
+        ui->LabelKompOk->setText(fault.text.isEmpty() ? QString() : faultText(fault));
     }
     markFault(fault);
     setChanged();
+}
+
+QString TFormFilter::faultText(const SelectionFault& fault) const {
+    const QString help = faultHelp(fault.text, condition(), fault.place);
+    return QStringLiteral("Fel: ") + fault.text + (help.isEmpty() ? QString() : u'\n' + help);
 }
 
 void TFormFilter::markFault(const SelectionFault& fault) {
@@ -521,8 +526,8 @@ void TFormFilter::apply() {
     const auto selection = Selection::TolkaUrval(condition(), ui->StringGridMark->keys(), &fault);
     if (!selection) { // a stored selection may be missing; what was applied before stays
         markFault(fault);
-        ui->LabelKompOk->setText(QStringLiteral("Fel: ") + fault.text);
-        ShowError(QStringLiteral("Fel: ") + fault.text);
+        ui->LabelKompOk->setText(faultText(fault));
+        ShowError(faultText(fault));
         return;
     }
     const SelectedStands chosen = applySelection(selection, ui->CheckBoxSnabb->isChecked());
@@ -593,9 +598,6 @@ void TFormFilter::endDeleteMode() {
 }
 
 void TFormFilter::RaderaUrval(const std::vector<StandKey>& chosen) {
-    if (messages().ask(QStringLiteral("Vill du verkligen radera dessa bestånd?")) != Answer::Yes)
-        return;
-    const WaitCursor waiting;
     QStringList keys;
     QSet<StandKey> taken;
     for (const StandKey& key : chosen)
@@ -604,6 +606,11 @@ void TFormFilter::RaderaUrval(const std::vector<StandKey>& chosen) {
                 taken.insert(part);
                 keys << part.text();
             }
+    if (messages().ask(
+            QStringLiteral("Vill du verkligen radera dessa bestånd?\nDe är %1, skikt medräknade.").arg(keys.size())) !=
+        Answer::Yes)
+        return;
+    const WaitCursor waiting;
     DataModule1().TableAVD.setFiltered(false);
     if (RaderaBestand(keys))
         ShowInfo(QStringLiteral("%1 bestånd har nu tagits bort.").arg(keys.size()));

@@ -40,6 +40,7 @@ private:
     const SelectionField* fieldOf(const QString& name) const;
     void setCondition(const QString& text);
     QString condition() const;
+    QString faultText(const SelectionFault& fault) const; // with what helps against it
     void markFault(const SelectionFault& fault);
 
     void follow();

@@ -32,6 +32,7 @@
 
 #include <QCloseEvent>
 #include <QContextMenuEvent>
+#include <QHeaderView>
 #include <QMenu>
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -99,7 +100,8 @@ TFormMdiFplAvd* TFormMdiFplAvd::open() {
     return new TFormMdiFplAvd(session);
 }
 
-TFormMdiFplAvd::TFormMdiFplAvd(PlanSession& session) : ui(std::make_unique<Ui::FormMdiFplAvd>()), session_(session) {
+TFormMdiFplAvd::TFormMdiFplAvd(PlanSession& session)
+    : ui(std::make_unique<Ui::FormMdiFplAvd>()), session_(session), before_(session.data) {
     FormCreate();
 }
 
@@ -107,7 +109,10 @@ TFormMdiFplAvd::~TFormMdiFplAvd() {
     delete focus_; // its handlers are the parts'
     qDeleteAll(parts_);
     delete binder_; // it must not see the registers close
-    stands().disconnect(this);
+    for (Table* table : {&stands(), &plan().TableHIS, &plan().TableTLG}) {
+        table->disconnect(this);
+        table->onAfterDelete = nullptr;
+    }
     plan().disconnect(this);
     Datapaket::StangAllaReg();
     PlanApp::giveBack(session_);
@@ -171,7 +176,7 @@ void TFormMdiFplAvd::FormCreate() {
         return number.contains(field.name());
     });
     connect(&stands(), &Table::fieldChanged, this, [this] {
-        if (!ui->DBGridAvd->isHidden())
+        if (ui->DBGridAvd->isWriting())
             calculationDue_ = true;
     });
     // After the binder's own: what is typed is in the record by then.
@@ -183,10 +188,17 @@ void TFormMdiFplAvd::FormCreate() {
             keys_->followKey();
     });
     connect(&stands(), &Table::rowsChanged, this, &TFormMdiFplAvd::rowsChanged);
-    connect(&stands(), &Table::stateChanged, this, [this] {
-        if (MainForm() && currentWindow == this)
-            MainForm()->SpeedButtonAngra->setEnabled(stands().isEditing());
-    });
+    ui->DBGridAvd->mayLeaveRow = [this] { return mayLeaveStand(); };
+    for (Table* table : {&stands(), &plan().TableHIS, &plan().TableTLG})
+        connect(table, &Table::stateChanged, this, [this, table] {
+            before_.stored(*table);
+            showUndo();
+        });
+    for (Table* table : {&plan().TableHIS, &plan().TableTLG})
+        table->onAfterDelete = [this, table] {
+            before_.stored(*table);
+            showUndo();
+        };
     connect(&plan(), &TDataModule1::choicesChanged, this, &TFormMdiFplAvd::propertyChanged);
     connect(&plan(), &TDataModule1::keysChanged, this,
             [this](const QHash<StandKey, StandKey>& newKeys) { followKeysInFiles(newKeys, plan()); });
@@ -235,10 +247,10 @@ void TFormMdiFplAvd::FormActivate() {
         VisaStatusrad();
     }
     if (TMainForm* main = MainForm()) {
-        main->SpeedButtonAngra->setEnabled(stands().isEditing());
         main->SpeedButtonFormTabell->setChecked(!ui->DBGridAvd->isHidden());
         main->UppdateraFilterKnapp();
     }
+    showUndo();
     showNavigator();
 }
 
@@ -304,10 +316,46 @@ void TFormMdiFplAvd::setFault(Fault fault, bool on) {
         showNavigator();
 }
 
+QString TFormMdiFplAvd::faultText() const {
+    return hasFault(FelSumma) ? QStringLiteral("Trädslagens andelar blir inte 100 %.")
+                              : QStringLiteral("Avdragen är större än beståndets areal.");
+}
+
 bool TFormMdiFplAvd::mayLeaveStand() const {
-    return !faults_ || messages().ask((hasFault(FelSumma) ? QStringLiteral("Trädslagens andelar blir inte 100 %.")
-                                                          : QStringLiteral("Avdragen är större än beståndets areal.")) +
-                                      QStringLiteral("\n\nVill du lämna beståndet ändå?")) == Answer::Yes;
+    return !faults_ || messages().ask(faultText() + QStringLiteral("\n\nVill du lämna beståndet ändå?")) == Answer::Yes;
+}
+
+bool TFormMdiFplAvd::mendFirst() {
+    if (!faults_)
+        return false;
+    leaveTable();
+    if (!hasFault(FelSumma))
+        ui->PageControl1->setCurrentWidget(page(StandPage::ArealAvdrag));
+    QWidget* field = hasFault(FelSumma) ? ui->DBEditTsl1 : control(QStringLiteral("edArealavdrag1haproc"));
+    field->setFocus(); // first: the message gives the focus back to where it was
+    messages().info(faultText() + QStringLiteral("\nRätta det först."));
+    return true;
+}
+
+void TFormMdiFplAvd::showUndo() {
+    if (MainForm() && currentWindow == this)
+        MainForm()->SpeedButtonAngra->setEnabled(stands().isEditing() || before_.differs());
+}
+
+void TFormMdiFplAvd::undo() {
+    const bool writing = stands().isEditing() || plan().TableHIS.isEditing();
+    for (Table* table : {&plan().TableHIS, &stands()})
+        table->cancel();
+    bool back = false;
+    try {
+        back = before_.putBack();
+    } catch (const RegisterError& error) {
+        ShowError(QStringLiteral("Beståndet kunde inte återställas.\n") + error.text());
+    }
+    SetNyAvd();
+    if (!writing && !back && before_.overtaken())
+        messages().info(QStringLiteral("Beståndet har ändrats av ett annat program eller en körning sedan det visades. "
+                                       "Det som står nu gäller."));
 }
 
 void TFormMdiFplAvd::showNavigator() {
@@ -335,11 +383,11 @@ void TFormMdiFplAvd::propertyChanged() {
     // Whose stand it is matters when the register holds stands of several properties.
     const Table& property = plan().TableFAST;
     const bool several = !property.record().isEmpty() && property.row<Fast>().MULTIPLAN > 1;
-    if (std::exchange(several_, several) != several)
-        for (const char16_t* name : {u"REGION", u"FASTID", u"UPPDRAG"})
-            stands().field(name).setVisible(several);
     for (StandPart* part : parts_)
         part->propertyChanged();
+    if (std::exchange(several_, several) || several)
+        for (const char16_t* name : {u"REGION", u"FASTID", u"UPPDRAG"})
+            stands().field(name).setVisible(several);
     fitText();
     UppdateraBeroende();
 }
@@ -364,6 +412,8 @@ void TFormMdiFplAvd::SetNyAvd() {
     } catch (const std::exception& error) {
         Log(QStringLiteral("SetNyAvd.E: ") + QString::fromUtf8(error.what()));
     }
+    guarded(QStringLiteral("SetNyAvd"), [this] { before_.shown(); });
+    showUndo();
     focus_->restart();
 }
 
@@ -463,13 +513,19 @@ bool TFormMdiFplAvd::MenuSparaClick() {
 
 void TFormMdiFplAvd::MenuListaFormularClick() {
     const bool hidden = ui->DBGridAvd->isHidden();
-    const bool table = hidden && !faults_; // the table is a way to other stands
+    const bool table = hidden && !mendFirst(); // the table is a way to other stands
     if (TMainForm* main = MainForm(); main && currentWindow == this)
         main->SpeedButtonFormTabell->setChecked(table);
     if (hidden && !table)
         return;
-    ui->ScrollFormular->setVisible(!table);
+    constexpr int fewestRows = 10;
+    const int form = ui->PanelFormular->sizeHint().height(),
+              row = ui->DBGridAvd->verticalHeader()->defaultSectionSize();
+    const bool both = height() - form >= (fewestRows + 2) * row; // with the titles and the scroll bar
+    ui->ScrollFormular->setVisible(!table || both);
     ui->DBGridAvd->setVisible(table);
+    if (table && both)
+        ui->Delare->setSizes({form, height() - form});
     SetNyAvd();
     if (table)
         ui->DBGridAvd->setFocus();
@@ -478,13 +534,13 @@ void TFormMdiFplAvd::MenuListaFormularClick() {
 }
 
 void TFormMdiFplAvd::leaveTable() {
-    if (!ui->DBGridAvd->isHidden())
+    if (ui->ScrollFormular->isHidden())
         MenuListaFormularClick();
 }
 
 void TFormMdiFplAvd::beginNewStand() {
-    if (faults_)
-        return; // this one first
+    if (mendFirst())
+        return;
     if (stands().isEditing())
         stands().post();
     keys_->beginNewStand();
@@ -546,6 +602,7 @@ void TFormMdiFplAvd::buildMenu() {
     add("MenuPopFormularLista", "Välj lista/formulär\tF6", "växla mellan formulär och tabell",
         [this] { MenuListaFormularClick(); });
     add("MenuPopSpara", "Uppdatera bestånd\tF2", "Spara ändringar till databas", [this] { MenuSparaClick(); });
+    add("MenuPopAngra", "Ångra\tCtrl+Z", "Beståndet som det var när det visades", [this] { undo(); });
     add("MenuPopSkrivUt", "Dumpa fönster till skrivaren\tCtrl+P", "", [this] { PrintForm(this); });
     for (QWidget* field : findChildren<QWidget*>())
         field->installEventFilter(this);
@@ -557,6 +614,20 @@ bool TFormMdiFplAvd::eventFilter(QObject* object, QEvent* event) {
         SetNyAvd();
         return true;
     }
+    // An entry that its field refuses is mended on its own page.
+    const bool otherPage = object == ui->PageControl1->tabBar()
+                               ? event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Shortcut ||
+                                     event->type() == QEvent::Wheel
+                               : object == ui->PageControl1 && event->type() == QEvent::KeyPress;
+    if (QWidget* field = focus_->current(); otherPage && field && binder_->holdsTyped(field))
+        if (event->type() == QEvent::MouseButtonPress || !binder_->tryStore(field)) // a click has left the field before
+            return true;
+    // In a field that nothing was typed in, Ctrl+Z is the window's.
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo))
+        if (const auto* line = qobject_cast<QLineEdit*>(object); line && !line->isModified()) {
+            event->ignore();
+            return true;
+        }
     // A page chosen with its letter is where the user wants to write.
     if (event->type() == QEvent::Shortcut && object == ui->PageControl1->tabBar())
         QTimer::singleShot(0, this, [this] {

@@ -7,6 +7,7 @@
 
 #include "plan/data/property/PlanSession.h"
 #include "plan/stands/standwindow/NumberSteps.h"
+#include "plan/stands/standwindow/StandBefore.h"
 #include "plan/stands/standwindow/StandPart.h"
 
 #include <QWidget>
@@ -55,19 +56,21 @@ public:
     void setCalculationDue() { calculationDue_ = true; } // the figures are to be calculated before they are stored
     void UppdateraArealer();                             // deductions and areas, then RaknaOmAvd()
     bool MenuSparaClick(); // "Uppdatera bestånd"; false after a message when the stand could not be stored
+    void undo();           // the stand as it was when it was shown
 
     // Why the stand may not be left now; the navigator is hidden as long as there is a reason.
     enum Fault { FelSumma = 1, ForStortAvdrag = 2 };
     void setFault(Fault fault, bool on);
     bool hasFault(Fault fault) const { return faults_ & fault; }
     bool mayLeaveStand() const; // asks when it has a fault
+    bool mendFirst();           // says what the fault is and goes there; false: there is none
 
     // ---- the register ----
-    void MenuListaFormularClick(); // form and table take turns
-    void leaveTable();
-    void VisaStatusrad();   // the main window's
-    void propertyChanged(); // after a change of the property's row, a code register or the settings
-    void beginNewStand();   // "+": the key panel asks for the new stand's number
+    void MenuListaFormularClick(); // the table opens below the form or, without room, in its place; or it closes
+    void leaveTable();             // the form is in sight
+    void VisaStatusrad();          // the main window's
+    void propertyChanged();        // after a change of the property's row, a code register or the settings
+    void beginNewStand();          // "+": the key panel asks for the new stand's number
     // Stand numbers for PgUp and PgDn while "Stega via beståndsnummer" is on; false: not in use.
     bool ByggAvdNrLista();
     bool stepByNumber(int direction); // false when that is not in use
@@ -81,6 +84,8 @@ private:
     void showPopup(QWidget* field, const QPoint& at);
     void fillPickLists();
     void showNavigator();
+    void showUndo();
+    QString faultText() const;
     void fitText(); // the text's size to the window's, when the user wants it
     void readAgain();
     void calculate(); // into the record, without storing it
@@ -100,6 +105,7 @@ private:
     bool busy_ = false;   // the window itself stores or shows
     bool calculationDue_ = false, several_ = false;
     NumberSteps steps_;
+    StandBefore before_;
     struct Resize;
     std::unique_ptr<Resize> resize_;
 };

@@ -17,6 +17,10 @@
 
 #include <algorithm>
 
+static QString howToMake() {
+    return QStringLiteral("Ctrl+N gör ett nytt bestånd.");
+}
+
 static bool isNumber(const QString& text) {
     return !text.isEmpty() && std::all_of(text.begin(), text.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
 }
@@ -153,11 +157,13 @@ void KeyPanel::leaveParcel() {
         window().SetNyAvd();
         return;
     }
+    if (isFirstUntouched())
+        return; // it gets the parcel with its number, when the panel is left
     const StandKey key = StandKey::of(window().stand());
     RegisterWalk walk(window().stands());
     if (!walk.find({key.part(StandKey::IDTYP), key.part(StandKey::REGION), key.part(StandKey::FASTID),
                     key.part(StandKey::UPPDRAG), parcel}))
-        messages().info(QStringLiteral("Nytt Skifte"));
+        messages().info(QStringLiteral("Nytt Skifte\n") + howToMake());
 }
 
 void KeyPanel::leavePanel() {
@@ -193,6 +199,12 @@ void KeyPanel::leavePanel() {
         mode() == 0 ? LasAvdNr() == AvdNrText(current, 0) : mode() > 2 || LasAvdNr() == current.part(StandKey::AVDNR);
     if (parcelIsCurrent() && sameNumber && layer() == current.layer())
         return;
+    if (typed && isFirstUntouched()) {
+        BytNycklar({{current, keyOf(*typed, window().plan())}}, window().plan());
+        window().SetNyAvd();
+        window().VisaStatusrad();
+        return;
+    }
     if (!window().mayLeaveStand())
         return standChanged(); // its own number again
     bool found = !typed || LocateAvd(*typed, window().plan());
@@ -202,10 +214,26 @@ void KeyPanel::leavePanel() {
         found = LocateAvd(main, window().plan());
     }
     window().SetNyAvd();
+    window().VisaStatusrad();
     if (!found) {
         window().leaveTable();
         focusNumber();
+        messages().status(howToMake());
     }
+}
+
+// A new property comes with one stand, 0/1, so that there is something to write in. Its number is nobody's choice.
+bool KeyPanel::isFirstUntouched() const {
+    const Table& stands = window().stands();
+    if (!window().hasStand() || stands.isModified() || window().plan().AvdAntal() != 1)
+        return false;
+    QByteArray fresh = window().plan().newStand();
+    Avd& stand = *reinterpret_cast<Avd*>(fresh.data());
+    RecalculateAvd(stand);
+    StandKey::of(window().stand()).store(fresh.data());
+    stand.UPPDATUM = window().stand().UPPDATUM;
+    stand.SENASTDATUM = window().stand().SENASTDATUM;
+    return stands.record() == fresh;
 }
 
 // ---- a new stand ---------------------------------------------------------------------------------------------------

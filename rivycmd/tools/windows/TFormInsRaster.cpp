@@ -239,6 +239,8 @@ void TFormInsRaster::build(const QString& folder) {
 }
 
 void TFormInsRaster::ButtonTaBortCacheClick() {
+    if (!messages().confirm(QStringLiteral("Ta bort alla kartanpassade filer för kartan")))
+        return;
     TFileList::DeleteCache(map_);
     ButtonTaBortCache->setEnabled(false);
 }

@@ -200,7 +200,7 @@ TEST_F(FormFilterTest, AdjustsAFieldByAFormula) {
 
     formula.setText("ÅLDER + BREDD");
     in<QAbstractButton>(form, "ButtonKontrollera").click();
-    EXPECT_EQ(says.last(), "Error: Unknown Identifier BREDD");
+    EXPECT_EQ(says.last(), "Error: Unknown Identifier BREDD\nOrdet BREDD finns inte bland fälten.");
     EXPECT_EQ(formula.selectionStart(), 8);
     formula.clear();
     in<QAbstractButton>(form, "ButtonOm").click();

@@ -224,7 +224,7 @@ TEST_F(StandWindowTest, TheKeyPanelGoesToTheStandThatIsWritten) {
     EXPECT_EQ(text("EditSkifte"), "2");
     type("EditSkifte", "9");
     control("EditAvdNr")->setFocus();
-    EXPECT_EQ(says.last(), "Info: Nytt Skifte");
+    EXPECT_EQ(says.last(), "Info: Nytt Skifte\nCtrl+N gör ett nytt bestånd.");
 }
 
 TEST_F(StandWindowTest, WhatIsTypedIsUnderstoodOrRefused) {
@@ -638,4 +638,113 @@ TEST(StandSettingsTest, AreKeptUnderTheirNames) {
     EXPECT_EQ(Settings::text(Settings::root + QStringLiteral("\\Urval"), QStringLiteral("Snabb")), "1");
     EXPECT_EQ(ReadSetting(QStringLiteral("Urval\\Snabb")), "1");
     EXPECT_EQ(ReadSetting(QStringLiteral("Finns\\Inte"), QStringLiteral("så")), QStringLiteral("så"));
+}
+
+TEST_F(StandWindowTest, AStandGoesBackToWhatItWasWhenItWasShown) {
+    const auto everything = [&] {
+        return std::tuple(stands().record().toByteArray(), LasFritext(0), plan().TableHIS.recordCount());
+    };
+    ASSERT_TRUE(SparaFritext(0, "Spara torrakorna"));
+    window->SetNyAvd();
+    main->step(1);
+    main->step(-1);
+    const auto before = everything();
+    EXPECT_FALSE(main->SpeedButtonAngra->isEnabled());
+    type("EditALDER", "0");
+    enter();
+    enter();
+    EXPECT_EQ(stand().TSL[0] + stand().DIAM, 0); // bare land
+    ASSERT_TRUE(SparaFritext(0, "Kalt"));
+    plan().TableHIS.insert();
+    plan().TableHIS.field(u"HISKOD").setInteger(1);
+    plan().TableHIS.post();
+    control("edAreal")->setFocus();
+    EXPECT_TRUE(main->SpeedButtonAngra->isEnabled());
+    QTest::keyClick(control("edAreal"), Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(everything() == before);
+    EXPECT_EQ(text("EditALDER"), "60");
+    EXPECT_FALSE(main->SpeedButtonAngra->isEnabled());
+
+    // What another program writes meanwhile stays, and is told.
+    type("EditALDER", "70");
+    enter();
+    {
+        Register other;
+        ASSERT_EQ(other.open(stands().path(), stands().definition()), RegisterStatus::Ok);
+        ASSERT_EQ(other.equal(0, StandKey::of(stand()).values()), RegisterStatus::Ok);
+        Avd changed = other.row<Avd>();
+        changed.AREAL = 9;
+        ASSERT_EQ(other.update(QByteArrayView(reinterpret_cast<const char*>(&changed), sizeof changed)),
+                  RegisterStatus::Ok);
+    }
+    main->SpeedButtonAngra->click();
+    EXPECT_EQ(+stand().AREAL, 9);
+    EXPECT_EQ(stand().ALDER, 70);
+    EXPECT_TRUE(says.last().contains("annat program")) << says.last().toStdString();
+}
+
+TEST_F(StandWindowTest, TheTableOpensBelowTheFormWhereThereIsRoom) {
+    for (const bool room : {true, false}) {
+        main->resize(1180, room ? 1100 : 600);
+        QCoreApplication::processEvents();
+        window->MenuListaFormularClick();
+        EXPECT_TRUE(control("DBGridAvd")->isVisible());
+        EXPECT_EQ(control("ScrollFormular")->isVisible(), room);
+        if (room) {
+            // A click on a row is a way out of the stand like any other.
+            type("DBEditTsl1", "65");
+            auto* grid = window->control<TableGrid>("DBGridAvd");
+            const QPoint second = grid->visualRect(grid->model()->index(1, 4)).center();
+            QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, second);
+            EXPECT_TRUE(says.last().contains("andelar")) << says.last().toStdString();
+            EXPECT_EQ(place(), "1/1");
+            type("DBEditTsl1", "50");
+            enter();
+            QTest::mouseClick(grid->viewport(), Qt::LeftButton, {}, second);
+            EXPECT_EQ(place(), "1/2");
+            EXPECT_EQ(text("EditAvdNr"), "2");
+        }
+        window->MenuListaFormularClick();
+        EXPECT_TRUE(control("DBGridAvd")->isHidden());
+        EXPECT_TRUE(control("ScrollFormular")->isVisible());
+    }
+}
+
+TEST_F(StandWindowTest, ARefusedEntryKeepsItsPage) {
+    auto* pages = window->control<QTabWidget>("PageControl1");
+    type("DBEditUtg1", "x");
+    QTest::mouseClick(pages->tabBar(), Qt::LeftButton, {}, pages->tabBar()->tabRect(2).center());
+    EXPECT_EQ(pages->currentIndex(), 0);
+    EXPECT_EQ(QApplication::focusWidget(), control("DBEditUtg1"));
+    EXPECT_EQ(says.said().size(), 1);
+    type("DBEditUtg1", "30");
+    QTest::mouseClick(pages->tabBar(), Qt::LeftButton, {}, pages->tabBar()->tabRect(2).center());
+    EXPECT_EQ(pages->currentIndex(), 2);
+}
+
+TEST_F(StandWindowTest, TheFirstStandOfANewPropertyTakesTheNumberThatIsTyped) {
+    for (int i = 0; i < 3; ++i)
+        ASSERT_TRUE(TaBortAktuelltBestand(true));
+    ASSERT_TRUE(InfogaAvd({"0", "1"}));
+    ASSERT_TRUE(LocateAvd({"0", "1"}));
+    while (plan().AvdAntal() > 1) {
+        main->step(1);
+        if (place() != "0/1")
+            ASSERT_TRUE(TaBortAktuelltBestand(true));
+        else
+            main->step(-1);
+    }
+    window->SetNyAvd();
+    type("EditSkifte", "1");
+    type("EditAvdNr", "5");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "1/5");
+    EXPECT_EQ(plan().AvdAntal(), 1);
+    EXPECT_EQ(says.said(), QStringList());
+    // It has something written in it now: another number is another stand's.
+    type("EditALDER", "40");
+    enter();
+    type("EditAvdNr", "6");
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "1/5");
 }

@@ -167,6 +167,33 @@ TEST(FormState, ComesBackWhereItWasAndNeverOutOfSight) {
     EXPECT_TRUE(again.screen()->availableGeometry().intersects(again.geometry()));
 }
 
+TEST(FormState, AMaximisedWindowComesBackMaximisedAndKeepsItsOwnPlace) {
+    QWidget form;
+    form.setObjectName(QStringLiteral("FormStor"));
+    form.setGeometry(40, 50, 320, 210);
+    form.showMaximized();
+    SaveFormPos(&form);
+    QWidget again;
+    again.setObjectName(QStringLiteral("FormStor"));
+    EXPECT_TRUE(RestoreFormPos(&again));
+    EXPECT_EQ(again.geometry(), QRect(40, 50, 320, 210));
+    again.show();
+    EXPECT_TRUE(again.isMaximized());
+}
+
+TEST(FormState, AWindowWithItsFrameIsInsideTheScreen) {
+    const QRect space(0, 24, 1366, 744); // below a panel
+    const QMargins frame(4, 30, 4, 4);
+    const struct {
+        QRect asked, got;
+    } cases[] = {{{100, 100, 400, 300}, {100, 100, 400, 300}},
+                 {{0, 0, 1180, 800}, {4, 54, 1180, 710}},
+                 {{1200, 700, 400, 300}, {962, 464, 400, 300}},
+                 {{-50, 60, 3000, 20}, {4, 60, 1358, 20}}};
+    for (const auto& [asked, got] : cases)
+        EXPECT_EQ(insideOf(space, asked, frame), got);
+}
+
 TEST(MdiWindows, ClosingAFormDeletesItAndOneMayRefuse) {
     QMdiArea area;
     area.resize(600, 400);

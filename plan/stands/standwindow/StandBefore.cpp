@@ -1,0 +1,85 @@
+#include "plan/stands/standwindow/StandBefore.h"
+
+#include "common/records/Avd.h"
+#include "common/records/PlanRecords.h"
+#include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/StandRows.h"
+#include "platform/registers/RegisterWalk.h"
+
+// Names of parcels and texts of the property are no stand's.
+std::vector<QByteArray> StandBefore::rowsOf(const Table& table) const {
+    std::vector<QByteArray> rows;
+    if (!table.isOpen())
+        return rows;
+    RegisterWalk walk(table);
+    for (bool found = walk.find(key_.values()); found && StandKey::ofRecord(walk.record()) == key_; found = walk.next())
+        if (&table != &plan_.TableTLG || !IsFastFritextTyp(walk.row<Tillreg>().TYP))
+            rows.push_back(walk.record().toByteArray());
+    return rows;
+}
+
+StandBefore::Rows StandBefore::read() const {
+    return {plan_.TableAVD.cursor().record(), rowsOf(plan_.TableHIS), rowsOf(plan_.TableTLG)};
+}
+
+void StandBefore::shown() {
+    const Table& stands = plan_.TableAVD;
+    if (!stands.isOpen() || !stands.position() || stands.isEditing()) {
+        if (!stands.isEditing())
+            before_ = now_ = {}, key_ = {};
+        return;
+    }
+    const StandKey key = StandKey::ofRecord(stands.record());
+    const bool same = key == key_ && !before_.stand.isEmpty();
+    key_ = key;
+    Rows rows = read();
+    if (same && rows == now_)
+        return;
+    overtaken_ = same;
+    before_ = now_ = std::move(rows);
+}
+
+void StandBefore::stored(Table& table) {
+    // Posted, not given up: then the record would still be the one that was to be stored.
+    if (before_.stand.isEmpty() || table.isEditing())
+        return;
+    if (&table == &plan_.TableHIS)
+        now_.history = rowsOf(table);
+    else if (&table == &plan_.TableTLG)
+        now_.texts = rowsOf(table);
+    else if (table.record() == table.cursor().record() && StandKey::ofRecord(table.record()) == key_)
+        now_.stand = table.record().toByteArray();
+}
+
+bool StandBefore::putBack() {
+    if (!differs())
+        return false;
+    {
+        StandRows rows(plan_);
+        CheckRegister(rows.stands, rows.stands.equal(0, key_.values()));
+        if (rows.stands.record() != now_.stand || rowsOf(plan_.TableHIS) != now_.history ||
+            rowsOf(plan_.TableTLG) != now_.texts)
+            return false; // the tables are read again, and shown() sees it
+        if (before_.stand != now_.stand)
+            CheckRegister(rows.stands, rows.stands.update(before_.stand));
+        const auto replace = [this](Register& reg, const std::vector<QByteArray>& now,
+                                    const std::vector<QByteArray>& before) {
+            if (now == before)
+                return;
+            for (const QByteArray& row : now) {
+                QVariantList values = key_.values();
+                if (&reg.definition() == &Tillreg::definition()) // a parcel's name may have the key of its stand 0
+                    values << reinterpret_cast<const Tillreg*>(row.constData())->TYP;
+                CheckRegister(reg, reg.equal(0, values));
+                CheckRegister(reg, reg.remove());
+            }
+            for (const QByteArray& row : before)
+                CheckRegister(reg, reg.insert(row));
+        };
+        replace(rows.history, now_.history, before_.history);
+        replace(rows.texts, now_.texts, before_.texts);
+        rows.commit();
+        now_ = before_;
+    }
+    return true;
+}
