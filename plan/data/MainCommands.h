@@ -12,25 +12,9 @@
 // &Fönster, &Hjälp.
 #pragma once
 
-#include <QKeySequence>
-#include <QString>
-#include <functional>
-#include <vector>
+#include "platform/widgets/CommandMenus.h"
 
-struct MainCommand {
-    QString name = {}; // objectName of the action
-    QString menu = {}; // "&Arkiv" or "&Arkiv/E&xportera"; a menu that is missing is made, "&" does not count
-    QString text = {}; // with its "&"
-    QString hint = {}; // tooltip; the text itself when empty
-    QString icon = {}; // name of a picture in platform/widgets/icons
-    QKeySequence shortcut = {};
-    bool toolbar = false;
-    bool separator = false;             // a line before it in the menu
-    int order = 100;                    // place in the menu, then in the order added
-    std::function<void()> run = {};     // may throw: it is logged and shown
-    std::function<bool()> enabled = {}; // none: always
-    std::function<bool()> checked = {}; // given: the command shows a tick
-};
+using MainCommand = Command;
 
 namespace MainCommands {
 

@@ -41,10 +41,6 @@ MainHooks& mainHooks() {
     return hooks;
 }
 
-static QString plain(QString text) {
-    return text.remove(u'&');
-}
-
 TMainForm::TMainForm() : area_(new QMdiArea), windows_(new MdiWindows(area_)) {
     mainForm = this;
     FormCreate();
@@ -62,7 +58,8 @@ void TMainForm::FormCreate() {
     setWindowTitle(GetVersionInfo().product);
     setWindowIcon(icon(QStringLiteral("stand")));
     area_->setObjectName(QStringLiteral("mdiArea"));
-    area_->setBackground(QColor(0xe4, 0xe9, 0xe2));
+    const bool dark = palette().color(QPalette::Window).lightness() < 128;
+    area_->setBackground(dark ? palette().color(QPalette::Window).darker(120) : QColor(0xe4, 0xe9, 0xe2));
     area_->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     area_->installEventFilter(this);
     setCentralWidget(area_);
@@ -127,7 +124,8 @@ void TMainForm::FormCreate() {
     // At first as high as the screen, so that the stands' table has room below the form, and at its edge, so that the
     // map has room beside it.
     const QRect free = screen()->availableGeometry();
-    setGeometry(QRect(free.topLeft(), QSize(1180, std::clamp(free.height(), 800, 1100))));
+    const int width = int(1180 * std::max(1.0, font().pointSizeF() / 9)); // all pages of the form side by side
+    setGeometry(QRect(free.topLeft(), QSize(width, std::clamp(free.height(), 800, 1100))));
     RestoreFormPos(this);
     MainCommands::onRefresh([this] { refreshCommands(); });
     MainCommands::setPropertyIsOpen([this] { return DBNavigator->table() && DBNavigator->table()->isOpen(); });
@@ -144,79 +142,18 @@ void TMainForm::openAtStart() {
 // --- menus and toolbar -----------------------------------------------------------------------------------------------
 
 void TMainForm::buildMenus() {
-    // Menus stand in this order, whichever room fills them first; others come before "Fönster". Their letters are none
-    // of those that the pages of the stand window have, so that Alt and a letter always does the same.
-    static const char* const order[] = {"Ark&iv",     "&Bestånd", "Fasti&ghet", "&Urval",   "Ka&rta",
-                                        "V&ärdering", "Register", "Verkt&yg",   "F&önster", "H&jälp"};
-    const auto placeOf = [](const QString& title) {
-        return int(std::find_if(std::begin(order), std::end(order),
-                                [&](const char* known) { return plain(QString::fromUtf8(known)) == plain(title); }) -
-                   std::begin(order));
-    };
-    const auto rank = [&](const QString& title) {
-        const int known = placeOf(title);
-        return known < int(std::size(order)) ? known * 2 : 15;
-    };
-    std::vector<const MainCommand*> commands;
-    for (const MainCommand& command : MainCommands::all())
-        commands.push_back(&command);
-    std::stable_sort(commands.begin(), commands.end(), [&](const MainCommand* a, const MainCommand* b) {
-        const int first = rank(a->menu.section(u'/', 0, 0)), second = rank(b->menu.section(u'/', 0, 0));
-        return first != second ? first < second : a->order < b->order;
-    });
-
-    auto* bar = new QToolBar(QStringLiteral("Verktygsfält"));
-    bar->setObjectName(QStringLiteral("ToolBar"));
-    bar->setMovable(false);
-    bar->setIconSize(QSize(20, 20));
-    bar->setContextMenuPolicy(Qt::PreventContextMenu);
-    const auto menuOf = [&](const QString& path) {
-        QWidget* owner = menuBar();
-        QMenu* menu = nullptr;
-        for (const QString& title : path.split(u'/')) {
-            QMenu* next = nullptr;
-            for (QAction* action : owner->actions())
-                if (action->menu() && plain(action->menu()->title()) == plain(title))
-                    next = action->menu();
-            if (!next) {
-                const int known = placeOf(title);
-                next =
-                    menu ? menu->addMenu(title)
-                         : menuBar()->addMenu(known < int(std::size(order)) ? QString::fromUtf8(order[known]) : title);
-                next->setObjectName(QStringLiteral("menu") + plain(title));
-                next->setToolTipsVisible(true);
-                connect(next, &QMenu::aboutToShow, this, &TMainForm::refreshCommands);
-            }
-            owner = menu = next;
-        }
-        return menu;
-    };
+    // Their letters are none of those that the pages of the stand window have, so that Alt and a letter always does the
+    // same.
+    menus_ = new CommandMenus(*this, MainCommands::all(),
+                              {QStringLiteral("Ark&iv"), QStringLiteral("&Bestånd"), QStringLiteral("Fasti&ghet"),
+                               QStringLiteral("&Urval"), QStringLiteral("Ka&rta"), QStringLiteral("V&ärdering"),
+                               QStringLiteral("Register"), QStringLiteral("Verkt&yg"), QStringLiteral("F&önster"),
+                               QStringLiteral("H&jälp")},
+                              2);
+    menus_->refreshed = [this] { SpeedButtonFormTabell->setEnabled(MainCommands::propertyIsOpen()); };
     QList<QAction*> tools;
-    for (const MainCommand* command : commands) {
-        QMenu* menu = menuOf(command->menu);
-        if (command->separator && !menu->isEmpty())
-            menu->addSeparator();
-        QAction* action = menu->addAction(command->text);
-        action->setObjectName(command->name);
-        action->setIcon(icon(command->icon));
-        action->setShortcut(command->shortcut);
-        action->setCheckable(bool(command->checked));
-        const QString hint =
-            command->hint.isEmpty() ? plain(command->text).remove(QStringLiteral("...")) : command->hint;
-        action->setToolTip(command->shortcut.isEmpty()
-                               ? hint
-                               : hint +
-                                     QStringLiteral(" (%1)").arg(command->shortcut.toString(QKeySequence::NativeText)));
-        connect(action, &QAction::triggered, this, [this, name = command->name, run = command->run] {
-            guarded(name, [&] {
-                if (run)
-                    run();
-            });
-            refreshCommands();
-        });
-        if (command->toolbar)
-            tools += action;
-    }
+    for (const CommandMenus::Tool& tool : menus_->tools())
+        tools += tool.action;
     if (QMenu* file = menuBar()->findChild<QMenu*>(QStringLiteral("menuArkiv"))) {
         auto* recent = new QMenu(QStringLiteral("&Senast öppnade"), file);
         recent->setObjectName(QStringLiteral("menuSenaste"));
@@ -243,6 +180,11 @@ void TMainForm::buildMenus() {
     if (QMenu* windows = menuBar()->findChild<QMenu*>(QStringLiteral("menuFönster")))
         windows_->listIn(windows);
 
+    auto* bar = new QToolBar(QStringLiteral("Verktygsfält"));
+    bar->setObjectName(QStringLiteral("ToolBar"));
+    bar->setMovable(false);
+    bar->setIconSize(QSize(20, 20));
+    bar->setContextMenuPolicy(Qt::PreventContextMenu);
     // Opening first, then the way through the stands, then the rest.
     if (!tools.isEmpty())
         bar->addAction(tools.takeFirst());
@@ -265,15 +207,8 @@ void TMainForm::buildMenus() {
 }
 
 void TMainForm::refreshCommands() {
-    SpeedButtonFormTabell->setEnabled(MainCommands::propertyIsOpen());
-    for (const MainCommand& command : MainCommands::all())
-        if (QAction* action = findChild<QAction*>(command.name)) {
-            guarded(command.name, [&] {
-                action->setEnabled(!command.enabled || command.enabled());
-                if (command.checked)
-                    action->setChecked(command.checked());
-            });
-        }
+    if (menus_)
+        menus_->refresh();
 }
 
 void TMainForm::UppdateraFilterKnapp() {

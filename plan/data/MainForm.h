@@ -9,6 +9,7 @@
 #include <array>
 #include <functional>
 
+class CommandMenus;
 class MdiWindows;
 class QFrame;
 class QLabel;
@@ -75,6 +76,7 @@ private:
 
     QMdiArea* area_;
     MdiWindows* windows_;
+    CommandMenus* menus_ = nullptr;
     QFrame* startPanel_ = nullptr; // what is seen while no window is open
     std::array<QLabel*, 5> panels_;
 };

@@ -142,8 +142,10 @@ QGroupBox* TFormRamRutnat::group(const char* name, const char* text, bool& value
     group->setObjectName(QLatin1StringView(name));
     group->setCheckable(true);
     group->setChecked(value);
-    connect(group, &QGroupBox::toggled, this, [this, &value](bool on) {
+    group->setFlat(!value); // no frame round nothing
+    connect(group, &QGroupBox::toggled, this, [this, group, &value](bool on) {
         value = on;
+        group->setFlat(!on);
         SetEnabled1();
     });
     return group;

@@ -21,6 +21,7 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 #include "platform/widgets/Application.h"
+#include "platform/widgets/CommandMenus.h"
 #include "platform/widgets/FormState.h"
 #include "platform/widgets/Icons.h"
 
@@ -137,66 +138,36 @@ void TVIEWFORM::buildStatusBar() {
 }
 
 void TVIEWFORM::buildMenus() {
-    // Rooms add their rows in any order; the menus stand as people know them.
-    const QStringList order{QStringLiteral("&Arkiv"),         QStringLiteral("&Redigera"), QStringLiteral("&Visa"),
-                            QStringLiteral("&Inställningar"), QStringLiteral("V&erktyg"),  QStringLiteral("&Hjälp")};
-    const auto plain = [](QString text) { return text.remove(u'&'); };
-    const auto place = [&](const QString& path) {
-        const QString menu = plain(path.section(u'/', 0, 0));
-        for (int i = 0; i < order.size(); ++i)
-            if (plain(order[i]) == menu)
-                return i == order.size() - 1 ? 100 : i;
-        return 50;
-    };
-    std::vector<const MapCommand*> rows;
+    std::vector<Command> rows;
     for (const MapCommand& row : MapCommands::all())
         if (!row.text.isEmpty())
-            rows.push_back(&row);
-    std::stable_sort(rows.begin(), rows.end(), [&](const MapCommand* a, const MapCommand* b) {
-        const int first = place(a->menu), second = place(b->menu);
-        return first != second ? first < second : a->order < b->order;
-    });
+            rows.push_back({.name = row.name,
+                            .menu = row.menu,
+                            .text = row.text,
+                            .hint = row.hint,
+                            .icon = row.icon,
+                            .shortcut = row.shortcut,
+                            .toolbar = !row.icon.isEmpty(),
+                            .separator = row.separator,
+                            .order = row.order,
+                            .run = [name = row.name] { MapCommands::run(name); },
+                            .enabled = [name = row.name] { return MapCommands::available(*MapCommands::find(name)); },
+                            .checked = row.checked});
+    menus_ = new CommandMenus(*this, std::move(rows),
+                              {QStringLiteral("&Arkiv"), QStringLiteral("&Redigera"), QStringLiteral("&Visa"),
+                               QStringLiteral("&Inställningar"), QStringLiteral("V&erktyg"), QStringLiteral("&Hjälp")},
+                              1);
+    menus_->refreshed = [this] { showKeys(); };
     auto* bar = addToolBar(QStringLiteral("Verktygsfält"));
     bar->setObjectName(QStringLiteral("ToolBar"));
     bar->setMovable(false);
     bar->setIconSize({20, 20});
     bar->setContextMenuPolicy(Qt::PreventContextMenu);
-    QString last = rows.empty() ? QString() : rows.front()->menu; // whose buttons came last
-    for (const MapCommand* row : rows) {
-        QWidget* owner = menuBar();
-        QMenu* menu = nullptr;
-        for (const QString& title : row->menu.split(u'/', Qt::SkipEmptyParts)) {
-            QMenu* next = nullptr;
-            for (QAction* action : owner->actions())
-                if (action->menu() && plain(action->menu()->title()) == plain(title))
-                    next = action->menu();
-            if (!next) {
-                next = menu ? menu->addMenu(title) : menuBar()->addMenu(title);
-                next->setObjectName(QStringLiteral("menu") + plain(title));
-                connect(next, &QMenu::aboutToShow, this, &TVIEWFORM::refreshCommands);
-            }
-            owner = menu = next;
-        }
-        if (row->separator && menu && !menu->isEmpty())
-            menu->addSeparator();
-        auto* action = new QAction(icon(row->icon), row->text, this);
-        action->setObjectName(row->name);
-        action->setShortcut(row->shortcut);
-        action->setCheckable(bool(row->checked));
-        action->setToolTip(row->hint.isEmpty() ? plain(row->text).remove(QStringLiteral("...")) : row->hint);
-        connect(action, &QAction::triggered, this, [this, name = row->name] {
-            guarded(name, [&] { MapCommands::run(name); });
-            refreshCommands();
-        });
-        if (menu)
-            menu->addAction(action);
-        else
-            addAction(action);
-        if (!row->icon.isEmpty()) {
-            if (const QString group = row->menu.section(u'/', 0, 0); std::exchange(last, group) != group)
-                bar->addSeparator();
-            bar->addAction(action);
-        }
+    QString last; // whose buttons came last
+    for (const auto& [action, menu] : menus_->tools()) {
+        if (std::exchange(last, menu) != menu && !bar->actions().isEmpty())
+            bar->addSeparator();
+        bar->addAction(action);
     }
 }
 
@@ -213,15 +184,15 @@ static QString keyOf(const QString& word) {
 }
 
 void TVIEWFORM::refreshCommands() {
+    menus_->refresh();
+}
+
+// The user may give the keys other words at any time.
+void TVIEWFORM::showKeys() {
     for (const MapCommand& row : MapCommands::all())
         if (auto* action = findChild<QAction*>(row.name))
-            guarded(row.name, [&] {
-                if (const QString key = keyOf(row.word); !key.isEmpty() && row.shortcut.isEmpty())
-                    action->setText(row.text + u'\t' + key);
-                action->setEnabled(MapCommands::available(row));
-                if (row.checked)
-                    action->setChecked(row.checked());
-            });
+            if (const QString key = keyOf(row.word); !key.isEmpty() && row.shortcut.isEmpty())
+                action->setText(row.text + u'\t' + key);
 }
 
 void TVIEWFORM::setStatus(int panel, const QString& text) {

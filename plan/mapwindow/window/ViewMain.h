@@ -130,6 +130,7 @@ private:
     void draw(bool again);
     std::vector<MapLayer> layers(bool areas) const;
     MapPicture::Paint under() const;
+    void showKeys(); // in the menus
     void buildMenus();
     void buildStatusBar();
     void refreshCommands();
@@ -163,6 +164,7 @@ private:
     bool held_ = false, panned_ = false, quickPan_ = false;
     std::function<void(Node)> placeDone_;
     Node placeSize_;
+    class CommandMenus* menus_ = nullptr;
     bool placed_ = false;        // where the user or the first opening has put it
     bool wholeInWindow_ = false; // until the user looks elsewhere; the window may get another size meanwhile
     std::optional<Graf> quick_;  // the view before quick zoom

@@ -110,7 +110,12 @@ TFormInKo::TFormInKo(TFormMdiFplAvd& window)
     connect(ui_->Kostflagga, &QCheckBox::clicked, this, [this](bool on) { setFlag(u"KOSTFLAGGA", on); });
     connect(ui_->btnBerakna, &QPushButton::clicked, this, [this] { Berakna(); });
     connect(ui_->btnStang, &QPushButton::clicked, this, &QDialog::reject);
-    resize(880, 680);
+    // Each grid in the share of its rows, so that both sums are in sight.
+    auto* column = static_cast<QVBoxLayout*>(layout());
+    constexpr int frame = 4; // rows' worth of title, headings and what stands below
+    column->setStretchFactor(ui_->GroupBoxIntakter, ui_->Intaktgrid->rowCount() + frame);
+    column->setStretchFactor(ui_->GroupBoxKostnader, ui_->Kostnadsgrid->rowCount() + frame);
+    resize(880, 740);
     RestoreFormPos(this);
 }
 

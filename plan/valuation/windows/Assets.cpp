@@ -32,6 +32,8 @@ public:
                 table_.remove();
         });
         connect(ui_.btnKlar, &QPushButton::clicked, this, &QDialog::accept);
+        for (QLineEdit* number : {ui_.edId, ui_.edNettoFast, ui_.edAreal, ui_.edNettoHa})
+            number->setMaximumWidth(fontMetrics().horizontalAdvance(QStringLiteral("-999 999 999,00")) + 16);
         new TMinEnter(this);
         resize(700, 440);
         RestoreFormPos(this);

@@ -388,7 +388,9 @@ TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     EXPECT_EQ(stored[0].align, RichParagraph::Align::Right);
     EXPECT_TRUE(stored[0].runs[0].style.bold);
     EXPECT_EQ(stored[0].runs[0].style.font, standSettings().typsnitt);
+    says.answer(Answer::Yes); // half a page is not lost unasked
     write("Alla", nullptr);
+    EXPECT_TRUE(says.last().contains("förlora ändringarna")) << says.last().toStdString();
     EXPECT_EQ(note(), "Grova ekar sparas");
 
     main->step(1);

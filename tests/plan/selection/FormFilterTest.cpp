@@ -74,7 +74,9 @@ TEST_F(FormFilterTest, WritesAConditionByClicksAndAppliesIt) {
     // What is written meanwhile selects nothing.
     write("(Ålder > 0) OCH");
     write("(Bredd > 0)");
-    EXPECT_EQ(status(), "Fel: Odeklarerad variabel");
+    EXPECT_EQ(status(), "Fel: Odeklarerad variabel\nOrdet Bredd finns inte bland fälten.");
+    write("Ålder > 60 OCH Volym > 3");
+    EXPECT_TRUE(status().endsWith("(Ålder > 60) OCH (Volym > 3)")) << status().toStdString();
     EXPECT_FALSE(the<QAbstractButton>("ButtonVerkstall").isEnabled());
     EXPECT_EQ(shown(), "3");
     click("ButtonFilterAv");
