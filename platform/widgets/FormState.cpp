@@ -3,6 +3,7 @@
 #include "platform/base/Settings.h"
 #include "platform/base/Text.h"
 
+#include <QFormLayout>
 #include <QGuiApplication>
 #include <QHeaderView>
 #include <QMdiSubWindow>
@@ -91,6 +92,23 @@ static QMargins frameOf(const QWidget* window) {
     return last;
 }
 
+// Rows closer together, for a form that is higher than the screen with the user's large letters.
+static void moveRowsTogether(QWidget* window) {
+    for (QLayout* layout : window->findChildren<QLayout*>()) {
+        const QMargins around = layout->contentsMargins();
+        layout->setContentsMargins(around.left(), around.top() / 3, around.right(), around.bottom() / 3);
+        constexpr int close = 1; // pixels
+        if (auto* grid = qobject_cast<QGridLayout*>(layout))
+            grid->setVerticalSpacing(close);
+        else if (auto* form = qobject_cast<QFormLayout*>(layout))
+            form->setVerticalSpacing(close);
+        else if (auto* box = qobject_cast<QBoxLayout*>(layout);
+                 box && (box->direction() == QBoxLayout::TopToBottom || box->direction() == QBoxLayout::BottomToTop))
+            box->setSpacing(close);
+        layout->activate();
+    }
+}
+
 void fitOnScreen(QWidget* window) {
     if (window->windowState() & (Qt::WindowMaximized | Qt::WindowMinimized | Qt::WindowFullScreen))
         return;
@@ -98,6 +116,10 @@ void fitOnScreen(QWidget* window) {
     const QScreen* screen = QGuiApplication::screenAt(window->geometry().center());
     const QRect now = window->geometry();
     const QRect place = insideOf((screen ? screen : window->screen())->availableGeometry(), now, frame);
+    if (window->minimumSizeHint().height() > place.height() && !window->property("rowsClose").toBool()) {
+        window->setProperty("rowsClose", true);
+        moveRowsTogether(window);
+    }
     if (place.size() != now.size())
         window->resize(place.size());
     // Where nobody has said a place, the dialog or the desktop finds one first.

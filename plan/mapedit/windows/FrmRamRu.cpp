@@ -142,10 +142,13 @@ QGroupBox* TFormRamRutnat::group(const char* name, const char* text, bool& value
     group->setObjectName(QLatin1StringView(name));
     group->setCheckable(true);
     group->setChecked(value);
-    group->setFlat(!value); // no frame round nothing
-    connect(group, &QGroupBox::toggled, this, [this, group, &value](bool on) {
+    const auto showFrame = [group](bool on) { // none round nothing
+        group->setMaximumHeight(on ? QWIDGETSIZE_MAX : group->fontMetrics().height() + 8);
+    };
+    showFrame(value);
+    connect(group, &QGroupBox::toggled, this, [this, showFrame, &value](bool on) {
         value = on;
-        group->setFlat(!on);
+        showFrame(on);
         SetEnabled1();
     });
     return group;
@@ -247,7 +250,7 @@ TFormRamRutnat::TFormRamRutnat() {
     auto* column = new QVBoxLayout(this);
     auto* top = new QHBoxLayout;
     column->addLayout(top);
-    top->addWidget(frameGroup());
+    top->addWidget(frameGroup(), 0, Qt::AlignTop);
     top->addWidget(extentGroup());
     column->addWidget(gridGroup());
     auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);

@@ -75,9 +75,11 @@ TFormBerek::TFormBerek(TDataModule1& plan) : plan_(plan) {
                                    const Analysis* analysis = analysisOf(type);
                                    return analysis ? QString::fromUtf8(analysis->name) : QString::number(type);
                                });
-    static const QStringList whole{QStringLiteral("VOLUMEM3"), QStringLiteral("VOLUMEHA"),   QStringLiteral("CUTM3"),
-                                   QStringLiteral("THINM3"),   QStringLiteral("CLEARCUTM3"), QStringLiteral("REGENM3"),
-                                   QStringLiteral("LAYERM3"),  QStringLiteral("NETTOT"),     QStringLiteral("STEM")};
+    static const QStringList whole{QStringLiteral("NUMBEROFSTAND"), QStringLiteral("VOLUMEM3"),
+                                   QStringLiteral("VOLUMEHA"),      QStringLiteral("CUTM3"),
+                                   QStringLiteral("THINM3"),        QStringLiteral("CLEARCUTM3"),
+                                   QStringLiteral("REGENM3"),       QStringLiteral("LAYERM3"),
+                                   QStringLiteral("NETTOT"),        QStringLiteral("STEM")};
     for (const auto& field : result_.fields())
         if (field->type() == FieldType::Float)
             field->setDisplayFormat(whole.contains(field->name()) ? QStringLiteral(",0") : QStringLiteral(",0.0"));
