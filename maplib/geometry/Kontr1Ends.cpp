@@ -215,6 +215,7 @@ private:
 } // namespace
 
 void JoinNearEnds(LineNet& net, const EndPara& para, const Changed& changed, const Found& found, const Watch& watch) {
+    net.index();
     EndJoiner joiner(net, para, changed, found);
     for (Id line = net.firstLine(); line != LineNet::none; line = net.nextLine(line)) {
         if (watch)

@@ -327,6 +327,23 @@ TEST_F(Editor, AMapsParametersGoThroughTheirWindowUnchanged) {
     EXPECT_TRUE(text.startsWith(before)) << text.toStdString();
 }
 
+TEST_F(Editor, ParametersOfAScriptStayAndGetTheirPrompts) {
+    const QString parameters = QStringLiteral("%1%;10000 ; 10000 ; 0.01 ; %2% ; %3% ; %4% ; %5% ; 1 ; 1 ; 1 ; 1 ; 32");
+    QString text = parameters;
+    EXPECT_FALSE(FrmKarLa::EditSkapaKartaPara(text)); // the window has numbers only
+    EXPECT_EQ(text, parameters);
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("styrparametrar")));
+
+    write(QStringLiteral("K_STYR.INS"), QStringLiteral("#KARTA ;\nBASKAT: %1%\n"));
+    edit(QStringLiteral("R STYR"), [&](TfmCmdGrund& editor) {
+        inWindow([](QDialog& prompts) { in<QPushButton>(prompts, "BitBtnOk").click(); }); // as proposed
+        editor.MenuStyrRubriker->trigger();
+        EXPECT_TRUE(editor.IsChanged());
+        EXPECT_EQ(editor.text().prompts, QStringList{"Ange karta"});
+        said_.answer(Answer::No);
+    });
+}
+
 TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
     const struct { const char* text; } cases[] = {{"PLYTS"}, {"L0-5,398-399"}, {"P3-5,9L10Y"}, {""}};
     for (const auto& [text] : cases) {
