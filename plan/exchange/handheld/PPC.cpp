@@ -35,13 +35,15 @@ QString sheetMasks(const QString& property) {
     return map + QStringLiteral("0000;") + map + QStringLiteral("*.kar");
 }
 
-// Runs `work`; what it throws is told.
-bool guarded(const char* name, const std::function<bool()>& work) {
+// Runs `work`; what it throws is told, and what has changed by then, which `work` keeps in `outcome`.
+bool guarded(const char* name, const std::function<bool(QString& outcome)>& work) {
+    QString outcome;
     try {
-        return work();
+        return work(outcome);
     } catch (const std::exception& error) {
-        ShowError(
-            QStringLiteral("%1 - Exception!\r\n%2").arg(QString::fromUtf8(name), QString::fromUtf8(error.what())));
+        ShowError(QStringLiteral("%1 - Exception!\r\n%2\r\n%3")
+                      .arg(QString::fromUtf8(name), QString::fromUtf8(error.what()), outcome)
+                      .trimmed());
         return false;
     }
 }
@@ -198,14 +200,20 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         return false;
     sending.done();
     // The property's own: what has been drawn since is newer than they are.
+    QString error;
     for (const QString& file : {standFile, supportFile})
-        Files::copy(file, Paths::join(folder, Paths::nameOf(file)));
+        if (error.isEmpty())
+            Files::copy(file, Paths::join(folder, Paths::nameOf(file)), &error);
     QString text = property + QStringLiteral(" ligger nu klar att använda i handdatorn.");
     if (plan.TableAVD.isFiltered())
         text += QStringLiteral(" %1 av %2 bestånd (urvalet).").arg(AntalBestand(plan)).arg(plan.AvdAntal());
     if (wasHalf)
         text += QStringLiteral("\n\nEn tidigare sändning dit kan ha blivit avbruten. Nu är allt på plats.");
-    ShowInfo(text);
+    if (!error.isEmpty())
+        ShowWarning(
+            QStringLiteral("%1\n\nEn kopia av det som skickades kan inte sparas i %2: %3.").arg(text, folder, error));
+    else
+        ShowInfo(text);
     return true;
 }
 
@@ -215,7 +223,8 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
 class Fetched {
 public:
     explicit Fetched(const QString& property) : folder_(Paths::join(property, QStringLiteral("Handdator~"))) {
-        Files::emptyFolder(folder_);
+        if (!Files::emptyFolder(folder_))
+            throw FileError(QStringLiteral("Mappen %1 kan inte skrivas.").arg(property));
     }
     ~Fetched() { Files::removeFolder(folder_); }
     Fetched(const Fetched&) = delete;
@@ -295,13 +304,6 @@ std::vector<Files::Lock> locked(const QStringList& sheets, const QString& folder
         if (!Paths::extensionOf(sheet).isEmpty())
             locks.push_back(MapKeys::lockSheet(Paths::resolve(Paths::join(folder, sheet))));
     return locks;
-}
-
-void takeSheets(const Fetched& fetched, const QStringList& sheets, const QString& folder) {
-    FileSwap swap(folder);
-    for (const QString& sheet : sheets)
-        swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
-    swap.commit();
 }
 
 QString summary(const Merged& merged) {
@@ -419,7 +421,8 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
     return true;
 }
 
-bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
+bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString& outcome) {
+    outcome = QStringLiteral("Inget är ändrat.");
     const TActProjPara project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
     const QStringList names = device.files(property, sheetMasks(property) + u';' + stands);
@@ -451,12 +454,21 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
     const Sheets sheets = chooseSheets(fetched, names, folder, known);
     const auto keeps = chooseStands(*file, known, plan);
     std::vector<Files::Lock> locks = locked(sheets.takes, folder);
-    const std::optional<Merged> merged = keeps ? mergeStands(*file, plan, *keeps) : std::nullopt;
+    std::optional<Merged> merged;
+    if (keeps) { // The sheets first, since they can be taken back: stands with new numbers belong to no other map.
+        FileSwap swap(folder);
+        for (const QString& sheet : sheets.takes)
+            swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
+        merged = mergeStands(*file, plan, *keeps);
+        if (merged) {
+            outcome = QStringLiteral("Beståndens ändringar är inlästa. Hämta från handdatorn en gång till.");
+            swap.commit();
+        }
+    }
     if (!merged) {
         messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
         return false;
     }
-    takeSheets(fetched, sheets.takes, folder);
     locks.clear();
     if (!merged->renamed.empty())
         MapKeys::Change(project, merged->renamed).carryOut();
@@ -477,13 +489,14 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan) {
 } // namespace
 
 bool PPC::Export(Handheld& device, TDataModule1& plan) {
-    return guarded("PPC.Export",
-                   [&] { return mayLeaveCurrentStand() && device.FindDeviceFolders() && exportTo(device, plan); });
+    return guarded("PPC.Export", [&](QString&) {
+        return mayLeaveCurrentStand() && device.FindDeviceFolders() && exportTo(device, plan);
+    });
 }
 
 bool PPC::Import(Handheld& device, bool changesOnly, TDataModule1& plan) {
-    return guarded("PPC.Import", [&] {
+    return guarded("PPC.Import", [&](QString& outcome) {
         return mayLeaveCurrentStand() && device.FindDeviceFolders() && standMap().close() &&
-               importFrom(device, changesOnly, plan);
+               importFrom(device, changesOnly, plan, outcome);
     });
 }

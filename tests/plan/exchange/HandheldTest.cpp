@@ -7,6 +7,7 @@
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/exchange/handheld/PPC.h"
+#include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
 #include "platform/base/Settings.h"
 
@@ -243,6 +244,20 @@ TEST_F(HandheldTest, AStandThatGetsANewNumberInTheForestTakesItsMapAlong) {
     ASSERT_TRUE(comeBack(false));
     EXPECT_EQ(says.said().size(), 1) << says.said().join(u'|').toStdString();
     EXPECT_EQ(says.status(), QStringLiteral("0 bestånd ändrade, 0 nya, 0 borttagna"));
+}
+
+TEST_F(HandheldTest, WhileAnotherProgramHasTheFolderNoStandChanges) {
+    ASSERT_TRUE(goOut());
+    changeInForest("77");
+    {
+        const FileSwap other(file(""));
+        EXPECT_FALSE(comeBack());
+        EXPECT_TRUE(says.last().contains("håller på med filerna")) << says.last().toStdString();
+        EXPECT_TRUE(says.last().endsWith("Inget är ändrat.")) << says.last().toStdString();
+        EXPECT_NE(age(), 77);
+    }
+    EXPECT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(age(), 77);
 }
 
 TEST_F(HandheldTest, AnUnpluggedDeviceLosesNoNewNumber) {
