@@ -163,15 +163,17 @@ MapLock& mapLock() {
     return session().part<MapLock>();
 }
 
-// A program that has ended without leaving the map cannot come back for it: a run without a user takes it over.
-Files::Lock::State takeLock(Files::Lock& lock, const QString& path) {
-    const auto state = lock.take(path);
-    const auto holder = Files::Lock::holder(path);
-    const bool over = state == Files::Lock::State::HeldByOther && holder && holder->dead &&
-                      messages().ask(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den?"),
-                                     Answer::Yes) == Answer::Yes &&
-                      Files::Lock::removeDead(path);
-    return over ? lock.take(path) : state;
+// A program that has ended without leaving the map cannot come back for it: a run without a user takes it over. Of any
+// other lock only the person who wants to draw can know that it is over.
+Files::Lock::State takeLock(Files::Lock& lock, const QString& path, bool ask) {
+    return lock.take(path, [ask](const Files::Lock::Holder& holder) {
+        if (holder.ended)
+            return messages().ask(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den?"),
+                                  Answer::Yes) == Answer::Yes;
+        return ask && messages().ask(QStringLiteral("Filen låst av annan användare: %1. Det går inte att se härifrån "
+                                                    "om den fortfarande används. Ta över den?")
+                                         .arg(holder.text())) == Answer::Yes;
+    });
 }
 } // namespace
 
@@ -194,14 +196,14 @@ MapLockState TakeMapLock(bool ask) {
     if (ask && !Meny::AskYesNo(QStringLiteral("Filen EJ Aktiv. Ska Du sätta den aktiv")))
         return MapLockState::HeldByOther;
     const QString path = Paths::resolve(mapLock().name);
-    const auto state = takeLock(mapLock().lock, path);
+    const auto state = takeLock(mapLock().lock, path, ask);
     map.fileActive = state == Files::Lock::State::Taken;
     if (map.fileActive) {
         Meny::ShowKartCaption();
         return MapLockState::Ours;
     }
     const bool held = state == Files::Lock::State::HeldByOther;
-    const QString text = held ? QStringLiteral("Filen låst av annan användare")
+    const QString text = held ? QStringLiteral("Filen låst av annan användare: ") + Files::Lock::whoHas(path)
                               : QStringLiteral("Kunde ej öppna filen \"%1\"för skrivning.").arg(path);
     ask ? Meny::ShowError(text) : Meny::ShowStatus(text);
     return held ? MapLockState::HeldByOther : MapLockState::Impossible;
@@ -209,8 +211,7 @@ MapLockState TakeMapLock(bool ask) {
 
 bool MapLocks::take(const QString& mapFile) {
     Files::Lock lock;
-    if (RivData::map().program.fileLocking &&
-        takeLock(lock, Paths::resolve(LockFileName(mapFile))) != Files::Lock::State::Taken)
+    if (RivData::map().program.fileLocking && takeLock(lock, LockFileName(mapFile), false) != Files::Lock::State::Taken)
         return false;
     locks_.push_back(std::move(lock));
     return true;

@@ -4,6 +4,7 @@
 
 #include "maplib/store/MapObjects.h"
 #include "platform/base/Files.h"
+#include "platform/base/Lock.h"
 
 namespace FIOUbe {
 

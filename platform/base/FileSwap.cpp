@@ -6,7 +6,6 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 
-#include <QSysInfo>
 #include <algorithm>
 #include <filesystem>
 
@@ -63,48 +62,37 @@ bool takeBack(const QString& folder) {
     return halfDone;
 }
 
-// The other computer that holds the lock; empty when it is this one.
-QString otherComputer(const QLockFile& lock) {
-    qint64 process = 0;
-    QString computer, program;
-    lock.getLockInfo(&process, &computer, &program);
-    return computer == QSysInfo::machineHostName() ? QString() : computer;
+// An empty lock file, or one whose program has ended, counts for nothing.
+bool isVoid(const Files::Lock::Holder& holder) {
+    return holder.ended || holder.host.isEmpty();
 }
 
 } // namespace
 
 bool FileSwap::recover(const QString& folder) {
-    const QString lockFile = Paths::resolve(lockOf(folder));
-    if (!Paths::fileExists(unfinished(folder)) && !Paths::fileExists(lockFile))
+    if (!Paths::fileExists(unfinished(folder)) && !Paths::fileExists(lockOf(folder)))
         return false;
-    QLockFile lock(lockFile);
-    lock.setStaleLockTime(0); // it ends with its program, not with time
-    if (!lock.tryLock(0)) {
-        const QString computer = otherComputer(lock);
-        if (computer.isEmpty() ||
-            messages().ask(
-                QStringLiteral("En körning på datorn %1 håller på med filerna i %2, eller avbröts där. Är den "
-                               "avbruten, så att filerna kan läggas tillbaka?")
-                    .arg(computer, folder)) != Answer::Yes ||
-            !Files::remove(lockFile) || !lock.tryLock(0))
-            return false;
-    }
-    if (!takeBack(folder))
+    const auto mayTake = [&](const Files::Lock::Holder& holder) {
+        return isVoid(holder) ||
+               messages().ask(
+                   QStringLiteral("En körning på datorn %1 håller på med filerna i %2, eller avbröts där. Är den "
+                                  "avbruten, så att filerna kan läggas tillbaka?")
+                       .arg(holder.host, folder)) == Answer::Yes;
+    };
+    Files::Lock lock;
+    if (lock.take(lockOf(folder), mayTake) != Files::Lock::State::Taken || !takeBack(folder))
         return false;
     Log(QStringLiteral("En körning avbröts halvvägs. Filerna i %1 är som före den.").arg(folder));
     return true;
 }
 
-FileSwap::FileSwap(const QString& folder) : folder_(folder), lock_(Paths::resolve(lockOf(folder))) {
-    lock_.setStaleLockTime(0);
-    if (!lock_.tryLock(0)) {
-        if (lock_.error() != QLockFile::LockFailedError)
-            throw FileError(QStringLiteral("Mappen %1 kan inte skrivas.").arg(folder));
-        const QString computer = otherComputer(lock_);
-        throw FileError(computer.isEmpty()
-                            ? QStringLiteral("Ett annat program håller på med filerna i %1.").arg(folder)
-                            : QStringLiteral("Datorn %2 håller på med filerna i %1.").arg(folder, computer));
-    }
+FileSwap::FileSwap(const QString& folder) : folder_(folder) {
+    const Files::Lock::State state = lock_.take(lockOf(folder), isVoid);
+    if (state == Files::Lock::State::Failed)
+        throw FileError(QStringLiteral("Mappen %1 kan inte skrivas.").arg(folder));
+    if (state == Files::Lock::State::HeldByOther)
+        throw FileError(QStringLiteral("Ett annat program håller på med filerna i %1: %2.")
+                            .arg(folder, Files::Lock::whoHas(lockOf(folder))));
     takeBack(folder);
     if (QString error; !Files::writeAll(unfinished(folder), {}, &error))
         throw FileError(QStringLiteral("Mappen %1 kan inte skrivas.\n").arg(folder) + error);

@@ -8,7 +8,8 @@
 // Whoever opens such a folder calls recover() first. All files lie in the folder itself.
 #pragma once
 
-#include <QLockFile>
+#include "platform/base/Lock.h"
+
 #include <QString>
 #include <vector>
 
@@ -36,6 +37,6 @@ private:
         bool hadOld;
     };
     const QString folder_;
-    QLockFile lock_;
+    Files::Lock lock_;
     std::vector<Swapped> done_;
 };

@@ -1,5 +1,6 @@
 #include "platform/base/Files.h"
 
+#include "platform/base/Lock.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -9,18 +10,11 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QHash>
-#include <QLockFile>
-#include <QSysInfo>
+#include <cerrno>
 #include <filesystem>
 
-#ifdef Q_OS_UNIX
-#include <cerrno>
-#include <csignal>
-#include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
-#endif
 
 namespace Files {
 
@@ -65,25 +59,6 @@ void report(QString* error, const QString& text) {
         *error = inSwedish(text);
 }
 
-// Whoever writes a temporary file holds its lock until it has its final name: what nobody holds was left by a program
-// that died. False: another one writes it, or has just finished.
-bool claim([[maybe_unused]] QFile& file) {
-#ifdef Q_OS_UNIX
-    struct stat ours {
-    }, there{};
-    return flock(file.handle(), LOCK_EX | LOCK_NB) == 0 && fstat(file.handle(), &ours) == 0 &&
-           stat(QFile::encodeName(file.fileName()).constData(), &there) == 0 && ours.st_ino == there.st_ino &&
-           file.resize(0);
-#else
-    return file.size() == 0;
-#endif
-}
-
-QString userName() {
-    const QString user = qEnvironmentVariable("USER");
-    return user.isEmpty() ? qEnvironmentVariable("USERNAME") : user;
-}
-
 } // namespace
 
 AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : path_(Paths::resolve(path)) {
@@ -104,7 +79,8 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
         file_ = std::make_unique<QFile>(temporary_);
         const bool there =
             file_->open(write | QIODevice::NewOnly) || file_->open(QIODevice::ReadWrite | QIODevice::ExistingOnly);
-        if (!there || !claim(*file_)) {
+        // What nobody holds was left by a program that died. Else another one writes it, or has just finished.
+        if (!there || !hold(*file_) || !file_->resize(0)) {
             temporary_ += QString::number(QCoreApplication::applicationPid());
             file_ = std::make_unique<QFile>(temporary_);
             file_->open(write | QIODevice::Truncate);
@@ -132,6 +108,7 @@ AtomicWriter::~AtomicWriter() {
 }
 
 bool AtomicWriter::write(QByteArrayView bytes) {
+    synced_ = false;
     if (error_.isEmpty() && file_ && file_->write(bytes.data(), bytes.size()) != bytes.size())
         error_ = inSwedish(file_->error() == QFileDevice::NoError ? qt_error_string(ENOSPC) // part of it went in
                                                                   : file_->errorString());
@@ -144,24 +121,20 @@ bool AtomicWriter::writeAt(qint64 position, QByteArrayView bytes) {
     return write(bytes);
 }
 
-bool AtomicWriter::commit() {
-    if (done_ || !write({}))
-        return done_;
-    bool good = file_->flush();
-#ifdef Q_OS_UNIX
-    // The bytes before the name: otherwise a power cut could leave the new name on an empty file.
-    if (good && fsync(file_->handle()) != 0 && errno != EINVAL) {
-        error_ = inSwedish(qt_error_string(errno));
+bool AtomicWriter::sync() {
+    if (!write({}))
         return false;
-    }
-#endif
-    if (!good || file_->error() != QFileDevice::NoError) {
+    if (!file_->flush() || file_->error() != QFileDevice::NoError)
         error_ = inSwedish(file_->errorString());
-        return false;
-    }
-#ifdef Q_OS_WIN
-    file_->close();
-#endif
+    else if (fsync(file_->handle()) != 0 && errno != EINVAL)
+        error_ = inSwedish(qt_error_string(errno));
+    return synced_ = error_.isEmpty();
+}
+
+bool AtomicWriter::commit() {
+    // The bytes before the name: otherwise a power cut could leave the new name on an empty file.
+    if (done_ || (!synced_ && !sync()))
+        return done_;
     if (!renameOver(temporary_, path_, &error_))
         return false;
     file_.reset();
@@ -169,96 +142,11 @@ bool AtomicWriter::commit() {
     return true;
 }
 
-Lock::~Lock() {
-    release();
-}
-
-Lock::Lock(Lock&& other) noexcept : path_(std::exchange(other.path_, {})) {}
-
-Lock& Lock::operator=(Lock&& other) noexcept {
-    if (this != &other) {
-        release();
-        path_ = std::exchange(other.path_, {});
-    }
-    return *this;
-}
-
-// A lock gets its name when its text is whole: one that is empty, since its program was killed in between, would name
-// nobody who could be dead. False where the disk knows no files without a name.
-static bool createWhole([[maybe_unused]] const QString& path, [[maybe_unused]] const QByteArray& text) {
-#ifdef Q_OS_LINUX
-    const int file =
-        ::open(QFile::encodeName(QFileInfo(path).path()).constData(), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0666);
-    if (file < 0)
-        return false;
-    const bool made = ::write(file, text.constData(), size_t(text.size())) == text.size() &&
-                      ::linkat(AT_FDCWD, QByteArray("/proc/self/fd/" + QByteArray::number(file)).constData(), AT_FDCWD,
-                               QFile::encodeName(path).constData(), AT_SYMLINK_FOLLOW) == 0;
-    ::close(file);
-    return made;
-#else
-    return false;
-#endif
-}
-
-Lock::State Lock::take(const QString& path) {
-    release();
-    const QString place = Paths::resolve(path);
-    const QStringList lines{userName(), QSysInfo::machineHostName(),
-                            QString::number(QCoreApplication::applicationPid())};
-    const QByteArray text = Text::encode(lines.join(QLatin1String("\r\n"))) + "\r\n";
-    if (!createWhole(place, text)) {
-        QFile file(place);
-        if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
-            return QFileInfo::exists(place) ? State::HeldByOther : State::Failed;
-        if (file.write(text) != text.size() || !file.flush()) {
-            file.close();
-            file.remove();
-            return State::Failed;
-        }
-    }
-    path_ = place;
-    return State::Taken;
-}
-
-void Lock::release() {
-    if (!path_.isEmpty())
-        QFile::remove(std::exchange(path_, {}));
-}
-
-void Lock::leave() {
-    QFile file(std::exchange(path_, {}));
-    if (!file.fileName().isEmpty() && file.open(QIODevice::WriteOnly))
-        file.write(Text::encode(userName() + QStringLiteral("\r\n") + QSysInfo::machineHostName()) + "\r\n");
-}
-
-std::optional<Lock::Holder> Lock::holder(const QString& path) {
-    const Text::Lines text = Text::readLines(path);
-    if (!text.ok)
-        return {};
-    Holder holder;
-    holder.user = text.lines.value(0);
-    holder.host = text.lines.value(1);
-    holder.process = text.lines.value(2).toLongLong();
-#ifdef Q_OS_UNIX
-    holder.dead = holder.process > 0 && holder.host == QSysInfo::machineHostName() &&
-                  kill(pid_t(holder.process), 0) != 0 && errno == ESRCH;
-#endif
-    return holder;
-}
-
-bool Lock::removeDead(const QString& path) {
-    const QString place = Paths::resolve(path);
-    QLockFile turn(place + u'~');
-    if (!turn.tryLock(1000))
-        return false;
-    const auto found = holder(place);
-    return found && found->dead && QFile::remove(place);
-}
-
 Stamp Stamp::of(const QString& path) {
-    const QFileInfo info(Paths::resolve(path));
-    return info.exists() ? Stamp{info.lastModified(), info.size()} : Stamp{};
+    struct stat file {};
+    if (stat(QFile::encodeName(Paths::resolve(path)).constData(), &file) != 0)
+        return {};
+    return {qint64(file.st_mtim.tv_sec) * 1'000'000'000 + file.st_mtim.tv_nsec, qint64(file.st_size)};
 }
 
 std::optional<QByteArray> readAll(const QString& path, QString* error) {

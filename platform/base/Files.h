@@ -26,45 +26,22 @@ public:
 
     bool write(QByteArrayView bytes);                    // false for good after the first failure
     bool writeAt(qint64 position, QByteArrayView bytes); // for formats that are not written from front to back
-    bool commit();                                       // false when any write, the flush or the rename failed
+    bool
+    sync(); // all that was written is on the disk; only names are missing. Of several files, before the first commit()
+    bool commit(); // false when any write, the flush or the rename failed
     const QString& error() const { return error_; }
 
 private:
     QString path_, temporary_, error_;
     std::unique_ptr<QFile> file_;
-    bool done_ = false;
+    bool synced_ = false, done_ = false;
 };
 
-// A lock file created exclusively, with owner, computer and process as its text. Others only look whether it exists.
-class Lock {
-public:
-    enum class State { Taken, HeldByOther, Failed };
-    Lock() = default;
-    ~Lock(); // removes the file if it is ours
-    Lock(Lock&& other) noexcept;
-    Lock& operator=(Lock&& other) noexcept;
-
-    State take(const QString& path);
-    void release();
-    void leave(); // the file stays, naming no process that could be dead: only a person ends such a lock
-    bool held() const { return !path_.isEmpty(); }
-    // The text of the file when somebody else holds it; `dead` when its process on this computer has ended.
-    struct Holder {
-        QString user, host;
-        qint64 process = 0;
-        bool dead = false;
-    };
-    static std::optional<Holder> holder(const QString& path);
-    // Removes the file when its holder is dead; of several programs that try, one does it.
-    static bool removeDead(const QString& path);
-
-private:
-    QString path_;
-};
-
-// A file at one moment, to see later whether it has been changed since.
+// A file at one moment, to see later whether anybody has changed it since:
+//     known = Files::Stamp::of(path);              // before it is read, and after it is written
+//     if (Files::Stamp::of(path) != known) ...     // with the file's lock in hand
 struct Stamp {
-    QDateTime time;
+    qint64 time = 0;  // of the last change, in nanoseconds
     qint64 size = -1; // no file
     static Stamp of(const QString& path);
     friend bool operator==(const Stamp&, const Stamp&) = default;
@@ -73,10 +50,10 @@ struct Stamp {
 std::optional<QByteArray> readAll(const QString& path, QString* error = nullptr);
 bool writeAll(const QString& path, QByteArrayView bytes, QString* error = nullptr); // atomic
 bool copy(const QString& from, const QString& to, QString* error = nullptr);        // replaces, atomic
-bool remove(const QString& path);                    // true when it is gone; takes read-only files too
-bool rename(const QString& from, const QString& to); // replaces
+bool remove(const QString& path);                         // true when it is gone; takes read-only files too
+bool rename(const QString& from, const QString& to);      // replaces
 bool setTime(const QString& path, const QDateTime& time); // of its last change
-bool makeFolder(const QString& path);                // with its parents
+bool makeFolder(const QString& path);                     // with its parents
 
 // Deletes every file in the folder, read-only ones too, and leaves its subfolders; makes the folder when it is missing.
 bool emptyFolder(const QString& path);

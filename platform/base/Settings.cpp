@@ -1,13 +1,13 @@
 #include "platform/base/Settings.h"
 
 #include "platform/base/Ini.h"
+#include "platform/base/Lock.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
-#include <QLockFile>
 #include <QMutex>
 #include <QStandardPaths>
 #include <QThread>
@@ -117,15 +117,16 @@ void change(const std::function<void(CIni&)>& edit) {
     if (s.path.isEmpty())
         s.path = defaultFile();
     QDir().mkpath(QFileInfo(s.path).path());
-    QLockFile others(s.path + QStringLiteral(".lock"));
-    // In short steps: the lock file's own waiting doubles each time and could starve a program among busy ones.
+    Files::Lock alone;
     const QDeadlineTimer patience(5000);
-    while (!others.tryLock(0)) {
-        if (others.error() != QLockFile::LockFailedError || patience.hasExpired()) {
+    const QString lockFile = s.path + QStringLiteral(".lock");
+    using enum Files::Lock::State;
+    for (auto state = HeldByOther; (state = alone.take(lockFile, Files::Lock::fromAnybody)) != Taken;) {
+        if (state == Failed || patience.hasExpired()) {
             s.written = false;
             return;
         }
-        QThread::msleep(2);
+        QThread::msleep(1);
     }
     CIni ini(s.path, CIni::Utf8);
     edit(ini);

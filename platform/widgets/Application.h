@@ -2,6 +2,8 @@
 // the shipped typeface, and one place that catches what an event handler throws, logs it, shows it and goes on.
 #pragma once
 
+#include "platform/base/Lock.h"
+
 #include <QApplication>
 #include <QObject>
 #include <QString>
@@ -9,7 +11,6 @@
 #include <memory>
 
 class QLocalServer;
-class QLockFile;
 
 class Application : public QApplication {
 public:
@@ -47,7 +48,7 @@ Q_SIGNALS:
     void raised(); // another start asks for this program's window
 
 private:
-    std::unique_ptr<QLockFile> lock_;
+    Files::Lock lock_;
     QLocalServer* server_ = nullptr;
 };
 

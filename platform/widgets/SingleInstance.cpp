@@ -6,7 +6,6 @@
 #include <QDir>
 #include <QLocalServer>
 #include <QLocalSocket>
-#include <QLockFile>
 #include <QThread>
 
 #include "moc_Application.cpp"
@@ -17,9 +16,8 @@ SingleInstance::SingleInstance(const QString& name, QObject* owner) : QObject(ow
         name + u'-' + QString::fromLatin1(QCryptographicHash::hash(place, QCryptographicHash::Sha1).toHex().left(16));
     const QString folder = qEnvironmentVariable("XDG_RUNTIME_DIR", QDir::tempPath());
     const QString socket = QDir(folder).filePath(key);
-    lock_ = std::make_unique<QLockFile>(socket + QStringLiteral(".lock"));
-    lock_->setStaleLockTime(0); // a running program keeps its lock however long it runs
-    if (lock_->tryLock(0) || lock_->error() == QLockFile::PermissionError) {
+    // Where no lock can be made, a second window is better than none.
+    if (lock_.take(socket + QStringLiteral(".lock"), Files::Lock::fromAnybody) != Files::Lock::State::HeldByOther) {
         server_ = new QLocalServer(this);
         server_->setSocketOptions(QLocalServer::UserAccessOption);
         QLocalServer::removeServer(socket);
@@ -31,7 +29,6 @@ SingleInstance::SingleInstance(const QString& name, QObject* owner) : QObject(ow
         });
         return;
     }
-    lock_.reset();
     // The running one may have its lock but not its socket yet.
     for (int attempt = 0; attempt < 20; ++attempt) {
         QLocalSocket call;

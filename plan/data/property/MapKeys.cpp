@@ -19,21 +19,19 @@
 Files::Lock MapKeys::lockSheet(const QString& path) {
     const QString name = FIOUbe::LockFileName(path);
     Files::Lock lock;
-    Files::Lock::State state = lock.take(name);
-    for (int tries = 0; state == Files::Lock::State::HeldByOther && tries < 10; ++tries) {
-        if (!Files::Lock::removeDead(name))
-            QThread::msleep(50);
+    using enum Files::Lock::State;
+    auto state = lock.take(name);
+    for (int tries = 0; state == HeldByOther && tries < 10; ++tries) {
+        QThread::msleep(50);
         state = lock.take(name);
     }
-    if (state == Files::Lock::State::Taken)
-        return lock;
-    const auto holder = Files::Lock::holder(name);
-    throw RegisterError(state == Files::Lock::State::Failed ? RegisterStatus::ReadOnly : RegisterStatus::Busy,
-                        state == Files::Lock::State::Failed
-                            ? QStringLiteral("Kartbladet %1 kan inte ändras.").arg(path)
-                            : QStringLiteral("Kartbladet %1 är öppet hos %2 på %3.")
-                                  .arg(Paths::nameOf(path), holder ? holder->user : QStringLiteral("någon annan"),
-                                       holder ? holder->host : QStringLiteral("en annan dator")));
+    if (state == Failed)
+        throw RegisterError(RegisterStatus::ReadOnly, QStringLiteral("Kartbladet %1 kan inte ändras.").arg(path));
+    if (state == HeldByOther)
+        throw RegisterError(
+            RegisterStatus::Busy,
+            QStringLiteral("Kartbladet %1 är öppet hos %2.").arg(Paths::nameOf(path), Files::Lock::whoHas(name)));
+    return lock;
 }
 
 bool MapKeys::isStand(const TAttriRec& record) {

@@ -3,7 +3,7 @@
 
 #include "common/Project.h"
 #include "common/StandKey.h"
-#include "platform/base/Files.h"
+#include "platform/base/Lock.h"
 #include "platform/registers/RecordManager.h"
 
 #include <functional>

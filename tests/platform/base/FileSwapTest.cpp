@@ -45,6 +45,7 @@ TEST_F(FileSwapTest, AllFilesChangeOrNone) {
     const QString before = QStringLiteral("A.db=old B.db=old notes.OLD=mine");
     ASSERT_TRUE(write("A.db", "old") && write("B.db", "old") && write("notes.OLD", "mine"));
     dieHalfway();
+    ASSERT_TRUE(write("FILBYTE.LCK", "")); // killed while it took the folder
     EXPECT_TRUE(contents().startsWith("A.db=new ")) << contents().toStdString();
     EXPECT_TRUE(FileSwap::recover(folder.path()));
     EXPECT_EQ(contents(), before);
@@ -75,7 +76,7 @@ TEST_F(FileSwapTest, AFolderThatTakesNoFilesIsNotCalledBusy) {
 TEST_F(FileSwapTest, WhatDiedOnAnotherComputerIsTakenBackWhenAPersonSaysSo) {
     ASSERT_TRUE(write("A.db", "old") && write("B.db", "old"));
     dieHalfway();
-    ASSERT_TRUE(write("FILBYTE.LCK", "77\nplan\nSKOGSDATORN\n0123\n4567\n"));
+    ASSERT_TRUE(write("FILBYTE.LCK", "eva\r\nSKOGSDATORN\r\n77\r\n"));
     ScriptedMessages person;
     EXPECT_FALSE(FileSwap::recover(folder.path()));
     EXPECT_TRUE(person.last().contains("SKOGSDATORN"));
