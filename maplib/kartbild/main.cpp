@@ -4,6 +4,7 @@
 #include "maplib/draw/MapPicture.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
+#include "platform/base/WholeFile.h"
 
 #include <QGuiApplication>
 #include <cstdio>
@@ -42,5 +43,9 @@ int main(int argc, char** argv) {
     const QImage picture = MapPicture::draw(request, &error);
     if (picture.isNull())
         return fail(error);
-    return picture.save(words[1]) ? 0 : fail(words[1]);
+    WholeFile file(words[1]);
+    const QByteArray format = Paths::extensionOf(words[1]).mid(1).toLatin1();
+    return picture.save(&file, format.constData()) && file.commit()
+               ? 0
+               : fail(QStringLiteral("%1 kan inte skrivas. %2").arg(words[1], file.error()));
 }

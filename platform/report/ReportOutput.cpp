@@ -2,9 +2,9 @@
 
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
+#include "platform/base/WholeFile.h"
 #include "platform/report/PrintJob.h"
 
-#include <QIODevice>
 #include <QPageLayout>
 #include <QPainter>
 #include <QPdfWriter>
@@ -12,20 +12,6 @@
 #include <algorithm>
 
 namespace {
-
-// What a PDF writer writes to; the file gets its name at the end.
-class Output : public QIODevice {
-public:
-    explicit Output(const QString& path) : writer(path) { open(WriteOnly); }
-    bool isSequential() const override { return true; }
-    Files::AtomicWriter writer;
-
-private:
-    qint64 readData(char*, qint64) override { return -1; }
-    qint64 writeData(const char* data, qint64 size) override {
-        return writer.write({data, qsizetype(size)}) ? size : -1;
-    }
-};
 
 // Of pages that the report has, counted from 0; `last` is the one behind.
 std::pair<int, int> within(const PrintJob& job, const PageRange& pages) {
@@ -51,7 +37,7 @@ bool ReportOutput::savePdf(const PrintJob& job, const QString& path, QString* er
     error->clear();
     const auto [first, last] = within(job, pages);
     LongRun run(QStringLiteral("Skriver Rapport"), last - first);
-    Output output(path);
+    WholeFile output(path);
     {
         QPdfWriter pdf(&output);
         pdf.setTitle(job.title());
@@ -65,9 +51,9 @@ bool ReportOutput::savePdf(const PrintJob& job, const QString& path, QString* er
             paintPage(painter, job, page);
         }
     }
-    const bool saved = output.writer.commit();
+    const bool saved = output.commit();
     if (!saved)
-        *error = output.writer.error();
+        *error = output.error();
     return saved;
 }
 

@@ -1,4 +1,6 @@
 #include "platform/widgets/Chart.h"
+#include "platform/base/Paths.h"
+#include "platform/base/WholeFile.h"
 
 #include <QBarCategoryAxis>
 #include <QBarSeries>
@@ -255,7 +257,8 @@ bool Chart::savePicture(const QString& path, const QSize& wanted) {
     view_->chart()->scene()->render(&painter, QRectF(QPointF(0, 0), QSizeF(size)), QRectF(QPointF(0, 0), QSizeF(size)));
     view_->chart()->resize(before);
     painter.end();
-    return picture.save(path);
+    WholeFile file(path);
+    return picture.save(&file, Paths::extensionOf(path).mid(1).toLatin1().constData()) && file.commit();
 }
 
 // With its own meta data, only programs that show charts need their library.

@@ -9,8 +9,11 @@
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
+#include "platform/base/WholeFile.h"
 
 #include <QPainter>
+#include <QPdfWriter>
+#include <optional>
 
 namespace {
 
@@ -57,9 +60,20 @@ bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& p
 
 bool FrmPrint::print(QPrinter& printer, const PrintPlan& plan, bool areas) {
     const PaperColours colours;
-    printer.setDocName(QStringLiteral("Ritvy"));
+    const QString title = QStringLiteral("Ritvy");
+    printer.setDocName(title);
+    // A printer that writes a PDF says nothing of a full disk, and has the old file destroyed by then.
+    std::optional<WholeFile> file;
+    std::optional<QPdfWriter> pdf;
+    if (printer.outputFormat() == QPrinter::PdfFormat) {
+        pdf.emplace(&file.emplace(printer.outputFileName()));
+        pdf->setTitle(title);
+        pdf->setResolution(printer.resolution());
+        pdf->setPageLayout(printer.pageLayout());
+    }
+    QPagedPaintDevice& paper = pdf ? static_cast<QPagedPaintDevice&>(*pdf) : printer;
     QPainter painter;
-    if (!painter.begin(&printer)) {
+    if (!painter.begin(&paper)) {
         ShowError(QStringLiteral("Skrivaren tar inte emot utskriften."));
         return false;
     }
@@ -72,14 +86,21 @@ bool FrmPrint::print(QPrinter& printer, const PrintPlan& plan, bool areas) {
                                 .arg(row + 1)
                                 .arg(plan.columns)
                                 .arg(plan.rows));
-            if ((row > 0 || column > 0) && !printer.newPage()) {
+            if ((row > 0 || column > 0) && !paper.newPage()) {
                 ShowError(QStringLiteral("Skrivaren tar inte emot utskriften."));
                 return false;
             }
             if (!drawPage(painter, plan, plan.pageAt(column, row), areas, run)) {
-                printer.abort();
+                if (!pdf)
+                    printer.abort();
                 return false;
             }
         }
-    return painter.end();
+    if (!painter.end())
+        return false;
+    pdf.reset();
+    if (!file || file->commit())
+        return true;
+    ShowError(QStringLiteral("%1 kan inte sparas. %2").arg(printer.outputFileName(), file->error()));
+    return false;
 }

@@ -21,6 +21,7 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
+#include "platform/base/WholeFile.h"
 #include "platform/widgets/Application.h"
 
 #include <QClipboard>
@@ -193,8 +194,9 @@ static void addEditRows() {
                           askRectangle(window, QStringLiteral("Kopiera till preview fil"), [&window](const Box& box) {
                               const QString file =
                                   Paths::resolve(Paths::join(mapFolder(window), QStringLiteral("PREVIEW.BMP")));
-                              if (!window.pictureOf(box).save(file, "bmp"))
-                                  return ShowError(QStringLiteral("%1 kan inte sparas.").arg(file));
+                              WholeFile picture(file);
+                              if (!window.pictureOf(box).save(&picture, "bmp") || !picture.commit())
+                                  return ShowError(QStringLiteral("%1 kan inte sparas. %2").arg(file, picture.error()));
                               window.setStatus(1, QStringLiteral("%1 är sparad.").arg(file));
                           });
                       }),

@@ -189,7 +189,7 @@ void ExchangeFile::patch(qint64 position, QByteArrayView bytes) {
 void ExchangeFile::finish(std::initializer_list<ExchangeFile*> files) {
     for (ExchangeFile* file : files)
         if (file)
-            file->flush();
+            file->flush(), file->check(file->file_.sync());
     for (ExchangeFile* file : files)
         if (file)
             file->check(file->file_.commit());

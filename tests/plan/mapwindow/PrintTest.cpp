@@ -6,7 +6,9 @@
 #include "maplib/store/LagraTxt.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
+#include "platform/base/Files.h"
 #include "platform/base/Paths.h"
+#include "tests/support/FullDisk.h"
 
 #include <QLineEdit>
 #include <QProcess>
@@ -118,6 +120,23 @@ TEST_F(Paper, turnedTextsKeepTheLettersOfTheirFont) {
     Lagra::ClearAll();
     write({7000, 9000}, {7000, 5000});
     EXPECT_NEAR(ink() / level, 1, 0.03);
+}
+
+TEST_F(Paper, aFullDiskLeavesTheOldPdf) {
+    printed();
+    const auto old = Files::readAll(home->filePath("karta.pdf"));
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setOutputFormat(QPrinter::PdfFormat);
+    printer.setOutputFileName(home->filePath("karta.pdf"));
+    PrintPlan plan = planOf({15000, 20000}, printer.pageLayout().paintRectPixels(printer.resolution()).size());
+    plan.dpi = printer.resolution();
+    plan.plan();
+    {
+        const FullDisk full;
+        EXPECT_FALSE(FrmPrint::print(printer, plan, true));
+    }
+    EXPECT_TRUE(user.last().contains("karta.pdf kan inte sparas")) << user.last().toStdString();
+    EXPECT_EQ(Files::readAll(home->filePath("karta.pdf")), old);
 }
 
 TEST_F(MapWindow, aJpegLiesWhereTheMapLies) {

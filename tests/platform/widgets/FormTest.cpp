@@ -8,6 +8,7 @@
 #include "platform/widgets/FormState.h"
 #include "platform/widgets/MdiWindows.h"
 #include "platform/widgets/WindowHost.h"
+#include "tests/support/FullDisk.h"
 #include "tests/support/TestSupport.h"
 
 #include <QCheckBox>
@@ -333,6 +334,11 @@ TEST(Chart, SavesAPictureOfItsBarsWithTheFirstOnTop) {
     EXPECT_GT(red(0), 5 * red(150));
     EXPECT_GT(red(150), 0);
     EXPECT_FALSE(chart.savePicture(home->filePath(QStringLiteral("saknas/x.bmp"))));
+    {
+        const FullDisk full;
+        EXPECT_FALSE(chart.savePicture(path));
+    }
+    EXPECT_EQ(QImage(path), picture);
 }
 
 TEST(Application, AnExceptionInAHandlerIsShownAndTheProgramGoesOn) {

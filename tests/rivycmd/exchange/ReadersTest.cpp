@@ -1,6 +1,7 @@
 #include "rivycmd/exchange/files/FIOUbeNy.h"
 #include "rivycmd/exchange/formats/Formats.h"
 #include "rivycmd/exchange/import/GapPieces.h"
+#include "tests/support/FullDisk.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -180,6 +181,22 @@ TEST_F(Readers, AnAreaTooLargeForOcadIsToldAndTheOthersComeAlong) {
     EXPECT_TRUE(writer->leftOut().contains(QStringLiteral("5003 koordinater"))) << writer->leftOut().toStdString();
     mapFormat(u"OCAD")->read(path, job, got);
     EXPECT_EQ(got.objects.size(), 1U);
+}
+
+TEST(ExchangeFiles, OnAFullDiskAllOfASetStayAsTheyWere) {
+    const QTemporaryDir folder;
+    const QStringList paths{folder.filePath("a.shp"), folder.filePath("a.dbf")};
+    for (const QString& path : paths)
+        ASSERT_TRUE(Files::writeAll(path, "old"));
+    {
+        ExchangeFile shapes(paths[0]), table(paths[1]);
+        const FullDisk full;
+        shapes.put("new");
+        table.put(QByteArray(1000, 'x'));
+        EXPECT_THROW(ExchangeFile::finish({&shapes, &table}), ExchangeError);
+    }
+    for (const QString& path : paths)
+        EXPECT_EQ(Files::readAll(path), "old") << path.toStdString();
 }
 
 // Whatever a file holds, its reader ends, and what it says is a sentence. The files begin as what the writers make of a
