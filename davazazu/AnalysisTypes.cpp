@@ -108,10 +108,5 @@ std::vector<double> evenDistribution(const QStringList& upperAges, int rotation)
 }
 
 QString pictureName(const QString& group) {
-    QString name = group.trimmed();
-    for (QChar& c : name)
-        if (QStringView(u"/\\:*?\"<>|").contains(c))
-            c = u'-';
-    name += QStringLiteral(".BMP");
-    return Paths::isPlainName(name) && name.size() > 4 ? name : QStringLiteral("Diagram.BMP");
+    return Paths::plainName(group, QStringLiteral("Diagram")) + QStringLiteral(".BMP");
 }

@@ -1,7 +1,7 @@
 // Makes an installation, the program folder and the sample's project folder in one, from the readable sources in this
 // room. One step makes one thing; the table in Steps.cpp lists them in order. A step reads from Place::source, writes
 // to Place::target, which is empty before the first, and throws BuildError when it cannot. The same sources always give
-// the same bytes. Delivery.h brings the result to where it is used.
+// the same bytes. platform/base/Delivery.h brings the result to where it is used.
 #pragma once
 
 #include <QByteArray>

@@ -1,6 +1,6 @@
 // byggsam SOURCE NEW PROGRAMFOLDER: makes the installation in the folder NEW and brings it into the program folder.
 #include "install/Builder.h"
-#include "install/Delivery.h"
+#include "platform/base/Delivery.h"
 #include "platform/base/Paths.h"
 
 #include <QDir>
@@ -24,7 +24,7 @@ int main(int argc, char** argv) {
             step.run(place);
         }
         doing = arguments[3];
-        const QStringList left = deliver(place.target, arguments[3], {place.property()});
+        const QStringList left = deliver(place.target, arguments[3]);
         if (!left.isEmpty())
             std::printf("Worked in or open, so left as it is: %s\n"
                         "Delete it in %s and build again to get the new one.\n",

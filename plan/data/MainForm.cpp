@@ -368,12 +368,6 @@ bool TMainForm::mayMove() {
 
 // --- the other programs ----------------------------------------------------------------------------------------------
 
-static QString sideProgram(const QString& name) {
-    const QString path = Paths::join(QCoreApplication::applicationDirPath(), name);
-    return Paths::fileExists(path) ? path
-                                   : Paths::join(QCoreApplication::applicationDirPath(), name + QStringLiteral(".exe"));
-}
-
 // Each is a single program of its kind: starting it again brings the running one to the front.
 void TMainForm::startSideProgram(const QString& name) {
     auto* process = new QProcess(this);
@@ -388,7 +382,7 @@ void TMainForm::startSideProgram(const QString& name) {
         Log(QStringLiteral("%1 avslutades med %2").arg(name).arg(code));
         process->deleteLater();
     });
-    process->start(sideProgram(name), {});
+    process->start(Paths::sideProgram(name), {});
 }
 
 void TMainForm::printReports() {
@@ -403,11 +397,11 @@ void TMainForm::showAnalysis() {
 }
 
 bool TMainForm::canPrintReports() const {
-    return Paths::fileExists(sideProgram(QStringLiteral("rapskriv")));
+    return Paths::fileExists(Paths::sideProgram(QStringLiteral("rapskriv")));
 }
 
 bool TMainForm::canAnalyse() const {
-    return Paths::fileExists(sideProgram(QStringLiteral("davazazu")));
+    return Paths::fileExists(Paths::sideProgram(QStringLiteral("davazazu")));
 }
 
 void TMainForm::closeEvent(QCloseEvent* event) {

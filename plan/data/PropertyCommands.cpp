@@ -9,10 +9,9 @@
 #include <QProcess>
 
 void startGsydef() {
-    const QString program = Paths::join(Paths::programFolder(), QStringLiteral("gsydef"));
-    const QString file = Paths::fileExists(program) ? program : program + QStringLiteral(".exe");
-    if (!Paths::fileExists(file) || !QProcess::startDetached(Paths::resolve(file), {}))
-        ShowError(QStringLiteral("Programmet gsydef saknas i %1.").arg(Paths::programFolder()));
+    const QString program = Paths::sideProgram(QStringLiteral("gsydef"));
+    if (!QProcess::startDetached(program, {}))
+        ShowError(QStringLiteral("Programmet gsydef saknas i %1.").arg(Paths::folderOf(program)));
 }
 
 void addPropertyCommands() {

@@ -1,8 +1,9 @@
-#include "install/Delivery.h"
+#include "platform/base/Delivery.h"
 
-#include "install/Builder.h"
+#include "platform/base/FileError.h"
 #include "platform/base/Files.h"
 
+#include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDir>
 #include <QDirIterator>
@@ -43,28 +44,33 @@ QByteArray asList(const Sums& sums) {
     return list;
 }
 
+} // namespace
+
 // A running program goes on writing into the files that it has open, whatever has taken their names.
-bool programRunsIn(const QDir& folder) {
-    const QString start = folder.canonicalPath() + u'/';
+bool programRunsIn(const QString& folder) {
+    const QString start = QDir(folder).canonicalPath() + u'/',
+                  own = QString::number(QCoreApplication::applicationPid());
     for (const QString& process : QDir(QStringLiteral("/proc")).entryList({QStringLiteral("[0-9]*")}, QDir::Dirs))
-        if (QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(process)).startsWith(start))
+        if (process != own && QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(process)).startsWith(start))
             return true;
     return false;
 }
 
-} // namespace
-
-QStringList deliver(const QString& made, const QString& programFolder, const QStringList& properties) {
-    const QDir from(made), to(programFolder);
-    const QString listPath = to.filePath(QStringLiteral("installation.lst"));
-    const Sums fresh = sumsOf(from);
+QStringList deliver(const QString& made, const QString& folder) {
+    const QDir from(made), to(folder);
+    const QString listName = QStringLiteral("installation.lst"), listPath = to.filePath(listName);
+    const Sums fresh = from.exists(listName) ? readList(from.filePath(listName)) : sumsOf(from);
     Sums delivered = readList(listPath);
 
+    QSet<QString> properties;
+    for (const QString& name : fresh.keys() + delivered.keys())
+        if (name.section(u'/', 1).startsWith(QLatin1String("FAST"), Qt::CaseInsensitive) && name.endsWith(".btr"))
+            properties += name.section(u'/', 0, 0);
     const auto unitOf = [&](const QString& name) {
-        const QString folder = name.section(u'/', 0, 0);
-        return properties.contains(folder) ? folder : name;
+        const QString top = name.section(u'/', 0, 0);
+        return properties.contains(top) ? top : name;
     };
-    const bool running = programRunsIn(to);
+    const bool running = programRunsIn(folder);
     QSet<QString> changed; // units
     for (const QString& name : fresh.keys() + delivered.keys()) {
         const QString path = to.filePath(name);
@@ -91,7 +97,7 @@ QStringList deliver(const QString& made, const QString& programFolder, const QSt
         QString error;
         if (sumOf(path) != file.value() &&
             (!Files::makeFolder(QFileInfo(path).path()) || !Files::copy(from.filePath(file.key()), path, &error)))
-            throw BuildError(path + QStringLiteral(": ") + error);
+            throw FileError(path + QStringLiteral(": ") + error);
         delivered[file.key()] = file.value();
     }
     for (const QString& name : delivered.keys())
@@ -101,6 +107,6 @@ QStringList deliver(const QString& made, const QString& programFolder, const QSt
         }
     QString error;
     if (!Files::writeAll(listPath, asList(delivered), &error))
-        throw BuildError(listPath + QStringLiteral(": ") + error);
+        throw FileError(listPath + QStringLiteral(": ") + error);
     return left;
 }

@@ -1,10 +1,15 @@
 #include "platform/base/Paths.h"
 
+#include "platform/base/Delivery.h"
+#include "platform/base/FileError.h"
+#include "platform/base/Files.h"
+#include "platform/base/Lock.h"
 #include "platform/base/Text.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QDirIterator>
+#include <QFile>
 #include <QFileInfo>
 #include <QMutex>
 #include <QStandardPaths>
@@ -94,32 +99,37 @@ QStringList matching(const QString& folder, const QString& masks, QDir::Filters 
     return names;
 }
 
-// A read-only installation is copied for its user; the programs and libraries stay where they are.
+QString userCopy() {
+    return QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + QStringLiteral("/gransyn");
+}
+
+// A read-only installation is copied for its user; the programs and libraries stay where they are. What the user has
+// not changed in it follows newer versions.
 QString copyForUser(const QString& installation) {
-    const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
-    const QString home = data + QStringLiteral("/gransyn");
-    if (QFileInfo::exists(home))
+    const QString home = userCopy(), list = installation + QStringLiteral("/installation.lst"),
+                  seen = home + QStringLiteral("/installation.seen");
+    const auto version = Files::readAll(list);
+    const bool there = QFileInfo::exists(home);
+    if (there && (!version || Files::readAll(seen) == version || programRunsIn(installation)))
         return home;
+    // Whole, or not at all: a copy that was broken off would be taken for the user's.
     const QString unfinished = home + QStringLiteral("~%1").arg(QCoreApplication::applicationPid());
-    const QDir from(installation);
-    QDirIterator files(installation, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
-    bool good = QDir().mkpath(unfinished);
-    while (good && files.hasNext()) {
-        files.next();
-        const QFileInfo file = files.fileInfo();
-        if (file.isExecutable() || file.fileName().contains(QLatin1String(".so")))
-            continue;
-        const QString to = unfinished + u'/' + from.relativeFilePath(file.filePath());
-        good = QDir().mkpath(QFileInfo(to).path()) && QFile::copy(file.filePath(), to) &&
-               QFile::setPermissions(to, QFile::permissions(to) | QFile::WriteOwner);
+    try {
+        Files::Lock alone; // of several programs that start, one does it
+        if (there && alone.take(home + QStringLiteral("/installation.lck"), Files::Lock::fromAnybody) !=
+                         Files::Lock::State::Taken)
+            return home;
+        deliver(installation, there ? home : unfinished);
+        Files::writeAll(there ? seen : unfinished + QStringLiteral("/installation.seen"),
+                        version.value_or(QByteArray()));
+    } catch (const FileError&) {
+        QDir(unfinished).removeRecursively();
+        return there ? home : installation;
     }
     // Another program may have finished the same copy meanwhile; then that one holds.
-    if (good && (QDir().rename(unfinished, home) || QFileInfo::exists(home))) {
+    if (!there && !QDir().rename(unfinished, home))
         QDir(unfinished).removeRecursively();
-        return home;
-    }
-    QDir(unfinished).removeRecursively();
-    return installation;
+    return home;
 }
 
 } // namespace
@@ -246,6 +256,18 @@ bool isPlainName(QStringView name) {
     return !numbered && !devices.contains(stem);
 }
 
+QString plainName(const QString& text, const QString& otherwise) {
+    QString name = text.simplified();
+    for (QChar& c : name)
+        if (QStringView(u"/\\:*?\"<>|;=").contains(c))
+            c = u'-';
+    while (name.endsWith(u'.') || name.endsWith(u' '))
+        name.chop(1);
+    while (name.startsWith(u'.')) // hidden
+        name.remove(0, 1);
+    return isPlainName(name) ? name : otherwise;
+}
+
 QString programFolder() {
     const QMutexLocker guard(&programFolderLock);
     if (chosenProgramFolder.isEmpty()) {
@@ -265,6 +287,12 @@ void setProgramFolder(const QString& folder) {
     chosenProgramFolder = folder.isEmpty() ? folder : resolve(folder);
 }
 
+QString proposedFolder() {
+    const QString folder = programFolder(),
+                  documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return folder == userCopy() && QDir().mkpath(documents) ? documents : folder;
+}
+
 QString startFolder() {
     static const QString folder = QDir::currentPath();
     return folder;
@@ -273,6 +301,12 @@ QString startFolder() {
 QString hostProgram() {
     return QCoreApplication::instance() ? QCoreApplication::applicationFilePath()
                                         : QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget();
+}
+
+QString sideProgram(const QString& name) {
+    const QString beside = folderOf(hostProgram());
+    const QString found = findInFolders(name, {beside, programFolder()});
+    return found.isEmpty() ? join(beside, name) : found;
 }
 
 void nameRuntimeFolder() {

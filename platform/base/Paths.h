@@ -35,13 +35,21 @@ QString findInFolders(const QString& name, const QStringList& folders);
 // True for a plain file name: no separator, drive, "..", control character or device name. Names that come from files
 // or people must pass before they are joined to a folder.
 bool isPlainName(QStringView name);
+// The name of a file or folder for what people call a thing: "Stora Åsen 2-7" for "Stora Åsen 2:7". When nothing is
+// left of it: `otherwise`.
+QString plainName(const QString& text, const QString& otherwise = {});
 
 // The one writable folder with registers, definitions and settings beside the programs: GRANSYN_HOME, else the folder
 // of the program file, else (when that one cannot be written) a copy of it in the user's data folder, made once.
 QString programFolder();
 void setProgramFolder(const QString& folder); // for tests and hosts
-QString startFolder();                        // the current folder when the program started
-QString hostProgram();                        // the running program's file, also where it is no Qt program
+// Where new projects and archives are proposed: the program folder, or the user's documents when that one is a copy of
+// an installation, which file managers hide.
+QString proposedFolder();
+QString startFolder(); // the current folder when the program started
+QString hostProgram(); // the running program's file, also where it is no Qt program
+// Another program of the installation. They lie beside each other, not in a user's copy of the program folder.
+QString sideProgram(const QString& name);
 
 // Names the folder for sockets where the session has not (a server, sudo), or Qt complains about it on every start.
 // Called before the application object is made.

@@ -15,11 +15,7 @@
 namespace {
 
 QString fileNameOf(const PrintJob& job) {
-    QString name = job.title().simplified();
-    for (QChar& c : name)
-        if (QStringView(u"/\\:*?\"<>|").contains(c))
-            c = u'-';
-    return Paths::isPlainName(name) ? name : QStringLiteral("Rapport");
+    return Paths::plainName(job.title(), QStringLiteral("Rapport"));
 }
 
 bool save(const PrintJob& job, const QString& path, const PageRange& pages = {}) {

@@ -123,7 +123,7 @@ QString ImpExpMap::ExpandMacros(const QString& text, bool forBatch) const {
             const QStringView name = QStringView(text).sliced(at + 1, end - at - 1);
             if (Text::sameText(name, QStringLiteral("RIVYCMD"))) {
                 const QString program = setting(QStringLiteral("rivycmd"));
-                const QString path = ExpandMacros(program.isEmpty() ? QStringLiteral("%PROGRAM%\\rivycmd.exe")
+                const QString path = ExpandMacros(program.isEmpty() ? Paths::sideProgram(QStringLiteral("rivycmd"))
                                                   : program.contains(QStringLiteral("%RIVYCMD%"), Qt::CaseInsensitive)
                                                       ? QStringLiteral("rivycmd")
                                                       : program);

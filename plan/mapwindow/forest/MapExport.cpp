@@ -40,8 +40,7 @@ QString scriptOf(Kind kind) {
 }
 
 bool programIsThere() {
-    const QString program = Paths::join(Paths::programFolder(), QStringLiteral("rivycmd"));
-    return Paths::fileExists(program) || Paths::fileExists(program + QStringLiteral(".exe"));
+    return Paths::fileExists(Paths::sideProgram(QStringLiteral("rivycmd")));
 }
 
 // The extract that the user has stored; else the section that was given, or is shown, has the name for this job only.

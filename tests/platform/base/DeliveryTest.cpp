@@ -1,5 +1,5 @@
 // An installation that people work in: what they changed stays, the rest follows the newest build.
-#include "install/Delivery.h"
+#include "platform/base/Delivery.h"
 #include "platform/base/Files.h"
 
 #include <QProcess>
@@ -18,7 +18,7 @@ protected:
     QByteArray installed(const QString& name) {
         return Files::readAll(folder_.filePath(name)).value_or(QByteArrayLiteral("(gone)"));
     }
-    QStringList deliver(const QTemporaryDir& made) { return ::deliver(made.path(), folder_.path(), {"Ekbacken"}); }
+    QStringList deliver(const QTemporaryDir& made) { return ::deliver(made.path(), folder_.path()); }
 
     void SetUp() override {
         for (const char* name : {"a.ini", "b.ini", "c.ini", "old.ini", "Ekbacken/FAST2.btr", "Ekbacken/map.KAR"})

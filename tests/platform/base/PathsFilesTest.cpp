@@ -8,8 +8,10 @@
 #include <QFile>
 #include <QSysInfo>
 #include <csignal>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -52,6 +54,20 @@ TEST_F(PathsTest, FoldersAreSearchedByMask) {
     EXPECT_EQ(Paths::find(folder.path(), QStringLiteral("*.*")).size(), 5);
     EXPECT_TRUE(Paths::find(at("none"), QStringLiteral("*")).isEmpty());
     EXPECT_EQ(Paths::findInFolders(QStringLiteral("B.urv"), {at("none"), QString(), folder.path()}), at("b.URV"));
+}
+
+TEST_F(PathsTest, WhatPeopleCallAThingBecomesAFileName) {
+    const struct {
+        const char *text, *name;
+    } cases[] = {{"Stora Åsen 2:7", "Stora Åsen 2-7"},
+                 {"  a/b \\ c ", "a-b - c"},
+                 {"Norra ; Södra=1", "Norra - Södra-1"},
+                 {"Dödsboet efter A.", "Dödsboet efter A"},
+                 {"..", "?"},
+                 {"nul", "?"},
+                 {" ", "?"}};
+    for (const auto& [text, name] : cases)
+        EXPECT_EQ(Paths::plainName(QString::fromUtf8(text), QStringLiteral("?")), QString::fromUtf8(name));
 }
 
 TEST_F(PathsTest, PartsOfAPath) {
@@ -120,30 +136,15 @@ TEST_F(FilesTest, AFullDiskIsSaidAndLeavesTheOldFile) {
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files).size(), 1);
 }
 
-TEST_F(FilesTest, ALockHasOneOwner) {
-    Files::Lock first, second;
-    EXPECT_EQ(first.take(at("map.lck")), Files::Lock::State::Taken);
-    EXPECT_EQ(second.take(at("MAP.LCK")), Files::Lock::State::HeldByOther);
-    EXPECT_EQ(second.take(at("none/map.lck")), Files::Lock::State::Failed);
-    const auto holder = Files::Lock::holder(at("map.lck"));
-    ASSERT_TRUE(holder);
-    EXPECT_EQ(holder->process, QCoreApplication::applicationPid());
-    EXPECT_FALSE(holder->dead);
-    second = std::move(first);
-    EXPECT_FALSE(first.held());
-    second.release();
-    EXPECT_FALSE(Files::Lock::holder(at("map.lck")));
-
-    const pid_t child = fork();
-    if (child == 0)
-        _exit(0);
-    waitpid(child, nullptr, 0);
-    Files::writeAll(at("dead.lck"),
-                    "eva\r\n" + QSysInfo::machineHostName().toLatin1() + "\r\n" + QByteArray::number(child) + "\r\n");
-    EXPECT_TRUE(Files::Lock::holder(at("dead.lck"))->dead);
-    EXPECT_TRUE(Files::Lock::removeDead(at("dead.lck")));
-    EXPECT_EQ(first.take(at("dead.lck")), Files::Lock::State::Taken);
-    EXPECT_FALSE(Files::Lock::removeDead(at("dead.lck")));
+TEST_F(FilesTest, AStampTellsOfAnyChange) {
+    const auto none = Files::Stamp::of(at("a.dat"));
+    put("a.dat", "one");
+    const auto was = Files::Stamp::of(at("A.DAT"));
+    EXPECT_NE(was, none);
+    EXPECT_EQ(was, Files::Stamp::of(at("a.dat")));
+    const timespec soonAfter[2] = {{0, UTIME_OMIT}, {was.time / 1'000'000'000, (was.time + 1000) % 1'000'000'000}};
+    ASSERT_EQ(utimensat(AT_FDCWD, at("a.dat").toLocal8Bit().constData(), soonAfter, 0), 0);
+    EXPECT_NE(was, Files::Stamp::of(at("a.dat"))) << "of the same size, and a microsecond later";
 }
 
 TEST_F(FilesTest, FoldersAreCopiedAndEmptied) {
