@@ -1,5 +1,8 @@
+#include "plan/data/MainCommands.h"
 #include "plan/exchange/backup/FrmBackup.h"
+#include "plan/stands/StandMap.h"
 #include "plan/stands/property/FastigOppna.h"
+#include "plan/stands/standwindow/FplAvd.h"
 
 void addAccessExport(); // access/Commands.cpp
 void addTextExport();   // text/Commands.cpp
@@ -11,6 +14,18 @@ void add_exchange_commands() {
     backupProperty = [](const TActProjPara& property) {
         SakerhetskopieraFastighet(property.projectFolder, property.property);
     };
+    MainCommands::add({.name = "mnuBackup",
+                       .menu = "&Arkiv",
+                       .text = "&Säkerhetskopiera...",
+                       .order = 50,
+                       .run =
+                           [] {
+                               if (mayLeaveCurrentStand() && standMap().releaseSheets()) { // stores what they show
+                                   standMap().reloadSheets();
+                                   backupProperty(activeProject());
+                               }
+                           },
+                       .enabled = MainCommands::propertyIsOpen});
     addTextExport();
     addXmlExport();
     addGtdExport();

@@ -11,6 +11,7 @@ namespace {
 
 constexpr int applicationId = 0x47535952; // "GSYR"
 constexpr int busyMilliseconds = 5000;
+const QString inMemory = QStringLiteral(":memory:"); // begins the path of a register without a file
 constexpr size_t mostRowsAhead = 32;
 // So long may rows that were read ahead be used without asking whether another program has written.
 constexpr auto freshness = std::chrono::milliseconds(50);
@@ -63,6 +64,48 @@ void readColumn(sqlite3_stmt* query, int column, QByteArray& bytes) {
         memcpy(bytes.data(), data, size_t(bytes.size()));
 }
 
+// Gives an empty database what a register has. Answers with SQLite's code, as the next one does.
+int makeTables(sqlite3* db, const RecordDefinition& definition) {
+    // Big records need big pages to lie close together.
+    QByteArray sql = "PRAGMA page_size=" + QByteArray::number(definition.length > 500 ? 16384 : 4096) +
+                     ";PRAGMA application_id=" + QByteArray::number(applicationId) +
+                     ";BEGIN;CREATE TABLE register(definition TEXT, length INTEGER, keys TEXT);"
+                     "CREATE TABLE record(id INTEGER PRIMARY KEY AUTOINCREMENT, version INTEGER NOT NULL";
+    QByteArray indexes;
+    for (size_t i = 0; i < definition.keys.size(); ++i) {
+        const QByteArray key = "key" + QByteArray::number(i);
+        sql += ", " + key + " BLOB NOT NULL";
+        indexes += QByteArray(definition.keys[i].duplicates ? "CREATE INDEX " : "CREATE UNIQUE INDEX ") + "by" + key +
+                   " ON record(" + key + ");";
+    }
+    sql += ", data BLOB NOT NULL);" + indexes;
+    int code = sqlite3_exec(db, sql.constData(), nullptr, nullptr, nullptr);
+    sqlite3_stmt* about = nullptr;
+    if (code == SQLITE_OK)
+        code = sqlite3_prepare_v2(db, "INSERT INTO register VALUES(?1,?2,?3)", -1, &about, nullptr);
+    if (code == SQLITE_OK) {
+        const QByteArray name = definition.name.toUtf8(), keys = keysText(definition).toUtf8();
+        sqlite3_bind_text(about, 1, name.constData(), int(name.size()), SQLITE_TRANSIENT);
+        sqlite3_bind_int(about, 2, definition.length);
+        sqlite3_bind_text(about, 3, keys.constData(), int(keys.size()), SQLITE_TRANSIENT);
+        code = sqlite3_step(about) == SQLITE_DONE ? sqlite3_exec(db, "COMMIT", nullptr, nullptr, nullptr)
+                                                  : sqlite3_errcode(db);
+    }
+    sqlite3_finalize(about);
+    return code;
+}
+
+// Whether every page can be read, and fits the others.
+int readThrough(sqlite3* db) {
+    sqlite3_stmt* check = nullptr;
+    int code = sqlite3_prepare_v2(db, "PRAGMA quick_check(1)", -1, &check, nullptr);
+    if (code == SQLITE_OK && (code = sqlite3_step(check)) == SQLITE_ROW)
+        code = qstrcmp(reinterpret_cast<const char*>(sqlite3_column_text(check, 0)), "ok") == 0 ? SQLITE_OK
+                                                                                                : SQLITE_CORRUPT;
+    sqlite3_finalize(check);
+    return code;
+}
+
 } // namespace
 
 // The program's one connection to a register file. While a transaction covers several files, one of them leads: the
@@ -71,6 +114,8 @@ class RegisterFile : public std::enable_shared_from_this<RegisterFile> {
 public:
     using Files = std::vector<std::shared_ptr<RegisterFile>>;
     static RegisterStatus open(const QString& path, RegisterMode mode, std::shared_ptr<RegisterFile>& file);
+    static RegisterStatus openInMemory(const RecordDefinition& definition, std::shared_ptr<RegisterFile>& file);
+    const QString& path() const { return path_; }
     ~RegisterFile() {
         for (sqlite3_stmt* statement : std::as_const(statements_))
             sqlite3_finalize(statement);
@@ -101,7 +146,9 @@ public:
     // The status of the connection's last error. Some errors take the whole transaction with them.
     RegisterStatus failure() {
         RegisterFile& file = leader();
-        const RegisterStatus status = statusOf(sqlite3_extended_errcode(file.db_));
+        RegisterStatus status = statusOf(sqlite3_extended_errcode(file.db_));
+        if (status == RegisterStatus::Replaced && !Paths::fileExists(path_))
+            status = RegisterStatus::Unreachable;
         if (file.depth_ > 0 && sqlite3_get_autocommit(file.db_)) {
             file.lost_ = true;
             file.lostStatus_ = status;
@@ -329,6 +376,19 @@ RegisterStatus RegisterFile::open(const QString& path, RegisterMode mode, std::s
     return RegisterStatus::Ok;
 }
 
+RegisterStatus RegisterFile::openInMemory(const RecordDefinition& definition, std::shared_ptr<RegisterFile>& file) {
+    static int count = 0;
+    file = std::make_shared<RegisterFile>();
+    file->path_ = inMemory + QString::number(++count);
+    int code = sqlite3_open_v2(":memory:", &file->db_, SQLITE_OPEN_READWRITE, nullptr);
+    if (code == SQLITE_OK)
+        code = makeTables(file->db_, definition);
+    if (code != SQLITE_OK)
+        return statusOf(code);
+    openFiles()[file->path_] = file;
+    return RegisterStatus::Ok;
+}
+
 Register::Register() = default;
 Register::~Register() {
     close();
@@ -355,33 +415,8 @@ RegisterStatus Register::create(const QString& path, const RecordDefinition& def
     sqlite3* db = nullptr;
     int code =
         sqlite3_open_v2(temporary.toUtf8().constData(), &db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
-    // Big records need big pages to lie close together.
-    QByteArray sql = "PRAGMA page_size=" + QByteArray::number(definition.length > 500 ? 16384 : 4096) +
-                     ";PRAGMA application_id=" + QByteArray::number(applicationId) +
-                     ";BEGIN;CREATE TABLE register(definition TEXT, length INTEGER, keys TEXT);"
-                     "CREATE TABLE record(id INTEGER PRIMARY KEY AUTOINCREMENT, version INTEGER NOT NULL";
-    QByteArray indexes;
-    for (size_t i = 0; i < definition.keys.size(); ++i) {
-        const QByteArray key = "key" + QByteArray::number(i);
-        sql += ", " + key + " BLOB NOT NULL";
-        indexes += QByteArray(definition.keys[i].duplicates ? "CREATE INDEX " : "CREATE UNIQUE INDEX ") + "by" + key +
-                   " ON record(" + key + ");";
-    }
-    sql += ", data BLOB NOT NULL);" + indexes;
     if (code == SQLITE_OK)
-        code = sqlite3_exec(db, sql.constData(), nullptr, nullptr, nullptr);
-    sqlite3_stmt* about = nullptr;
-    if (code == SQLITE_OK)
-        code = sqlite3_prepare_v2(db, "INSERT INTO register VALUES(?1,?2,?3)", -1, &about, nullptr);
-    if (code == SQLITE_OK) {
-        const QByteArray name = definition.name.toUtf8(), keys = keysText(definition).toUtf8();
-        sqlite3_bind_text(about, 1, name.constData(), int(name.size()), SQLITE_TRANSIENT);
-        sqlite3_bind_int(about, 2, definition.length);
-        sqlite3_bind_text(about, 3, keys.constData(), int(keys.size()), SQLITE_TRANSIENT);
-        code = sqlite3_step(about) == SQLITE_DONE ? sqlite3_exec(db, "COMMIT", nullptr, nullptr, nullptr)
-                                                  : sqlite3_errcode(db);
-    }
-    sqlite3_finalize(about);
+        code = makeTables(db, definition);
     sqlite3_close(db);
     RegisterStatus status = code == SQLITE_OK ? RegisterStatus::Ok : statusOf(code);
     // The journal of a file that is replaced would otherwise be played back into the new one.
@@ -409,10 +444,11 @@ QString Register::definitionName(const QString& path) {
 
 RegisterStatus Register::open(const QString& path, const RecordDefinition& definition, RegisterMode mode) {
     close();
-    path_ = Paths::resolve(path);
+    const bool hasFile = !path.startsWith(inMemory);
+    path_ = hasFile ? Paths::resolve(path) : path;
     definition_ = &definition;
     mode_ = mode;
-    if (!Paths::fileExists(path_))
+    if (hasFile && !Paths::fileExists(path_))
         return done(RegisterStatus::FileNotFound);
     std::shared_ptr<RegisterFile> file;
     if (const RegisterStatus status = RegisterFile::open(path_, mode, file); status != RegisterStatus::Ok)
@@ -429,6 +465,12 @@ RegisterStatus Register::open(const QString& path, const RecordDefinition& defin
         file_ = std::move(file);
     record_ = definition.emptyRecord();
     return done(status);
+}
+
+RegisterStatus Register::openInMemory(const RecordDefinition& definition) {
+    std::shared_ptr<RegisterFile> file;
+    const RegisterStatus status = RegisterFile::openInMemory(definition, file);
+    return status == RegisterStatus::Ok ? open(file->path(), definition) : done(status);
 }
 
 void Register::openBeside(const Register& other) {
@@ -913,6 +955,8 @@ RegisterStatus Register::copyTo(const QString& path) const {
             sqlite3_backup_step(copy, -1), code = sqlite3_backup_finish(copy);
         else
             code = sqlite3_errcode(to);
+        if (code == SQLITE_OK)
+            code = readThrough(to);
     }
     sqlite3_close(from);
     sqlite3_close(to);
@@ -920,6 +964,17 @@ RegisterStatus Register::copyTo(const QString& path) const {
         return RegisterStatus::Ok;
     Files::remove(temporary);
     return code == SQLITE_OK ? RegisterStatus::CannotCreate : statusOf(code);
+}
+
+RegisterStatus Register::inspect(const QString& path) {
+    sqlite3* db = nullptr;
+    int code = sqlite3_open_v2(Paths::resolve(path).toUtf8().constData(), &db, SQLITE_OPEN_READONLY, nullptr);
+    if (code == SQLITE_OK) {
+        sqlite3_busy_timeout(db, busyMilliseconds);
+        code = readThrough(db);
+    }
+    sqlite3_close(db);
+    return statusOf(code);
 }
 
 void CheckRegister(const Register& reg, RegisterStatus status) {

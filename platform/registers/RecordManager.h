@@ -31,6 +31,8 @@ public:
     // Refuses a file whose records have another length than the definition.
     [[nodiscard]] RegisterStatus open(const QString& path, const RecordDefinition& definition,
                                       RegisterMode mode = RegisterMode::Normal);
+    // A new one without a file. Others open it by its path(), and it lasts as long as any of them.
+    [[nodiscard]] RegisterStatus openInMemory(const RecordDefinition& definition);
     void openBeside(const Register& other); // another cursor on its file, for reading
     void close();                           // ends a transaction that this cursor began without keeping its changes
     bool isOpen() const { return file_ != nullptr; }
@@ -80,8 +82,11 @@ public:
 
     // Every record of another register with the same definition in place of its own. Both in one transaction.
     [[nodiscard]] RegisterStatus takeRowsOf(const Register& other);
-    // The file as it is stored now, whole also while programs write to it; replaces another one at `path`.
+    // The file as it is stored now, whole also while programs write to it; replaces another one at `path`, unless a
+    // page of it is damaged.
     [[nodiscard]] RegisterStatus copyTo(const QString& path) const;
+    // Reads a whole file: IoError when a page of it is damaged. On any thread.
+    [[nodiscard]] static RegisterStatus inspect(const QString& path);
 
     // Transactions of cursors on the same file nest; the outermost end writes. The files of `others` are written with
     // this one: all of them or none, also when the program or the machine stops. Up to eleven files; one more may join

@@ -28,6 +28,8 @@ QString registerStatusText(RegisterStatus status) {
         return QStringLiteral("Filen kan inte skapas");
     case RegisterStatus::NotARegister:
         return QStringLiteral("Filen är inget register");
+    case RegisterStatus::Unreachable:
+        return QStringLiteral("Mappen eller disken kan inte nås");
     case RegisterStatus::NoTransaction:
         return QStringLiteral("Ingen påbörjad transaktion");
     case RegisterStatus::InvalidPosition:

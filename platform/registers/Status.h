@@ -18,6 +18,7 @@ enum class RegisterStatus : int {
     WrongLength = 22, // the bytes do not fit the record
     CannotCreate = 25,
     NotARegister = 30,
+    Unreachable = 35, // its folder or disk has gone while it was open
     NoTransaction = 39,
     InvalidPosition = 43, // no record there (any more)
     ReadOnly = 46,

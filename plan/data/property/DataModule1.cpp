@@ -16,6 +16,9 @@
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
 
+#include <QCoreApplication>
+#include <QPointer>
+#include <QThreadPool>
 #include <cmath>
 
 TDataModule1::TDataModule1(QObject* parent)
@@ -248,6 +251,24 @@ void TDataModule1::OppnaKodregister() {
     SattKodsystem();
 }
 
+// A damaged page shows only when somebody comes to it. So all are read, while the user works already.
+static void inspectSoon(TDataModule1& plan, const QStringList& registers) {
+    QThreadPool::globalInstance()->start([registers, plan = QPointer(&plan)] {
+        QStringList damaged;
+        for (const QString& path : registers)
+            if (Register::inspect(path) == RegisterStatus::IoError)
+                damaged << path;
+        if (!damaged.isEmpty())
+            QMetaObject::invokeMethod(qApp, [damaged, plan] {
+                if (plan && plan->isOpen())
+                    ShowWarning(
+                        QStringLiteral("Det här registret är skadat, och en del av det kan inte läsas:\n%1\n\nHämta "
+                                       "det ur en säkerhetskopia innan du arbetar vidare.")
+                            .arg(damaged.join(u'\n')));
+            });
+    });
+}
+
 bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& property, const QString& year) {
     StangAllaReg();
     project_ = activeProject();
@@ -288,11 +309,13 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
         ShowError(QString::fromUtf8(error.what()));
         return false;
     }
+    inspectSoon(*this, {TableAVD.path(), TableFAST.path(), TableTLG.path(), TableHIS.path(), TableASSETS.path()});
     Q_EMIT opened();
     return true;
 }
 
 bool TDataModule1::catchUp() {
+    budgetItems_->catchUp();
     const std::array tables{&TableFAST, &TableAVD, &TableTLG, &TableHIS, &TableHIS2};
     if (std::any_of(tables.begin(), tables.end(),
                     [](const Table* table) { return table->isEditing() || table->controlsDisabled(); }))

@@ -39,7 +39,7 @@ QStringList masks(const QString& property, const BackupChoice& choice) {
         for (const QString& year : choice.years)
             add(own, {AvdFilnamn(year)});
         add(own, {"historik.btr", "fritext.btr", "assets.btr", "helpreg.ini", "BPOSTER2.DBF", FastFilnamn(), "*.gtd",
-                  "*.xml", "fast.ini", "*.tem", "*.mv"});
+                  "*.xml", "fast.ini", "*.tem", "*.mv", "fastig.inf", "FASTID.LST", "mvparams.btr"});
         add(own, codeRegisterFiles); // a property may have its own
     }
     if (choice.messages)
@@ -49,18 +49,39 @@ QStringList masks(const QString& property, const BackupChoice& choice) {
     return masks;
 }
 
+bool isRegister(const QString& path) {
+    return Paths::extensionOf(path).compare(QStringLiteral(".btr"), Qt::CaseInsensitive) == 0;
+}
+
+void checkRegister(const QString& path, RegisterStatus status) {
+    const QString text = QStringLiteral("%1: %2").arg(path, registerStatusText(status));
+    if (status == RegisterStatus::IoError || status == RegisterStatus::NotARegister)
+        throw Backup::Damaged(QStringLiteral("Registret är skadat. ") + text);
+    if (status != RegisterStatus::Ok)
+        throw FileError(text);
+}
+
 // A register is copied by the record manager, since a program may be writing it.
 class Source {
 public:
-    explicit Source(const QString& path) : path_(path) {
-        if (Paths::extensionOf(path).compare(QStringLiteral(".btr"), Qt::CaseInsensitive) != 0)
+    Source(const QString& path, Backup::Registers registers) : path_(path) {
+        if (!isRegister(path) || !Paths::fileExists(path))
             return;
-        const RecordDefinition* definition = Records::find(Register::definitionName(path));
-        Register reg;
-        if (!definition || reg.open(path, *definition, RegisterMode::ReadOnly) != RegisterStatus::Ok)
-            return; // another kind of file, or one that is damaged: as it stands
-        path_ = scratch_.filePath(QStringLiteral("register"));
-        CheckRegister(reg, reg.copyTo(path_));
+        try {
+            const QString name = Register::definitionName(path);
+            const RecordDefinition* definition = Records::find(name);
+            if (!name.isEmpty() && !definition)
+                return; // another system's
+            const QString copy = scratch_.filePath(QStringLiteral("register"));
+            Register reg;
+            checkRegister(path,
+                          definition ? reg.open(path, *definition, RegisterMode::ReadOnly) : Register::inspect(path));
+            checkRegister(path, definition ? reg.copyTo(copy) : RegisterStatus::NotARegister);
+            path_ = copy;
+        } catch (const Backup::Damaged&) {
+            if (registers == Backup::Registers::Whole)
+                throw;
+        }
     }
     const QString& path() const { return path_; }
 
@@ -98,17 +119,22 @@ QStringList Backup::files(const QString& projectFolder, const QString& property,
     return files;
 }
 
-bool Backup::pack(const QString& projectFolder, const QStringList& files, const QString& archive) {
+bool Backup::pack(const QString& projectFolder, const QStringList& files, const QString& archive, Registers registers) {
     QString error;
     const auto packed = Archive::create(archive, &error);
-    const bool whole = packed && eachFile(projectFolder, files, QStringLiteral("Packar"),
-                                          [&](const QString& name, const QString& path) {
-                                              const Source source(path);
-                                              const auto bytes = Files::readAll(source.path(), &error);
-                                              return bytes && packed->add(name, *bytes, QFileInfo(path).lastModified());
-                                          });
-    if (whole && packed->finish())
-        return true;
+    const auto add = [&](const QString& name, const QString& path) {
+        const Source source(path, registers);
+        const auto bytes = Files::readAll(source.path(), &error);
+        return bytes && packed->add(name, *bytes, QFileInfo(path).lastModified());
+    };
+    try {
+        if (packed && eachFile(projectFolder, files, QStringLiteral("Packar"), add) && packed->finish())
+            return true;
+    } catch (const Damaged&) {
+        throw;
+    } catch (const FileError& failure) {
+        error = failure.text();
+    }
     if (packed && error.isEmpty())
         error = packed->error();
     if (!error.isEmpty())
@@ -116,20 +142,29 @@ bool Backup::pack(const QString& projectFolder, const QStringList& files, const 
     return false;
 }
 
-bool Backup::copy(const QString& projectFolder, const QStringList& files, const QString& folder) {
+bool Backup::copy(const QString& projectFolder, const QStringList& files, const QString& folder, Registers registers) {
+    for (const QString& name : files)
+        if (const QString path = Paths::join(projectFolder, name);
+            registers == Registers::Whole && isRegister(path) && Paths::fileExists(path))
+            if (const RegisterStatus status = Register::inspect(path); status == RegisterStatus::IoError)
+                checkRegister(path, status); // before the first file is replaced
     return eachFile(projectFolder, files, QStringLiteral("Kopierar"), [&](const QString& name, const QString& path) {
         const QString target = Paths::join(folder, name);
-        if (!Paths::fileExists(path) || !QFileInfo(path).isReadable()) {
-            ShowError(QStringLiteral("Kunde inte öppna %1!\r\nAvbryter!").arg(path));
+        const auto refuse = [](const QString& text) {
+            ShowError(text + QStringLiteral("!\r\nAvbryter!"));
             return false;
+        };
+        if (!Paths::fileExists(path) || !QFileInfo(path).isReadable())
+            return refuse(QStringLiteral("Kunde inte öppna %1").arg(path));
+        if (!Files::makeFolder(Paths::folderOf(target)))
+            return refuse(QStringLiteral("Kunde inte skapa %1").arg(target));
+        try {
+            return Files::copy(Source(path, registers).path(), target) ||
+                   refuse(QStringLiteral("Fel vid skrivning till %1").arg(target));
+        } catch (const Damaged&) {
+            throw;
+        } catch (const FileError& failure) {
+            return refuse(failure.text());
         }
-        if (!Files::makeFolder(Paths::folderOf(target))) {
-            ShowError(QStringLiteral("Kunde inte skapa %1!\r\nAvbryter!").arg(target));
-            return false;
-        }
-        if (Files::copy(Source(path).path(), target))
-            return true;
-        ShowError(QStringLiteral("Fel vid skrivning till %1!\r\nAvbryter!").arg(target));
-        return false;
     });
 }

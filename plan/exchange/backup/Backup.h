@@ -2,12 +2,14 @@
 // somebody works in them.
 #pragma once
 
+#include "platform/base/FileError.h"
+
 #include <QStringList>
 
 struct BackupChoice {
     bool map = true, property = true, selections = true;
     bool codeRegisters = false, templates = false, messages = false, results = false; // nobody can choose these yet
-    QStringList years; // plan years of the property
+    QStringList years;                                                                // plan years of the property
 };
 
 namespace Backup {
@@ -15,9 +17,17 @@ namespace Backup {
 // Files of the property that the choice names, sorted, relative to the project folder: "Ekbacken/KART.INI".
 QStringList files(const QString& projectFolder, const QString& property, const BackupChoice& choice);
 
+// A register with pages that cannot be read. What can be saved of it must not take the place of an older, whole copy.
+class Damaged : public FileError {
+    using FileError::FileError;
+};
+enum class Registers { Whole, AsTheyAre }; // AsTheyAre: damaged ones, too
+
 // Both show how far they have come. False after a message or a stop: the archive is then as it was, and in the folder
-// each file is the old one or the new one.
-bool pack(const QString& projectFolder, const QStringList& files, const QString& archive);
-bool copy(const QString& projectFolder, const QStringList& files, const QString& folder);
+// each file is the old one or the new one. Throw Damaged before anything was replaced.
+bool pack(const QString& projectFolder, const QStringList& files, const QString& archive,
+          Registers registers = Registers::Whole);
+bool copy(const QString& projectFolder, const QStringList& files, const QString& folder,
+          Registers registers = Registers::Whole);
 
 } // namespace Backup

@@ -10,6 +10,7 @@
 #include "ui_FrmBackup.h"
 
 #include <QDate>
+#include <QFileInfo>
 #include <QPushButton>
 #include <QScopeGuard>
 
@@ -47,19 +48,22 @@ private:
     void updateControls();
     void pickFile();
     void run();
+    bool copyTo(const QStringList& files, QString& target);
+    QString chooseTarget(const QString& first);
     void done(int result) override;
     bool byMail() const { return ui_.bEMail->isChecked(); }
     QStringList files() const;
 
     const QString projectFolder_, property_, mailArchive_;
+    QString chosen_; // in the file dialog, which asks before a file is replaced
     Ui::FrmBackup ui_;
     QPushButton* copy_;
 };
 
 TfrmBackup::TfrmBackup(const QString& projectFolder, const QString& property)
     : projectFolder_(projectFolder), property_(property),
-      mailArchive_(
-          besidePrograms(property + u'-' + QDate::currentDate().toString(Qt::ISODate) + QStringLiteral(".zip"))) {
+      mailArchive_(Paths::join(Paths::proposedFolder(),
+                               property + u'-' + QDate::currentDate().toString(Qt::ISODate) + QStringLiteral(".zip"))) {
     ui_.setupUi(this);
     setWindowTitle(QStringLiteral("Säkerhetskopiera ") + Paths::join(projectFolder, property));
     copy_ = ui_.Buttons->addButton(QStringLiteral("&Kopiera"), QDialogButtonBox::ActionRole);
@@ -70,7 +74,7 @@ TfrmBackup::TfrmBackup(const QString& projectFolder, const QString& property)
 
     loadNames(*ui_.cbFiles, QStringLiteral("BACKUP.LST"));
     loadNames(*ui_.cbAddresses, QStringLiteral("ADDRESS.LST"));
-    ui_.cbFiles->setCurrentText(besidePrograms(property + QStringLiteral(".zip")));
+    ui_.cbFiles->setCurrentText(Paths::join(Paths::proposedFolder(), property + QStringLiteral(".zip")));
     ui_.cbAddresses->setCurrentText({});
     for (const QString& year : PlanAr(projectFolder, property)) {
         auto* item = new QListWidgetItem(year, ui_.clbYears);
@@ -79,6 +83,7 @@ TfrmBackup::TfrmBackup(const QString& projectFolder, const QString& property)
     if (const int years = ui_.clbYears->count())
         ui_.clbYears->item(years - 1)->setCheckState(Qt::Checked);
 
+    connect(ui_.clbYears, &QListWidget::itemChanged, this, [this] { updateControls(); });
     connect(copy_, &QPushButton::clicked, this, [this] { run(); });
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
     connect(ui_.btnPickFile, &QPushButton::clicked, this, [this] { pickFile(); });
@@ -102,16 +107,23 @@ void TfrmBackup::updateControls() {
     ui_.btnPickFile->setEnabled(!byMail());
     ui_.cbAddresses->setEnabled(packed && byMail());
     ui_.clbYears->setEnabled(ui_.bAvd->isChecked());
+    QStringList left;
+    for (int i = 0; i < ui_.clbYears->count(); ++i)
+        if (const QListWidgetItem& year = *ui_.clbYears->item(i); year.checkState() != Qt::Checked)
+            left << year.text();
+    ui_.LabelYears->setText(QStringLiteral("Planår som inte kommer med: ") + left.join(QStringLiteral(", ")));
+    ui_.LabelYears->setVisible(ui_.bAvd->isChecked() && !left.isEmpty());
+}
+
+QString TfrmBackup::chooseTarget(const QString& first) {
+    const QString title = QStringLiteral("Säkerhetskopiera till...");
+    return chosen_ = ui_.bCompress->isChecked()
+                         ? messages().saveFile(title, first, QStringLiteral("Arkiv (*.zip);;Alla filer (*.*)"))
+                         : messages().chooseFolder(title, Paths::folderOf(first));
 }
 
 void TfrmBackup::pickFile() {
-    const QString now = ui_.cbFiles->currentText().trimmed();
-    const QString chosen =
-        ui_.bCompress->isChecked()
-            ? messages().saveFile(QStringLiteral("Säkerhetskopiera till..."), now,
-                                  QStringLiteral("Arkiv (*.zip);;Alla filer (*.*)"))
-            : messages().chooseFolder(QStringLiteral("Säkerhetskopiera till..."), Paths::folderOf(now));
-    if (!chosen.isEmpty())
+    if (const QString chosen = chooseTarget(ui_.cbFiles->currentText().trimmed()); !chosen.isEmpty())
         remember(*ui_.cbFiles, chosen);
 }
 
@@ -125,12 +137,36 @@ QStringList TfrmBackup::files() const {
     return Backup::files(projectFolder_, property_, choice);
 }
 
+// What is left of a damaged property is worth keeping, but not in the place of an older copy.
+bool TfrmBackup::copyTo(const QStringList& files, QString& target) {
+    const bool packed = ui_.bCompress->isChecked();
+    const auto copy = packed ? Backup::pack : Backup::copy;
+    try {
+        return copy(projectFolder_, files, target, Backup::Registers::Whole);
+    } catch (const Backup::Damaged& damage) {
+        if (messages().ask(QStringLiteral("%1\r\n\r\nDet som fanns i %2 är kvar som det var. Vill du spara "
+                                          "fastigheten som den är, på ett annat ställe?")
+                               .arg(damage.text(), target)) != Answer::Yes)
+            return false;
+    }
+    const QString other = chooseTarget(Paths::join(Paths::folderOf(target), property_ + QStringLiteral("-skadad.zip")));
+    if (other.isEmpty())
+        return false;
+    if (Paths::samePath(other, target)) {
+        ShowError(QStringLiteral("%1 är kvar som det var. Välj ett annat namn.").arg(target));
+        return false;
+    }
+    target = other;
+    return copy(projectFolder_, files, target, Backup::Registers::AsTheyAre);
+}
+
 void TfrmBackup::run() {
+    ui_.lResult->clear();
     QString target = byMail() ? mailArchive_ : ui_.cbFiles->currentText().trimmed();
     if (target.isEmpty())
         return ShowError(QStringLiteral("Du måste ange en fil att skriva resultatet till!"));
     if (Paths::folderOf(target).isEmpty())
-        target = besidePrograms(target);
+        target = Paths::join(Paths::proposedFolder(), target);
     const bool packed = ui_.bCompress->isChecked();
     if (!packed && Paths::samePath(target, projectFolder_))
         return ShowError(QStringLiteral("Fastigheten ligger redan i %1. Välj en annan mapp.").arg(target));
@@ -142,14 +178,21 @@ void TfrmBackup::run() {
     const QStringList all = files();
     if (all.isEmpty())
         return ShowError(QStringLiteral("Det finns inga filer att kopiera. Kryssa för något under \"Inkludera\"."));
-    ui_.lResult->clear();
+    if (packed && !byMail() && !Paths::samePath(target, chosen_) && Paths::fileExists(target) &&
+        messages().ask(
+            QStringLiteral("%1 finns redan, från %2. Vill du ersätta det arkivet?")
+                .arg(target,
+                     QFileInfo(Paths::resolve(target)).lastModified().toString(QStringLiteral("yyyy-MM-dd HH:mm")))) !=
+            Answer::Yes)
+        return;
     const auto copied = [&] {
         copy_->setEnabled(false);
         const auto again = qScopeGuard([this] { copy_->setEnabled(true); }); // also after an error
-        return packed ? Backup::pack(projectFolder_, all, target) : Backup::copy(projectFolder_, all, target);
+        return copyTo(all, target);
     };
     if (!copied())
         return ui_.lResult->setText(QStringLiteral("Säkerhetskopian blev inte klar"));
+    chosen_.clear(); // the next one asks
     ui_.lResult->setText(QStringLiteral("%1 filer ligger nu i %2").arg(all.size()).arg(Paths::resolve(target)));
     if (!byMail())
         return;

@@ -67,5 +67,6 @@ void ValueTypes::VisaVardeslag() {
 }
 
 void ValueTypes::VisaBudgetposter() {
+    DataModule1().catchUp();
     TfrmAssets(DataModule1().TableBPOSTER, QStringLiteral("Budgetposter")).exec();
 }

@@ -63,6 +63,35 @@ TEST_F(BackupTest, AStoppedOrFailedBackupLeavesTheOldArchive) {
     EXPECT_EQ(QDir(away.path()).entryList(QDir::Files), QStringList{"kopia.zip"});
 }
 
+TEST_F(BackupTest, ADamagedPropertyNeverTakesThePlaceOfAWholeCopy) {
+    const QString archive = away.filePath("kopia.zip"), stands = file("AV22024.btr");
+    ASSERT_TRUE(Backup::pack(home->path(), all(), archive));
+    const auto good = Files::readAll(archive);
+    PlanApp::giveBack(PlanApp::current());
+    QByteArray bytes = *Files::readAll(stands);
+    bytes.replace(bytes.size() / 2, 40000, QByteArray(40000, '\x5a')); // a few pages
+    ASSERT_TRUE(Files::writeAll(stands, bytes));
+    for (const auto copy : {Backup::pack, Backup::copy})
+        EXPECT_THROW(copy(home->path(), all(), copy == Backup::pack ? archive : away.path(), Backup::Registers::Whole),
+                     Backup::Damaged);
+    EXPECT_EQ(Files::readAll(archive), good);
+    EXPECT_FALSE(QFile::exists(away.filePath("Ekbacken/AV22024.btr")));
+
+    const QString other = away.filePath("skadad.zip");
+    says.answer(Answer::Yes).answer(Answer::Yes).input(other); // replace it; then save what there is elsewhere
+    inWindow([&](QDialog& window) {
+        window.findChild<QComboBox*>("cbFiles")->setCurrentText(archive);
+        window.findChild<QPushButton*>("btnOk")->click();
+        EXPECT_TRUE(window.findChild<QLabel*>("lResult")->text().endsWith(other));
+        window.close();
+    });
+    SakerhetskopieraFastighet(home->path(), "Ekbacken");
+    EXPECT_TRUE(says.said().join(u' ').contains("AV22024.btr"));
+    EXPECT_EQ(Files::readAll(archive), good);
+    EXPECT_TRUE(run("unzip", {"-l", other}).contains("AV22024.btr"));
+    PlanApp::take();
+}
+
 TEST_F(BackupTest, TheWindowCopiesIntoAFolderButNeverOverTheProperty) {
     PlanApp::giveBack(PlanApp::current());
     const QString property = home->path();
