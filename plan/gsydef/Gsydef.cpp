@@ -88,14 +88,26 @@ TFormNyFastighet::TFormNyFastighet(const QString& projectFolder) {
     auto* make = buttons->addButton(QStringLiteral("&Skapa"), QDialogButtonBox::ActionRole);
     make->setObjectName(QStringLiteral("btnSkapa"));
     make->setDefault(true);
-    make->setEnabled(false);
     buttons->button(QDialogButtonBox::Close)->setAutoDefault(false);
-    column->addWidget(buttons);
-    const auto follow = [this, make] {
+    auto* missing = new QLabel; // or what "Skapa" does without a name
+    missing->setObjectName(QStringLiteral("LabelSaknas"));
+    auto* lastRow = new QHBoxLayout;
+    lastRow->addWidget(missing, 1);
+    lastRow->addWidget(buttons);
+    column->addLayout(lastRow);
+    const auto follow = [this, make, missing] {
         const bool projectOnly = EditNamn->text().trimmed().isEmpty();
-        make->setEnabled(!EditProjekt->text().trimmed().isEmpty() &&
-                         (projectOnly || ComboBoxLan->currentData().toInt() > 0));
+        QStringList wanted;
+        if (EditProjekt->text().trimmed().isEmpty())
+            wanted << QStringLiteral("projektets mapp");
+        if (!projectOnly && ComboBoxLan->currentData().toInt() <= 0)
+            wanted << QStringLiteral("län");
+        make->setEnabled(wanted.isEmpty());
+        missing->setText(!wanted.isEmpty() ? QStringLiteral("Saknas: ") + wanted.join(QStringLiteral(", "))
+                         : projectOnly     ? QStringLiteral("Utan namn skapas bara projektet.")
+                                           : QString());
     };
+    follow();
     connect(EditProjekt, &QLineEdit::textChanged, this, follow);
     connect(EditNamn, &QLineEdit::textChanged, this, follow);
     connect(ComboBoxLan, &QComboBox::currentIndexChanged, this, follow);
@@ -143,7 +155,9 @@ int RunGsydef(int argc, char** argv) {
         Application app(argc, argv, QStringLiteral("Gsydef"));
         installWindowHost();
         const QString last = PublishedProject().projectFolder;
-        TFormNyFastighet form(!Paths::folderExists(last) ? Paths::programFolder() : last);
+        TFormNyFastighet form(!Paths::folderExists(last) || Paths::samePath(last, Paths::programFolder())
+                                  ? Paths::proposedFolder()
+                                  : last);
         form.exec();
         SaveFormPos(&form);
         return 0;

@@ -44,7 +44,7 @@ QByteArray propertyRow(const NewProperty& property) {
                                                  : property.propertyId);
     row.UPPDRAG.set(property.assignment);
     row.YEAR = qint16(property.year);
-    row.FASTIGHETSBETECKNIN.set(property.title.isEmpty() ? property.name : property.title);
+    row.FASTIGHETSBETECKNIN.set(property.title);
     row.DRIVENHET.set(property.name);
     row.AGARE.set(property.owner);
     row.LANKOD = qint16(property.county);
@@ -80,7 +80,7 @@ public:
         QStringList lines = before_.lines;
         lines.removeIf(
             [&](const QString& line) { return Text::sameText(line.section(u';', 0, 0).trimmed(), property.name); });
-        lines << property.name + QStringLiteral(" ; ") + (property.title.isEmpty() ? property.name : property.title);
+        lines << property.name + QStringLiteral(" ; ") + property.title;
         return written_ = Text::writeLines(path_, lines, Text::CodePage::Ansi1252, &fault);
     }
     void putBack() {
@@ -114,9 +114,13 @@ bool moveTo(const QString& folder, const QString& beside, QString& fault) {
 
 } // namespace
 
-bool PropertyMaker::create(const NewProperty& property, QString* error) try {
-    if (!Paths::isPlainName(property.name) || property.name.contains(u';') || property.name.contains(u'='))
-        return refuse(error, QStringLiteral("\"%1\" kan inte vara namn på en fastighets mapp.").arg(property.name));
+bool PropertyMaker::create(const NewProperty& wanted, QString* error) try {
+    NewProperty property = wanted;
+    property.name = Paths::plainName(wanted.name);
+    if (property.title.isEmpty())
+        property.title = wanted.name.trimmed();
+    if (property.name.isEmpty())
+        return refuse(error, QStringLiteral("\"%1\" kan inte vara namn på en fastighets mapp.").arg(wanted.name));
     if (property.year < 1900 || property.year > 2999)
         return refuse(error, QStringLiteral("%1 är inget planår.").arg(property.year));
     const QString folder = Paths::join(property.projectFolder, property.name);

@@ -11,15 +11,34 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 #include "platform/base/Xml.h"
+#include "platform/registers/RegisterWalk.h"
 
 namespace {
 
 const QString listName = QStringLiteral("FASTIG.LST");
 
+QString titleOf(const Fast& row) {
+    return (row.FASTIGHETSBETECKNIN.isEmpty() ? row.DRIVENHET : row.FASTIGHETSBETECKNIN).text().trimmed();
+}
+
 PropertyLine propertyOf(const QString& line) {
     const qsizetype separator = line.indexOf(u';');
     return separator < 0 ? PropertyLine{line.trimmed(), {}}
                          : PropertyLine{line.left(separator).trimmed(), line.mid(separator + 1).trimmed()};
+}
+
+// Of a property that the project's list does not know. A copy has the same as the one that it was made from.
+QString titleOf(const QString& folder) {
+    const Text::Lines about = Text::readLines(Paths::join(folder, QStringLiteral("fastig.inf")));
+    if (const QString title = propertyOf(about.lines.value(0)).title; !title.isEmpty())
+        return title;
+    try {
+        if (RegisterWalk rows(Paths::join(folder, FastFilnamn()), Fast::definition()); rows.isOpen() && rows.next())
+            return titleOf(rows.row<Fast>());
+    } catch (const RegisterError& error) {
+        Log(error.text()); // opening it says the same to the user
+    }
+    return {};
 }
 
 } // namespace
@@ -32,6 +51,15 @@ std::vector<PropertyLine> FastighetsLista(const QString& projectFolder) {
     for (const QString& line : file.lines)
         if (const PropertyLine property = propertyOf(line); Paths::isPlainName(property.name))
             properties.push_back(property);
+    const auto isListed = [&](const QString& name) {
+        return std::any_of(properties.begin(), properties.end(),
+                           [&](const PropertyLine& property) { return Text::sameText(property.name, name); });
+    };
+    // One that was unpacked or copied there is its owner's as well.
+    for (const QString& folder : Paths::findFolders(projectFolder))
+        if (const QString name = Paths::nameOf(folder);
+            !name.endsWith(u'~') && !isListed(name) && !Paths::find(folder, QStringLiteral("FAST*.btr")).isEmpty())
+            properties.push_back({name, titleOf(folder)});
     return properties;
 }
 
@@ -52,9 +80,7 @@ int SokPlanar(const QString& projectFolder, const QString& property) {
 }
 
 QString FastigLstRad(TDataModule1& plan) {
-    const Fast& row = plan.TableFAST.row<Fast>();
-    const QString title = row.FASTIGHETSBETECKNIN.isEmpty() ? row.DRIVENHET.text() : row.FASTIGHETSBETECKNIN.text();
-    return plan.project().property + QStringLiteral(" ; ") + title.trimmed();
+    return plan.project().property + QStringLiteral(" ; ") + titleOf(plan.TableFAST.row<Fast>());
 }
 
 bool UppdateraFastigLst(TDataModule1& plan) {

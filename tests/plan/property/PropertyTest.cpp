@@ -390,7 +390,7 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
     const QByteArray before = *Files::readAll(home->filePath("Lillskog/FAST2.btr"));
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Lillskog", .year = 2025}));
     EXPECT_EQ(*Files::readAll(home->filePath("Lillskog/FAST2.btr")), before);
-    EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "../ute", .year = 2025}));
+    EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "../", .year = 2025}));
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 24}));
     Files::remove(home->filePath("FASTIG.LST"));
     QDir(home->path()).mkdir("FASTIG.LST"); // in the way of the list
@@ -408,6 +408,29 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
     EXPECT_FALSE(QDir(home->filePath("Ny~")).exists());
 }
 
+TEST_F(PropertyTest, APropertysNameIsWhatPeopleCallIt) {
+    QString error;
+    ASSERT_TRUE(PropertyMaker::create({.projectFolder = home->path(), .name = "Stora Åsen 2:7", .year = 2024}, &error))
+        << error.toStdString();
+    const auto listed = [&](const QString& name) {
+        QString title = "(not listed)";
+        for (const PropertyLine& property : FastighetsLista(home->path()))
+            if (property.name == name)
+                title = property.title;
+        return title;
+    };
+    EXPECT_EQ(listed("Stora Åsen 2-7"), "Stora Åsen 2:7");
+
+    // Copied or unpacked there, without the project's list.
+    ASSERT_TRUE(Files::copyInto(home->filePath("Stora Åsen 2-7"), home->filePath("Kopia")));
+    ASSERT_TRUE(Files::remove(home->filePath("FASTIG.LST")));
+    EXPECT_EQ(listed("Kopia"), "Stora Åsen 2:7");
+    ASSERT_TRUE(Files::writeAll(home->filePath("Kopia/fastig.inf"), "Gammal ; Lilla Åsen 1:1\r\n"));
+    EXPECT_EQ(listed("Kopia"), "Lilla Åsen 1:1");
+    EXPECT_EQ(listed("Lillskog"), "Lillskog 1:2");
+    EXPECT_EQ(FastighetsLista(home->path()).size(), 3u);
+}
+
 TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
     const auto gsydef = [&](QStringList arguments) {
         QProcess program;
@@ -423,7 +446,8 @@ TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
     EXPECT_EQ(gsydef(arguments), 1) << "without a county its yields would be the north's";
     EXPECT_EQ(gsydef(arguments + QStringList{"--county", "99"}), 1);
     EXPECT_FALSE(QDir(project).exists());
-    arguments << "--county" << "7";
+    arguments << "--county"
+              << "7";
     EXPECT_EQ(gsydef(arguments), 0);
     EXPECT_EQ(gsydef(arguments), 1); // it is there
     EXPECT_EQ(gsydef({"--year", "2026"}), 2);
@@ -486,6 +510,40 @@ TEST_F(PropertyTest, BudgetItemsLieInTheirFileAtOnce) {
     ASSERT_TRUE(open());
     EXPECT_EQ(items.recordCount(), 1);
     EXPECT_EQ(items.field(u"TEXT").asText(), "Körväg åäö");
+}
+
+TEST_F(PropertyTest, TwoPlannersKeepEachOthersBudgetItems) {
+    TDataModule1 colleague;
+    ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Lillskog", plan().project().year));
+    const auto add = [](TDataModule1& who, const char* text, double hectares) {
+        who.TableBPOSTER.insert();
+        who.TableBPOSTER.field(u"TEXT").setText(QString::fromUtf8(text));
+        who.TableBPOSTER.field(u"AREAL").setFloat(hectares);
+        who.TableBPOSTER.post();
+    };
+    const auto seenBy = [](TDataModule1& who) {
+        QStringList texts;
+        for (RegisterWalk walk(who.TableBPOSTER); walk.next();)
+            texts << walk.row<Assets>().TEXT.text();
+        texts.sort();
+        return texts.join(u' ');
+    };
+    add(plan(), "Arrende", 1.23456);
+    add(colleague, "Jakt", 2.34567);
+    EXPECT_EQ(seenBy(colleague), "Arrende Jakt");
+    add(plan(), "Grus", 0);
+    plan().TableBPOSTER.locate("TEXT", "Arrende");
+    plan().TableBPOSTER.edit();
+    plan().TableBPOSTER.field(u"TEXT").setText(u"Bete");
+    plan().TableBPOSTER.post();
+    EXPECT_EQ(plan().TableBPOSTER.field(u"TEXT").asText(), "Bete");
+    colleague.TableBPOSTER.locate("TEXT", "Jakt");
+    colleague.TableBPOSTER.remove();
+    colleague.catchUp();
+    plan().catchUp();
+    EXPECT_EQ(seenBy(colleague), "Bete Grus");
+    EXPECT_EQ(seenBy(plan()), "Bete Grus");
+    EXPECT_FALSE(QFile::exists(home->filePath("Lillskog/BPOSTER2.LCK")));
 }
 
 TEST_F(PropertyTest, SessionsTakeTurns) {
