@@ -135,19 +135,19 @@ void Field::setEditText(const QString& text) {
 
 void Field::setDisplayLabel(const QString& label) {
     if (std::exchange(label_, label) != label)
-        Q_EMIT table_.layoutChanged();
+        table_.layoutDiffers();
 }
 void Field::setDisplayWidth(int characters) {
     if (std::exchange(width_, characters) != characters)
-        Q_EMIT table_.layoutChanged();
+        table_.layoutDiffers();
 }
 void Field::setVisible(bool visible) {
     if (std::exchange(visible_, visible) != visible)
-        Q_EMIT table_.layoutChanged();
+        table_.layoutDiffers();
 }
 void Field::setReadOnly(bool readOnly) {
     if (std::exchange(readOnly_, readOnly) != readOnly)
-        Q_EMIT table_.layoutChanged();
+        table_.layoutDiffers();
 }
 
 // ---- Table
@@ -766,6 +766,13 @@ void Table::rowsDiffer() {
         Q_EMIT rowsChanged();
 }
 
+void Table::layoutDiffers() {
+    if (disabled_)
+        layoutHeld_ = true;
+    else
+        Q_EMIT layoutChanged();
+}
+
 void Table::disableControls() {
     ++disabled_;
 }
@@ -773,6 +780,8 @@ void Table::disableControls() {
 void Table::enableControls() {
     if (disabled_ == 0 || --disabled_ > 0)
         return;
+    if (std::exchange(layoutHeld_, false))
+        Q_EMIT layoutChanged();
     if (std::exchange(stateHeld_, false))
         Q_EMIT stateChanged();
     if (std::exchange(rowsHeld_, false))

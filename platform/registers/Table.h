@@ -223,6 +223,7 @@ private:
     void followMaster();
     void changed(Field* field);
     void rowsDiffer();
+    void layoutDiffers();
 
     const RecordDefinition& definition_;
     QString path_;
@@ -235,7 +236,7 @@ private:
     qint64 position_ = 0, returnTo_ = 0;
     int index_ = 0, disabled_ = 0;
     bool bof_ = true, eof_ = true, modified_ = false, filtered_ = false;
-    bool recordHeld_ = false, rowsHeld_ = false, stateHeld_ = false;
+    bool recordHeld_ = false, rowsHeld_ = false, stateHeld_ = false, layoutHeld_ = false;
     std::function<bool(QByteArrayView)> filter_, textFilter_;
     QString filterText_;
     Table* master_ = nullptr;

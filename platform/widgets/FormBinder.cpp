@@ -467,7 +467,8 @@ static QHash<QString, int> linesByCode(const Choices& choices) {
 }
 
 void FormBinder::setChoices(QComboBox* combo, const Choices& choices) {
-    rescan();
+    if (!bindingOf(combo))
+        rescan();
     Binding* binding = bindingOf(combo);
     if (!binding) {
         bind(combo, tableNameOf(combo), {});

@@ -55,7 +55,7 @@ qint64 AntalBestand(TDataModule1& plan) {
 }
 
 bool selectionHasEmptied(TDataModule1& plan) {
-    if (!plan.TableAVD.isFiltered() || AntalBestand(plan) > 0)
+    if (!plan.TableAVD.isFiltered() || RegisterWalk(plan.TableAVD, RegisterWalk::Shown).next())
         return false;
     ShowInfo(QStringLiteral("Inget bestånd uppfyller längre urvalet. Gör ett nytt urval, eller visa alla bestånd."));
     return true;

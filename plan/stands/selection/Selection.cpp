@@ -310,7 +310,7 @@ Selection::Selection(TDataModule1& plan) : plan_(plan) {
     QObject::connect(&plan, &TDataModule1::keysChanged, &connected_, [this](const QHash<StandKey, StandKey>& newKeys) {
         for (TUrval& part : parts_)
             followKeys(part.marked, newKeys);
-        history_.reset(); // another file may lie there now
+        history_.clear(); // another file may lie there now
     });
 }
 
@@ -412,12 +412,18 @@ bool Selection::GetVillkor(const TVillkor& condition, QByteArrayView stand) cons
     // Whoever marks stands that have a history saves the look-up for all others.
     if (standSettings().anvH5Slask && !(rowOf<Avd>(stand).anvh[4] & 2))
         return false;
-    if (!history_)
-        history_ = std::make_unique<RegisterWalk>(plan_.TableHIS2);
-    const StandKey key = StandKey::ofRecord(stand);
-    for (bool found = history_->find(key.values()); found && StandKey::ofRecord(history_->record()) == key;
-         found = history_->next())
-        if (JamforVillkor(condition, history_->record()))
-            return true;
-    return false;
+    return withHistory(condition).contains(StandKey::ofRecord(stand));
+}
+
+const QSet<StandKey>& Selection::withHistory(const TVillkor& condition) const {
+    Remembered& known = history_[&condition];
+    const quint64 state = plan_.TableHIS2.isOpen() ? plan_.TableHIS2.cursor().changeCount() : 0;
+    if (known.state != state || state == 0) {
+        Remembered now{{}, state};
+        for (RegisterWalk walk(plan_.TableHIS2); walk.next();)
+            if (JamforVillkor(condition, walk.record()))
+                now.stands.insert(StandKey::ofRecord(walk.record()));
+        known = std::move(now);
+    }
+    return known.stands;
 }

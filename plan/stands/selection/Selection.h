@@ -79,6 +79,12 @@ private:
     bool GetVillkor(const TVillkor& condition, QByteArrayView stand) const;
     TDataModule1& plan_;
     std::vector<TUrval> parts_; // the condition itself, then the stored ones
-    mutable std::unique_ptr<RegisterWalk> history_;
+    // Stands with a row of history that meets the condition, as long as nobody writes to the history.
+    struct Remembered {
+        QSet<StandKey> stands;
+        quint64 state = 0; // of the register then; 0: not read
+    };
+    const QSet<StandKey>& withHistory(const TVillkor& condition) const;
+    mutable QHash<const TVillkor*, Remembered> history_;
     QObject connected_;
 };

@@ -62,6 +62,7 @@ static void showUsualColumns(TDataModule1& plan) {
         QStringLiteral("HOJD"),    QStringLiteral("GYTA"),    QStringLiteral("STAM"),     QStringLiteral("TILLV"),
         QStringLiteral("CUT1"),    QStringLiteral("PRI1"),    QStringLiteral("UTGP1"),    QStringLiteral("UTGV1"),
         QStringLiteral("CUT2"),    QStringLiteral("PRI2"),    QStringLiteral("BKOD1"),    QStringLiteral("NOT")};
+    const ControlsGuard still(plan.TableAVD);
     for (const auto& field : plan.TableAVD.fields())
         field->setVisible(usual.contains(field->name()));
     // As wide as their longest text.
