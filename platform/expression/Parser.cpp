@@ -1,5 +1,5 @@
-#include "platform/expression/Nodes.h"
 #include "platform/base/Text.h"
+#include "platform/expression/Nodes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,7 +26,7 @@ public:
 
 private:
     // Formulas are typed by people; deeper nesting than this is a slip, and would use up the stack.
-    static constexpr int deepest = 200;
+    static constexpr int deepest = 200, longest = 10000; // operators between operands: each lies in the next one
 
     [[noreturn]] void fail(const QString& text, int place = -1) const {
         throw EExpression(text, place < 0 ? int(at_) : place);
@@ -60,6 +60,11 @@ private:
         return word == QLatin1String("TRUE") || word == QLatin1String("FALSE");
     }
 
+    Expression joined(Expression left, Expression right, Operator op, qsizetype place) {
+        if (++joined_ > longest)
+            fail(QStringLiteral("Syntax error"));
+        return placed(makeBinary(std::move(left), std::move(right), op), place);
+    }
     // An operator between two operands, passed over when it is one of the wanted ones; a word that is none is an error.
     Operator between(std::initializer_list<Operator> wanted) {
         const QChar c = next();
@@ -113,7 +118,7 @@ private:
             const Operator op = between({opPlus, opMinus, opOr, opXor});
             if (op == noOperator)
                 return left;
-            left = placed(makeBinary(std::move(left), term(), op), place);
+            left = joined(std::move(left), term(), op, place);
         }
     }
     Expression term() {
@@ -126,7 +131,7 @@ private:
             const Operator op = between({opMult, opDivide, opDiv, opMod, opAnd, opShl, opShr});
             if (op == noOperator)
                 return left;
-            left = placed(makeBinary(std::move(left), factor(), op), place);
+            left = joined(std::move(left), factor(), op, place);
         }
     }
 
@@ -264,7 +269,7 @@ private:
     const QString text_;
     const IdentifierResolver& resolver_;
     qsizetype at_ = 0;
-    int depth_ = 0;
+    int depth_ = 0, joined_ = 0;
 };
 
 } // namespace

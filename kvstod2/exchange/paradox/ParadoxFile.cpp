@@ -250,7 +250,8 @@ std::optional<QByteArray> ParadoxFile::memo(QByteArrayView stored, quint8 type) 
 void ParadoxFile::setMemo(char* stored, int length, QByteArrayView text) {
     const int leader = length - memoReference;
     memset(stored, 0, length);
-    memcpy(stored, text.data(), std::min<qsizetype>(text.size(), leader));
+    if (!text.isEmpty())
+        memcpy(stored, text.data(), std::min<qsizetype>(text.size(), leader));
     quint32 place = 0;
     quint16 number = 0;
     if (text.size() > leader) {

@@ -86,6 +86,8 @@ TEST(ExpressionTest, SaysWhatIsWrongAndWhere) {
         {"'" + QString(257, 'a') + "'", "! String too long @0"},
         {"1 + 'a", "! Unterminated string @4"},
         {QString(100000, '('), "! Syntax error @100"},
+        {"1" + QString("+1").repeated(100000), "! Syntax error @20003"},
+        {"1" + QString("+1").repeated(10000), "Integer 10001"},
     };
     for (const auto& [formula, expected] : cases)
         EXPECT_EQ(evaluated(formula), QString(expected)) << formula.left(60).toStdString();
