@@ -5,6 +5,7 @@
 #include "tests/plan/runs/Ekbacken.h"
 
 #include <QComboBox>
+#include <QLabel>
 #include <QProcess>
 #include <QPushButton>
 
