@@ -22,7 +22,7 @@ void add_exchange_commands() {
                            [] {
                                if (mayLeaveCurrentStand() && standMap().releaseSheets()) { // stores what they show
                                    standMap().reloadSheets();
-                                   backupProperty(activeProject());
+                                   backupProperty(DataModule1().project());
                                }
                            },
                        .enabled = MainCommands::propertyIsOpen});

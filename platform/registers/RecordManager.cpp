@@ -974,7 +974,7 @@ RegisterStatus Register::inspect(const QString& path) {
         code = readThrough(db);
     }
     sqlite3_close(db);
-    return statusOf(code);
+    return code == SQLITE_OK || Paths::fileExists(path) ? statusOf(code) : RegisterStatus::FileNotFound;
 }
 
 void CheckRegister(const Register& reg, RegisterStatus status) {

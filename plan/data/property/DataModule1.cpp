@@ -259,8 +259,8 @@ static void inspectSoon(TDataModule1& plan, const QStringList& registers) {
             if (Register::inspect(path) == RegisterStatus::IoError)
                 damaged << path;
         if (!damaged.isEmpty())
-            QMetaObject::invokeMethod(qApp, [damaged, plan] {
-                if (plan && plan->isOpen())
+            QMetaObject::invokeMethod(qApp, [registers, damaged, plan] {
+                if (plan && plan->isOpen() && plan->TableAVD.path() == registers.first())
                     ShowWarning(
                         QStringLiteral("Det här registret är skadat, och en del av det kan inte läsas:\n%1\n\nHämta "
                                        "det ur en säkerhetskopia innan du arbetar vidare.")

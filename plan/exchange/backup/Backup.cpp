@@ -146,7 +146,8 @@ bool Backup::copy(const QString& projectFolder, const QStringList& files, const 
     for (const QString& name : files)
         if (const QString path = Paths::join(projectFolder, name);
             registers == Registers::Whole && isRegister(path) && Paths::fileExists(path))
-            if (const RegisterStatus status = Register::inspect(path); status == RegisterStatus::IoError)
+            if (const RegisterStatus status = Register::inspect(path);
+                status == RegisterStatus::IoError || status == RegisterStatus::NotARegister)
                 checkRegister(path, status); // before the first file is replaced
     return eachFile(projectFolder, files, QStringLiteral("Kopierar"), [&](const QString& name, const QString& path) {
         const QString target = Paths::join(folder, name);
