@@ -19,6 +19,21 @@ const QStringList columns{QStringLiteral("ID,N,6,0"), QStringLiteral("TEXT,C,40,
                                     .arg(registerStatusText(status), path));
 }
 
+// As the file gives it back.
+QByteArray asStored(QByteArrayView record) {
+    QByteArray bytes = record.toByteArray();
+    Assets& row = *reinterpret_cast<Assets*>(bytes.data());
+    const auto rounded = [](double value) { return Numbers::formatFixed(value, 2, 15).toDouble(); };
+    QString text = row.TEXT.text();
+    while (text.endsWith(u' '))
+        text.chop(1);
+    row.TEXT.set(text);
+    row.AREAL = float(rounded(row.AREAL));
+    row.NETTOHA = rounded(row.NETTOHA);
+    row.NETTOFAST = rounded(row.NETTOFAST);
+    return bytes;
+}
+
 std::vector<QByteArray> readRows(const QString& path) {
     RDb3File file;
     if (!file.open(path, true))
@@ -34,6 +49,7 @@ std::vector<QByteArray> readRows(const QString& path) {
         row.AREAL = file.value(QStringLiteral("AREAL")).toFloat();
         row.NETTOHA = file.value(QStringLiteral("NETTOHA")).toDouble();
         row.NETTOFAST = file.value(QStringLiteral("NETTOFAST")).toDouble();
+        rows.back() = asStored(rows.back());
     }
     return rows;
 }
@@ -65,17 +81,6 @@ std::vector<QByteArray> without(std::vector<QByteArray> all, const std::vector<Q
         if (const auto it = std::find(all.begin(), all.end(), row); it != all.end())
             all.erase(it);
     return all;
-}
-
-// As the file gives it back.
-QByteArray asStored(QByteArrayView record) {
-    QByteArray bytes = record.toByteArray();
-    Assets& row = *reinterpret_cast<Assets*>(bytes.data());
-    const auto rounded = [](double value) { return Numbers::formatFixed(value, 2, 15).toDouble(); };
-    row.AREAL = float(rounded(row.AREAL));
-    row.NETTOHA = rounded(row.NETTOHA);
-    row.NETTOFAST = rounded(row.NETTOFAST);
-    return bytes;
 }
 
 void checked(RegisterStatus status, const QString& path) {

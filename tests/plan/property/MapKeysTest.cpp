@@ -57,7 +57,7 @@ TEST_F(MapKeysTest, ASheetThatSomebodyHoldsStopsTheChangeBeforeItBegins) {
     EXPECT_FALSE(BytNycklar({{key("1"), key("8")}, {key("2"), key("9")}}));
     MapKeys::setWindow({});
     EXPECT_EQ(window, "released reads again");
-    EXPECT_TRUE(says.last().contains("Kalle på kontoret")) << says.last().toStdString();
+    EXPECT_TRUE(says.last().contains("Kalle på datorn kontoret")) << says.last().toStdString();
     EXPECT_TRUE(FindHelaNyckel(key("1").text()));
     EXPECT_EQ(onMap(), "1 2");
 }

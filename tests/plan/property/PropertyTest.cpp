@@ -8,6 +8,7 @@
 #include "plan/data/property/Stands.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/Db3.h"
+#include "platform/registers/RegisterWalk.h"
 #include "tests/plan/property/PropertyFixture.h"
 #include "tests/support/FullDisk.h"
 
@@ -390,7 +391,7 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
     const QByteArray before = *Files::readAll(home->filePath("Lillskog/FAST2.btr"));
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Lillskog", .year = 2025}));
     EXPECT_EQ(*Files::readAll(home->filePath("Lillskog/FAST2.btr")), before);
-    EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "../", .year = 2025}));
+    EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "..", .year = 2025}));
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 24}));
     Files::remove(home->filePath("FASTIG.LST"));
     QDir(home->path()).mkdir("FASTIG.LST"); // in the way of the list
@@ -425,8 +426,8 @@ TEST_F(PropertyTest, APropertysNameIsWhatPeopleCallIt) {
     ASSERT_TRUE(Files::copyInto(home->filePath("Stora Åsen 2-7"), home->filePath("Kopia")));
     ASSERT_TRUE(Files::remove(home->filePath("FASTIG.LST")));
     EXPECT_EQ(listed("Kopia"), "Stora Åsen 2:7");
-    ASSERT_TRUE(Files::writeAll(home->filePath("Kopia/fastig.inf"), "Gammal ; Lilla Åsen 1:1\r\n"));
-    EXPECT_EQ(listed("Kopia"), "Lilla Åsen 1:1");
+    ASSERT_TRUE(Files::writeAll(home->filePath("Kopia/fastig.inf"), "Gammal ; Lillhult 1:1\r\n"));
+    EXPECT_EQ(listed("Kopia"), "Lillhult 1:1");
     EXPECT_EQ(listed("Lillskog"), "Lillskog 1:2");
     EXPECT_EQ(FastighetsLista(home->path()).size(), 3u);
 }
