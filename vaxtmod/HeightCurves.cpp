@@ -83,24 +83,37 @@ double yearsToBreastHeight(Curve curve, double t) {
     }
 }
 
-// Height above breast height against age above breast height. Curve and years to breast height depend on each other;
-// for many small site indexes they never settle, so the rounds are counted and the last value is kept.
-Height aboveBreastHeight(Curve curve, double siteIndex, double age, double referenceAge) {
-    Height result;
-    result.t13 = 9;
-    Chapman p;
+// Height above breast height against age above breast height, on one site.
+struct SiteCurve {
+    double siteIndex = std::nan(""), referenceAge = 0; // of no site
+    Chapman curve;
+    double t13 = 9;
+};
+
+// Curve and years to breast height depend on each other; for many small site indexes they never settle, so the rounds
+// are counted and the last value is kept.
+SiteCurve siteCurve(Curve curve, double siteIndex, double referenceAge) {
+    SiteCurve site{siteIndex, referenceAge, {}, 9};
     for (int round = 0; round < 50; ++round) {
-        p = fit(curve, std::max(referenceAge - result.t13, 1.0), siteIndex - breastHeight);
-        const double t = p.years(breastHeight);
+        site.curve = fit(curve, std::max(referenceAge - site.t13, 1.0), siteIndex - breastHeight);
+        const double t = site.curve.years(breastHeight);
         if (std::isnan(t))
             break;
-        const double before = result.t13;
-        result.t13 = yearsToBreastHeight(curve, t);
-        if (std::abs(before - result.t13) < 0.25)
+        const double before = site.t13;
+        site.t13 = yearsToBreastHeight(curve, t);
+        if (std::abs(before - site.t13) < 0.25)
             break;
     }
-    result.hdom = p.height(age) + breastHeight;
-    return result;
+    return site;
+}
+
+// A stand that grows asks for its site's curve at one age after the other.
+Height aboveBreastHeight(Curve curve, double siteIndex, double age, double referenceAge) {
+    thread_local std::array<SiteCurve, 4> last;
+    SiteCurve& site = last[std::size_t(curve)];
+    if (site.siteIndex != siteIndex || site.referenceAge != referenceAge)
+        site = siteCurve(curve, siteIndex, referenceAge);
+    return {site.curve.height(age) + breastHeight, site.t13};
 }
 
 // Guide curve of beech: heights in metres and their spread at total ages 10, 15, ... 135.

@@ -1,14 +1,14 @@
-// Valuing 10,000 stands, beside the same number of bare calls of the growth model, and its peak memory beside that of
-// 100 stands. A planner waits some seconds; the house promises 1.5 times at most for both.
+// Valuing 10,000 stands beside 300 million logarithms, and what they add to the memory that 100 take, beside the bytes
+// of their records. A planner waits some seconds; the house promises 1.5 times at most for both.
 #include "bench/LargeProperty.h"
 #include "common/CodeRegisters.h"
 #include "plan/data/property/Stands.h"
 #include "plan/valuation/engine/MVCalc.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
-#include "vaxtmod/vaxtmod.h"
 
 #include <QCoreApplication>
+#include <cmath>
 #include <sys/resource.h>
 
 namespace {
@@ -25,25 +25,12 @@ ManagementTemplate spruceProgramme() {
     return measures;
 }
 
-// Stands of all ages, as the valuation meets them: each without and with growth, from thicket to final felling.
-double bareCalls(qint64 count, bool onlyVolume) {
-    TPmmTradslag start[VAXTMOD_SPECIES] = {};
-    TPmmYta site = {};
-    NOLLAVAR(start, &site);
-    site.latitud = 57.2, site.altitud = 200, site.ogr = site.blaling = 1;
-    for (auto& si : site.si)
-        si.tal = 280;
-    start[1].grundyta = 8, start[1].stamantal = 1800, start[1].abrh = 12;
-    start[2].grundyta = 2, start[2].stamantal = 440, start[2].abrh = 12;
+// What a growth model is made of.
+double logarithms(qint64 count) {
     double sum = 0;
-    const double took = seconds([&] {
-        TPmmTradslag species[VAXTMOD_SPECIES];
-        for (qint64 i = 0; i < count; ++i) {
-            if (i % 24 == 0)
-                std::copy(std::begin(start), std::end(start), species);
-            UPPDATEVAR(species, &site, i % 2, onlyVolume);
-            sum += species[1].volym;
-        }
+    const double took = processorSeconds(3, [&] {
+        for (qint64 i = 1; i <= count; ++i)
+            sum += std::log(double(i));
     });
     return sum > 0 ? took : 0;
 }
@@ -96,18 +83,16 @@ int main(int argc, char** argv) {
         plan.TableAVD.setFilter([most](QByteArrayView record) { return rowOf<Avd>(record).AVDNR.number() <= most; });
         plan.TableAVD.setFiltered(true);
         LongRun progress(QStringLiteral("Värdering"));
-        return seconds([&] { run.run(progress); });
+        return processorSeconds(1, [&] { run.run(progress); });
     };
     value(100);
     const long small = peakMemory();
     const double took = value(10000);
-    const ValuationRun::Calls calls = run.growthModelCalls();
-    const double bare = bareCalls(calls.whole, false) + bareCalls(calls.volumes, true);
+    const double added = double(peakMemory() - small) * 1024 / (9900.0 * sizeof(Avd));
     std::printf(
-        "10,000 stands: %.2f s, %.2f times %lld bare calls of the growth model; peak memory %.2f times that of 100 "
-        "stands; %lld errors\n",
-        took, took / bare, calls.whole + calls.volumes, double(peakMemory()) / double(small),
-        (long long)run.errors().size());
+        "10,000 stands: %.2f s, %.2f times 300 million logarithms; %.2f times their records' bytes of memory; %lld "
+        "errors\n",
+        took, took / logarithms(300000000), added, (long long)run.errors().size());
     PlanApp::giveBack(PlanApp::current());
     return 0;
 }
