@@ -3,10 +3,22 @@
 #include "common/records/Records.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 #include "platform/registers/RecordManager.h"
 
 Dictionary dictionaryFor(const QString& folder) {
     return Dictionary(folder.contains(u"helpreg", Qt::CaseInsensitive) ? HelpregDir() : PlanDir());
+}
+
+RegisterStatus publishRegisters(const QString& planFolder, const QString& standFile) {
+    const auto file = [&](const QString& name) { return Paths::resolve(Paths::join(planFolder, name)); };
+    return dictionaryFor(PlanDir()).setFiles({{"AVD", file(standFile)},
+                                              {"FAST", file("FAST2.btr")},
+                                              {"HISTORIK", file("HISTORIK.btr")},
+                                              {"TILLREG", file("FRITEXT.btr")},
+                                              {"ASSETS", file("ASSETS.btr")},
+                                              {"RESULTAT", file("RESULTAT.btr")},
+                                              {"OMNUMRERING", file("NUMMER.btr")}});
 }
 
 int UppdateDDF(const QString& dictionaryFolder, const QString& alias, const QString& path) {

@@ -7,6 +7,9 @@
 // The helpreg dictionary when `folder` contains "helpreg" in any case, else the plan dictionary.
 Dictionary dictionaryFor(const QString& folder);
 
+// Points the plan dictionary at a property's registers: the analysis viewer and the reports find them there.
+RegisterStatus publishRegisters(const QString& planFolder, const QString& standFile);
+
 // Points an alias at a file.
 int UppdateDDF(const QString& dictionaryFolder, const QString& alias, const QString& path);
 // Creates an empty register, replacing an old one, and points the definition's alias at it.

@@ -8,7 +8,6 @@
 #include <QString>
 #include <QStringList>
 #include <memory>
-#include <vector>
 
 namespace SupportLibrary {
 
@@ -45,74 +44,11 @@ inline void showMessages() {
     });
 }
 
-// What the library has to say waits until the end of the scope: a person who reads must not keep others from the
-// registers.
-class MessagesAfterwards {
-public:
-    MessagesAfterwards() {
-        waiting().clear();
-        kvSetMessageHandler([](void*, int kind, const char* caption, const char* text) {
-            waiting().push_back({kind, QString::fromUtf8(caption), QString::fromUtf8(text)});
-        });
-    }
-    ~MessagesAfterwards() {
-        showMessages();
-        for (const Message& message : std::exchange(waiting(), {}))
-            show(message.kind, message.caption, message.text);
-    }
-    MessagesAfterwards(const MessagesAfterwards&) = delete;
-    MessagesAfterwards& operator=(const MessagesAfterwards&) = delete;
-
-private:
-    struct Message {
-        int kind;
-        QString caption, text;
-    };
-    static std::vector<Message>& waiting() {
-        static std::vector<Message> messages;
-        return messages;
-    }
-};
-
 inline int setPaths(const QString& programFolder, const QString& projectFolder, const QString& property,
                     const QString& standFile) {
     return SetPaths(programFolder.toUtf8().constData(), projectFolder.toUtf8().constData(),
                     property.toUtf8().constData(), standFile.toUtf8().constData());
 }
-inline int setDefaultProperty(const QString& programFolder, const QString& projectFolder, const QString& property,
-                              const QString& year) {
-    return SetDefaultFastighet(programFolder.toUtf8().constData(), projectFolder.toUtf8().constData(),
-                               property.toUtf8().constData(), year.toUtf8().constData());
-}
-inline int cloneFreeTexts(const QString& planFolder) {
-    return CloneFritext(planFolder.toUtf8().constData());
-}
-inline void log(const QString& text) {
-    DBGMessage(0, text.toUtf8().constData());
-}
-
-// Code registers 0 to 8; an empty text for another number.
-inline QString registerPath(int number) {
-    return QString::fromUtf8(hrQueryPath(number));
-}
-inline QString registerAlias(int number) {
-    return QString::fromUtf8(hrQueryAlias(number));
-}
-inline QString registerFileName(int number) {
-    return QString::fromUtf8(hrQueryFilename(number));
-}
-inline bool setRegisterPath(int number, const QString& path) {
-    return hrSetPath(number, path.toUtf8().constData()) == 1;
-}
-
-inline double meanDiameter(double age, const QString& h100, double idealYield, int speciesGroup) {
-    return FixaDiam(nullptr, age, h100.toUtf8().constData(), idealYield, speciesGroup);
-}
-inline QString economicMapSheet(int easting, int northing) {
-    char text[16];
-    return QString::fromUtf8(text, Ekoblad(easting, northing, text, sizeof text));
-}
-
 // ---- pcSKOG -------------------------------------------------------------------------------------------------------
 
 // The quoted items of one of the library's two lists.

@@ -61,7 +61,7 @@ int main(int argc, char** argv) {
     report("again", seconds([&] { good &= plan.OppnaAllaReg(home.path(), "Stor", "2024"); }));
     report("finding 1000 stands", seconds([&] {
                for (int i = 0; i < 1000; ++i)
-                   good &= LocateAvd({QString::number(1 + i % 20), QString::number(1 + i * 7 % 500)});
+                   good &= LocateAvd({QString::number(1 + i % 20), QString::number(1 + i * 7 % 500)}, DataModule1());
            }));
     report("a selection of half of them", seconds([&] {
                plan.TableAVD.setFilter([](QByteArrayView stand) { return rowOf<Avd>(stand).ALDER < 65; });
@@ -75,7 +75,7 @@ int main(int argc, char** argv) {
                    const StandKey key = StandKey::of(walk.row<Avd>());
                    changes.push_back({key, key.with(StandKey::TRAKT, u"9")});
                }
-               good &= BytNycklar(changes);
+               good &= BytNycklar(changes, DataModule1());
            }));
     PlanApp::giveBack(PlanApp::current());
     return good ? 0 : 1;

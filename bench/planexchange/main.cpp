@@ -68,8 +68,9 @@ static void comeBack(const QTemporaryDir& home, TDataModule1& plan, LongRun& run
     const QString path = home.filePath(QStringLiteral("fastighet.xml"));
     FplXmlExport::writeForHandheld(home.filePath(QStringLiteral("support.xml")), path, true, plan, run);
     const double changed = seconds([&] {
-        changeStands(QStringLiteral("bench"),
-                     [](QByteArray& stand) { reinterpret_cast<Avd*>(stand.data())->ALDER += 1; });
+        changeStands(
+            QStringLiteral("bench"), [](QByteArray& stand) { reinterpret_cast<Avd*>(stand.data())->ALDER += 1; },
+            DataModule1());
     });
     for (const bool changesOnly : {true, false}) {
         QByteArray xml = Files::readAll(path).value_or(QByteArray());

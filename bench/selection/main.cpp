@@ -29,9 +29,9 @@ int main(int argc, char** argv) {
     const auto apply = [&](const char* condition) {
         size_t chosen = 0;
         const double time = seconds([&] {
-            const auto selection = Selection::TolkaUrval(QString::fromUtf8(condition), {});
-            chosen = applySelection(selection, false).keys.size();
-            ByggPrFilter(shownStands());
+            const auto selection = Selection::TolkaUrval(QString::fromUtf8(condition), {}, DataModule1());
+            chosen = applySelection(selection, false, DataModule1()).keys.size();
+            ByggPrFilter(shownStands(DataModule1()), DataModule1());
         });
         std::printf("%-55s %5zu stands in %4.0f ms, %4.1f times a bare walk\n", condition, chosen, time * 1000,
                     time / walked);
@@ -39,19 +39,23 @@ int main(int argc, char** argv) {
     apply("(Areal > 5) OCH ((Ålder < 40) ELLER (Bestånd = \"17\"))");
     apply("(Areal >= 0) OCH INTE (historik_Åtgärd = 1)");
 
-    const StandFormula formulas;
+    const StandFormula formulas(DataModule1());
     const double changed = seconds([&] {
-        if (!changeStands(QStringLiteral("bench"), [&](QByteArray& stand) {
-                formulas.SkrivVarde(*formulas.parse(QStringLiteral("OM(Ålder > 60; Ålder + 1; Ålder + 2)"), stand),
-                                    *formulas.field(QStringLiteral("Ålder")), stand);
-            }))
+        if (!changeStands(
+                QStringLiteral("bench"),
+                [&](QByteArray& stand) {
+                    formulas.SkrivVarde(*formulas.parse(QStringLiteral("OM(Ålder > 60; Ålder + 1; Ålder + 2)"), stand),
+                                        *formulas.field(QStringLiteral("Ålder")), stand);
+                },
+                DataModule1()))
             std::abort();
     });
     std::printf("a formula for all %d stands: %.0f ms, %.1f times a bare walk (%.0f ms)\n", count, changed * 1000,
                 changed / walked, walked * 1000);
     const double moved = seconds([&] {
-        if (!changeStands(QStringLiteral("bench"),
-                          [&](QByteArray& stand) { reinterpret_cast<Avd*>(stand.data())->TRAKT.set(u"7"); }))
+        if (!changeStands(
+                QStringLiteral("bench"),
+                [&](QByteArray& stand) { reinterpret_cast<Avd*>(stand.data())->TRAKT.set(u"7"); }, DataModule1()))
             std::abort();
     });
     std::printf("a new key for all %d stands: %.0f ms, %.1f times a bare walk\n", count, moved * 1000, moved / walked);

@@ -85,9 +85,6 @@ double unitsPerSolid(const Assortment& assortment) {
 double tradeVolume(const Assortment& assortment, double solid) {
     return solid * unitsPerSolid(assortment);
 }
-double solidVolume(const Assortment& assortment, double trade) {
-    return trade / unitsPerSolid(assortment);
-}
 
 double performance(const Resource& resource, Machine machine, double meanStem, double usualStem, const Ground& ground) {
     double factor = 1 - 0.05 * std::max(ground.surface - 2, 0) - 0.07 * std::max(ground.slope - 2, 0);

@@ -21,7 +21,6 @@ double price(const HelpRegisters::Assortment& assortment, double diameter, int q
 // A volume under bark in the unit that the assortment is traded in. SORTENHET: 0 tonnes raw, 1 m3fub, 2 m3fpb, 3 m3sk,
 // 4 loose m3, 5 pieces, 6 kg.
 double tradeVolume(const HelpRegisters::Assortment& assortment, double solid);
-double solidVolume(const HelpRegisters::Assortment& assortment, double trade);
 
 // What slows a machine down.
 struct Ground {

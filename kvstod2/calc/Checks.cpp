@@ -139,4 +139,11 @@ std::vector<Finding> check(const Avd& stand, const StandCalculation::Context& co
     return std::move(list.findings);
 }
 
+QString boxText(const std::vector<Finding>& findings, size_t which) {
+    return QStringLiteral("%1[%2]: Felkod = %3\n%4")
+        .arg(which + 1)
+        .arg(findings.size())
+        .arg(findings[which].code(), findings[which].text);
+}
+
 } // namespace Checks

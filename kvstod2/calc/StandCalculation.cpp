@@ -63,7 +63,7 @@ enum ResourceCode {
     UndergrowthCleaner = 11,
     Fertilizing = 12,
     Excavator = 13,
-    MovingMachines = 14
+    MovingMachines = movingMachines
 };
 
 int resourceOfClass(int measureClass) {

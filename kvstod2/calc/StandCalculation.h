@@ -61,6 +61,9 @@ Facts facts(const Avd& stand, const Context& context);
 enum class SlotKind { Ordinary, Higher, Lower, Outside };
 SlotKind slotKind(const Avd& stand, int slot);
 
+// The resource that a felling pays once, whatever its volume.
+inline constexpr int movingMachines = 14;
+
 // Kronor that a slot leaves: income less cost, by the measure's own unit.
 double netIncome(const Avd& stand, int slot, const Context& context);
 

@@ -202,6 +202,14 @@ double diameter(Site site, Group group, double age, bool north) {
     return site && age > 0 ? diameterAt(site, group, age, meanHeight(site, age, north)) : 0;
 }
 
+double meanDiameter(double age, std::string_view h100, int speciesGroup) {
+    if (h100.starts_with(' ') || !(age > 0))
+        return 0;
+    const Site site = parseSite(h100);
+    const bool known = speciesGroup >= 0 && speciesGroup < groupCount;
+    return diameter(site, known ? Group(speciesGroup) : groupOfSite(site), std::min(age, 500.0));
+}
+
 Stand stand(Site site, double age, double idealYield, const std::array<double, groupCount>& shares, bool north) {
     Stand result;
     if (!site || age <= 0)

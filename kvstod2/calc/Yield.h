@@ -42,6 +42,9 @@ double formHeight(double meanHeight);
 // Quadratic mean diameter of a species on this site; 0 for trees below breast height.
 double diameter(Site site, Group group, double age, bool north = false);
 
+// In mm, of a species group on ground with this site index text; 0 for the age 0 or a text that begins with a blank.
+double meanDiameter(double age, std::string_view h100, int speciesGroup);
+
 struct Stand {
     double height = 0, diameter = 0, basalArea = 0, stems = 0, volume = 0;
 };

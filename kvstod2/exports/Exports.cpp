@@ -116,10 +116,10 @@ const char* hrQueryPath(int number) {
 }
 
 const char* hrQueryAlias(int number) {
-    return HelpRegisters::alias(number);
+    return CodeRegisters::alias(number);
 }
 const char* hrQueryFilename(int number) {
-    return HelpRegisters::fileName(number);
+    return CodeRegisters::fileName(number);
 }
 
 int SetFastBuf(void*, const void* property) {
@@ -148,14 +148,7 @@ int KollAvd(const void* stand, void* owner) {
 }
 
 double FixaDiam(void*, double age, const char* h100, double, int speciesGroup) {
-    return guarded("FixaDiam", 0.0, [&] {
-        if (!h100 || *h100 == ' ' || !(age > 0))
-            return 0.0;
-        const Yield::Site site = Yield::parseSite(h100);
-        const bool known = speciesGroup >= 0 && speciesGroup < Yield::groupCount;
-        return Yield::diameter(site, known ? Yield::Group(speciesGroup) : Yield::groupOfSite(site),
-                               std::min(age, 500.0));
-    });
+    return guarded("FixaDiam", 0.0, [&] { return h100 ? Yield::meanDiameter(age, h100, speciesGroup) : 0.0; });
 }
 
 int CalcFramSkriv(void*, void* stand, int years, int mode) {

@@ -5,18 +5,6 @@
 
 namespace HelpRegisters {
 
-const char* alias(int number) {
-    static constexpr const char* names[count] = {"BONITET", "KVCUT",  "TREESLAG", "BESKRIV", "COUNTY",
-                                                 "LANDUSE", "SORTIM", "RESURS",   "BIOTOP"};
-    return number >= 0 && number < count ? names[number] : nullptr;
-}
-
-const char* fileName(int number) {
-    static constexpr const char* names[count] = {"bonitet", "cutting", "tree",   "descript", "county",
-                                                 "landuse", "sorti",   "resurs", "biotop"};
-    return number >= 0 && number < count ? names[number] : nullptr;
-}
-
 namespace {
 
 // The first row with a code counts, as it does for windows that search a register.
@@ -44,15 +32,15 @@ template <class Row, class Take> bool readAll(const QString& path, QString* erro
 
 } // namespace
 
-bool Tables::load(int number, const QString& path, QString* error) {
+bool Tables::load(CodeRegister number, const QString& path, QString* error) {
     switch (number) {
-    case Bonitet:
+    case CodeRegister::BONITET:
         sites_.clear();
-        return readAll<::Bonitet>(path, error, [&](const ::Bonitet& row) {
+        return readAll<Bonitet>(path, error, [&](const Bonitet& row) {
             sites_.try_emplace(row.H100.text().trimmed().toUpper().toStdString(),
                                SiteRow{{row.BONITET[0], row.BONITET[1], row.BONITET[2]}, row.AGETILLBRH});
         });
-    case Cutting:
+    case CodeRegister::KVCUT:
         measures_.clear();
         measureAt_ = {};
         return readAll<Kvcut>(path, error, [&](const Kvcut& row) {
@@ -63,7 +51,7 @@ bool Tables::load(int number, const QString& path, QString* error) {
                 enter(measureAt_[system], measure.codes[system], measures_.size());
             measures_.push_back(measure);
         });
-    case Tree:
+    case CodeRegister::TREESLAG:
         species_.clear();
         speciesAt_.clear();
         return readAll<Treeslag>(path, error, [&](const Treeslag& row) {
@@ -73,7 +61,7 @@ bool Tables::load(int number, const QString& path, QString* error) {
                                 row.SUMMA,
                                 {row.SORT[0], row.SORT[1], row.SORT[2], row.SORT[3], row.SORT[4]}});
         });
-    case Descript:
+    case CodeRegister::BESKRIV:
         descriptions_.clear();
         descriptionAt_ = {};
         return readAll<Beskriv>(path, error, [&](const Beskriv& row) {
@@ -85,21 +73,21 @@ bool Tables::load(int number, const QString& path, QString* error) {
                 enter(descriptionAt_[system], description.codes[system], descriptions_.size());
             descriptions_.push_back(description);
         });
-    case County:
+    case CodeRegister::COUNTY:
         counties_.clear();
         countyAt_.clear();
-        return readAll<::County>(path, error, [&](const ::County& row) {
+        return readAll<County>(path, error, [&](const County& row) {
             enter(countyAt_, row.COUNTYKOD, counties_.size());
             counties_.push_back({row.COUNTY.text(), row.BREDDGRAD, double(row.HOJDOHAVET), row.GRPBONITET});
         });
-    case LandUse:
+    case CodeRegister::LANDUSE:
         landUses_.clear();
         landUseAt_.clear();
         return readAll<Landuse>(path, error, [&](const Landuse& row) {
             enter(landUseAt_, row.AGOSLAGSKOD, landUses_.size());
             landUses_.push_back({row.LANDUSE.text(), row.GRUPPKOD, double(row.VARDEHA)});
         });
-    case Sorti:
+    case CodeRegister::SORTIM:
         assortments_.clear();
         assortmentAt_.clear();
         return readAll<Sortim>(path, error, [&](const Sortim& row) {
@@ -112,10 +100,10 @@ bool Tables::load(int number, const QString& path, QString* error) {
             enter(assortmentAt_, assortment.id, assortments_.size());
             assortments_.push_back(assortment);
         });
-    case Resurs:
+    case CodeRegister::RESURS:
         resources_.clear();
         resourceAt_.clear();
-        return readAll<::Resurs>(path, error, [&](const ::Resurs& row) {
+        return readAll<Resurs>(path, error, [&](const Resurs& row) {
             enter(resourceAt_, row.FRKOD, resources_.size());
             resources_.push_back({row.FRNAMN.text(), row.FRKOD, row.FRMENHET, row.FRTENHET, row.FRPREST, row.FRKOST});
         });

@@ -2,6 +2,7 @@
 // cannot be read stays empty; whoever looks up a code in it gets nothing and goes on with the number.
 #pragma once
 
+#include "common/CodeRegisters.h"
 #include "common/records/CodeRecords.h"
 #include <QString>
 #include <QStringList>
@@ -12,13 +13,6 @@
 #include <vector>
 
 namespace HelpRegisters {
-
-enum Number { Bonitet, Cutting, Tree, Descript, County, LandUse, Sorti, Resurs, Biotop, count };
-// The dictionary's name for a register, and the file it lies in when nobody says otherwise.
-// BONITET, KVCUT, TREESLAG, BESKRIV, COUNTY, LANDUSE, SORTIM, RESURS, BIOTOP; also the definitions' names.
-const char* alias(int number);
-// Without extension: bonitet, cutting, tree, descript, county, landuse, sorti, resurs, biotop.
-const char* fileName(int number);
 
 struct SiteRow {
     std::array<double, 3> idealYield{}; // m3sk per hectare and year; by the county's yield group
@@ -82,7 +76,7 @@ class Tables {
 public:
     // Replaces the content of one register by that of a file; false leaves it empty, with the reason in `error`.
     // The biotopes are only shown by windows and not held here.
-    bool load(int number, const QString& path, QString* error = nullptr);
+    bool load(CodeRegister number, const QString& path, QString* error = nullptr);
 
     const std::vector<Measure>& measures() const { return measures_; } // all in register order
     const std::vector<Species>& species() const { return species_; }

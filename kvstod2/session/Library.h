@@ -2,9 +2,7 @@
 #pragma once
 
 #include "common/records/Fast.h"
-#include "kvstod2/calc/Checks.h"
-#include "kvstod2/calc/Results.h"
-#include "kvstod2/registers/HelpRegisters.h"
+#include "kvstod2/calc/PropertyRun.h"
 #include "platform/base/Log.h"
 #include "platform/registers/Status.h"
 #include <QElapsedTimer>
@@ -46,29 +44,22 @@ public:
     void add(Avd& stand, int flags);
     void setMeasureLegend(double scale) { measureLegendScale_ = scale; }
     RegisterStatus stop(Fast& property, void* owner);
-    struct Message {
-        StandKey stand;
-        QString text;
-    };
 
 private:
     Library();
     void readRegisters(); // the program's own, where nobody has set paths
-    RegisterStatus logMessages(const StandKey& stand, const std::vector<Message>& messages);
-    RegisterStatus writeResults(const std::vector<Resultat>& rows);
 
     LogFile log_;
     QString hostIni_;
     QString planFolder_, standFile_;
     HelpRegisters::Tables registers_;
-    std::array<std::string, HelpRegisters::count> registerPaths_;
+    std::array<std::string, CodeRegisters::count> registerPaths_;
     bool registersRead_ = false;
     Fast property_;
     StandCalculation::Settings settings_;
     QElapsedTimer settingsRead_;
 
-    std::unique_ptr<Results> run_;
-    std::vector<Message> messages_;
+    std::unique_ptr<PropertyRun> run_;
     bool filtered_ = false;
-    double measureLegendScale_ = 0;
+    std::optional<double> measureLegendScale_; // none: the property's
 };

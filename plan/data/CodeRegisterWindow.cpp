@@ -145,7 +145,7 @@ public:
             head->addWidget(navigator);
             if (number == CodeRegister::SORTIM)
                 column->addWidget(new PriceGrid(table_, this));
-            auto* file = new QLabel(HelpregSokvag(number));
+            auto* file = new QLabel(HelpregSokvag(number, DataModule1()));
             file->setObjectName(QStringLiteral("LabelFil"));
             file->setTextInteractionFlags(Qt::TextSelectableByMouse);
             column->addWidget(file);
@@ -192,7 +192,7 @@ private:
             else if (number == CodeRegister::BESKRIV)
                 columns = {plan.KdosystemBeskFieldname(), "BESKRTXT", "KATEGORI"};
             else if (number == CodeRegister::BONITET)
-                columns = {"H100", QStringLiteral("BONITET%1").arg(yieldGroup()), "AGETILLBRH"};
+                columns = {"H100", QStringLiteral("BONITET%1").arg(yieldGroup(DataModule1())), "AGETILLBRH"};
         }
         grid_->setColumns(columns);
         grid_->setEditable(!choosing);

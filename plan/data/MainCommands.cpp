@@ -5,7 +5,6 @@
 namespace {
 struct Registry {
     std::vector<MainCommand> commands;
-    std::function<void()> listener;
     std::function<bool()> propertyIsOpen;
 };
 Registry& registry() {
@@ -32,15 +31,6 @@ const std::vector<MainCommand>& all() {
 
 void clear() {
     registry().commands.clear();
-}
-
-void refresh() {
-    if (registry().listener)
-        registry().listener();
-}
-
-void onRefresh(std::function<void()> listener) {
-    registry().listener = std::move(listener);
 }
 
 bool propertyIsOpen() {

@@ -22,11 +22,6 @@ void add(const MainCommand& command); // a second one of the same name takes the
 const std::vector<MainCommand>& all();
 void clear(); // for tests
 
-// Asks every command again whether it is enabled and ticked. The main window does so by itself when a menu opens, a
-// window comes to the front or a property is opened.
-void refresh();
-void onRefresh(std::function<void()> listener); // the main window
-
 // For `enabled`: a property is open in a stand window.
 bool propertyIsOpen();
 void setPropertyIsOpen(std::function<bool()> test);

@@ -47,7 +47,6 @@ TMainForm::TMainForm() : area_(new QMdiArea), windows_(new MdiWindows(area_)) {
 }
 
 TMainForm::~TMainForm() {
-    MainCommands::onRefresh({});
     MainCommands::setPropertyIsOpen({});
     windows_->disconnect(this); // the inner windows go after this window's own parts
 }
@@ -127,7 +126,6 @@ void TMainForm::FormCreate() {
     const int width = int(1180 * std::max(1.0, font().pointSizeF() / 9)); // all pages of the form side by side
     setGeometry(QRect(free.topLeft(), QSize(width, std::clamp(free.height(), 800, 1100))));
     RestoreFormPos(this);
-    MainCommands::onRefresh([this] { refreshCommands(); });
     MainCommands::setPropertyIsOpen([this] { return DBNavigator->table() && DBNavigator->table()->isOpen(); });
 
     // The open-property dialog comes up by itself once the window stands.
@@ -280,10 +278,6 @@ void TMainForm::setStatus(int panel, const QString& text) {
     panels_.at(size_t(panel))->setText(text);
 }
 
-QString TMainForm::HamtaStatus() const {
-    return panels_[0]->text();
-}
-
 void TMainForm::VisaStatus(const QString& text) {
     panels_[0]->setText(text);
     panels_[0]->repaint();
@@ -329,8 +323,6 @@ void TMainForm::openProperty(const TActProjPara& property) {
     storeStand();
     WaitCursor hourglass;
     activeProject() = property;
-    if (mainHooks().startRegisters)
-        mainHooks().startRegisters();
     QWidget* stands = mainHooks().createStandWindow ? mainHooks().createStandWindow() : nullptr;
     if (!stands) {
         activeProject() = before;

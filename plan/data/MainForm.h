@@ -20,7 +20,6 @@ class TableNavigator;
 // What the rooms below do for the main window. They set it together with their commands, before the window is made.
 struct MainHooks {
     std::function<bool()> chooseProperty;            // the open-property dialog; sets activeProject(), false: cancelled
-    std::function<void()> startRegisters;            // BtrvStart
     std::function<QWidget*()> createStandWindow;     // for activeProject(); null when its registers cannot be opened
     std::function<void()> insertStand;               // the navigator's "+"
     std::function<bool(bool quiet)> deleteStand;     // asks unless quiet; true when the stand is gone
@@ -45,7 +44,6 @@ public:
     QToolButton* SpeedButtonFormTabell; // "Formulär / Tabell", stays down for the table
 
     void setStatus(int panel, const QString& text); // 0 to 4
-    QString HamtaStatus() const;                    // panel 0
     void VisaStatus(const QString& text);           // panel 0, painted at once
 
     bool StangaAlla();                               // closes all windows inside; false when one refused

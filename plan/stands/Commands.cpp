@@ -1,5 +1,4 @@
 // What the stand windows add to the main window. Each subject has its own block.
-#include "kvstod2/kvstod2.h"
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/Stands.h"
@@ -13,13 +12,12 @@
 
 static void addStandWindow() {
     MainHooks& hooks = mainHooks();
-    hooks.startRegisters = [] { BtrvStart(0); };
     hooks.createStandWindow = [] { return TFormMdiFplAvd::open(); };
     hooks.insertStand = [] {
         if (TFormMdiFplAvd* window = AktuelltAvdFonster())
             window->beginNewStand();
     };
-    hooks.deleteStand = [](bool quiet) { return TaBortAktuelltBestand(quiet); };
+    hooks.deleteStand = [](bool quiet) { return TaBortAktuelltBestand(quiet, DataModule1()); };
     hooks.undoStand = [] {
         if (TFormMdiFplAvd* window = AktuelltAvdFonster())
             window->undo();

@@ -2,7 +2,7 @@
 
 #include "common/CodeLists.h"
 #include "common/records/Fast.h"
-#include "kvstod2/Host.h"
+#include "kvstod2/registers/Renumbering.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Log.h"
@@ -27,8 +27,13 @@ QString PrepareFritext(PrintRun& run) {
         Log(QStringLiteral("PrepareFritext(\"%1\") -- KeepRTF --> No Action").arg(folder));
         return formatted;
     }
-    const int result = SupportLibrary::cloneFreeTexts(folder);
-    Log(QStringLiteral("PrepareFritext(\"%1\") -- CloneFritext result: %2").arg(folder).arg(result));
+    int result = -1;
+    try {
+        result = Renumbering::copyPlainTexts(Paths::join(folder, formatted), Paths::join(folder, plain));
+    } catch (const RegisterError& error) {
+        Log(error.text());
+    }
+    Log(QStringLiteral("PrepareFritext(\"%1\") -- result: %2").arg(folder).arg(result));
     return result >= 0 ? plain : formatted;
 }
 
@@ -187,7 +192,7 @@ void SetLocationSimpleList(PrintRun& run) {
 }
 
 void SetLocationPrislista(PrintRun& run) {
-    run.SetTableLocation(run.job, 0, QuerySortiment());
+    run.SetTableLocation(run.job, 0, run.HelpregPath(CodeRegister::SORTIM));
     run.SetTableLocation(run.job, 1, run.HelpregPath(CodeRegister::LANDUSE));
     run.SetJobTitle(QStringLiteral("Prislista"));
 }
@@ -341,21 +346,4 @@ QString SkotselmallPath(const TActProjPara& project) {
     const QString standard =
         Paths::findInFolders(QStringLiteral("default.sm"), QStringList{own, HelpregDir()} + folders);
     return standard.isEmpty() ? Paths::join(own, QStringLiteral("value.sm")) : standard;
-}
-
-// ---- the price list ------------------------------------------------------------------------------------------------
-
-QString QuerySortiment() {
-    const QString alias = QStringLiteral("SORTIM");
-    Log(QStringLiteral("QuerySortiment: Finns det defaultvärde satt för sortiment?"));
-    if (const QString chosen = HelpregDefault(alias); !chosen.isEmpty()) {
-        Log(QStringLiteral("QuerySortiment: Default är: ") + chosen);
-        const QString path = HelpregIniFil(alias, chosen), current = HelpregSokvag(CodeRegister::SORTIM);
-        Log(QStringLiteral("QuerySortiment: Default path: %1, aktuellt path: %2").arg(path, current));
-        if (!path.isEmpty() && !Paths::samePath(path, current))
-            helpregSetPath(CodeRegister::SORTIM, path);
-    }
-    const QString used = HelpregSokvag(CodeRegister::SORTIM);
-    Log(QStringLiteral("QuerySortiment: hrQueryPath: \"%1\"").arg(used));
-    return used.isEmpty() ? Paths::join(HelpregDir(), QStringLiteral("sorti.btr")) : used;
 }

@@ -24,6 +24,5 @@ void SetLocationMain(PrintRun& run);
 QString AddSelectionTerm(const QString& terms, const QString& term);
 
 // The price list in use, after the choice in helpreg.ini.
-QString QuerySortiment();
 // The management template that the valuation works with.
 QString SkotselmallPath(const TActProjPara& project);

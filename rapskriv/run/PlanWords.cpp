@@ -5,9 +5,8 @@
 #include "common/records/Fast.h"
 #include "common/records/Records.h"
 #include "common/records/ValuationRecords.h"
-#include "kvstod2/Host.h"
 #include "plan/data/property/DataModule2.h"
-#include "plan/data/property/PlanSession.h"
+#include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 
@@ -45,8 +44,6 @@ bool PlanWords::open(const TActProjPara& project, QString* error) {
     if (project_.programFolder.isEmpty())
         project_.programFolder = Paths::programFolder();
     activeProject() = project_;
-    SupportLibrary::setPaths(project_.programFolder, project_.projectFolder, project_.property,
-                             AvdFilnamn(project_.year));
     TDataModule1& plan = DataModule1();
     for (int number = 0; number < int(CodeRegister::Count); ++number)
         plan.codeTable(CodeRegister(number)).close();
@@ -59,7 +56,7 @@ bool PlanWords::open(const TActProjPara& project, QString* error) {
         *error = fault.text();
         return false;
     }
-    plan.OppnaKodregister();
+    plan.OppnaKodregister(project_);
     DataModule2().fillLists();
     row_ = propertyRow().value_or(plan.TableFAST.record().toByteArray());
     return true;
@@ -160,8 +157,8 @@ QString PlanWords::registerFile(const QString& table) const {
         if (table == QLatin1String(known))
             return FastighetsFil(QString::fromLatin1(file), project_);
     for (int number = 0; number < int(CodeRegister::Count); ++number)
-        if (SupportLibrary::registerAlias(number).compare(table, Qt::CaseInsensitive) == 0)
-            return SupportLibrary::registerPath(number);
+        if (table.compare(QLatin1String(CodeRegisters::alias(number)), Qt::CaseInsensitive) == 0)
+            return HelpregSokvag(CodeRegister(number), DataModule1());
     return {};
 }
 

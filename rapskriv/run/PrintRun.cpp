@@ -1,6 +1,6 @@
 #include "rapskriv/run/PrintRun.h"
 
-#include "kvstod2/Host.h"
+#include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -109,7 +109,7 @@ void PrintRun::SetPropertyTableLocation(PrintJob* job, int n, const QString& fil
 }
 
 QString PrintRun::HelpregPath(CodeRegister number) const {
-    return SupportLibrary::registerPath(int(number)); // also a property's own codes
+    return HelpregSokvag(number, DataModule1()); // also a property's own codes
 }
 
 bool PrintRun::SetSelectionFormula(PrintJob* job, const QString& text) {

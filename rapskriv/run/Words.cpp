@@ -139,7 +139,7 @@ int classOf(const std::map<int, int>& classes, int measure) {
 
 Expression timing(const Asked& asked) {
     const auto priority = asked.take(0), measure = asked.count() == 2 ? asked.take(1) : nullptr;
-    return reportValue(Type::String, [=, classes = AtgardKlassLista(), fast = asked.plan.property()] {
+    return reportValue(Type::String, [=, classes = AtgardKlassLista(DataModule1()), fast = asked.plan.property()] {
         return measure && classOf(classes, measure->AsInteger()) <= 0
                    ? QVariant(QString())
                    : QVariant(measureTiming(priority->AsInteger(), fast));
@@ -147,7 +147,7 @@ Expression timing(const Asked& asked) {
 }
 
 Expression measureClass(const Asked& asked) {
-    return reportValue(Type::Integer, [code = asked.take(0), classes = AtgardKlassLista()] {
+    return reportValue(Type::Integer, [code = asked.take(0), classes = AtgardKlassLista(DataModule1())] {
         return QVariant(classOf(classes, code->AsInteger()));
     });
 }

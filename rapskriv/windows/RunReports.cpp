@@ -1,6 +1,6 @@
 #include "rapskriv/windows/RunReports.h"
 
-#include "kvstod2/Host.h"
+#include "kvstod2/kvstod2.h"
 #include "platform/base/Files.h"
 #include "platform/base/Log.h"
 #include "platform/base/Paths.h"
@@ -34,7 +34,6 @@ int RunReports(int argc, char** argv) {
         return 0;
     traceLog().forward([](const QString& line) { DBGMessage(0, line.toUtf8().constData()); });
     installWindowHost();
-    SupportLibrary::showMessages();
     const Marker marker;
     int result = 0;
     {

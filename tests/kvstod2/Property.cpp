@@ -24,9 +24,9 @@ Property::Property() : home_(TestSupport::scratchHome()) {
     QString error;
     if (!CodeRegisters::build(sources.filePath(QStringLiteral("registers")), registers(), &error))
         ADD_FAILURE() << error.toStdString();
-    for (int number = 0; number < HelpRegisters::count; ++number) {
-        const QString path = registers() + '/' + HelpRegisters::fileName(number) + ".btr";
-        EXPECT_TRUE(tables.load(number, path, &error)) << error.toStdString();
+    for (int number = 0; number < CodeRegisters::count; ++number) {
+        const QString path = registers() + '/' + CodeRegisters::fileName(number) + ".btr";
+        EXPECT_TRUE(tables.load(CodeRegister(number), path, &error)) << error.toStdString();
     }
 
     memset(static_cast<void*>(&fast), 0, sizeof fast);

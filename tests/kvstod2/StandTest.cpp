@@ -343,7 +343,7 @@ TEST_F(Stand, CoarserTreesGiveMoreTimber) {
         ASSERT_EQ(reg.update({reinterpret_cast<const char*>(&row), sizeof row}), RegisterStatus::Ok);
     }
     const double third = Assortments::price(*pine[0], 300, 3);
-    ASSERT_TRUE(property.tables.load(HelpRegisters::Sorti, file));
+    ASSERT_TRUE(property.tables.load(CodeRegister::SORTIM, file));
     const auto& changed = *property.tables.assortment(1);
     EXPECT_DOUBLE_EQ(Assortments::price(changed, 300, 1), 1098);
     EXPECT_DOUBLE_EQ(Assortments::price(changed, 300, 3), 0.9 * third);

@@ -139,7 +139,7 @@ bool MapLandUse(PcSkogExporter& exporter) {
         exporter.AddExportError(QStringLiteral("Kunde inte läsa in pcSkogs ägoslagsregister"));
         return false;
     }
-    const QString path = QString::fromUtf8(Library::instance().registerPath(HelpRegisters::LandUse));
+    const QString path = QString::fromUtf8(Library::instance().registerPath(int(CodeRegister::LANDUSE)));
     Register landUses;
     RegisterStatus status = landUses.open(path, Landuse::definition(), RegisterMode::ReadOnly);
     if (status == RegisterStatus::Ok)

@@ -26,6 +26,5 @@ struct CalculationOutcome {
 // `selection`: only the stands that the register's filter lets through; areas are then left alone.
 //
 // A run that is stopped leaves the stands as they were and the property uncalculated, with the results of the stands
-// done so far. Throws RegisterError after a failure; then everything is as it was, except that the property counts as
-// uncalculated when its results may be newer than its stands.
+// done so far. Throws RegisterError after a failure; then everything is as it was.
 CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun& run);

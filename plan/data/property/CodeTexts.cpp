@@ -122,20 +122,6 @@ int yieldGroup(TDataModule1& plan) {
     return group.toInt() >= 1 && group.toInt() <= 3 ? group.toInt() : 1;
 }
 
-int speciesGroup(int species, TDataModule1& plan) {
-    const QVariant group = plan.TableTREE.isOpen()
-                               ? plan.TableTREE.lookup(QStringLiteral("KOD"), species, QStringLiteral("SUMMA"))
-                               : QVariant();
-    return group.isValid() ? group.toInt() : -1;
-}
-
-int landUseGroup(int landUse, TDataModule1& plan) {
-    const QVariant group = plan.TableLANDUSE.isOpen() ? plan.TableLANDUSE.lookup(QStringLiteral("AGOSLAGSKOD"), landUse,
-                                                                                 QStringLiteral("GRUPPKOD"))
-                                                      : QVariant();
-    return group.isValid() ? group.toInt() : -1;
-}
-
 std::map<int, int> AtgardKostnadLista(TDataModule1& plan) {
     std::map<int, int> costs;
     for (const MeasureInfo& measure : measures(plan))
@@ -179,27 +165,12 @@ int TextTillKod(const QString& text, const Choices& list) {
     return code.isValid() ? code.toInt() : list.empty() ? 0 : list.front().code.toInt();
 }
 
-int SokPrefix(const QString& text, const QStringList& list) {
-    for (qsizetype i = 0; i < list.size(); ++i)
-        if (Text::sameText(list[i], text))
-            return int(i);
-    for (qsizetype length = text.size(); length > 0; --length)
-        for (qsizetype i = 0; i < list.size(); ++i)
-            if (Text::startsWithText(list[i], QStringView(text).left(length)))
-                return int(i);
-    return 0;
-}
-
 double SafeStrToFloat(const QString& text) {
     return Numbers::parseOr(text.trimmed(), 0);
 }
 
 int FastAvtTyp(TDataModule1& plan) {
     return plan.TableFAST.record().isEmpty() ? 0 : plan.TableFAST.row<Fast>().AVTTYP & 0x7f;
-}
-
-void SetFastAvtTyp(int type, TDataModule1& plan) {
-    plan.TableFAST.field(u"AVTTYP").setInteger(type);
 }
 
 double KonverteraDiameter(bool pine, int fromType, int toType, double diameter) {

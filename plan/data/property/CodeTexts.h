@@ -8,17 +8,17 @@
 #include <map>
 
 // Sorted by text, with the codes of the property's code system.
-Choices AtgardLista(TDataModule1& plan = DataModule1());             // measures
-Choices BeskrivningLista(TDataModule1& plan = DataModule1());        // descriptions
-Choices BeskrivningAgoslagLista(TDataModule1& plan = DataModule1()); // those that name a land use, for deductions
-Choices SortimentLista(TDataModule1& plan = DataModule1());
+Choices AtgardLista(TDataModule1& plan);             // measures
+Choices BeskrivningLista(TDataModule1& plan);        // descriptions
+Choices BeskrivningAgoslagLista(TDataModule1& plan); // those that name a land use, for deductions
+Choices SortimentLista(TDataModule1& plan);
 // In register order, found by code.
-Choices TradslagLista(TDataModule1& plan = DataModule1()); // species
-Choices LanduseLista(TDataModule1& plan = DataModule1());  // land uses; no empty entry
-Choices ResursLista(TDataModule1& plan = DataModule1());
-Choices LanLista(TDataModule1& plan = DataModule1()); // counties
-Choices BiotopLista(TDataModule1& plan = DataModule1());
-Choices BonitetLista(TDataModule1& plan = DataModule1()); // site indexes; the code is their years to breast height
+Choices TradslagLista(TDataModule1& plan); // species
+Choices LanduseLista(TDataModule1& plan);  // land uses; no empty entry
+Choices ResursLista(TDataModule1& plan);
+Choices LanLista(TDataModule1& plan); // counties
+Choices BiotopLista(TDataModule1& plan);
+Choices BonitetLista(TDataModule1& plan); // site indexes; the code is their years to breast height
 
 // What the registers say of a code.
 struct MeasureInfo {
@@ -29,30 +29,25 @@ struct MeasureInfo {
     int costPerHectare = 0; // kronor
     bool isFelling() const { return isFellingClass(measureClass); }
 };
-std::vector<MeasureInfo> measures(TDataModule1& plan = DataModule1()); // in register order
-MeasureInfo measureOf(int code, TDataModule1& plan = DataModule1());   // an empty name when there is none
-int yieldGroup(TDataModule1& plan = DataModule1()); // 1 to 3: which BONITET column holds for the property's county
-int speciesGroup(int species,
-                 TDataModule1& plan = DataModule1()); // SUMMA, place in CodeLists::speciesGroups(); -1 none
-int landUseGroup(int landUse, TDataModule1& plan = DataModule1()); // GRUPPKOD 0 to 4; -1 none
+std::vector<MeasureInfo> measures(TDataModule1& plan); // in register order
+MeasureInfo measureOf(int code, TDataModule1& plan);   // an empty name when there is none
+int yieldGroup(TDataModule1& plan);                    // 1 to 3: which BONITET column holds for the property's county
 
 // The same for all codes at once, for long runs.
-std::map<int, int> AtgardKostnadLista(TDataModule1& plan = DataModule1()); // kronor per hectare by measure code
-std::map<int, int> AtgardKlassLista(TDataModule1& plan = DataModule1());   // measure class by measure code
-std::vector<int> TradslagSummaLista(TDataModule1& plan = DataModule1());   // species group by species code; -1 for 0
-std::vector<int> GruppkodLista(TDataModule1& plan = DataModule1());        // land-use group by land use
+std::map<int, int> AtgardKostnadLista(TDataModule1& plan); // kronor per hectare by measure code
+std::map<int, int> AtgardKlassLista(TDataModule1& plan);   // measure class by measure code
+std::vector<int> TradslagSummaLista(TDataModule1& plan);   // species group by species code; -1 for 0
+std::vector<int> GruppkodLista(TDataModule1& plan);        // land-use group by land use
 
 // The text of a code, or its digits when the list has none.
 QString KodTextFranObjekt(int code, const Choices& list);
 // 0 for an empty text, the number for digits, else the entry that begins with the text or with as much of it as any
 // does (codeOfText in Choices.h tells an unknown text apart).
 int TextTillKod(const QString& text, const Choices& list);
-int SokPrefix(const QString& text, const QStringList& list); // index; 0 when nothing fits
 
 double SafeStrToFloat(const QString& text); // 0 when empty or unreadable
 
 // Diameters in mm between the types of DIAMTYP (0 arithmetic mean, 1 quadratic mean, 2 weighted by basal area).
 double KonverteraDiameter(bool pine, int fromType, int toType, double diameter);
 
-int FastAvtTyp(TDataModule1& plan = DataModule1());               // how stand numbers are shown, 0 to 2
-void SetFastAvtTyp(int type, TDataModule1& plan = DataModule1()); // FAST must be in edit state
+int FastAvtTyp(TDataModule1& plan); // how stand numbers are shown, 0 to 2

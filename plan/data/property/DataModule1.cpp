@@ -1,10 +1,10 @@
 #include "plan/data/property/DataModule1.h"
 #include "common/CodeLists.h"
+#include "common/Dictionary.h"
 #include "common/StandAreas.h"
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
-#include "kvstod2/Host.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/MapKeys.h"
@@ -38,10 +38,7 @@ TDataModule1::TDataModule1(QObject* parent)
                                                  "läsa om dem? Det som du själv har ändrat här går då förlorat.")) ==
                    Answer::Yes;
         };
-    TableFAST.onAfterPost = [this] {
-        SattKodsystem();
-        SetFastBuf(nullptr, TableFAST.record().data());
-    };
+    TableFAST.onAfterPost = [this] { SattKodsystem(); };
 }
 
 TDataModule1::~TDataModule1() = default;
@@ -224,28 +221,37 @@ void TDataModule1::rememberDefaults() {
     defaultKey_.set(StandKey::SKIFTE, {}).set(StandKey::AVDNR, {});
 }
 
-void TDataModule1::tellSupportLibrary() {
-    SupportLibrary::setPaths(project_.programFolder, project_.projectFolder, project_.property,
-                             AvdFilnamn(project_.year));
-    if (!TableFAST.record().isEmpty())
-        SetFastBuf(nullptr, TableFAST.record().data());
+void TDataModule1::publish() const {
+    if (const RegisterStatus status = publishRegisters(FastighetsFil({}, project_), AvdFilnamn(project_.year));
+        status != RegisterStatus::Ok)
+        Log(QStringLiteral("Registrens platser sparas inte: %1").arg(registerStatusText(status)));
 }
 
 // ---- opening -------------------------------------------------------------------------------------------------------
 
-void TDataModule1::OppnaKodregister() {
-    // The support library has told of a code register that is missing; its codes are shown as numbers.
-    for (int number = 0; number < int(CodeRegister::Count); ++number) {
+// Said once a file, not at every change of window.
+static void tellMissing(CodeRegister number, const QString& path, const QString& why) {
+    static QSet<QString> said;
+    if (std::exchange(said, said | QSet{path}).contains(path))
+        return;
+    ShowWarning(QStringLiteral("Kodregistret %1 kan inte läsas (%2). Koder visas som nummer.%3")
+                    .arg(QString::fromLatin1(CodeRegisters::alias(int(number))), path,
+                         Paths::fileExists(path) ? u'\n' + why : QString()));
+}
+
+void TDataModule1::OppnaKodregister(const TActProjPara& project) {
+    for (int number = 0; number < CodeRegisters::count; ++number) {
         Table& table = codeTable(CodeRegister(number));
+        if (table.isOpen())
+            continue;
+        const QString path = CodeRegisters::fileFor(CodeRegister(number), project.projectFolder, project.property);
         try {
-            if (table.isOpen())
-                continue;
-            table.open(SupportLibrary::registerPath(number));
+            table.open(path);
             for (RegisterWalk all(table); all.next();) { // half a list of codes is worse than none
             }
         } catch (const RegisterError& error) {
-            Log(QStringLiteral("OppnaKodregister: %1").arg(error.text()));
             table.close();
+            tellMissing(CodeRegister(number), path, error.text());
         }
     }
     SattKodsystem();
@@ -273,10 +279,8 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
     StangAllaReg();
     project_ = activeProject();
     project_.projectFolder = projectFolder, project_.property = property, project_.year = year;
-    BtrvStart(0);
-    tellSupportLibrary();
-
-    OppnaKodregister();
+    publish();
+    OppnaKodregister(project_);
     const std::pair<Table*, QString> registers[] = {{&TableFAST, FastFilnamn()},
                                                     {&TableASSETS, QStringLiteral("ASSETS.btr")},
                                                     {&TableAVD, AvdFilnamn(year)},
@@ -299,7 +303,6 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
         }
         rememberDefaults();
         SattKodsystem();
-        SetFastBuf(nullptr, TableFAST.record().data());
         if (TableAVD.isEmpty() && !InfogaAvd({QStringLiteral("0"), QStringLiteral("1")}, *this)) {
             StangAllaReg(); // InfogaAvd has said why
             return false;

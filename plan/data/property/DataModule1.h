@@ -5,8 +5,10 @@
 // exports alike. Numbers without a text are shown as numbers, so a missing code register hinders nobody.
 #pragma once
 
+#include "common/CodeRegisters.h"
 #include "common/Project.h"
 #include "common/StandKey.h"
+#include "plan/data/property/CalculationBasis.h"
 #include "plan/data/property/CodeList.h"
 #include "platform/registers/Table.h"
 
@@ -16,9 +18,6 @@
 #include <memory>
 
 class BudgetItems;
-
-// The code registers (folder helpreg), by the number that the support library knows them by.
-enum class CodeRegister { BONITET, KVCUT, TREESLAG, BESKRIV, COUNTY, LANDUSE, SORTIM, RESURS, BIOTOP, Count };
 
 class TDataModule1 : public QObject {
     Q_OBJECT
@@ -42,13 +41,17 @@ public:
     // Opens everything. False after one message that names register, file and definition; then all is closed and
     // nothing was written. A missing code register is only told of. An empty stand register gets its first stand.
     bool OppnaAllaReg(const QString& projectFolder, const QString& property, const QString& year);
-    void OppnaKodregister(); // alone, for windows that need no property
+    // The code registers alone: those of a property, or the program's for windows that need none.
+    void OppnaKodregister(const TActProjPara& project = {});
     void StangAllaReg();
     bool isOpen() const { return TableAVD.isOpen(); }
     const TActProjPara& project() const { return project_; } // what is open
-    void tellSupportLibrary();                               // of this property's paths and its row
-    bool
-    catchUp(); // shows what other programs have stored, unless something is being written here; true: there was any
+    void publish() const; // other programs find this property's registers from now on
+    // Shows what other programs have stored, unless something is being written here. True: there was any.
+    bool catchUp();
+
+    // What stands are calculated from now. Take one for a run: it asks whether any register has changed.
+    CalculationBasis basis();
 
     qint64 AvdAntal() { return isOpen() ? TableAVD.recordCount() : 0; }
     // The selection is TableAVD's filter: setFilter(accepts), setFiltered(true).
@@ -80,10 +83,14 @@ private:
     void defineFields();
     void beforePostOfStand();
     void rememberDefaults();
+    std::shared_ptr<const HelpRegisters::Tables> codes();
 
     TActProjPara project_;
     StandKey defaultKey_;
     QString descriptionCode_, measureCode_;
     std::unique_ptr<BudgetItems> budgetItems_;
     CodedFields coded_;
+    using CodeState = std::pair<QString, quint64>; // a code register's path and change count when it was read
+    std::array<CodeState, CodeRegisters::count> codeStates_;
+    std::shared_ptr<const HelpRegisters::Tables> codes_;
 };

@@ -1,11 +1,11 @@
 #include "plan/data/property/DataModule2.h"
 #include "common/CodeLists.h"
 #include "common/records/CodeRecords.h"
-#include "kvstod2/kvstod2.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/PlanSession.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "plan/data/property/UntilQuit.h"
+#include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 
 TDataModule2::TDataModule2(QObject* parent)
@@ -28,8 +28,7 @@ TDataModule2::TDataModule2(QObject* parent)
     for (int i = 0; i < int(CodeRegister::Count); ++i) {
         const auto number = CodeRegister(i);
         Table& edited = table(number);
-        edited.onAfterPost = edited.onAfterDelete = [this, i] {
-            hrReload(i);
+        edited.onAfterPost = edited.onAfterDelete = [this] {
             DataModule1().SattKodsystem();
             fillLists();
         };
@@ -89,9 +88,11 @@ TDataModule2& DataModule2() {
 Table& Datapaket::Oppna(CodeRegister number) {
     TDataModule2& module = DataModule2();
     Table& table = module.table(number);
-    if (!table.isOpen()) {
+    const QString path = HelpregSokvag(number, DataModule1());
+    if (!table.isOpen() || !Paths::samePath(table.path(), path)) { // another property may have codes of its own
+        table.close();
         module.fillLists();
-        table.open(HelpregSokvag(number));
+        table.open(path);
     }
     return table;
 }

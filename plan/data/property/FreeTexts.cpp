@@ -53,14 +53,6 @@ static void insert(int type, const StandKey& key, TDataModule1& plan) {
     texts.post();
 }
 
-bool LocateFritext(int type, TDataModule1& plan) {
-    return locate(type, currentKey(type, plan), plan);
-}
-
-void InfogaFritext(int type, TDataModule1& plan) {
-    insert(type, currentKey(type, plan), plan);
-}
-
 static QString read(int type, const StandKey& key, TDataModule1& plan) {
     if (!plan.TableTLG.isOpen())
         return {};
@@ -111,8 +103,4 @@ bool SparaFritext(int type, const StandKey& stand, const QString& text, TDataMod
 
 bool SparaFritext(int type, const QString& text, TDataModule1& plan) {
     return SparaFritext(type, currentKey(type, plan), text, plan);
-}
-
-bool RaderaFritext(int type, TDataModule1& plan) {
-    return remove(type, currentKey(type, plan), plan);
 }

@@ -6,15 +6,10 @@
 
 bool IsFastFritextTyp(int type); // belongs to the property or a parcel
 
-QString LasFritext(int type, TDataModule1& plan = DataModule1()); // of the current stand; "" when there is none
+QString LasFritext(int type, TDataModule1& plan); // of the current stand; "" when there is none
 // Creates the row when it is missing; an empty text deletes it. False after a message.
-bool SparaFritext(int type, const QString& text, TDataModule1& plan = DataModule1());
-bool RaderaFritext(int type, TDataModule1& plan = DataModule1());
+bool SparaFritext(int type, const QString& text, TDataModule1& plan);
 // The same for any stand or parcel.
 bool SparaFritext(int type, const StandKey& stand, const QString& text, TDataModule1& plan);
-
-// On the register itself, for windows bound to it.
-bool LocateFritext(int type, TDataModule1& plan = DataModule1()); // false, no move, when there is none
-void InfogaFritext(int type, TDataModule1& plan = DataModule1()); // stores an empty one and makes it current
 
 StandKey fritextKey(int type, const StandKey& stand); // the key that a text of this type has

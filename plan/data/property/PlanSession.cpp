@@ -1,5 +1,4 @@
 #include "plan/data/property/PlanSession.h"
-#include "kvstod2/Host.h"
 #include "plan/data/property/UntilQuit.h"
 
 #include <QPointer>
@@ -14,9 +13,6 @@ struct Sessions {
     };
     std::vector<Entry> all;
     PlanSession* current = nullptr;
-
-    // The support library speaks to the user as the program does.
-    Sessions() { SupportLibrary::showMessages(); }
 };
 
 Sessions& sessions() {
@@ -74,7 +70,7 @@ void PlanApp::giveBack(PlanSession& session) {
 void PlanApp::activate(PlanSession& session) {
     activeProject() = session.project;
     if (session.data.isOpen() && sessions().current != &session)
-        session.data.tellSupportLibrary();
+        session.data.publish();
     makeCurrent(&session);
 }
 

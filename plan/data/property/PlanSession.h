@@ -13,7 +13,7 @@ namespace PlanApp {
 
 // Never null: with no stand window open it is a session whose registers are closed.
 PlanSession& current();
-// Makes a session the current one, its project the active one, and tells the support library of its paths and property.
+// Makes a session the current one and its project the active one.
 void activate(PlanSession& session);
 
 // A session to open a property in, for activeProject(). It becomes the current one. Sessions live as long as the

@@ -1,6 +1,5 @@
 #include "plan/data/property/PropertyFiles.h"
 #include "common/records/Fast.h"
-#include "kvstod2/Host.h"
 #include "maplib/project/ProjUtil.h"
 #include "plan/data/property/DataModule2.h"
 #include "platform/base/Files.h"
@@ -146,14 +145,6 @@ int TemaLegendStorlek(TDataModule1& plan) {
     return Numbers::parseIntOr(flags.mid(legendSizeAt, 1), normal);
 }
 
-void SetTemaLegendStorlek(int size, TDataModule1& plan) {
-    QString flags = plan.TableFAST.row<Fast>().BEREKFLAGG.text().leftJustified(legendSizeAt + 1, u' ');
-    flags[legendSizeAt] = QChar(u'0' + std::clamp(size, 0, 9));
-    plan.TableFAST.edit();
-    plan.TableFAST.field(u"BEREKFLAGG").setText(flags);
-    plan.TableFAST.post();
-}
-
 static const QString zoneSection = QStringLiteral("fastighet"), zoneKey = QStringLiteral("vegetational zone");
 
 QString VegetationZone() {
@@ -186,58 +177,15 @@ QStringList LasNaturvarden() {
 
 // ---- code registers ------------------------------------------------------------------------------------------------
 
-namespace {
-
-const QString own = QStringLiteral("standard"); // key of a copy's file name in the property's helpreg.ini
-
-// The two places where choices for several properties stand, the nearer first.
-QStringList sharedFolders() {
-    return {activeProject().projectFolder, Paths::programFolder()};
-}
-QString iniIn(const QString& folder) {
-    return Paths::join(folder, QStringLiteral("helpreg.ini"));
-}
-QString alias(CodeRegister number) {
-    return SupportLibrary::registerAlias(int(number));
-}
-QString fileName(CodeRegister number) {
-    return SupportLibrary::registerFileName(int(number)) + QStringLiteral(".btr");
+QString HelpregSokvag(CodeRegister number, TDataModule1& plan) {
+    const Table& table = plan.codeTable(number);
+    const TActProjPara project = plan.isOpen() ? plan.project() : TActProjPara();
+    return table.isOpen() ? table.path() : CodeRegisters::fileFor(number, project.projectFolder, project.property);
 }
 
-} // namespace
-
-QString HelpregDefault(const QString& name) {
-    return LasHelpregIni(QStringLiteral("default"), name);
-}
-QString LasHelpregIni(const QString& section, const QString& key) {
-    for (const QString& folder : sharedFolders())
-        if (const QString value = CIni(iniIn(folder)).value(section, key); !value.isEmpty())
-            return value;
-    return {};
-}
-QStringList HelpregIniSektion(const QString& name) {
-    QStringList names{QString()};
-    for (const QString& folder : sharedFolders())
-        names += CIni(iniIn(folder)).keys(name);
-    names.removeDuplicates();
-    return names;
-}
-QString HelpregIniFil(const QString& name, const QString& key) {
-    const QString file = key.isEmpty() ? QString() : LasHelpregIni(name, key);
-    if (!Paths::isPlainName(file))
-        return file;
-    const QString own = Paths::join(activeProject().projectFolder, QStringLiteral("helpreg"), file);
-    return Paths::fileExists(own) ? own : Paths::join(HelpregDir(), file);
-}
-
-QString HelpregSokvag(CodeRegister number) {
-    return SupportLibrary::registerPath(int(number));
-}
-
-bool helpregSetPath(CodeRegister number, const QString& path) {
-    TDataModule1& plan = DataModule1();
+bool helpregSetPath(CodeRegister number, const QString& path, TDataModule1& plan) {
     Table& table = plan.codeTable(number);
-    const QString before = HelpregSokvag(number);
+    const QString before = HelpregSokvag(number, plan);
     Datapaket::StangAllaReg();
     table.close();
     try {
@@ -251,21 +199,21 @@ bool helpregSetPath(CodeRegister number, const QString& path) {
         ShowError(error.text());
         return false;
     }
-    SupportLibrary::setRegisterPath(int(number), path);
     plan.SattKodsystem();
     return true;
 }
 
-bool HarEgetKodregister(CodeRegister number) {
-    return Paths::samePath(Paths::folderOf(HelpregSokvag(number)), FastighetsFil({}, DataModule1().project()));
+bool HarEgetKodregister(CodeRegister number, TDataModule1& plan) {
+    return Paths::samePath(Paths::folderOf(HelpregSokvag(number, plan)), FastighetsFil({}, plan.project()));
 }
 
-bool EgetKodregister(CodeRegister number, bool on) {
-    if (on == HarEgetKodregister(number))
+bool EgetKodregister(CodeRegister number, bool on, TDataModule1& plan) {
+    if (on == HarEgetKodregister(number, plan))
         return true;
-    const QString copy = FastighetsFil(fileName(number), DataModule1().project());
-    const QString program = Paths::join(HelpregDir(), fileName(number));
-    Log(QStringLiteral("%1 path: [%2]").arg(alias(number), HelpregSokvag(number)));
+    const QString alias = QString::fromLatin1(CodeRegisters::alias(int(number)));
+    const QString name = QString::fromLatin1(CodeRegisters::fileName(int(number))) + QStringLiteral(".btr");
+    const QString copy = FastighetsFil(name, plan.project()), program = Paths::join(HelpregDir(), name);
+    Log(QStringLiteral("%1 path: [%2]").arg(alias, HelpregSokvag(number, plan)));
     if (on) {
         const Answer keep =
             Paths::fileExists(copy)
@@ -279,17 +227,17 @@ bool EgetKodregister(CodeRegister number, bool on) {
             return false;
         }
     }
-    if (!helpregSetPath(number, on ? copy : program))
+    if (!helpregSetPath(number, on ? copy : program, plan))
         return false;
-    CIni ini(FastighetsFil(QStringLiteral("helpreg.ini"), DataModule1().project()));
+    CIni ini(FastighetsFil(QStringLiteral("helpreg.ini"), plan.project()));
     if (on)
-        ini.setValue(alias(number), own, fileName(number));
+        ini.setValue(alias, CodeRegisters::ownCopy, name);
     else
-        ini.removeSection(alias(number));
+        ini.removeSection(alias);
     QString error;
     if (ini.save(&error))
         return true;
     ShowError(QStringLiteral("Fastighetens val av koder kan inte sparas.\n") + error);
-    helpregSetPath(number, on ? program : copy);
+    helpregSetPath(number, on ? program : copy, plan);
     return false;
 }

@@ -12,8 +12,8 @@ struct PropertyLine { // a line of the project's FASTIG.LST: "Ekbacken ; Ekbacke
 std::vector<PropertyLine> FastighetsLista(const QString& projectFolder);   // empty when the file is missing
 QStringList PlanAr(const QString& projectFolder, const QString& property); // years with a stand register, ascending
 int SokPlanar(const QString& projectFolder, const QString& property);      // the latest; 0: none
-QString FastigLstRad(TDataModule1& plan = DataModule1());
-bool UppdateraFastigLst(TDataModule1& plan = DataModule1()); // the open property's line; false after a message
+QString FastigLstRad(TDataModule1& plan);
+bool UppdateraFastigLst(TDataModule1& plan); // the open property's line; false after a message
 
 // What the open dialog shows after a choice; both also make it the active project (activeProject()).
 struct PropertyChoice {
@@ -29,25 +29,18 @@ void RememberChoice(const TActProjPara& property);
 PropertyChoice BytaFastig(const QString& projectFolder, const QString& property, const QString& year = {});
 
 // ---- settings beside the property ----
-int TemaLegendStorlek(TDataModule1& plan = DataModule1()); // 0 to 4, in BEREKFLAGG
-void SetTemaLegendStorlek(int size, TDataModule1& plan = DataModule1());
-QString VegetationZone(); // fast.ini
+int TemaLegendStorlek(TDataModule1& plan); // 0 to 4, in BEREKFLAGG
+QString VegetationZone();                  // fast.ini
 void SetVegetationZone(const QString& zone);
 QStringList LasNaturvarden(); // vegetation zones of naturevalues.xml, sorted, after an empty entry
 
 // ---- code registers ----
-// helpreg.ini: the project's own goes before the program's.
-QString HelpregDefault(const QString& alias); // section [default]
-QString LasHelpregIni(const QString& section, const QString& key);
-QStringList HelpregIniSektion(const QString& alias); // key names after an empty entry
-// The register file that a key names, such as a price list; a name without folder lies in a helpreg folder.
-QString HelpregIniFil(const QString& alias, const QString& key);
-QString HelpregSokvag(CodeRegister number); // the file in use now
-// Puts another file in its place, for the program's calculation and all its tables. False: it cannot be read.
-bool helpregSetPath(CodeRegister number, const QString& path);
+QString HelpregSokvag(CodeRegister number, TDataModule1& plan); // the file in use now
+// Puts another file in its place until the property is opened anew. False: it cannot be read.
+bool helpregSetPath(CodeRegister number, const QString& path, TDataModule1& plan);
 
 // The open property's own copy of a code register.
-bool HarEgetKodregister(CodeRegister number);
+bool HarEgetKodregister(CodeRegister number, TDataModule1& plan);
 // Switched on, the program's register is copied unless a copy is there and is kept (asked for); switched off, the copy
 // stays but the program's own is used. False: cancelled or failed, nothing changed.
-bool EgetKodregister(CodeRegister number, bool own);
+bool EgetKodregister(CodeRegister number, bool own, TDataModule1& plan);

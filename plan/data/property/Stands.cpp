@@ -3,7 +3,8 @@
 #include "common/StandAreas.h"
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
-#include "kvstod2/Host.h"
+#include "kvstod2/calc/MapSheet.h"
+#include "kvstod2/calc/PropertyRun.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/StandRows.h"
 #include "platform/base/Messages.h"
@@ -76,15 +77,6 @@ bool LocateAvd(const StandNumber& stand, TDataModule1& plan) {
         return false;
     const StandKey key = keyOf(stand, plan);
     return plan.TableAVD.locate(keyFields, key.values()) || plan.TableAVD.locate(keyFields.first(8), key.values(8));
-}
-
-bool LocateNyckelI(Table& table, TDataModule1& plan) {
-    return table.isOpen() && hasStand(plan) && table.locate(keyFields, currentKey(plan).values());
-}
-
-bool SammaPost(const Table& table, TDataModule1& plan) {
-    return table.isOpen() && !table.eof() && !table.record().isEmpty() && hasStand(plan) &&
-           StandKey::ofRecord(table.record()) == currentKey(plan);
 }
 
 // ---- adding and deleting -------------------------------------------------------------------------------------------
@@ -277,14 +269,28 @@ void BeraknaAvd(TDataModule1& plan) {
     if (!hasStand(plan))
         return;
     plan.TableAVD.edit();
-    if (SetDataBuf(nullptr, plan.TableAVD.editRecord().data()) != 0)
-        throw RegisterError(RegisterStatus::IoError, QStringLiteral("Fel i DLL"));
+    plan.basis().calculate(plan.TableAVD.editRow<Avd>());
     plan.TableAVD.recordTouched();
+}
+
+void KontrolleraAvd(TDataModule1& plan) {
+    if (!hasStand(plan))
+        return;
+    const Avd& stand = plan.TableAVD.row<Avd>();
+    const CalculationBasis basis = plan.basis();
+    const std::vector<Checks::Finding> findings = Checks::check(stand, basis.context());
+    if (findings.empty() ||
+        (basis.property.FELLOG &&
+         storeFindings(FastighetsFil({}, plan.project()), StandKey::of(stand), findings) == RegisterStatus::Ok))
+        return;
+    for (size_t i = 0; i < findings.size(); ++i)
+        findings[i].error ? messages().error(Checks::boxText(findings, i), findings[i].caption())
+                          : messages().warning(Checks::boxText(findings, i), findings[i].caption());
 }
 
 void RecalculateAvd(Avd& stand) {
     if (stand.KOORDX1 > 0 && stand.KOORDY1 > 0)
-        if (const QString sheet = SupportLibrary::economicMapSheet(stand.KOORDX1, stand.KOORDY1); !sheet.isEmpty())
+        if (const QString sheet = MapSheet::economic(stand.KOORDX1, stand.KOORDY1); !sheet.isEmpty())
             stand.EKOBLAD.set(sheet);
 }
 
@@ -351,83 +357,26 @@ template <class Value> double combined(int n, const Value (Avd::*values)[6], Ove
     return over == Over::Sum ? sum : count ? std::floor(sum / count) : 0;
 }
 
-void store(const char* name, int n, double value, TDataModule1& plan) {
-    if (n >= 1 && n <= 6 && hasStand(plan))
-        plan.TableAVD.field(QString::fromLatin1(name) + QString::number(n)).setFloat(value);
-}
-
 } // namespace
 
 int GetTsl(int n, const Avd& stand) {
     return int(combined(n, &Avd::TSL, Over::Sum, stand));
 }
-int GetTsl(int n, TDataModule1& plan) {
-    return hasStand(plan) ? GetTsl(n, plan.TableAVD.row<Avd>()) : 0;
-}
 int GetTslKod(int n, const Avd& stand) {
     return int(combined(n, &Avd::TSLKOD, Over::First, stand));
-}
-int GetTslKod(int n, TDataModule1& plan) {
-    return hasStand(plan) ? GetTslKod(n, plan.TableAVD.row<Avd>()) : 0;
 }
 int GetDiamTsl(int n, const Avd& stand) {
     return int(combined(n, &Avd::DIAMTSL, Over::Mean, stand));
 }
-int GetDiamTsl(int n, TDataModule1& plan) {
-    return hasStand(plan) ? GetDiamTsl(n, plan.TableAVD.row<Avd>()) : 0;
-}
 int GetHTsl(int n, const Avd& stand) {
     return int(combined(n, &Avd::HTSL, Over::Mean, stand));
-}
-int GetHTsl(int n, TDataModule1& plan) {
-    return hasStand(plan) ? GetHTsl(n, plan.TableAVD.row<Avd>()) : 0;
 }
 int GetStamTsl(int n, const Avd& stand) {
     return int(combined(n, &Avd::STAMTSL, Over::Sum, stand));
 }
-int GetStamTsl(int n, TDataModule1& plan) {
-    return hasStand(plan) ? GetStamTsl(n, plan.TableAVD.row<Avd>()) : 0;
-}
 int GetVolTsl(int n, const Avd& stand) {
     return int(combined(n, &Avd::VOLTSL, Over::Sum, stand));
 }
-int GetVolTsl(int n, TDataModule1& plan) {
-    return hasStand(plan) ? GetVolTsl(n, plan.TableAVD.row<Avd>()) : 0;
-}
 double GetGyTsl(int n, const Avd& stand) {
     return combined(n, &Avd::GYTSL, Over::Sum, stand);
-}
-double GetGyTsl(int n, TDataModule1& plan) {
-    return hasStand(plan) ? GetGyTsl(n, plan.TableAVD.row<Avd>()) : 0;
-}
-int GetKvalitet(int n, const Avd& stand) {
-    return int(combined(n, &Avd::KVALITET, Over::First, stand));
-}
-int GetKvalitet(int n, TDataModule1& plan) {
-    return hasStand(plan) ? GetKvalitet(n, plan.TableAVD.row<Avd>()) : 0;
-}
-
-void SetTsl(int n, int value, TDataModule1& plan) {
-    store("TSL", n, value, plan);
-}
-void SetTslKod(int n, int value, TDataModule1& plan) {
-    store("TSLKOD", n, value, plan);
-}
-void SetDiamTsl(int n, int value, TDataModule1& plan) {
-    store("DIAMTSL", n, value, plan);
-}
-void SetHTsl(int n, int value, TDataModule1& plan) {
-    store("HTSL", n, value, plan);
-}
-void SetStamTsl(int n, int value, TDataModule1& plan) {
-    store("STAMTSL", n, value, plan);
-}
-void SetVolTsl(int n, int value, TDataModule1& plan) {
-    store("VOLTSL", n, value, plan);
-}
-void SetGyTsl(int n, double value, TDataModule1& plan) {
-    store("GYTSL", n, value, plan);
-}
-void SetUttagTsl(int n, double value, TDataModule1& plan) {
-    store("UTTAGTSL", n, value, plan);
 }

@@ -4,7 +4,7 @@
 static bool textsAsRtf = true; // as last chosen
 
 void addGtdExport() {
-    const auto all = [] { FplData::ExportGtd(FplData::Stands::All, textsAsRtf); };
+    const auto all = [] { FplData::ExportGtd(FplData::Stands::All, textsAsRtf, DataModule1()); };
     const auto add = [&](const char* name, const char* menu, const char* text, const std::function<void()>& run) {
         MainCommands::add({.name = name,
                            .menu = QString::fromUtf8(menu),
@@ -23,5 +23,5 @@ void addGtdExport() {
         all();
     });
     add("mnuExportGTDBestand", "&Bestånd", "Export i &GTD-format",
-        [] { FplData::ExportGtd(FplData::Stands::Current, textsAsRtf); });
+        [] { FplData::ExportGtd(FplData::Stands::Current, textsAsRtf, DataModule1()); });
 }

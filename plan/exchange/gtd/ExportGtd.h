@@ -11,7 +11,7 @@ namespace FplData {
 enum class Stands { All, Current }; // all: those that the selection shows
 
 // Asks where to. `rtf`: free texts keep their formatting. What was written before a stop or an error stays.
-void ExportGtd(Stands which, bool rtf, TDataModule1& plan = DataModule1());
+void ExportGtd(Stands which, bool rtf, TDataModule1& plan);
 
 // The same without a window; false when the user has stopped. Throws FileError and RegisterError.
 bool writeGtd(const QString& path, Stands which, bool rtf, TDataModule1& plan, LongRun& run);

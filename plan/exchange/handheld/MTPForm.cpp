@@ -163,10 +163,10 @@ std::unique_ptr<Handheld> MTPForm::QueryDevice(const QString& caption) {
 
 void MTPForm::ExportToDevice(const QString& caption) {
     if (const auto device = QueryDevice(caption))
-        PPC::Export(*device);
+        PPC::Export(*device, DataModule1());
 }
 
 void MTPForm::ImportFromDevice(const QString& caption, bool changesOnly) {
     if (const auto device = QueryDevice(caption))
-        PPC::Import(*device, changesOnly);
+        PPC::Import(*device, changesOnly, DataModule1());
 }

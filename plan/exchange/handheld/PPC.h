@@ -9,9 +9,9 @@ class Handheld;
 namespace PPC {
 
 // Both have told the user what happened. True when all is done.
-bool Export(Handheld& device, TDataModule1& plan = DataModule1());
+bool Export(Handheld& device, TDataModule1& plan);
 // `changesOnly`: what is marked as changed; else every stand as the handheld has it, with its past measures. Closes the
 // map window. The marks on the device go when everything is stored here, so that a broken import can be done again.
-bool Import(Handheld& device, bool changesOnly, TDataModule1& plan = DataModule1());
+bool Import(Handheld& device, bool changesOnly, TDataModule1& plan);
 
 } // namespace PPC

@@ -17,8 +17,7 @@ struct Merged {
 // All of it or nothing, also when the program is killed; a second run over the same file changes nothing. The selection
 // hides no stand from it. `keeps` are stands of the file, ascending by their place, that stay here as they are and are
 // passed over. Nothing when the user has stopped it. Throws RegisterError.
-std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan = DataModule1(),
-                                  const std::vector<size_t>& keeps = {});
+std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan, const std::vector<size_t>& keeps = {});
 
 // What the file would take back of what has been done here since `sent`, as which it left. Nothing is changed.
 struct Clashes {
@@ -27,5 +26,4 @@ struct Clashes {
     int added = 0;                   // here and there, with one number
 };
 // Without `sent`: all stands that would change. Nothing when the user has stopped it. Throws RegisterError.
-std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile* sent,
-                                   TDataModule1& plan = DataModule1());
+std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile* sent, TDataModule1& plan);

@@ -6,6 +6,6 @@ void addTextExport() {
                        .menu = "&Arkiv/E&xportera",
                        .text = "Exportera som te&xt...",
                        .order = 100,
-                       .run = [] { TfrmTextExport::ExportText(); },
+                       .run = [] { TfrmTextExport::ExportText(DataModule1()); },
                        .enabled = MainCommands::propertyIsOpen});
 }

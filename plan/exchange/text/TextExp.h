@@ -16,7 +16,7 @@ public:
     enum class Mode { Text, ArcView, MapInfo, FieldMap };
     TfrmTextExport(Mode mode, const QString& file, TDataModule1& plan);
 
-    static void ExportText(TDataModule1& plan = DataModule1());
+    static void ExportText(TDataModule1& plan);
     static void ExportArcViewAttributes(const QString& dbf, TDataModule1& plan);
     static void ExportMapInfoAttributes(const QString& mid, TDataModule1& plan);
     static void ReadFieldNameMap(const QString& mid, TDataModule1& plan); // by gsy2lif.fields in the program folder

@@ -6,6 +6,6 @@ void addXmlExport() {
                        .menu = "&Arkiv/E&xportera",
                        .text = "Exportera som &XML...",
                        .order = 110,
-                       .run = [] { FplXmlExport::ExportXml(); },
+                       .run = [] { FplXmlExport::ExportXml(DataModule1()); },
                        .enabled = MainCommands::propertyIsOpen});
 }

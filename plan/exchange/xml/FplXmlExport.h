@@ -9,7 +9,7 @@ class LongRun;
 namespace FplXmlExport {
 
 // Asks where to. False when the user has stopped; files are then as they were, as after a FileError or RegisterError.
-bool ExportXml(TDataModule1& plan = DataModule1());
+bool ExportXml(TDataModule1& plan);
 
 // The same without a window. `plainTexts`: notes without RTF, those of past measures in elements of their own.
 bool writePlan(const QString& path, TDataModule1& plan, LongRun& run);

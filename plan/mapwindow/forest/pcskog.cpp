@@ -87,7 +87,16 @@ void rebuildTables() {
 
 } // namespace
 
+// The export is the support library's: it has to know the property, and speaks to the user as the program does.
+static void tellSupportLibrary(TDataModule1& plan) {
+    const TActProjPara& project = plan.project();
+    SupportLibrary::showMessages();
+    SupportLibrary::setPaths(project.programFolder, project.projectFolder, project.property, AvdFilnamn(project.year));
+    SetFastBuf(nullptr, plan.TableFAST.record().data());
+}
+
 void pcskog::ExportToPcSkog() {
+    tellSupportLibrary(DataModule1()); // first of all: it looks for pcSKOG by the program folder
     if (pcSkogIsRunning()) {
         ShowError(QStringLiteral("pcSKOG får inte köras samtidigt"));
         return;

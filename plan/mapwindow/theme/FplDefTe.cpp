@@ -67,7 +67,7 @@ bool colourStands(const std::vector<Row>& rows, TDataModule1& plan, LongRun& run
     StandAreaWalk::ResetThemeAreas();
     StandAreaWalk::toPlainCode();
     for (const Row& row : rows) {
-        const auto selection = row.areaCode ? Selection::fromFile(row.selection, nullptr, plan) : nullptr;
+        const auto selection = row.areaCode ? Selection::fromFile(row.selection, plan) : nullptr;
         if (!selection) {
             if (row.areaCode && wrong)
                 *wrong << row.selection;

@@ -28,6 +28,6 @@ void ShowLegend(const QString& name, TDataModule1& plan);
 QString LegendOf(int theme);
 
 // "Ägoslags- och åtgärds-kartor". False when the user cancels.
-bool ShowThemeMapDialog(TDataModule1& plan = DataModule1());
+bool ShowThemeMapDialog(TDataModule1& plan);
 
 } // namespace FrmTemaK

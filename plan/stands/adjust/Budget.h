@@ -9,7 +9,7 @@ struct Avd;
 
 class Budget {
 public:
-    explicit Budget(TDataModule1& plan = DataModule1());
+    explicit Budget(TDataModule1& plan);
 
     bool enligtPlan = false; // the plan's own measures, and of those:
     bool alla = false;       // all four, not the first only
@@ -28,4 +28,4 @@ private:
 
 // Felling-area number as keys have it: right-adjusted, the last four characters.
 QString TraktText(const QString& typed);
-QStringList LasBefintligaTrakter(TDataModule1& plan = DataModule1()); // of all stands, in the register's order
+QStringList LasBefintligaTrakter(TDataModule1& plan); // of all stands, in the register's order

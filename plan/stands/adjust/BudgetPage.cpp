@@ -40,7 +40,7 @@ void BudgetPage::entered() {
         readTrakter();
     if (ui_->ComboBoxAtgard->count() == 0) {
         ui_->ComboBoxAtgard->addItem(QStringLiteral("  "), 0);
-        for (const MeasureInfo& measure : measures())
+        for (const MeasureInfo& measure : measures(DataModule1()))
             ui_->ComboBoxAtgard->addItem(measure.name, measure.code);
     }
     UppdateraBudgetKontroller();
@@ -49,7 +49,7 @@ void BudgetPage::entered() {
 void BudgetPage::readTrakter() {
     const WaitCursor waiting;
     ui_->ListBoxTrakter->clear();
-    ui_->ListBoxTrakter->addItems(LasBefintligaTrakter());
+    ui_->ListBoxTrakter->addItems(LasBefintligaTrakter(DataModule1()));
     ui_->ListBoxTrakter->setCurrentRow(ui_->ListBoxTrakter->count() - 1);
     UppdateraBudgetKontroller();
 }
@@ -61,7 +61,7 @@ void BudgetPage::UppdateraBudgetKontroller() {
     ui_->PanelTrakt->setEnabled(trakt);
     ui_->PanelPlan->setEnabled(plan);
     ui_->PanelEgen->setEnabled(!plan);
-    const bool felling = measureOf(ui_->ComboBoxAtgard->currentData().toInt()).isFelling();
+    const bool felling = measureOf(ui_->ComboBoxAtgard->currentData().toInt(), DataModule1()).isFelling();
     ui_->EditUttag->setEnabled(budget && !plan && felling);
     ui_->LabelUttag->setEnabled(ui_->EditUttag->isEnabled());
     const QString typed = ui_->EditTrakt->text().trimmed();
@@ -73,7 +73,7 @@ void BudgetPage::UppdateraBudgetKontroller() {
 
 bool BudgetPage::SkrivBudget() {
     entered();
-    Budget budget;
+    Budget budget(DataModule1());
     if (ui_->EditUttag->isEnabled()) {
         budget.uttag = Numbers::parseIntOr(ui_->EditUttag->text(), 0);
         if (budget.uttag < 1 || budget.uttag > 100) {
@@ -84,20 +84,23 @@ bool BudgetPage::SkrivBudget() {
     budget.enligtPlan = ui_->CheckBoxEnligtPlan->isChecked();
     budget.alla = ui_->RadioAllaAtgarder->isChecked();
     budget.oavsettTid = ui_->CheckBoxAvenOm->isChecked();
-    budget.egen = measureOf(ui_->ComboBoxAtgard->currentData().toInt());
+    budget.egen = measureOf(ui_->ComboBoxAtgard->currentData().toInt(), DataModule1());
     budget.komplettera = ui_->CheckBoxKomplettera->isChecked();
     const QString trakt = ui_->PanelTrakt->isEnabled() ? ui_->EditTrakt->text().trimmed() : QString();
 
     ui_->ListBoxFel->clear();
     QStringList faults;
-    const bool written = changeStands(QStringLiteral("Skriver budget"), [&](QByteArray& record) {
-        Avd& stand = *reinterpret_cast<Avd*>(record.data());
-        if (const QString fault = budget.SattBudgetAtgard(stand); !fault.isEmpty())
-            faults << QStringLiteral("%1.%2: \"%3\"")
-                          .arg(stand.AVDNR.text().trimmed(), stand.AVDDEL.text().trimmed(), fault);
-        if (!trakt.isEmpty())
-            stand.TRAKT.set(TraktText(trakt));
-    });
+    const bool written = changeStands(
+        QStringLiteral("Skriver budget"),
+        [&](QByteArray& record) {
+            Avd& stand = *reinterpret_cast<Avd*>(record.data());
+            if (const QString fault = budget.SattBudgetAtgard(stand); !fault.isEmpty())
+                faults << QStringLiteral("%1.%2: \"%3\"")
+                              .arg(stand.AVDNR.text().trimmed(), stand.AVDDEL.text().trimmed(), fault);
+            if (!trakt.isEmpty())
+                stand.TRAKT.set(TraktText(trakt));
+        },
+        DataModule1());
     if (!written)
         return false;
     ui_->ListBoxFel->addItems(faults);

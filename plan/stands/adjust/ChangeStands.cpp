@@ -1,6 +1,5 @@
 #include "plan/stands/adjust/ChangeStands.h"
 
-#include "kvstod2/kvstod2.h"
 #include "plan/data/property/StandRows.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
@@ -26,10 +25,9 @@ void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TD
 namespace {
 
 // The other figures follow, as when a person types; what was set keeps its value.
-void deriveFigures(QByteArray& record, const QByteArray& before, const Table& stands) {
+void deriveFigures(QByteArray& record, const QByteArray& before, const Table& stands, const CalculationBasis& basis) {
     const QByteArray set = record;
-    if (SetDataBuf(nullptr, record.data()) != 0)
-        throw RegisterError(RegisterStatus::IoError, QStringLiteral("värdena kan inte räknas om"));
+    basis.calculate(*reinterpret_cast<Avd*>(record.data()));
     for (const auto& field : stands.fields()) {
         const FieldDefinition& place = field->definition();
         if (!field->isCalculated() &&
@@ -51,7 +49,7 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
             positions.push_back(walk.position());
         std::vector<KeyChange> keys;
         QSet<StandKey> chosen;
-        plan.tellSupportLibrary();
+        const CalculationBasis basis = plan.basis();
         LongRun run(caption, qint64(positions.size()));
         for (const qint64 position : positions) {
             if (!run.step()) {
@@ -69,7 +67,7 @@ bool changeStands(const QString& caption, const std::function<void(QByteArray&)>
                 before.store(record.data());
             }
             if (record != rows.stands.record()) {
-                deriveFigures(record, rows.stands.record(), plan.TableAVD);
+                deriveFigures(record, rows.stands.record(), plan.TableAVD, basis);
                 rows.store(record);
             }
         }

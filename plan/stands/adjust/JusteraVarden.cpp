@@ -63,7 +63,7 @@ TfrmJusteraVarden::TfrmJusteraVarden(QWidget* parent) : QDialog(parent), ui_(std
     connect(ui_->ButtonVerkstall, &QPushButton::clicked, this, &TfrmJusteraVarden::Justera);
     connect(ui_->ButtonStang, &QPushButton::clicked, this, &QDialog::reject);
     ui_->ButtonVerkstall->installEventFilter(this);
-    const qint64 count = AntalBestand();
+    const qint64 count = AntalBestand(DataModule1());
     ui_->lblOmfattning->setText(DataModule1().TableAVD.isFiltered()
                                     ? QStringLiteral("Gäller de %1 valda bestånden").arg(count)
                                     : QStringLiteral("Gäller alla %1 bestånd").arg(count));
@@ -173,16 +173,19 @@ void TfrmJusteraVarden::Justera() {
     if (!target || formula.trimmed().isEmpty())
         return;
     int faultPlace = -1;
-    const qint64 count = AntalBestand(); // some may leave the selection
-    const bool done = changeStands(QStringLiteral("Justerar värden"), [&](QByteArray& stand) {
-        try {
-            if (const Expression tree = formulas_.parse(formula, stand))
-                formulas_.SkrivVarde(*tree, *target, stand);
-        } catch (const EExpression& error) {
-            faultPlace = error.place();
-            throw EExpression(withHelp(error, formula), error.place());
-        }
-    });
+    const qint64 count = AntalBestand(DataModule1()); // some may leave the selection
+    const bool done = changeStands(
+        QStringLiteral("Justerar värden"),
+        [&](QByteArray& stand) {
+            try {
+                if (const Expression tree = formulas_.parse(formula, stand))
+                    formulas_.SkrivVarde(*tree, *target, stand);
+            } catch (const EExpression& error) {
+                faultPlace = error.place();
+                throw EExpression(withHelp(error, formula), error.place());
+            }
+        },
+        DataModule1());
     showStand();
     UppdateraAktivtAvdFonster();
     if (faultPlace >= 0) {

@@ -29,7 +29,7 @@ private:
     bool eventFilter(QObject* object, QEvent* event) override;
 
     const std::unique_ptr<Ui::frmJusteraVarden> ui_;
-    const StandFormula formulas_;
+    const StandFormula formulas_{DataModule1()};
     bool justRun_ = false; // "Verkställ" was the last command and still has the focus
 };
 

@@ -10,7 +10,7 @@
 
 class StandFormula {
 public:
-    explicit StandFormula(TDataModule1& plan = DataModule1());
+    explicit StandFormula(TDataModule1& plan);
 
     const QStringList& names() const { return names_; }
     Field* field(const QString& name) const; // by its name in formulas; null: unknown

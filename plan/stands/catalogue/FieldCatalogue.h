@@ -25,4 +25,4 @@ QString asWord(const QString& name);
 
 // The fields that conditions and formulas may use, as two parallel lists: their words and the register's names. Fields
 // that share a name are told apart by the register's name behind it: "Uttag1", "Uttag1_UTGV1".
-void LasFilterFalt(QStringList& displayNames, QStringList& fieldNames, TDataModule1& plan = DataModule1());
+void LasFilterFalt(QStringList& displayNames, QStringList& fieldNames, TDataModule1& plan);

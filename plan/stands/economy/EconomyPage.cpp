@@ -1,18 +1,11 @@
 #include "plan/stands/economy/EconomyPage.h"
 
-#include "kvstod2/kvstod2.h"
 #include "plan/stands/economy/FplInKo.h"
 #include "plan/stands/economy/StandEconomy.h"
-#include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Numbers.h"
-#include "platform/base/Text.h"
 #include "platform/widgets/FocusRules.h"
 #include "ui_EconomyPage.h"
-
-static bool measuresUnderBark() {
-    return !Text::sameText(standSettings().atgardsvolymenhet, u"m3sk");
-}
 
 EconomyPage::EconomyPage(TFormMdiFplAvd& window) : StandPart(window) {
     Ui::EconomyPage ui;
@@ -53,7 +46,7 @@ void EconomyPage::refresh() {
     // Priced by the unit that holds now; the register keeps what was saved, since the unit is each user's own.
     Avd stand = window().stand();
     if (window().hasStand())
-        SetDataBuf(nullptr, &stand);
+        window().plan().basis().calculate(stand);
     int sum = 0, hours = 0;
     const auto show = [this](const QString& name, const QString& text) {
         window().control<QLabel>(name)->setText(text);

@@ -122,13 +122,13 @@ bool VisaSkiftesNamn(bool pick, QString& parcel, QString& name) {
     TFormSkiftesNamn window(pick);
     {
         const WaitCursor hourglass;
-        window.fill(parcelNames(), parcel.trimmed());
+        window.fill(parcelNames(DataModule1()), parcel.trimmed());
     }
     if (window.exec() != QDialog::Accepted)
         return false;
     const std::vector<ParcelName> parcels = window.parcels();
     if (!pick)
-        return storeParcelNames(parcels);
+        return storeParcelNames(parcels, DataModule1());
     if (window.chosen() < 0)
         return false;
     parcel = parcels[size_t(window.chosen())].parcel;

@@ -8,9 +8,9 @@ struct ParcelName {
     QString name;
     StandKey key; // of its first stand
 };
-std::vector<ParcelName> parcelNames(TDataModule1& plan = DataModule1()); // in register order, each parcel once
+std::vector<ParcelName> parcelNames(TDataModule1& plan); // in register order, each parcel once
 // Stores those that differ; an empty name deletes its text. False after a message.
-bool storeParcelNames(const std::vector<ParcelName>& names, TDataModule1& plan = DataModule1());
+bool storeParcelNames(const std::vector<ParcelName>& names, TDataModule1& plan);
 
 // The window over them. To pick one (true after "Ok" on a parcel, with its number and name) or to edit the names.
 bool VisaSkiftesNamn(bool pick, QString& parcel, QString& name);

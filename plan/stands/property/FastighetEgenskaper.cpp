@@ -183,7 +183,7 @@ void TFormFastighetEgenskaper::showSettings() {
 
 void TFormFastighetEgenskaper::showFiles() {
     for (const auto& [name, number] : codeBoxes)
-        findChild<QCheckBox*>(QString::fromLatin1(name))->setChecked(HarEgetKodregister(number));
+        findChild<QCheckBox*>(QString::fromLatin1(name))->setChecked(HarEgetKodregister(number, plan_));
 
     ui_.GroupBoxAltNycklar->hide();
     if (property().MULTIPLAN > 1) {
@@ -365,8 +365,8 @@ void TFormFastighetEgenskaper::save() {
         SetVegetationZone(ui_.cbVegetationszon->currentText());
     for (const auto& [name, number] : codeBoxes)
         if (const bool own = findChild<QCheckBox*>(QString::fromLatin1(name))->isChecked();
-            own != HarEgetKodregister(number))
-            codesChanged_ = EgetKodregister(number, own) || codesChanged_;
+            own != HarEgetKodregister(number, plan_))
+            codesChanged_ = EgetKodregister(number, own, plan_) || codesChanged_;
     UppdateraFastigLst(plan_);
     accept();
 }
@@ -387,7 +387,6 @@ bool VisaFastighetsEgenskaper() {
     if (window.exec() != QDialog::Accepted)
         return false;
     plan.SattKodsystem();
-    plan.tellSupportLibrary();
     // Stands carry the property's key, and reports join the two by it.
     const Fast& now = plan.TableFAST.row<Fast>();
     const bool otherKey = now.REGION.text() != before.REGION.text() || now.FASTID.text() != before.FASTID.text();

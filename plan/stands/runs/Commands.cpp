@@ -40,7 +40,7 @@ static void renumber() {
 }
 
 static void createFromMap() {
-    const QStringList keys = KartbestandUtanRegister(true);
+    const QStringList keys = KartbestandUtanRegister(true, DataModule1());
     if (keys.isEmpty()) {
         ShowInfo(QStringLiteral("Alla bestånd i kartan finns i beståndsregistret."));
         return;

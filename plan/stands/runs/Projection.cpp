@@ -2,7 +2,6 @@
 
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
-#include "kvstod2/kvstod2.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Dates.h"
@@ -39,7 +38,7 @@ static void storeProperty(Register& properties, int year, int years, const QDate
 
 bool SkrivFramFastighet(TDataModule1& plan, int years, bool shiftPeriods, LongRun& run) {
     const RunScope scope(plan);
-    plan.tellSupportLibrary();
+    const CalculationBasis basis = plan.basis();
     const QString path = FastighetsFil(AvdFilnamnForAr(plan.project().year.toInt() + years), plan.project());
     // A year that exists is replaced within its register; a new one gets its name when all of it is there.
     const bool exists = Register::definitionName(path) == plan.TableAVD.definition().name;
@@ -62,8 +61,7 @@ bool SkrivFramFastighet(TDataModule1& plan, int years, bool shiftPeriods, LongRu
         run.setMaximum(AntalBestand(plan));
         for (RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown); walk.next();) {
             QByteArray record = walk.record().toByteArray();
-            if (CalcFramSkriv(nullptr, record.data(), years, shiftPeriods ? 1 : 0) != 0)
-                throw RegisterError(RegisterStatus::IoError, QStringLiteral("Ett bestånd kunde inte skrivas fram."));
+            StandCalculation::project(*reinterpret_cast<Avd*>(record.data()), years, shiftPeriods, basis.context());
             CheckRegister(projected, projected.insert(record));
             if (!run.step())
                 return false;

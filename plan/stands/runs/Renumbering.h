@@ -7,7 +7,7 @@
 
 class LongRun;
 
-QString NummerFil(TDataModule1& plan = DataModule1());
+QString NummerFil(TDataModule1& plan);
 
 // Writes NUMMER.btr anew; `selection`: only the stands that the register shows. Throws RegisterError.
 void SkapaNummer(TDataModule1& plan, const NumberingChoice& choice, bool selection);
@@ -19,6 +19,6 @@ bool Omnumrera(TDataModule1& plan, int avtTyp, bool changeMap);
 
 // ---- the map against the stand register ----
 // One line for each main stand that the map lacks, after a heading; also kept as ejikarta.lst in the property's folder.
-QStringList TabellMotKarta(TDataModule1& plan = DataModule1());
+QStringList TabellMotKarta(TDataModule1& plan);
 // The other way round, kept as ejireg.lst. `keysOnly`: nothing but the 64-character keys, to create stands from.
-QStringList KartbestandUtanRegister(bool keysOnly = false, TDataModule1& plan = DataModule1());
+QStringList KartbestandUtanRegister(bool keysOnly, TDataModule1& plan);

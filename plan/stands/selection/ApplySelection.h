@@ -13,17 +13,16 @@ struct SelectedStands {
 // Filters the stand register to what the selection accepts. With no stand, or when stopped, all stands are shown and
 // the register has no selection. `fixed`: stands keep their place in or out of it however they change, until it is
 // applied again; else each change counts at once.
-SelectedStands applySelection(const std::shared_ptr<const Selection>& selection, bool fixed,
-                              TDataModule1& plan = DataModule1());
+SelectedStands applySelection(const std::shared_ptr<const Selection>& selection, bool fixed, TDataModule1& plan);
 
 // Exactly these stands, however they change, their keys included.
-void selectStands(const std::vector<StandKey>& stands, TDataModule1& plan = DataModule1());
+void selectStands(const std::vector<StandKey>& stands, TDataModule1& plan);
 
 // The selection applied last, off and on again. False: there is none (any more), and all stands are shown.
-bool hasSelection(TDataModule1& plan = DataModule1());
-bool switchSelection(bool on, TDataModule1& plan = DataModule1());
+bool hasSelection(TDataModule1& plan);
+bool switchSelection(bool on, TDataModule1& plan);
 
-std::vector<StandKey> shownStands(TDataModule1& plan = DataModule1());
+std::vector<StandKey> shownStands(TDataModule1& plan);
 
 // Writes PRFILTER.BTR anew. The number of stands in it; 0 after a message when it cannot be written.
-qint64 ByggPrFilter(const std::vector<StandKey>& stands, TDataModule1& plan = DataModule1());
+qint64 ByggPrFilter(const std::vector<StandKey>& stands, TDataModule1& plan);

@@ -9,7 +9,7 @@
 static void filterOnOff() {
     if (!mayLeaveCurrentStand())
         return;
-    if (!switchSelection(!DataModule1().TableAVD.isFiltered()))
+    if (!switchSelection(!DataModule1().TableAVD.isFiltered(), DataModule1()))
         ShowInfo(QStringLiteral("Hittade inga poster som uppfyller villkoren."));
     UppdateraAktivtAvdFonster();
     if (TFormMdiFplAvd* window = AktuelltAvdFonster())
@@ -17,7 +17,7 @@ static void filterOnOff() {
 }
 
 void addSelectionCommands() {
-    mainHooks().beforePrint = [] { ByggPrFilter(shownStands()); };
+    mainHooks().beforePrint = [] { ByggPrFilter(shownStands(DataModule1()), DataModule1()); };
 
     using MainCommands::add, MainCommands::propertyIsOpen;
     const QString menu = QStringLiteral("&Urval");
@@ -40,7 +40,7 @@ void addSelectionCommands() {
          .toolbar = true,
          .order = 20,
          .run = filterOnOff,
-         .enabled = [] { return propertyIsOpen() && hasSelection(); },
+         .enabled = [] { return propertyIsOpen() && hasSelection(DataModule1()); },
          .checked = [] { return propertyIsOpen() && DataModule1().TableAVD.isFiltered(); }});
     add({.name = "mnuJusteraVarden",
          .menu = menu,

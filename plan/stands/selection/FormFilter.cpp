@@ -94,9 +94,9 @@ TFormFilter::TFormFilter(QWidget* parent)
 
     connect(ui->CheckBoxKarta, &QCheckBox::toggled, this, &TFormFilter::UppdateraKnappar);
     connect(ui->ButtonFilterAv, &QToolButton::clicked, this, [this](bool on) {
-        if (!hasSelection())
+        if (!hasSelection(DataModule1()))
             MenuVerkstallClick(); // nothing has been applied yet
-        else if (mayLeaveCurrentStand() && !switchSelection(on))
+        else if (mayLeaveCurrentStand() && !switchSelection(on, DataModule1()))
             ShowInfo(QStringLiteral("Hittade inga poster som uppfyller villkoren."));
         showCurrentStand();
     });
@@ -154,7 +154,7 @@ void TFormFilter::follow() {
 }
 
 void TFormFilter::propertyChanged() {
-    fields_ = selectionFields();
+    fields_ = selectionFields(DataModule1());
     ui->lbDisplayName->clear();
     for (const SelectionField& field : fields_)
         ui->lbDisplayName->addItem(field.name);
@@ -188,7 +188,7 @@ void TFormFilter::keysChanged(const QHash<StandKey, StandKey>& newKeys) {
 
 void TFormFilter::listStored() {
     ui->ListBoxUrval->clear();
-    ui->ListBoxUrval->addItems(lagradeUrval());
+    ui->ListBoxUrval->addItems(lagradeUrval(DataModule1()));
 }
 
 void TFormFilter::fillColours() {
@@ -219,7 +219,7 @@ void TFormFilter::EditVillkorChange() {
     SelectionFault fault;
     try {
         QStringList stored;
-        KompileraUrval(condition(), fields_, &stored);
+        KompileraUrval(condition(), fields_, &stored, DataModule1());
         valid_ = true;
         ui->LabelKompOk->setText(QStringLiteral("OK"));
     } catch (const SelectionFault& found) {
@@ -286,7 +286,7 @@ void TFormFilter::showValues(const QString& name) {
 void TFormFilter::insertSign(const QString& sign) {
     const ConditionText written{condition(), ui->EditVillkor->textCursor().position()};
     const SelectionField* field = fieldOf(written.wordBefore());
-    const bool text = field && (field->field->definition().isText() || isCodeField(*field->field));
+    const bool text = field && (field->field->definition().isText() || isCodeField(*field->field, DataModule1()));
     // Between the quotes when the value is a text.
     InfogaText(text ? sign + QStringLiteral("\"\"") : sign, false, text ? 1 : 0);
 }
@@ -334,7 +334,7 @@ void TFormFilter::marksChanged() {
 }
 
 void TFormFilter::ButtonMarkLaggTillClick() {
-    const QString key = HelaNyckel();
+    const QString key = HelaNyckel(DataModule1());
     if (key.isEmpty())
         return;
     ui->PageControl1->setCurrentWidget(ui->TabSheetMarkera);
@@ -348,7 +348,7 @@ void TFormFilter::showMarked() {
     const QString key = ui->StringGridMark->current().text();
     if (standMap().exists())
         standMap().markStand(key, true);
-    if (FindHelaNyckel(key)) {
+    if (FindHelaNyckel(key, DataModule1())) {
         showCurrentStand();
         return;
     }
@@ -363,7 +363,7 @@ void TFormFilter::SkapaLista() {
     {
         const WaitCursor waiting;
         QStringList keys;
-        for (const StandKey& key : shownStands())
+        for (const StandKey& key : shownStands(DataModule1()))
             keys << key.text();
         ui->StringGridMark->setStands(keys);
     }
@@ -468,7 +468,7 @@ void TFormFilter::UppdateraKnappar() {
     ui->MenuSparaSom->setEnabled(save);
     ui->ButtonVerkstall->setEnabled(valid_ && open);
     ui->MenuVerkstall->setEnabled(valid_ && open);
-    ui->ButtonFilterAv->setEnabled(open && (valid_ || hasSelection()));
+    ui->ButtonFilterAv->setEnabled(open && (valid_ || hasSelection(DataModule1())));
     ui->ButtonFilterAv->setChecked(open && DataModule1().TableAVD.isFiltered());
     const bool marked = ui->StringGridMark->rowCount() > 0;
     ui->ButtonMarkTaBort->setEnabled(marked);
@@ -523,17 +523,17 @@ void TFormFilter::MenuVerkstallClick() {
 
 void TFormFilter::apply() {
     SelectionFault fault;
-    const auto selection = Selection::TolkaUrval(condition(), ui->StringGridMark->keys(), &fault);
+    const auto selection = Selection::TolkaUrval(condition(), ui->StringGridMark->keys(), DataModule1(), &fault);
     if (!selection) { // a stored selection may be missing; what was applied before stays
         markFault(fault);
         ui->LabelKompOk->setText(faultText(fault));
         ShowError(faultText(fault));
         return;
     }
-    const SelectedStands chosen = applySelection(selection, ui->CheckBoxSnabb->isChecked());
+    const SelectedStands chosen = applySelection(selection, ui->CheckBoxSnabb->isChecked(), DataModule1());
     const QString found = countText(qint64(chosen.keys.size()), chosen.area);
     ui->LabelKompOk->setText(found);
-    const qint64 printed = ByggPrFilter(chosen.keys);
+    const qint64 printed = ByggPrFilter(chosen.keys, DataModule1());
     if (!chosen.stopped)
         colour(chosen);
     if (chosen.keys.empty()) {
@@ -552,7 +552,7 @@ void TFormFilter::apply() {
         connect(&DataModule1(), &TDataModule1::keysChanged, &scope,
                 [&](const auto& changed) { followKeys(keys, changed); });
         if (budget_->SkrivBudget())
-            ByggPrFilter({keys.begin(), keys.end()});
+            ByggPrFilter({keys.begin(), keys.end()}, DataModule1());
     }
 }
 
@@ -601,7 +601,7 @@ void TFormFilter::RaderaUrval(const std::vector<StandKey>& chosen) {
     QStringList keys;
     QSet<StandKey> taken;
     for (const StandKey& key : chosen)
-        for (const StandKey& part : withLayers(key))
+        for (const StandKey& part : withLayers(key, DataModule1()))
             if (!taken.contains(part)) {
                 taken.insert(part);
                 keys << part.text();
@@ -612,7 +612,7 @@ void TFormFilter::RaderaUrval(const std::vector<StandKey>& chosen) {
         return;
     const WaitCursor waiting;
     DataModule1().TableAVD.setFiltered(false);
-    if (RaderaBestand(keys))
+    if (RaderaBestand(keys, DataModule1()))
         ShowInfo(QStringLiteral("%1 bestånd har nu tagits bort.").arg(keys.size()));
 }
 

@@ -315,7 +315,7 @@ Selection::Selection(TDataModule1& plan) : plan_(plan) {
 }
 
 std::shared_ptr<const Selection> Selection::TolkaUrval(const QString& text, const QStringList& marked,
-                                                       SelectionFault* fault, TDataModule1& plan) {
+                                                       TDataModule1& plan, SelectionFault* fault) {
     const std::shared_ptr<Selection> made(new Selection(plan));
     const std::vector<SelectionField> fields = selectionFields(plan);
     const auto setMarked = [](TUrval& part, const QStringList& keys) {
@@ -351,11 +351,11 @@ std::shared_ptr<const Selection> Selection::TolkaUrval(const QString& text, cons
     }
 }
 
-std::shared_ptr<const Selection> Selection::fromFile(const QString& name, SelectionFault* fault, TDataModule1& plan) {
+std::shared_ptr<const Selection> Selection::fromFile(const QString& name, TDataModule1& plan, SelectionFault* fault) {
     QString error = QStringLiteral("\"%1\" är inget namn på ett urval").arg(name);
     const QString path = urvalsSokvag(name, plan);
     if (const std::optional<Urvalsfil> file = path.isEmpty() ? std::nullopt : LasUrvalsfil(path, &error))
-        return TolkaUrval(file->villkor, file->markerade, fault, plan);
+        return TolkaUrval(file->villkor, file->markerade, plan, fault);
     if (fault)
         *fault = {error};
     return nullptr;

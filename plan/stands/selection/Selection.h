@@ -47,14 +47,14 @@ struct SelectionField {
     Field* field;
     bool history;
 };
-std::vector<SelectionField> selectionFields(TDataModule1& plan = DataModule1());
+std::vector<SelectionField> selectionFields(TDataModule1& plan);
 // A whole-number field whose codes have texts: compared by text when the value is quoted.
-bool isCodeField(const Field& field, TDataModule1& plan = DataModule1());
+bool isCodeField(const Field& field, TDataModule1& plan);
 
 // Compiles one condition. The stored selections that it names are added to `stored`; without such a list none may be
 // named. Throws SelectionFault.
 TUrval KompileraUrval(const QString& text, const std::vector<SelectionField>& fields, QStringList* stored,
-                      TDataModule1& plan = DataModule1());
+                      TDataModule1& plan);
 
 void followKeys(QSet<StandKey>& stands, const QHash<StandKey, StandKey>& newKeys); // TDataModule1::keysChanged()
 
@@ -64,11 +64,10 @@ class Selection {
 public:
     // Null when there is a fault.
     static std::shared_ptr<const Selection> TolkaUrval(const QString& text, const QStringList& marked,
-                                                       SelectionFault* fault = nullptr,
-                                                       TDataModule1& plan = DataModule1());
+                                                       TDataModule1& plan, SelectionFault* fault = nullptr);
     // From a selection file of the property, by its plain name.
-    static std::shared_ptr<const Selection> fromFile(const QString& name, SelectionFault* fault = nullptr,
-                                                     TDataModule1& plan = DataModule1());
+    static std::shared_ptr<const Selection> fromFile(const QString& name, TDataModule1& plan,
+                                                     SelectionFault* fault = nullptr);
 
     // For a record of the stand register; use it as a table's filter or beside a RegisterWalk.
     bool ExekveraUrval(QByteArrayView stand) const { return accepts(0, stand); }

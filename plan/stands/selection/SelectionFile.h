@@ -12,9 +12,9 @@ struct Urvalsfil {
     QStringList markerade; // stand keys, 64 characters
 };
 
-QStringList lagradeUrval(TDataModule1& plan = DataModule1()); // their names, sorted
+QStringList lagradeUrval(TDataModule1& plan); // their names, sorted
 // Empty unless it is a plain file name: names also come from conditions that others have written.
-QString urvalsSokvag(const QString& name, TDataModule1& plan = DataModule1());
+QString urvalsSokvag(const QString& name, TDataModule1& plan);
 
 std::optional<Urvalsfil> LasUrvalsfil(const QString& path, QString* error = nullptr);
 // The marked stands of all stored selections stay marked when they get other keys.

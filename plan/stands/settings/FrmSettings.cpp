@@ -61,11 +61,9 @@ private:
         for (const QRadioButton* unit : {ui_.rbM3sk, ui_.rbM3fub})
             if (unit->isChecked())
                 s.atgardsvolymenhet = unit->text();
-        SparaInstallningar(); // first: the support library reads there by which unit measures are priced
-        if (TFormMdiFplAvd* window = AktuelltAvdFonster()) {
-            window->plan().tellSupportLibrary();
+        SparaInstallningar(); // first: the calculation reads there by which unit measures are priced
+        if (TFormMdiFplAvd* window = AktuelltAvdFonster())
             window->propertyChanged();
-        }
         ByggAvdNrListaAktivt();
         accept();
     }

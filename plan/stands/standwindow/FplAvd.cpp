@@ -3,7 +3,6 @@
 #include "common/StandNumberText.h"
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
-#include "kvstod2/kvstod2.h"
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/CodeTexts.h"
@@ -497,9 +496,8 @@ bool TFormMdiFplAvd::MenuSparaClick() {
         UppdateraArealer();
         const QScopedValueRollback busy(busy_, true);
         stands().edit();
-        SetFastBuf(this, plan().TableFAST.record().data());
         if (standSettings().rimlighetskontroll)
-            KollAvd(stands().record().data(), this);
+            KontrolleraAvd(plan());
         calculate();
         stands().post();
     } catch (const std::exception& error) {
@@ -697,11 +695,6 @@ bool mayLeaveCurrentStand() {
 void UppdateraAktivtAvdFonster() {
     if (currentWindow)
         currentWindow->SetNyAvd();
-}
-
-void VisaDiamHojd() {
-    if (currentWindow && !currentWindow->stands().controlsDisabled())
-        currentWindow->UppdateraBeroende();
 }
 
 bool ByggAvdNrListaAktivt() {

@@ -113,5 +113,4 @@ private:
 TFormMdiFplAvd* AktuelltAvdFonster(); // the one activated last; null when there is none
 bool mayLeaveCurrentStand();          // asks when it has a fault; true without a window
 void UppdateraAktivtAvdFonster();     // after a program has moved its register
-void VisaDiamHojd();                  // the current stand's diameter and height anew
 bool ByggAvdNrListaAktivt();

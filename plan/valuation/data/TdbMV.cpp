@@ -4,7 +4,6 @@
 #include "common/StandKey.h"
 #include "common/records/Avd.h"
 #include "common/records/ValuationRecords.h"
-#include "kvstod2/kvstod2.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/valuation/data/MVData.h"
 #include "plan/valuation/data/ResultStore.h"
@@ -162,8 +161,8 @@ TdbMV::Mallvarden TdbMV::BeraknaMallvarden(const QString& site, int age) const {
     stand.TSLKOD[0] = qint16(species == groups.end() ? 0 : species - groups.begin());
     stand.H100.set(site);
     stand.ALDER = qint16(age);
-    if (SetDataBuf(nullptr, &stand) == 0)
-        place->second = {stand.BERDIAM, std::round(double(stand.BEREKVOLHA))};
+    plan_.basis().calculate(stand);
+    place->second = {stand.BERDIAM, std::round(double(stand.BEREKVOLHA))};
     return place->second;
 }
 

@@ -5,7 +5,6 @@
 #include "common/StandNumberText.h"
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
-#include "kvstod2/kvstod2.h"
 #include "plan/data/DebugMode.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/RunScope.h"
@@ -80,26 +79,19 @@ double basalAreaFactor() {
         Settings::text(Settings::root + QStringLiteral("\\Mirvas\\vaxtmod"), QStringLiteral("Grundytejustering")), 1);
 }
 
-bool measuresUnderBark() {
-    return Text::sameText(
-        Settings::text(Settings::root + QStringLiteral("\\Beståndsformulär"), QStringLiteral("Åtgärdsvolymenhet")),
-        u"M3fub");
-}
-
 } // namespace
 
 // What all stands of a run have in common, and what they add to.
 struct ValuationRun::Shared {
     Shared(ValuationRun& run)
-        : property(run.plan_.TableFAST.row<Fast>()), lists(listsOf(run.plan_)), kinds(measureKinds(run.plan_)),
+        : basis(run.plan_.basis()), lists(listsOf(run.plan_)), kinds(measureKinds(run.plan_)),
           species(lists.speciesNames, KodTextFranObjekt(0, LanduseLista(run.plan_))),
-          prices(run.settings_, run.exchange_, property, AtgardKostnadLista(run.plan_), measuresUnderBark(),
-                 assortments, resources) {
+          prices(run.settings_, run.exchange_, basis, AtgardKostnadLista(run.plan_), assortments, resources) {
         for (int year = 0; year < runYears; ++year)
             growthOfMoney[size_t(year)] = std::pow(1 + run.settings_.interest / 100, year);
     }
 
-    const Fast property;
+    const CalculationBasis basis;
     const MVSupp::Lists lists;
     const std::map<int, MVPlan::MeasureKind> kinds;
     const double factor = basalAreaFactor();
@@ -116,24 +108,6 @@ struct ValuationRun::Shared {
     void keep() { species.keep(), assortments.keep(), resources.keep(), measures.keep(); }
     void forget() { species.forget(), assortments.forget(), resources.forget(), measures.forget(); }
 };
-
-namespace {
-
-// The support library calculates with the budget on, and afterwards with the open property again.
-class LibraryScope {
-public:
-    LibraryScope(const TDataModule1& plan, const Pricing::PriceList& prices) : plan_(plan) {
-        prices.tellSupportLibrary();
-    }
-    ~LibraryScope() { SetFastBuf(nullptr, plan_.TableFAST.record().data()); }
-    LibraryScope(const LibraryScope&) = delete;
-    LibraryScope& operator=(const LibraryScope&) = delete;
-
-private:
-    const TDataModule1& plan_;
-};
-
-} // namespace
 
 // ---- one stand -----------------------------------------------------------------------------------------------------
 
@@ -238,8 +212,8 @@ bool ValuationRun::Stand::Init() {
     trees_.yearsToBreastHeight = shared_.lists.yearsToBreastHeight.value(h100);
     if (trees_.yearsToBreastHeight == 0)
         trees_.yearsToBreastHeight = trees_.ground.yearsToBreastHeight;
-    MVSupp::FyllYta(trees_, shared_.property, settings_);
-    MVSupp::FyllTradslagen(trees_, shared_.property, shared_.lists);
+    MVSupp::FyllYta(trees_, shared_.basis.property, settings_);
+    MVSupp::FyllTradslagen(trees_, shared_.basis.property, shared_.lists);
     if (const QStringList names = MVSupp::notSimulated(trees_, shared_.lists); !names.isEmpty()) {
         run_.MVFel(stand, QStringLiteral("%1 kan inte simuleras och har inget värde.").arg(names.join(u", ")));
         if (!trees_.hasSpecies())
@@ -253,17 +227,18 @@ bool ValuationRun::Stand::Init() {
     measures_ = template_;
     if (settings_.planProposal) {
         QStringList unresolved;
-        own_ = MVPlan::Bygg(
-            stand, h100, site,
-            {.measures = run_.measures_,
-             .kinds = shared_.kinds,
-             .classNames = CodeLists::CuttingClasses(),
-             .overdueMeasures = settings_.overdueMeasures,
-             .priorityIsYear = shared_.property.PRIORITET,
-             .ownIncomes = settings_.income != ValuationSettings::Income::FixedPrice,
-             .ownCosts = settings_.cost != ValuationSettings::Cost::FixedPrice,
-             .solidPerStanding = measuresUnderBark() && stand.UTGV[0] > 0 ? stand.AVDVOLYMUB / stand.UTGV[0] : 1.0},
-            unresolved);
+        own_ = MVPlan::Bygg(stand, h100, site,
+                            {.measures = run_.measures_,
+                             .kinds = shared_.kinds,
+                             .classNames = CodeLists::CuttingClasses(),
+                             .overdueMeasures = settings_.overdueMeasures,
+                             .priorityIsYear = shared_.basis.property.PRIORITET,
+                             .ownIncomes = settings_.income != ValuationSettings::Income::FixedPrice,
+                             .ownCosts = settings_.cost != ValuationSettings::Cost::FixedPrice,
+                             .solidPerStanding = shared_.basis.settings.volumeUnderBark && stand.UTGV[0] > 0
+                                                     ? stand.AVDVOLYMUB / stand.UTGV[0]
+                                                     : 1.0},
+                            unresolved);
         for (const QString& text : unresolved)
             run_.MVFel(stand, text);
         measures_ = MeasureCursor(own_);
@@ -571,10 +546,7 @@ bool ValuationRun::run(LongRun& run) {
     Shared shared(*this);
     if (debugMode() && detailedStatus)
         shared.prices.log = [this](const QString& text) { MVLogg(text); };
-    {
-        const LibraryScope library(plan_, shared.prices);
-        valueStands(run, shared);
-    }
+    valueStands(run, shared);
     if (debugMode())
         MVLogg(QStringLiteral("\rBeräkningen tog %1 s").arg(double(timer.elapsed()) / 1000, 0, 'f', 1));
     const bool complete = !run.cancelled();
@@ -584,7 +556,7 @@ bool ValuationRun::run(LongRun& run) {
     shared.species.reportProperty(rows);
     shared.species.ReportTraslag(settings_, rows);
     shared.assortments.Rapport(settings_, plan_, rows);
-    shared.measures.ReportCutting(settings_, CodeLists::CuttingClasses(), shared.property.YEAR, rows);
+    shared.measures.ReportCutting(settings_, CodeLists::CuttingClasses(), shared.basis.property.YEAR, rows);
     shared.resources.Rapport(settings_, plan_, rows);
     store.write(
         rows, [this](Mvparams& row) { setParameters(row); }, shared.values);

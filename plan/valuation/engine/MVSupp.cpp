@@ -15,8 +15,7 @@ namespace MVSupp {
 
 namespace {
 
-// Species groups of Tall, Gran, Björk, Bok, Ek and Öv.löv.
-constexpr std::array<int, VAXTMOD_SPECIES> groups{0, 1, 6, 5, 4, 2};
+constexpr auto& groups = PMMDef::speciesGroups;
 
 int metresOf(const QString& h100) {
     return h100.mid(1, 2).toInt();

@@ -1,6 +1,6 @@
 #include "plan/valuation/engine/PMMDef.h"
 
-#include "kvstod2/Host.h"
+#include "kvstod2/calc/Yield.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 
@@ -16,11 +16,6 @@ namespace {
 
 std::unique_ptr<QFile> logFile;
 bool faultKept = false;
-
-int groupOf(int species) { // SUMMA of the species register
-    static constexpr int groups[VAXTMOD_SPECIES] = {0, 1, 6, 5, 4, 2};
-    return groups[species];
-}
 
 QString line(const char* name, double value) {
     return QString::fromUtf8(name) + QStringLiteral("%1").arg(value, 10, 'f', 3) + u'\n';
@@ -68,8 +63,8 @@ QString dump(const Records& species, const TPmmYta& site) {
 
 // From the trees' normal diameter at their age.
 double GrundytaFranStammar(int species, double age, double stems, const Ground& ground) {
-    const double diameter = SupportLibrary::meanDiameter(std::nearbyint(age) + ground.yearsToBreastHeight, ground.h100,
-                                                         ground.idealYield, groupOf(species));
+    const double diameter = Yield::meanDiameter(std::nearbyint(age) + ground.yearsToBreastHeight,
+                                                ground.h100.toStdString(), speciesGroups[size_t(species)]);
     return diameter / 2000 * diameter / 2000 * std::numbers::pi * stems;
 }
 

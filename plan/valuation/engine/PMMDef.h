@@ -10,6 +10,9 @@
 
 namespace PMMDef {
 
+// What the species register calls the model's species (SUMMA).
+inline constexpr std::array<int, VAXTMOD_SPECIES> speciesGroups{0, 1, 6, 5, 4, 2};
+
 using Records = std::array<TPmmTradslag, VAXTMOD_SPECIES>;
 
 // A stand's ground, and what is known of its trees before they are measured.

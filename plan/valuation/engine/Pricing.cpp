@@ -1,6 +1,5 @@
 #include "plan/valuation/engine/Pricing.h"
 
-#include "kvstod2/kvstod2.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Numbers.h"
@@ -11,16 +10,11 @@
 
 namespace Pricing {
 
-PriceList::PriceList(const ValuationSettings& settings, const ExchangeTemplate& exchange, const Fast& property,
-                     std::map<int, int> costPerHectare, bool underBark, MVSort::Store& assortments,
-                     MVResurs::Store& resources)
-    : settings_(settings), exchange_(exchange), property_(property), costPerHectare_(std::move(costPerHectare)),
-      underBark_(underBark), assortments_(assortments), resources_(resources) {
-    property_.BUDGET = true;
-}
-
-void PriceList::tellSupportLibrary() const {
-    SetFastBuf(nullptr, &property_);
+PriceList::PriceList(const ValuationSettings& settings, const ExchangeTemplate& exchange, const CalculationBasis& basis,
+                     std::map<int, int> costPerHectare, MVSort::Store& assortments, MVResurs::Store& resources)
+    : settings_(settings), exchange_(exchange), basis_(basis), costPerHectare_(std::move(costPerHectare)),
+      assortments_(assortments), resources_(resources) {
+    basis_.property.BUDGET = true;
 }
 
 qint64 PriceList::AtgardKostnadHa(int code) const {
@@ -48,7 +42,7 @@ Outcome PriceList::price(const PlannedMeasure& measure, const Felled& felled, co
         outcome.cost = std::llrint(double(AtgardKostnadHa(measure.code)) * area);
     }
     if (felling && byExchange) {
-        const double diameter = KonverteraDiameter(felled.species == PMMDef::Tall, 1, property_.DIAMTYP,
+        const double diameter = KonverteraDiameter(felled.species == PMMDef::Tall, 1, basis_.property.DIAMTYP,
                                                    trees.records[size_t(felled.species)].dg * 1000);
         outcome.income = MVSort::CreateAndUpdateSortiment(
             assortments_, exchange_, felled.year, trees.stand, trees.parts(felled.species),
@@ -83,7 +77,7 @@ Outcome PriceList::CalculateRevenue(const PlannedMeasure& measure, const Felled&
     const TPmmTradslag& record = trees.records[size_t(felled.species)];
     const auto toShort = [](double value) { return qint16(std::clamp(std::nearbyint(value), 0.0, 32767.0)); };
     const qint16 diameter =
-        toShort(KonverteraDiameter(felled.species == PMMDef::Tall, 1, property_.DIAMTYP, record.dg * 1000));
+        toShort(KonverteraDiameter(felled.species == PMMDef::Tall, 1, basis_.property.DIAMTYP, record.dg * 1000));
     // Some broadleaves have no height curve; they stand among the others.
     double dominant = record.HDom;
     for (const TPmmTradslag& other : trees.records)
@@ -117,10 +111,9 @@ Outcome PriceList::CalculateRevenue(const PlannedMeasure& measure, const Felled&
         // What somebody has entered by hand holds for today's trees.
         stand.BERATG1 = false;
         stand.UTBFLAGGA = stand.KOSTFLAGGA = 0;
-        if (SetDataBuf(nullptr, &stand) != 0)
-            throw std::runtime_error("Fel i KVSTOD.SetDataBuf eller invärdena dit.");
+        basis_.calculate(stand);
 
-        const double volume = underBark_ ? stand.AVDVOLYMUB : stand.UTGV[0];
+        const double volume = basis_.settings.volumeUnderBark ? stand.AVDVOLYMUB : stand.UTGV[0];
         const double cost = stand.COSTVARATG[0] * volume;
         outcome.income += toAmount(stand.INCOMEVARATG[0] * volume + stand.INCOMEFIXATG[0]);
         outcome.cost -= toAmount(cost + (first ? double(stand.COSTFIXATG[0]) : 0.0));
@@ -136,8 +129,7 @@ Outcome PriceList::CalculateRevenue(const PlannedMeasure& measure, const Felled&
                                       toAmount(double(stand.PRIS[i]) * traded),
                                       -toAmount(timber > 0 ? timberCost * stand.VOLUTBF[i / 5][i % 5] / timber : 0));
         for (int i = 0; i < 5; ++i) {
-            const bool moving = stand.RESURS_VOLYM[i] * stand.KOST[i] == stand.COSTFIXATG[0];
-            if (stand.RESURS[i] > 0 && (first || !moving))
+            if (stand.RESURS[i] > 0 && (first || stand.RESURS[i] != StandCalculation::movingMachines))
                 resources_.LaggTill(felled.year, stand.RESURS[i], -toAmount(stand.KOST[i]), stand.DAGAR[i],
                                     stand.RESURS_VOLYM[i]);
         }

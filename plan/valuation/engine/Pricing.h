@@ -25,25 +25,21 @@ struct Outcome {
 
 class PriceList {
 public:
-    PriceList(const ValuationSettings& settings, const ExchangeTemplate& exchange, const Fast& property,
-              std::map<int, int> costPerHectare, bool underBark, MVSort::Store& assortments,
-              MVResurs::Store& resources);
+    PriceList(const ValuationSettings& settings, const ExchangeTemplate& exchange, const CalculationBasis& basis,
+              std::map<int, int> costPerHectare, MVSort::Store& assortments, MVResurs::Store& resources);
     Outcome price(const PlannedMeasure& measure, const Felled& felled, const MVSupp::Trees& trees) const;
-    // The support library then works with this property, its budget on. Whoever prices tells it of the open one after.
-    void tellSupportLibrary() const;
     std::function<void(const QString&)> log; // for developers; none: nothing is told
 
 private:
-    // The support library calculates the stand as if it were of this species alone and had this one measure.
+    // The stand is calculated as if it were of this species alone and had this one measure.
     Outcome CalculateRevenue(const PlannedMeasure& measure, const Felled& felled, const MVSupp::Trees& trees,
                              bool withCost, bool withTimber) const;
     qint64 AtgardKostnadHa(int code) const;
 
     const ValuationSettings& settings_;
     const ExchangeTemplate& exchange_;
-    Fast property_;
+    CalculationBasis basis_;            // with the property's budget on
     std::map<int, int> costPerHectare_; // kronor by measure code
-    bool underBark_;                    // the library's figures are per m3fub
     MVSort::Store& assortments_;
     MVResurs::Store& resources_;
 };

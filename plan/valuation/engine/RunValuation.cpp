@@ -17,10 +17,10 @@ namespace {
 class PriceListScope {
 public:
     PriceListScope(TDataModule1& plan, const QString& name, ExchangeTemplate& exchange)
-        : plan_(plan), exchange_(exchange), before_(HelpregSokvag(CodeRegister::SORTIM)) {
-        const QString path = HelpregIniFil(QStringLiteral("SORTIM"), name);
+        : plan_(plan), exchange_(exchange), before_(HelpregSokvag(CodeRegister::SORTIM, plan)) {
+        const QString path = CodeRegisters::namedFile(CodeRegister::SORTIM, name, plan.project().projectFolder);
         changed_ = !path.isEmpty() && !Paths::samePath(path, before_);
-        if (changed_ && !helpregSetPath(CodeRegister::SORTIM, path))
+        if (changed_ && !helpregSetPath(CodeRegister::SORTIM, path, plan_))
             throw RegisterError(RegisterStatus::FileNotFound,
                                 QStringLiteral("Prislistan %1 kan inte användas.").arg(name));
         if (changed_)
@@ -29,7 +29,7 @@ public:
     ~PriceListScope() {
         if (!changed_)
             return;
-        helpregSetPath(CodeRegister::SORTIM, before_);
+        helpregSetPath(CodeRegister::SORTIM, before_, plan_);
         exchange_.readPrices(plan_);
     }
     PriceListScope(const PriceListScope&) = delete;

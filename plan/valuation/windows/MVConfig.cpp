@@ -78,7 +78,7 @@ QStringList linesOf(const QPlainTextEdit* memo) {
 // The sections of the result, as its rows name them; the whole forest comes first.
 struct Section {
     const char* name;
-    QString filter;
+    int type, group; // of its rows; -1: all
     QStringList columns;
     const char* second = ""; // what LABEL2 holds
     const char* none = "";   // said where it has no rows
@@ -87,17 +87,16 @@ const std::vector<Section>& sections() {
     static const QStringList money{"Netto", "INKOMST", "KOSTAVV", "KOSTSKOG", "KOSTALLM"},
         forest{"AREAL", "VOLYM", "UTTAG"}, named{"Benamning"}, yearly{"Ar", "Benamning"};
     static const std::vector<Section> all{
-        {"Sammandrag, nuvärden", "TYP=0 AND GROUP=1", QStringList{"Avser"} + named + money + forest},
-        {"Skogens trädslag, nuvärden", "TYP=0 AND GROUP=2", named + money + forest},
-        {"Bestånd, nuvärden", "TYP=0 AND GROUP=3", named + QStringList{"LABEL2"} + money + forest, "Trädslag"},
-        {"Trädslag per period", "TYP=1 AND GROUP=0", yearly + money + QStringList{"VOLYM", "INCREMENT", "UTTAG"}},
-        {"Sortiment per period", "TYP=1 AND GROUP=1",
-         yearly + QStringList{"LABEL2", "Netto", "INKOMST", "KOSTAVV", "VOLYM"}, "VMF-kod och enhet",
-         "Värderingen räknar inte med sortiment"},
-        {"Åtgärder per period", "TYP=1 AND GROUP=3", yearly + money + QStringList{"AREAL", "UTTAG"}},
-        {"Resurser per period", "TYP=1 AND GROUP=2", yearly + QStringList{"KOSTAVV", "VOLYM", "UTTAG"}, "",
+        {"Sammandrag, nuvärden", 0, 1, QStringList{"Avser"} + named + money + forest},
+        {"Skogens trädslag, nuvärden", 0, 2, named + money + forest},
+        {"Bestånd, nuvärden", 0, 3, named + QStringList{"LABEL2"} + money + forest, "Trädslag"},
+        {"Trädslag per period", 1, 0, yearly + money + QStringList{"VOLYM", "INCREMENT", "UTTAG"}},
+        {"Sortiment per period", 1, 1, yearly + QStringList{"LABEL2", "Netto", "INKOMST", "KOSTAVV", "VOLYM"},
+         "VMF-kod och enhet", "Värderingen räknar inte med sortiment"},
+        {"Åtgärder per period", 1, 3, yearly + money + QStringList{"AREAL", "UTTAG"}},
+        {"Resurser per period", 1, 2, yearly + QStringList{"KOSTAVV", "VOLYM", "UTTAG"}, "",
          "Värderingen räknar inte med resurser"},
-        {"Allt", "", QStringList{"Avser"} + yearly + QStringList{"LABEL2"} + money + forest, "Text(2)"}};
+        {"Allt", -1, -1, QStringList{"Avser"} + yearly + QStringList{"LABEL2"} + money + forest, "Text(2)"}};
     return all;
 }
 
@@ -181,11 +180,9 @@ void TfrmMVConfig::fillChoices() {
     for (int years = 10; years <= 250; years += 10)
         if (years != 90)
             ui_->cbRange->addItem(QString::number(years));
-    const QStringList lists = HelpregIniSektion(QStringLiteral("SORTIM"));
     ui_->cbSortiment->addItem(QStringLiteral("Fastighetens egen"), QString());
-    for (const QString& name : lists)
-        if (!name.isEmpty())
-            ui_->cbSortiment->addItem(name, name);
+    for (const QString& name : CodeRegisters::names(CodeRegister::SORTIM, plan_.project().projectFolder))
+        ui_->cbSortiment->addItem(name, name);
     ui_->cbSortiment->setEnabled(ui_->cbSortiment->count() > 1);
     for (const Section& section : sections())
         ui_->cbVisa->addItem(QString::fromUtf8(section.name));
@@ -521,8 +518,11 @@ void TfrmMVConfig::KorVardering(const ValuationSettings& wanted) {
 
 void TfrmMVConfig::showResults() {
     const Section& section = sections()[size_t(ui_->cbVisa->currentIndex())];
-    data_.tblResultat.setFilterText(section.filter);
-    data_.tblResultat.setFiltered(!section.filter.isEmpty());
+    data_.tblResultat.setFilter([&section](QByteArrayView record) {
+        const Resvarde& row = rowOf<Resvarde>(record);
+        return row.TYP == section.type && row.GROUP == section.group;
+    });
+    data_.tblResultat.setFiltered(section.type >= 0);
     QStringList columns = section.columns;
     if (debugMode())
         columns << QStringLiteral("DIAMETER") << QStringLiteral("HOJD") << QStringLiteral("STAMMAR")

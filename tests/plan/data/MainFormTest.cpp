@@ -41,7 +41,6 @@ struct Main : testing::Test {
             choose(QStringLiteral("EKBACKEN"), QStringLiteral("2024"));
             return confirmed;
         };
-        mainHooks().startRegisters = [this] { done += QStringLiteral("registers"); };
         mainHooks().createStandWindow = [this]() -> QWidget* {
             done += QStringLiteral("stands of ") + activeProject().property;
             if (!opens)
@@ -70,7 +69,7 @@ TEST_F(Main, OpeningClosesTheOldWindowsAndTellsTheOtherPrograms) {
     TMainForm form;
     form.show();
     form.MenuOppnaClick();
-    EXPECT_EQ(done.join(u'|'), "choose|registers|stands of EKBACKEN");
+    EXPECT_EQ(done.join(u'|'), "choose|stands of EKBACKEN");
     EXPECT_EQ(form.windows().forms().size(), 1);
     const QString key = Settings::root + QStringLiteral("\\Projekt");
     EXPECT_EQ(Settings::text(key, QStringLiteral("Fastighet")), "EKBACKEN");

@@ -47,7 +47,7 @@ TEST_F(GtdExportTest, AStandsFiguresBecomeLines) {
     stands().recordTouched();
     stands().post();
     ASSERT_TRUE(SparaFritext(0, QStringLiteral("Å\nä \"ö\""), plan()));
-    RaderaFritext(11, plan());
+    SparaFritext(11, {}, plan());
     plan().TableFAST.edit();
     plan().TableFAST.editRow<Fast>().DIAMTYP = 5;
     plan().TableFAST.post();

@@ -366,7 +366,7 @@ TEST_F(PagesTest, AVolumeDoesNotGoBelowNothing) {
 
 TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     show(StandPage::BeskNot);
-    const auto note = [] { return Rtf::toPlainText(LasFritext(0)).trimmed(); };
+    const auto note = [this] { return Rtf::toPlainText(LasFritext(0, plan())).trimmed(); };
     const auto write = [this](const char* text, const char* button) {
         inDialog(
             "TFormRichEdit", [&] { click("Button2"); },
@@ -384,7 +384,7 @@ TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     };
     write("Grova ekar sparas", "OK");
     EXPECT_EQ(note(), "Grova ekar sparas");
-    const RichText stored = Rtf::read(LasFritext(0));
+    const RichText stored = Rtf::read(LasFritext(0, plan()));
     EXPECT_EQ(stored[0].align, RichParagraph::Align::Right);
     EXPECT_TRUE(stored[0].runs[0].style.bold);
     EXPECT_EQ(stored[0].runs[0].style.font, standSettings().typsnitt);
@@ -398,7 +398,7 @@ TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     main->step(-1);
     EXPECT_EQ(window->control<QTextEdit>("RichEditNotering")->toPlainText().trimmed(), "Grova ekar sparas");
     write("", "OK");
-    EXPECT_FALSE(LocateFritext(0));
+    EXPECT_EQ(LasFritext(0, plan()), "");
 }
 
 TEST_F(PagesTest, ANoteThatIsTooLongStaysInTheEditor) {
@@ -420,7 +420,7 @@ TEST_F(PagesTest, ANoteThatIsTooLongStaysInTheEditor) {
         });
     EXPECT_EQ(kept, 40000);
     EXPECT_TRUE(says.last().contains("för lång")) << says.last().toStdString();
-    EXPECT_FALSE(LocateFritext(0));
+    EXPECT_EQ(LasFritext(0, plan()), "");
 }
 
 TEST_F(PagesTest, FilesAreEditedAndSavedFirst) {
@@ -448,9 +448,9 @@ TEST_F(PagesTest, FilesAreEditedAndSavedFirst) {
 }
 
 TEST_F(PagesTest, AParcelHasOneName) {
-    ASSERT_TRUE(SparaFritext(1, "Hemskiftet"));
-    ASSERT_EQ(parcelNames().size(), 2U);
-    EXPECT_EQ(parcelNames()[0].name, "Hemskiftet");
+    ASSERT_TRUE(SparaFritext(1, "Hemskiftet", plan()));
+    ASSERT_EQ(parcelNames(plan()).size(), 2U);
+    EXPECT_EQ(parcelNames(plan())[0].name, "Hemskiftet");
     QString parcel, name;
     inDialog(
         "TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(false, parcel, name)); },
@@ -459,7 +459,7 @@ TEST_F(PagesTest, AParcelHasOneName) {
             grid->item(0, 1)->setText("");
             grid->item(1, 1)->setText(" Mossen ");
         });
-    EXPECT_FALSE(LocateFritext(1));
+    EXPECT_EQ(LasFritext(1, DataModule1()), "");
     parcel = "2";
     inDialog(
         "TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(true, parcel, name)); }, [](QWidget&) {});

@@ -16,12 +16,12 @@ protected:
         state.sheet(1, 2) = state.sheet(1, 1);
         ASSERT_TRUE(Files::writeAll(file("Lill0000"), SheetIndex::write(state)));
         for (const char* number : {"1", "2"}) {
-            ASSERT_TRUE(InfogaAvd({"5", number}));
+            ASSERT_TRUE(InfogaAvd({"5", number}, plan()));
             MapContents map;
             QString error;
             ASSERT_TRUE(KarText::toMap(QStringLiteral("karta attribut\nyta 106 0,0 90,0 90,90 0,0 attribut \"%1\" "
                                                       "ankare 50,40\n")
-                                           .arg(HelaNyckel()),
+                                           .arg(HelaNyckel(plan())),
                                        map, error))
                 << error.toStdString();
             ByteWriter bytes;
@@ -30,7 +30,7 @@ protected:
         }
     }
     QString file(const QString& name) { return home->filePath("Lillskog/" + name); }
-    StandKey key(const char* number) { return keyOf({"5", number}); }
+    StandKey key(const char* number) { return keyOf({"5", number}, plan()); }
     // The stand numbers of the areas, sheet by sheet.
     QString onMap() {
         QString numbers;
@@ -42,9 +42,9 @@ protected:
 
 TEST_F(MapKeysTest, AreasFollowStandsThatChangePlaces) {
     EXPECT_EQ(onMap(), "1 2");
-    ASSERT_TRUE(BytNycklar({{key("1"), key("2")}, {key("2"), key("1")}}));
+    ASSERT_TRUE(BytNycklar({{key("1"), key("2")}, {key("2"), key("1")}}, plan()));
     EXPECT_EQ(onMap(), "2 1");
-    ASSERT_TRUE(BytNycklar({{key("1"), key("7")}}));
+    ASSERT_TRUE(BytNycklar({{key("1"), key("7")}}, plan()));
     EXPECT_EQ(onMap(), "2 7");
     EXPECT_FALSE(QFile::exists(file("KARTNYCK.btr")) || QFile::exists(file("Lill0101.$AR")));
     EXPECT_EQ(says.said(), QStringList());
@@ -54,18 +54,18 @@ TEST_F(MapKeysTest, ASheetThatSomebodyHoldsStopsTheChangeBeforeItBegins) {
     ASSERT_TRUE(Files::writeAll(file("Lill0102.$AR"), "Kalle\r\nkontoret\r\n17\r\n"));
     QString window; // of this program's map
     MapKeys::setWindow({[&] { return window += "released ", true; }, [&] { window += "reads again"; }});
-    EXPECT_FALSE(BytNycklar({{key("1"), key("8")}, {key("2"), key("9")}}));
+    EXPECT_FALSE(BytNycklar({{key("1"), key("8")}, {key("2"), key("9")}}, plan()));
     MapKeys::setWindow({});
     EXPECT_EQ(window, "released reads again");
     EXPECT_TRUE(says.last().contains("Kalle på datorn kontoret")) << says.last().toStdString();
-    EXPECT_TRUE(FindHelaNyckel(key("1").text()));
+    EXPECT_TRUE(FindHelaNyckel(key("1").text(), plan()));
     EXPECT_EQ(onMap(), "1 2");
 }
 
 // As after a program that died between two sheets: the first one is not changed again.
 TEST_F(MapKeysTest, WhatWasNotCarriedOutIsDoneWhenThePropertyIsOpened) {
     ASSERT_TRUE(QDir().mkpath(file("Lill0102.KA$"))); // where the second sheet would be written
-    ASSERT_TRUE(BytNycklar({{key("1"), key("2")}, {key("2"), key("1")}}));
+    ASSERT_TRUE(BytNycklar({{key("1"), key("2")}, {key("2"), key("1")}}, plan()));
     EXPECT_TRUE(says.last().contains("nästa gång fastigheten öppnas")) << says.last().toStdString();
     EXPECT_EQ(onMap(), "2 2");
     ASSERT_TRUE(QDir().rmdir(file("Lill0102.KA$")));

@@ -30,7 +30,7 @@ TEST_F(PropertyTest, ANewPropertyOpensWithItsFirstStand) {
     EXPECT_EQ(stand().SKIFTE.number(), 0);
     EXPECT_EQ(stand().AVDNR.number(), 1);
     EXPECT_EQ(plan().TableFAST.row<Fast>().FASTIGHETSBETECKNIN.text(), "Lillskog 1:2");
-    EXPECT_EQ(plan().PropertyKeyHead(), HelaNyckel().left(32));
+    EXPECT_EQ(plan().PropertyKeyHead(), HelaNyckel(plan()).left(32));
     EXPECT_TRUE(says.said().isEmpty()) << says.said().join('\n').toStdString();
     ASSERT_EQ(FastighetsLista(home->path()).size(), 1u);
     EXPECT_EQ(FastighetsLista(home->path())[0].title, "Lillskog 1:2");
@@ -88,8 +88,8 @@ TEST_F(PropertyTest, LookingWritesNothing) {
     const auto before = contents();
     ASSERT_TRUE(open());
     stands().edit();
-    UppdateraArealAvdrag();
-    RecalculateAvd();
+    UppdateraArealAvdrag(plan());
+    RecalculateAvd(plan());
     stands().post();
     plan().StangAllaReg();
     EXPECT_EQ(contents(), before);
@@ -137,34 +137,28 @@ TEST_F(PropertyTest, ListsCarryTheCodesOfThePropertysSystem) {
     plan().TableFAST.field(u"KODSYSTEM").setEditText("Egna koder");
     plan().TableFAST.post();
     EXPECT_EQ(plan().KdosystemCutFieldname(), "ATGEGEN");
-    EXPECT_EQ(TextTillKod("Gallring", AtgardLista()), 77);
-    EXPECT_EQ(measureOf(77).measureClass, 2);
-    EXPECT_EQ(AtgardKlassLista()[77], 2);
-    EXPECT_EQ(AtgardKostnadLista()[17], 9000);
+    EXPECT_EQ(TextTillKod("Gallring", AtgardLista(plan())), 77);
+    EXPECT_EQ(measureOf(77, plan()).measureClass, 2);
+    EXPECT_EQ(AtgardKlassLista(plan())[77], 2);
+    EXPECT_EQ(AtgardKostnadLista(plan())[17], 9000);
     stands().edit();
     stands().field(u"CUT1").setInteger(77);
     EXPECT_EQ(stands().field(u"CUT1").displayText(), "Gallring");
     Datapaket::StangAllaReg();
     EXPECT_FALSE(codes.KVCUT.isOpen());
 
-    const QStringList names = textsOf(AtgardLista());
+    const QStringList names = textsOf(AtgardLista(plan()));
     EXPECT_EQ(names.first(), "");
     EXPECT_TRUE(std::is_sorted(names.begin() + 1, names.end(), [](const QString& a, const QString& b) {
         return QString::localeAwareCompare(a, b) < 0;
     }));
-    EXPECT_EQ(textsOf(TradslagLista()).value(2), "Gran");
-    EXPECT_EQ(textsOf(LanduseLista()).value(14), "Vatten");
-    EXPECT_EQ(landUseGroup(14), 4);
-    EXPECT_EQ(GruppkodLista().back(), 4);
-    EXPECT_EQ(TradslagSummaLista()[2], 1) << "spruce, by its code";
+    EXPECT_EQ(textsOf(TradslagLista(DataModule1())).value(2), "Gran");
+    EXPECT_EQ(textsOf(LanduseLista(DataModule1())).value(14), "Vatten");
+    EXPECT_EQ(GruppkodLista(DataModule1()).back(), 4);
+    EXPECT_EQ(TradslagSummaLista(DataModule1())[2], 1) << "spruce, by its code";
 }
 
-TEST(CodeTextsTest, APrefixIsShortenedUntilItFits) {
-    const QStringList list{"", "Gallring", "Gödsling", "Röjning"};
-    EXPECT_EQ(SokPrefix("gö", list), 2);
-    EXPECT_EQ(SokPrefix("röjx", list), 3);
-    EXPECT_EQ(SokPrefix("", list), 0);
-    EXPECT_EQ(SokPrefix("xyz", list), 0);
+TEST(CodeTextsTest, WhatIsNoNumberIsNothing) {
     EXPECT_EQ(SafeStrToFloat(" 1,5 "), 1.5);
     EXPECT_EQ(SafeStrToFloat("x"), 0);
 }
@@ -180,7 +174,7 @@ TEST_F(PropertyTest, TypedCodesAreBroughtToTheirForm) {
         stands().field(u"H100").setText(QString(site));
         stands().field(u"HKL").setText(QString(cutting));
         stands().field(u"AREAL").setFloat(0);
-        NormaliseraAvdKoder();
+        NormaliseraAvdKoder(plan());
         EXPECT_EQ(stand().H100.text(), siteAfter) << site;
         EXPECT_EQ(stand().HKL.text(), cuttingAfter) << cutting;
         EXPECT_EQ(stand().BONITET > 0, known) << site;
@@ -191,20 +185,21 @@ TEST_F(PropertyTest, TypedCodesAreBroughtToTheirForm) {
 // ---- stands --------------------------------------------------------------------------------------------------------
 
 TEST_F(PropertyTest, AStandIsFoundByItsNumberWhateverItsTrakt) {
-    ASSERT_TRUE(InfogaAvd({"1", "12"}));
-    ASSERT_TRUE(InfogaAvd({.parcel = "1", .number = "12", .layer = "2"}));
-    const QString layer = HelaNyckel();
-    ASSERT_TRUE(LocateAvd({"1", "12"}));
-    ASSERT_TRUE(BytNycklar({{StandKey(HelaNyckel()), StandKey(HelaNyckel()).with(StandKey::TRAKT, u"7")}}));
-    ASSERT_TRUE(LocateAvd({"0", "1"}));
-    EXPECT_TRUE(LocateAvd({"1", "12"}));
+    ASSERT_TRUE(InfogaAvd({"1", "12"}, plan()));
+    ASSERT_TRUE(InfogaAvd({.parcel = "1", .number = "12", .layer = "2"}, plan()));
+    const QString layer = HelaNyckel(plan());
+    ASSERT_TRUE(LocateAvd({"1", "12"}, plan()));
+    ASSERT_TRUE(
+        BytNycklar({{StandKey(HelaNyckel(plan())), StandKey(HelaNyckel(plan())).with(StandKey::TRAKT, u"7")}}, plan()));
+    ASSERT_TRUE(LocateAvd({"0", "1"}, plan()));
+    EXPECT_TRUE(LocateAvd({"1", "12"}, plan()));
     EXPECT_EQ(stand().TRAKT.number(), 7);
-    EXPECT_FALSE(LocateAvd({"1", "13"}));
+    EXPECT_FALSE(LocateAvd({"1", "13"}, plan()));
     EXPECT_EQ(stand().AVDNR.number(), 12);
-    EXPECT_TRUE(FindHelaNyckel(layer));
+    EXPECT_TRUE(FindHelaNyckel(layer, plan()));
     EXPECT_EQ(stand().AVDSKIKT.number(), 2);
     says.clear();
-    EXPECT_FALSE(InfogaAvd({.parcel = "1", .number = "12", .layer = "2"}));
+    EXPECT_FALSE(InfogaAvd({.parcel = "1", .number = "12", .layer = "2"}, plan()));
     EXPECT_EQ(says.last(), "Error: Det finns redan ett bestånd 12 i skifte 1 (Underbestånd).");
     EXPECT_EQ(plan().AvdAntal(), 3);
 }
@@ -216,7 +211,7 @@ TEST_F(PropertyTest, APostStampsTheDateUnlessToldNotTo) {
         stands().post();
     };
     stands().edit();
-    stands().field(u"SENASTDATUM").clear();
+    stands().field(u"SENASTDATUM").setText({});
     plan().stampNextPost = false;
     stands().post();
     EXPECT_FALSE(stand().SENASTDATUM.date().isValid());
@@ -230,43 +225,45 @@ protected:
     void SetUp() override {
         PropertyTest::SetUp();
         for (const char* number : {"1", "2", "3"}) {
-            ASSERT_TRUE(InfogaAvd({"5", number}));
-            SparaFritext(0, QStringLiteral("text %1").arg(number));
+            ASSERT_TRUE(InfogaAvd({"5", number}, plan()));
+            SparaFritext(0, QStringLiteral("text %1").arg(number), plan());
             plan().TableHIS.insert();
-            StandKey(HelaNyckel()).store(plan().TableHIS.editRecord().data());
+            StandKey(HelaNyckel(plan())).store(plan().TableHIS.editRecord().data());
             plan().TableHIS.field(u"NOTERING").setText(QStringLiteral("gjort %1").arg(number));
             plan().TableHIS.post();
         }
-        SparaFritext(1, "Norrskiftet");
+        SparaFritext(1, "Norrskiftet", plan());
     }
-    StandKey key(const char* parcel, const char* number) { return keyOf({parcel, number}); }
+    StandKey key(const char* parcel, const char* number) { return keyOf({parcel, number}, plan()); }
     // "note, history" of a stand, or "none".
     QString belongings(const char* parcel, const char* number) {
-        if (!FindHelaNyckel(key(parcel, number).text()))
+        if (!FindHelaNyckel(key(parcel, number).text(), plan()))
             return "none";
-        const bool history = LocateNyckelI(plan().TableHIS);
-        return LasFritext(0) + ", " + (history ? plan().TableHIS.row<Historik>().NOTERING.text() : QString());
+        RegisterWalk history(plan().TableHIS);
+        return LasFritext(0, plan()) + ", " +
+               (history.find(StandKey(HelaNyckel(plan())).values()) ? history.row<Historik>().NOTERING.text()
+                                                                    : QString());
     }
 };
 
 TEST_F(KeyTest, HistoryAndTextsFollowAStandToItsNewKey) {
     // Two change places, one moves on.
-    ASSERT_TRUE(
-        BytNycklar({{key("5", "1"), key("5", "2")}, {key("5", "2"), key("5", "1")}, {key("5", "3"), key("6", "30")}}));
+    ASSERT_TRUE(BytNycklar(
+        {{key("5", "1"), key("5", "2")}, {key("5", "2"), key("5", "1")}, {key("5", "3"), key("6", "30")}}, plan()));
     EXPECT_EQ(belongings("5", "1"), "text 2, gjort 2");
     EXPECT_EQ(belongings("5", "2"), "text 1, gjort 1");
     EXPECT_EQ(belongings("5", "3"), "none");
     EXPECT_EQ(belongings("6", "30"), "text 3, gjort 3");
-    EXPECT_EQ(LasFritext(1), "");
+    EXPECT_EQ(LasFritext(1, plan()), "");
     // The parcel's name goes with the last stand.
-    ASSERT_TRUE(BytNycklar({{key("5", "1"), key("6", "1")}, {key("5", "2"), key("6", "2")}}));
+    ASSERT_TRUE(BytNycklar({{key("5", "1"), key("6", "1")}, {key("5", "2"), key("6", "2")}}, plan()));
     EXPECT_EQ(belongings("6", "2"), "text 1, gjort 1");
-    EXPECT_EQ(LasFritext(1), "Norrskiftet");
+    EXPECT_EQ(LasFritext(1, plan()), "Norrskiftet");
 }
 
 TEST_F(KeyTest, KeysStayWhenOneIsTaken) {
     const std::vector<KeyChange> taken{{key("5", "1"), key("7", "1")}, {key("5", "2"), key("5", "3")}};
-    EXPECT_FALSE(BytNycklar(taken));
+    EXPECT_FALSE(BytNycklar(taken, plan()));
     EXPECT_TRUE(says.last().contains("bestånd 3 i skifte 5")) << says.last().toStdString();
     EXPECT_EQ(belongings("5", "1"), "text 1, gjort 1");
     EXPECT_EQ(belongings("7", "1"), "none");
@@ -290,8 +287,8 @@ TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllStandsAndKeysAsTheyWere) {
     ASSERT_GT(QFileInfo(history.path()).size(), qint64(limit));
     {
         const FullDisk full(limit);
-        EXPECT_FALSE(BytNycklar({{key("5", "3"), key("5", "4")}, {key("5", "1"), key("5", "3")}}));
-        EXPECT_FALSE(RaderaBestand({key("5", "3").text()}));
+        EXPECT_FALSE(BytNycklar({{key("5", "3"), key("5", "4")}, {key("5", "1"), key("5", "3")}}, plan()));
+        EXPECT_FALSE(RaderaBestand({key("5", "3").text()}, plan()));
     }
     EXPECT_EQ(belongings("5", "1"), "text 1, gjort 1");
     EXPECT_EQ(belongings("5", "3"), "text 3, gjort 3");
@@ -300,39 +297,34 @@ TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllStandsAndKeysAsTheyWere) {
 #endif
 
 TEST_F(KeyTest, ADeletedStandTakesItsLayersHistoryAndTextsAlong) {
-    ASSERT_TRUE(InfogaAvd({.parcel = "5", .number = "2", .layer = "1"}));
-    ASSERT_TRUE(FindHelaNyckel(key("5", "2").text()));
+    ASSERT_TRUE(InfogaAvd({.parcel = "5", .number = "2", .layer = "1"}, plan()));
+    ASSERT_TRUE(FindHelaNyckel(key("5", "2").text(), plan()));
     says.answer(Answer::No);
-    EXPECT_FALSE(TaBortAktuelltBestand(false));
+    EXPECT_FALSE(TaBortAktuelltBestand(false, plan()));
     EXPECT_TRUE(says.last().contains("Bestånd 2 i skifte 5 med 1 skikt")) << says.last().toStdString();
     EXPECT_EQ(belongings("5", "2"), "text 2, gjort 2");
     says.answer(Answer::Yes);
-    EXPECT_TRUE(TaBortAktuelltBestand(false));
+    EXPECT_TRUE(TaBortAktuelltBestand(false, plan()));
     EXPECT_EQ(stand().AVDNR.number(), 3); // the one after it
     EXPECT_EQ(plan().AvdAntal(), 3);
     EXPECT_EQ(plan().TableHIS.recordCount(), 2);
     EXPECT_EQ(plan().TableTLG.recordCount(), 3); // two notes and the parcel's name
 }
 
-TEST_F(PropertyTest, SpeciesRowsAreReadAloneOrTogether) {
-    stands().edit();
+TEST(StandsTest, SpeciesRowsAreReadAloneOrTogether) {
+    Avd stand = rowOf<Avd>(Avd::definition().emptyRecord());
     const int shares[] = {50, 30, 20}, diameters[] = {205, 180, 90};
-    for (int i = 0; i < 3; ++i) {
-        SetTsl(i + 1, shares[i]);
-        SetDiamTsl(i + 1, diameters[i]);
-        SetGyTsl(i + 1, 1.5);
-    }
-    SetDiamTsl(4, 999);
-    SetTsl(7, 1);
+    for (int i = 0; i < 3; ++i)
+        stand.TSL[i] = qint16(shares[i]), stand.DIAMTSL[i] = qint16(diameters[i]), stand.GYTSL[i] = 1.5;
+    stand.DIAMTSL[3] = 999;
     const int firstTwo = 128 << 1 | 128 << 2, lastTwo = 128 << 3 | 128 << 4;
-    EXPECT_EQ(GetTsl(2), 30);
-    EXPECT_EQ(GetTsl(firstTwo), 80);
-    EXPECT_EQ(GetDiamTsl(firstTwo), 192);
-    EXPECT_EQ(GetDiamTsl(lastTwo), 90); // a row without a share does not count
-    EXPECT_EQ(GetGyTsl(firstTwo), 3);
-    EXPECT_EQ(GetTsl(0), 0);
-    EXPECT_EQ(GetTsl(7), 0);
-    EXPECT_EQ(GetTsl(1 << 14), 0);
+    EXPECT_EQ(GetTsl(2, stand), 30);
+    EXPECT_EQ(GetTsl(firstTwo, stand), 80);
+    EXPECT_EQ(GetDiamTsl(firstTwo, stand), 192);
+    EXPECT_EQ(GetDiamTsl(lastTwo, stand), 90); // a row without a share does not count
+    EXPECT_EQ(GetGyTsl(firstTwo, stand), 3);
+    for (const int nothing : {0, 7, 1 << 14})
+        EXPECT_EQ(GetTsl(nothing, stand), 0);
 }
 
 TEST_F(PropertyTest, DeductionsInPercentFollowTheArea) {
@@ -341,7 +333,7 @@ TEST_F(PropertyTest, DeductionsInPercentFollowTheArea) {
     stands().field(u"AREALAVDRAG1HAPROC").setFloat(10);
     stands().field(u"HAPROC1").setBoolean(true);
     stands().field(u"AREALAVDRAG2HAPROC").setFloat(0.5);
-    UppdateraArealAvdrag();
+    UppdateraArealAvdrag(plan());
     EXPECT_EQ(stands().field(u"ArealSmaAvdrag").asFloat(), 2.5);
     EXPECT_EQ(stands().field(u"ArealProduktiv").displayText(), "17,5");
 }
@@ -349,18 +341,19 @@ TEST_F(PropertyTest, DeductionsInPercentFollowTheArea) {
 // ---- texts, lists, settings ----------------------------------------------------------------------------------------
 
 TEST_F(PropertyTest, TextsBelongToStandParcelOrProperty) {
-    ASSERT_TRUE(InfogaAvd({"1", "1"}));
-    EXPECT_TRUE(SparaFritext(0, "{\\rtf1 min not}") && SparaFritext(1, "Hemskiftet") && SparaFritext(24, "Allmänt"));
-    ASSERT_TRUE(InfogaAvd({"1", "2"}));
-    EXPECT_EQ(LasFritext(0), "");
-    EXPECT_EQ(LasFritext(1), "Hemskiftet");
-    ASSERT_TRUE(LocateAvd({"0", "1"}));
-    EXPECT_EQ(LasFritext(1), "");
-    EXPECT_EQ(LasFritext(24), "Allmänt");
-    EXPECT_TRUE(SparaFritext(24, ""));
+    ASSERT_TRUE(InfogaAvd({"1", "1"}, plan()));
+    EXPECT_TRUE(SparaFritext(0, "{\\rtf1 min not}", plan()) && SparaFritext(1, "Hemskiftet", plan()) &&
+                SparaFritext(24, "Allmänt", plan()));
+    ASSERT_TRUE(InfogaAvd({"1", "2"}, plan()));
+    EXPECT_EQ(LasFritext(0, plan()), "");
+    EXPECT_EQ(LasFritext(1, plan()), "Hemskiftet");
+    ASSERT_TRUE(LocateAvd({"0", "1"}, plan()));
+    EXPECT_EQ(LasFritext(1, plan()), "");
+    EXPECT_EQ(LasFritext(24, plan()), "Allmänt");
+    EXPECT_TRUE(SparaFritext(24, "", plan()));
     EXPECT_EQ(plan().TableTLG.recordCount(), 2);
-    EXPECT_FALSE(SparaFritext(0, QString(40000, 'x')));
-    EXPECT_EQ(LasFritext(0), "");
+    EXPECT_FALSE(SparaFritext(0, QString(40000, 'x'), plan()));
+    EXPECT_EQ(LasFritext(0, plan()), "");
 }
 
 TEST_F(PropertyTest, AChosenPropertyBecomesTheActiveOneWithItsYears) {
@@ -453,33 +446,74 @@ TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
     EXPECT_EQ(gsydef(arguments), 1); // it is there
     EXPECT_EQ(gsydef({"--year", "2026"}), 2);
     ASSERT_TRUE(plan().OppnaAllaReg(project, "Åkerby", "2026"));
-    EXPECT_TRUE(InfogaAvd({"1", "1"}));
+    EXPECT_TRUE(InfogaAvd({"1", "1"}, plan()));
     EXPECT_EQ(plan().AvdAntal(), 2);
 }
 
 TEST_F(PropertyTest, APropertyMayHaveItsOwnCodes) {
-    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, true));
-    EXPECT_TRUE(HarEgetKodregister(CodeRegister::BESKRIV));
+    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, true, plan()));
+    EXPECT_TRUE(HarEgetKodregister(CodeRegister::BESKRIV, plan()));
     Table& descriptions = Datapaket::OppnaBeskrivning();
     descriptions.edit();
     descriptions.field(u"BESKRTXT").setText(u"Egen text");
     descriptions.post();
-    EXPECT_TRUE(textsOf(BeskrivningLista()).contains("Egen text"));
+    EXPECT_TRUE(textsOf(BeskrivningLista(plan())).contains("Egen text"));
     ASSERT_TRUE(open()); // remembered
-    EXPECT_TRUE(textsOf(BeskrivningLista()).contains("Egen text"));
-    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, false));
-    EXPECT_FALSE(textsOf(BeskrivningLista()).contains("Egen text"));
+    EXPECT_TRUE(textsOf(BeskrivningLista(plan())).contains("Egen text"));
+    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, false, plan()));
+    EXPECT_FALSE(textsOf(BeskrivningLista(plan())).contains("Egen text"));
     says.answer(Answer::Yes); // keep the copy that is there
-    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, true));
-    EXPECT_TRUE(textsOf(BeskrivningLista()).contains("Egen text"));
+    EXPECT_TRUE(EgetKodregister(CodeRegister::BESKRIV, true, plan()));
+    EXPECT_TRUE(textsOf(BeskrivningLista(plan())).contains("Egen text"));
+}
+
+TEST_F(PropertyTest, ACalculationHasTodaysCodesAndARunThoseItBeganWith) {
+    const CalculationBasis run = plan().basis();
+    const auto yieldBy = [&](const CalculationBasis& basis) {
+        Avd stand = rowOf<Avd>(plan().newStand());
+        stand.H100.set(QStringLiteral("T24"));
+        basis.calculate(stand);
+        return float(stand.BONITET);
+    };
+    const float before = yieldBy(run);
+    Table& sites = Datapaket::OppnaBonitet(); // as its window does
+    ASSERT_TRUE(sites.locate("H100", "T24"));
+    sites.edit();
+    for (const char16_t* group : {u"BONITET1", u"BONITET2", u"BONITET3"})
+        sites.field(group).setFloat(before + 1);
+    sites.post();
+    EXPECT_FLOAT_EQ(yieldBy(plan().basis()), before + 1);
+    EXPECT_EQ(yieldBy(run), before);
+
+    plan().TableFAST.edit();
+    plan().TableFAST.editRow<Fast>().LANKOD = 25; // half written
+    EXPECT_EQ(plan().basis().property.LANKOD, run.property.LANKOD);
+    plan().TableFAST.cancel();
+}
+
+TEST_F(PropertyTest, ACodeRegisterIsThePropertysOwnElseTheChosenOneElseTheProgram) {
+    const auto used = [&](CodeRegister number) {
+        return QDir(home->path()).relativeFilePath(CodeRegisters::fileFor(number, home->path(), "Lillskog"));
+    };
+    const auto write = [&](const char* path, const QByteArray& text) { Files::writeAll(home->filePath(path), text); };
+    EXPECT_EQ(used(CodeRegister::SORTIM), "helpreg/sorti.btr");
+    write("helpreg.ini", "[default]\r\nSORTIM=Billigt\r\n[SORTIM]\r\nBilligt=billigt.btr\r\n");
+    EXPECT_EQ(used(CodeRegister::SORTIM), "helpreg/billigt.btr");
+    EXPECT_EQ(used(CodeRegister::RESURS), "helpreg/resurs.btr");
+    for (const auto& [file, expected] :
+         {std::pair("egen.btr", "Lillskog/egen.btr"), {"../egen.btr", "helpreg/billigt.btr"}}) {
+        write("Lillskog/helpreg.ini", QByteArray("[SORTIM]\r\nstandard=") + file + "\r\n");
+        EXPECT_EQ(used(CodeRegister::SORTIM), expected);
+    }
 }
 
 TEST_F(PropertyTest, SettingsLieBesideTheProperty) {
     activeProject() = plan().project();
-    EXPECT_EQ(TemaLegendStorlek(), 2);
-    SetTemaLegendStorlek(4);
-    EXPECT_EQ(TemaLegendStorlek(), 4);
-    EXPECT_EQ(plan().TableFAST.row<Fast>().BEREKFLAGG.text().size(), 27);
+    EXPECT_EQ(TemaLegendStorlek(plan()), 2);
+    plan().TableFAST.edit();
+    plan().TableFAST.field(u"BEREKFLAGG").setText(QString(26, u'0') + u'4');
+    plan().TableFAST.post();
+    EXPECT_EQ(TemaLegendStorlek(plan()), 4);
     SetVegetationZone("Boreonemoral");
     EXPECT_EQ(VegetationZone(), "Boreonemoral");
     EXPECT_EQ(LasNaturvarden(), QStringList{""}); // no file

@@ -89,8 +89,8 @@ TEST_F(PropertyWindowTest, SparaKeepsTheEditsAndPacksTheSettings) {
         window.findChild<QPushButton*>("btnSpara")->click();
     });
     EXPECT_TRUE(VisaFastighetsEgenskaper()); // a code register was switched
-    EXPECT_TRUE(HarEgetKodregister(CodeRegister::KVCUT));
-    EXPECT_FALSE(HarEgetKodregister(CodeRegister::BESKRIV));
+    EXPECT_TRUE(HarEgetKodregister(CodeRegister::KVCUT, plan()));
+    EXPECT_FALSE(HarEgetKodregister(CodeRegister::BESKRIV, plan()));
     EXPECT_EQ(property().KOMMUNKOD, 85);
     EXPECT_EQ(property().BREDDGRAD, 572);
     EXPECT_EQ(property().BEREKFLAGG.text().size(), 54);

@@ -3,6 +3,7 @@
 #include "plan/stands/adjust/Budget.h"
 #include "plan/stands/adjust/ChangeStands.h"
 #include "plan/stands/adjust/StandFormula.h"
+#include "platform/registers/RegisterWalk.h"
 #include "tests/plan/selection/SelectionFixture.h"
 #include "tests/support/FullDisk.h"
 
@@ -10,10 +11,13 @@ class AdjustTest : public SelectionTest {
 protected:
     // Sets a field of all shown stands by a formula.
     bool set(const QString& target, const QString& formula) {
-        const StandFormula formulas;
-        return changeStands("Justerar", [&](QByteArray& record) {
-            formulas.SkrivVarde(*formulas.parse(formula, record), *formulas.field(target), record);
-        });
+        const StandFormula formulas(plan());
+        return changeStands(
+            "Justerar",
+            [&](QByteArray& record) {
+                formulas.SkrivVarde(*formulas.parse(formula, record), *formulas.field(target), record);
+            },
+            plan());
     }
     QString values(const QString& field) { // of all stands, by number
         QStringList texts;
@@ -40,7 +44,7 @@ TEST_F(AdjustTest, SetsAFieldByAFormulaOverTheStandsOwnFields) {
         EXPECT_TRUE(set(QString::fromUtf8(target), QString::fromUtf8(formula))) << formula;
         EXPECT_EQ(values(field), QString(expected)) << formula;
     }
-    applySelection(Selection::TolkaUrval("(ÅLDER > 50)", {}), false);
+    applySelection(Selection::TolkaUrval("(ÅLDER > 50)", {}, plan()), false, plan());
     EXPECT_TRUE(set("ÅLDER", "ÅLDER - 50"))
         << "what leaves the selection meanwhile is changed once, nothing is passed by";
     EXPECT_EQ(values("ALDER"), "21 1 50 31");
@@ -54,17 +58,17 @@ TEST_F(AdjustTest, AnAreaIsWhatThePlannerTyped) {
 }
 
 TEST_F(AdjustTest, OtherFiguresFollowWhatWasSet) {
-    EXPECT_TRUE(
-        changeStands("Justerar", [](QByteArray& record) { reinterpret_cast<Avd*>(record.data())->VOLHA = 100; }));
+    EXPECT_TRUE(changeStands(
+        "Justerar", [](QByteArray& record) { reinterpret_cast<Avd*>(record.data())->VOLHA = 100; }, plan()));
     EXPECT_EQ(values("VOLHA"), "100 100 100 100");
     EXPECT_EQ(values("VOLTOT"), "320 550 700 900");
 }
 
 TEST_F(AdjustTest, ASelectionThatAllStandsHaveLeftIsNotChanged) {
-    applySelection(Selection::TolkaUrval("(ÅLDER < 30)", {}), false);
-    EXPECT_EQ(AntalBestand(), 1);
+    applySelection(Selection::TolkaUrval("(ÅLDER < 30)", {}, plan()), false, plan());
+    EXPECT_EQ(AntalBestand(plan()), 1);
     EXPECT_TRUE(set("ÅLDER", "40"));
-    EXPECT_EQ(AntalBestand(), 0);
+    EXPECT_EQ(AntalBestand(plan()), 0);
     EXPECT_FALSE(set("ÅLDER", "60"));
     EXPECT_TRUE(says.last().contains("Inget bestånd uppfyller längre urvalet")) << says.last().toStdString();
     EXPECT_EQ(values("ALDER"), "40 50 100 30");
@@ -91,11 +95,14 @@ TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
     EXPECT_FALSE(set("ÅLDER", "OM(BESTÅND = AVDNR('3'); 1/0; 5)"));
     EXPECT_TRUE(says.last().contains("Vid bestånd 3 i skifte 1")) << says.last().toStdString();
 
-    EXPECT_FALSE(changeStands("Justerar", [](QByteArray& record) {
-        Avd& stand = *reinterpret_cast<Avd*>(record.data());
-        stand.ALDER = 1;
-        stand.AVDNR.set(u"7");
-    }));
+    EXPECT_FALSE(changeStands(
+        "Justerar",
+        [](QByteArray& record) {
+            Avd& stand = *reinterpret_cast<Avd*>(record.data());
+            stand.ALDER = 1;
+            stand.AVDNR.set(u"7");
+        },
+        plan()));
     EXPECT_EQ(values("ALDER") + values("AVDNR") + values("MAINTREE") + values("HKL"), before)
         << "key and fields are one";
 
@@ -114,29 +121,30 @@ TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
 }
 
 TEST_F(AdjustTest, KeysTakeHistoryTextsAndLayersAlong) {
-    ASSERT_TRUE(InfogaAvd({"1", "2", "0", "1"})); // a layer of stand 2
-    ASSERT_TRUE(LocateAvd({"1", "2"}));
-    ASSERT_TRUE(SparaFritext(0, "Vindfällen"));
+    ASSERT_TRUE(InfogaAvd({"1", "2", "0", "1"}, plan())); // a layer of stand 2
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
+    ASSERT_TRUE(SparaFritext(0, "Vindfällen", plan()));
     plan().TableHIS.insert();
     StandKey::of(stand()).store(plan().TableHIS.editRecord().data());
     plan().TableHIS.editRow<Historik>().ANTAL = 7;
     plan().TableHIS.post();
 
-    applySelection(Selection::TolkaUrval("(AREAL > 5) OCH (SKIKT = 0)", {}), false);
+    applySelection(Selection::TolkaUrval("(AREAL > 5) OCH (SKIKT = 0)", {}, plan()), false, plan());
     EXPECT_TRUE(set("BESTÅND", "STRING(HELTAL(AREAL) + 20)"));
     EXPECT_TRUE(set("SKIFTE", "'9'"));
     stands().setFiltered(false);
     EXPECT_EQ(values("SKIFTE"), "1 9 9 9 9");
     ASSERT_TRUE(stands().locate("AREAL", 5.5));
-    EXPECT_EQ(LasFritext(0), "Vindfällen");
-    ASSERT_TRUE(LocateNyckelI(plan().TableHIS));
-    EXPECT_EQ(plan().TableHIS.row<Historik>().ANTAL, 7);
+    EXPECT_EQ(LasFritext(0, plan()), "Vindfällen");
+    RegisterWalk history(plan().TableHIS);
+    ASSERT_TRUE(history.find(StandKey(HelaNyckel(plan())).values()));
+    EXPECT_EQ(history.row<Historik>().ANTAL, 7);
 }
 
 TEST_F(AdjustTest, BudgetsThePlansOrAnOwnMeasure) {
-    Budget budget;
+    Budget budget(plan());
     const auto firstOf = [&](bool felling) {
-        for (const MeasureInfo& measure : measures())
+        for (const MeasureInfo& measure : measures(plan()))
             if (measure.measureClass && measure.isFelling() == felling)
                 return measure;
         return MeasureInfo();

@@ -98,10 +98,10 @@ TEST_F(FormFilterTest, WritesAConditionByClicksAndAppliesIt) {
 }
 
 TEST_F(FormFilterTest, KeepsAListOfMarkedStandsInAFile) {
-    ASSERT_TRUE(LocateAvd({"1", "2"}));
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
     window->ButtonMarkLaggTillClick();
     window->ButtonMarkLaggTillClick();
-    ASSERT_TRUE(LocateAvd({"1", "12"}));
+    ASSERT_TRUE(LocateAvd({"1", "12"}, plan()));
     click("ButtonMarkLaggTill");
     EXPECT_EQ(condition(), "(MARK)");
     EXPECT_EQ(the<QLabel>("lblAreal").text(), "14,50 ha");
@@ -110,8 +110,8 @@ TEST_F(FormFilterTest, KeepsAListOfMarkedStandsInAFile) {
     EXPECT_EQ(the<QLineEdit>("EditTitel").text(), "Två");
     EXPECT_FALSE(the<QAbstractButton>("ButtonSparaSom").isEnabled());
 
-    ASSERT_TRUE(RaderaBestand({keyOf({"1", "2"}).text()}));
-    window->oppna(urvalsSokvag("Två"));
+    ASSERT_TRUE(RaderaBestand({keyOf({"1", "2"}, plan()).text()}, plan()));
+    window->oppna(urvalsSokvag("Två", plan()));
     auto& grid = the<QTableWidget>("StringGridMark");
     ASSERT_EQ(grid.rowCount(), 2);
     EXPECT_EQ(grid.item(0, 3)->text(), "Saknas");
@@ -125,7 +125,7 @@ TEST_F(FormFilterTest, KeepsAListOfMarkedStandsInAFile) {
     EXPECT_EQ(condition(), "(MARK)");
     EXPECT_EQ(grid.rowCount(), 3);
     says.answer(Answer::Yes).input(""); // to save, but then no name
-    window->oppna(urvalsSokvag("Två"));
+    window->oppna(urvalsSokvag("Två", plan()));
     EXPECT_EQ(grid.rowCount(), 3) << "nothing was given up";
 }
 
@@ -154,7 +154,7 @@ TEST_F(FormFilterTest, DeletesTheChosenStandsOnlyWhenAsked) {
 
 TEST_F(FormFilterTest, WritesTheBudgetOfTheChosenStands) {
     write("(Bestånd = \"2\") ELLER (MARK)");
-    ASSERT_TRUE(LocateAvd({"1", "3"}));
+    ASSERT_TRUE(LocateAvd({"1", "3"}, plan()));
     window->ButtonMarkLaggTillClick();
     auto& pages = the<QTabWidget>("PageControl1");
     pages.setCurrentIndex(2);
@@ -194,7 +194,7 @@ TEST_F(FormFilterTest, AdjustsAFieldByAFormula) {
     EXPECT_TRUE(says.last().startsWith("Info: Uttryck: \"ÅLDER * 1,1\"")) << says.last().toStdString();
     EXPECT_EQ(formula.text(), "HELTAL(ÅLDER * 1,1)");
     run.click();
-    ASSERT_TRUE(LocateAvd({"1", "3"}));
+    ASSERT_TRUE(LocateAvd({"1", "3"}, plan()));
     EXPECT_EQ(stand().ALDER, 110);
     run.click(); // once more? is not answered with yes
     EXPECT_TRUE(says.last().contains("Vill du göra om det hela en gång till?"));

@@ -21,7 +21,7 @@ protected:
         };
         for (const Row& row : {Row{"1", 3.2f, 20, 1, "R1"}, Row{"2", 5.5f, 50, 2, "G1"}, Row{"3", 7, 100, 2, "S1"},
                                Row{"12", 9, 30, 0, ""}}) {
-            ASSERT_TRUE(InfogaAvd({"1", row.number}));
+            ASSERT_TRUE(InfogaAvd({"1", row.number}, plan()));
             stands().edit();
             Avd& stand = stands().editRow<Avd>();
             stand.AREAL = row.area;
@@ -31,17 +31,17 @@ protected:
             stand.Natura2000 = row.tree == 0;
             stands().post();
         }
-        ASSERT_TRUE(RaderaBestand({keyOf({"0", "1"}).text()})); // the one of a new property
+        ASSERT_TRUE(RaderaBestand({keyOf({"0", "1"}, plan()).text()}, plan())); // the one of a new property
     }
     QString shown() { // numbers of the stands that the register shows
         QStringList numbers;
-        for (const StandKey& key : shownStands())
+        for (const StandKey& key : shownStands(plan()))
             numbers << key.part(StandKey::AVDNR);
         return numbers.join(' ');
     }
     QString chosen(const QString& text, const QStringList& marked = {}) {
         SelectionFault fault;
-        const auto selection = Selection::TolkaUrval(text, marked, &fault);
+        const auto selection = Selection::TolkaUrval(text, marked, plan(), &fault);
         if (!selection)
             return "! " + fault.text;
         QStringList numbers;
@@ -52,7 +52,7 @@ protected:
         return numbers.join(' ');
     }
     void setAge(const QString& number, int age) {
-        ASSERT_TRUE(LocateAvd({"1", number}));
+        ASSERT_TRUE(LocateAvd({"1", number}, plan()));
         stands().edit();
         stands().field(u"ALDER").setInteger(age);
         stands().post();

@@ -9,7 +9,7 @@
 static QString compiled(const QString& text) {
     try {
         QStringList stored;
-        return QString::fromLatin1(KompileraUrval(text, selectionFields(), &stored).tokens);
+        return QString::fromLatin1(KompileraUrval(text, selectionFields(DataModule1()), &stored, DataModule1()).tokens);
     } catch (const SelectionFault& fault) {
         return QString("! %1 @%2").arg(fault.text).arg(fault.place);
     }
@@ -47,7 +47,7 @@ TEST_F(SelectionTest, CompilesConditionsOrSaysWhatIsWrongAndWhere) {
 
 TEST_F(SelectionTest, ChoosesStandsByTheirFieldsAndHistory) {
     Table& history = plan().TableHIS;
-    ASSERT_TRUE(LocateAvd({"1", "2"}));
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
     for (const int measure : {1, 1, 40}) {
         history.insert();
         StandKey::of(stand()).store(history.editRecord().data());
@@ -77,7 +77,7 @@ TEST_F(SelectionTest, ChoosesStandsByTheirFieldsAndHistory) {
         {"(historik_Åtgärd = 40)", "2"},
     };
     for (const auto& [text, expected] : cases)
-        EXPECT_EQ(chosen(QString::fromUtf8(text), {keyOf({"1", "1"}).text()}), QString(expected)) << text;
+        EXPECT_EQ(chosen(QString::fromUtf8(text), {keyOf({"1", "1"}, plan()).text()}), QString(expected)) << text;
 
     // Who marks the stands that have a history spares the others the look-up.
     standSettings().anvH5Slask = true;
@@ -86,13 +86,13 @@ TEST_F(SelectionTest, ChoosesStandsByTheirFieldsAndHistory) {
 }
 
 TEST_F(SelectionTest, NamesStoredSelectionsOfThePropertyOnly) {
-    const QString marked = keyOf({"1", "3"}).text();
-    ASSERT_TRUE(
-        SparaUrvalsfil(urvalsSokvag("Gammal skog"), {"Gammal", 91, "(ÅLDER > 60)\n OCH (AREAL > 6)", {marked}}));
-    ASSERT_TRUE(SparaUrvalsfil(urvalsSokvag("Markerad"), {"M", 0, "(MARK)", {marked}}));
-    ASSERT_TRUE(SparaUrvalsfil(urvalsSokvag("Kedja"), {"K", 0, "(URVAL=\"Markerad\")", {}}));
-    EXPECT_EQ(lagradeUrval(), (QStringList{"Gammal skog", "Kedja", "Markerad"}));
-    EXPECT_TRUE(Files::readAll(urvalsSokvag("Markerad"))
+    const QString marked = keyOf({"1", "3"}, plan()).text();
+    ASSERT_TRUE(SparaUrvalsfil(urvalsSokvag("Gammal skog", plan()),
+                               {"Gammal", 91, "(ÅLDER > 60)\n OCH (AREAL > 6)", {marked}}));
+    ASSERT_TRUE(SparaUrvalsfil(urvalsSokvag("Markerad", plan()), {"M", 0, "(MARK)", {marked}}));
+    ASSERT_TRUE(SparaUrvalsfil(urvalsSokvag("Kedja", plan()), {"K", 0, "(URVAL=\"Markerad\")", {}}));
+    EXPECT_EQ(lagradeUrval(plan()), (QStringList{"Gammal skog", "Kedja", "Markerad"}));
+    EXPECT_TRUE(Files::readAll(urvalsSokvag("Markerad", plan()))
                     ->endsWith("Villkor=(MARK)\r\nStartMarkerade=\r\n" + marked.toLatin1() + "\r\nSlutMarkerade=\r\n"));
 
     EXPECT_EQ(chosen("(URVAL=\"Gammal skog\")"), "3");
@@ -103,55 +103,56 @@ TEST_F(SelectionTest, NamesStoredSelectionsOfThePropertyOnly) {
     EXPECT_TRUE(chosen("(URVAL=\"../Utanför\")").startsWith("! \"../Utanför\" är inget namn på ett urval"));
 
     SelectionFault fault;
-    EXPECT_TRUE(Selection::fromFile("Markerad"));
-    EXPECT_FALSE(Selection::fromFile("Finns ej", &fault));
+    EXPECT_TRUE(Selection::fromFile("Markerad", plan()));
+    EXPECT_FALSE(Selection::fromFile("Finns ej", plan(), &fault));
     EXPECT_TRUE(fault.text.endsWith("saknas."));
 }
 
 TEST_F(SelectionTest, FiltersTheRegisterAndFollowsChangesUnlessFixed) {
-    const auto selection = Selection::TolkaUrval("(ÅLDER > 40)", {});
-    SelectedStands found = applySelection(selection, false);
+    const auto selection = Selection::TolkaUrval("(ÅLDER > 40)", {}, plan());
+    SelectedStands found = applySelection(selection, false, plan());
     EXPECT_EQ(found.keys.size(), 2u);
     EXPECT_FLOAT_EQ(found.area, 12.5);
     EXPECT_EQ(shown(), "2 3");
-    EXPECT_EQ(AntalBestand(), 2);
+    EXPECT_EQ(AntalBestand(plan()), 2);
     setAge("2", 10);
     EXPECT_EQ(shown(), "3");
-    ASSERT_TRUE(switchSelection(false));
+    ASSERT_TRUE(switchSelection(false, plan()));
     EXPECT_EQ(shown(), "1 2 3 12");
     setAge("2", 50);
-    ASSERT_TRUE(switchSelection(true));
-    EXPECT_EQ(AntalBestand(), 2);
+    ASSERT_TRUE(switchSelection(true, plan()));
+    EXPECT_EQ(AntalBestand(plan()), 2);
 
-    applySelection(selection, true);
+    applySelection(selection, true, plan());
     setAge("2", 10);
     EXPECT_EQ(shown(), "2 3") << "fixed";
 
-    found = applySelection(Selection::TolkaUrval("(ÅLDER > 400)", {}), false);
+    found = applySelection(Selection::TolkaUrval("(ÅLDER > 400)", {}, plan()), false, plan());
     EXPECT_TRUE(found.keys.empty() && !found.stopped);
-    EXPECT_FALSE(hasSelection());
+    EXPECT_FALSE(hasSelection(plan()));
     EXPECT_EQ(shown(), "1 2 3 12");
 
-    applySelection(selection, false);
+    applySelection(selection, false, plan());
     says.cancelAfter(2);
-    EXPECT_TRUE(applySelection(selection, false).stopped);
+    EXPECT_TRUE(applySelection(selection, false, plan()).stopped);
     EXPECT_FALSE(stands().isFiltered());
-    EXPECT_EQ(AntalBestand(), 4);
+    EXPECT_EQ(AntalBestand(plan()), 4);
 }
 
 TEST_F(SelectionTest, StandsStaySelectedWhenTheyGetOtherKeys) {
-    const StandKey third = keyOf({"1", "3"}), moved = keyOf({"5", "30"}), last = keyOf({"5", "31"});
-    applySelection(Selection::TolkaUrval("(MARK)", {third.text()}), false);
-    ASSERT_TRUE(BytNycklar({{third, moved}}));
+    const StandKey third = keyOf({"1", "3"}, plan()), moved = keyOf({"5", "30"}, plan()),
+                   last = keyOf({"5", "31"}, plan());
+    applySelection(Selection::TolkaUrval("(MARK)", {third.text()}, plan()), false, plan());
+    ASSERT_TRUE(BytNycklar({{third, moved}}, plan()));
     EXPECT_EQ(shown(), "30");
-    applySelection(Selection::TolkaUrval("(MARK)", {moved.text()}), true);
-    ASSERT_TRUE(BytNycklar({{moved, last}}));
+    applySelection(Selection::TolkaUrval("(MARK)", {moved.text()}, plan()), true, plan());
+    ASSERT_TRUE(BytNycklar({{moved, last}}, plan()));
     EXPECT_EQ(shown(), "31");
 }
 
 TEST_F(SelectionTest, WritesThePrintFilter) {
-    applySelection(Selection::TolkaUrval("(ÅLDER > 40)", {}), false);
-    EXPECT_EQ(ByggPrFilter(shownStands()), 2);
+    applySelection(Selection::TolkaUrval("(ÅLDER > 40)", {}, plan()), false, plan());
+    EXPECT_EQ(ByggPrFilter(shownStands(plan()), plan()), 2);
     const auto printed = [this] {
         RegisterWalk walk(FastighetsFil("PRFILTER.BTR", plan().project()), Omnumrering::definition());
         EXPECT_TRUE(walk.isOpen());
@@ -162,6 +163,6 @@ TEST_F(SelectionTest, WritesThePrintFilter) {
         return numbers.join(' ');
     };
     EXPECT_EQ(printed(), "1/2 1/3");
-    EXPECT_EQ(ByggPrFilter({}), 0);
+    EXPECT_EQ(ByggPrFilter({}, plan()), 0);
     EXPECT_EQ(printed(), "");
 }

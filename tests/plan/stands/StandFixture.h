@@ -20,9 +20,9 @@ class StandWindowTest : public PropertyTest {
 protected:
     void SetUp() override {
         PropertyTest::SetUp();
-        TaBortAktuelltBestand(true);
+        TaBortAktuelltBestand(true, plan());
         for (const auto& [parcel, number] : {std::pair("1", "1"), {"1", "2"}, {"1", "12"}, {"2", "1"}}) {
-            ASSERT_TRUE(InfogaAvd({QString::fromLatin1(parcel), QString::fromLatin1(number)}));
+            ASSERT_TRUE(InfogaAvd({QString::fromLatin1(parcel), QString::fromLatin1(number)}, plan()));
             stands().edit();
             Avd& stand = stands().editRow<Avd>();
             stand.AREAL = 4;

@@ -205,19 +205,19 @@ TEST_F(StandWindowTest, TheKeyPanelGoesToTheStandThatIsWritten) {
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "EditAvdNr");
 
     // From a layer to another stand, which has none.
-    ASSERT_TRUE(InfogaAvd({"2", "1", "0", "1"}));
+    ASSERT_TRUE(InfogaAvd({"2", "1", "0", "1"}, plan()));
     type("EditAvdNr", "1");
     type("EditSkifte", "1");
     control("edAreal")->setFocus();
     EXPECT_EQ(place(), "1/1");
     EXPECT_EQ(qobject_cast<QComboBox*>(control("ComboBoxAvdSkikt"))->currentIndex(), 0);
     // A layer that the list does not know, from another program.
-    ASSERT_TRUE(InfogaAvd({"2", "1", "0", "7"}));
+    ASSERT_TRUE(InfogaAvd({"2", "1", "0", "7"}, plan()));
     window->SetNyAvd();
     control("EditAvdNr")->setFocus();
     control("edAreal")->setFocus();
     EXPECT_EQ(StandKey::of(stand()).layer(), 7);
-    ASSERT_TRUE(LocateAvd({"2", "1"}));
+    ASSERT_TRUE(LocateAvd({"2", "1"}, plan()));
 
     type("EditSkifte", "x");
     control("edAreal")->setFocus();
@@ -308,7 +308,7 @@ TEST_F(StandWindowTest, ANewStandGetsTheNextNumberOrTheOneWritten) {
 
 TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
     while (plan().AvdAntal() > 0)
-        ASSERT_TRUE(TaBortAktuelltBestand(true));
+        ASSERT_TRUE(TaBortAktuelltBestand(true, plan()));
     EXPECT_EQ(text("EditSkifte") + text("LabelAtgAreal1") + text("LabelPrioYear1"), "");
     control("EditAvdNr")->setFocus();
     control("edAreal")->setFocus();
@@ -319,7 +319,7 @@ TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
     EXPECT_EQ(place(), "3/7");
 
     // What was written before the number belongs to it; without one nothing is stored.
-    ASSERT_TRUE(TaBortAktuelltBestand(true));
+    ASSERT_TRUE(TaBortAktuelltBestand(true, plan()));
     type("edAreal", "7");
     EXPECT_THROW(stands().post(), RegisterError);
     type("EditSkifte", "3");
@@ -331,11 +331,12 @@ TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
 }
 
 TEST_F(StandWindowTest, StandsNumberedByTheirPlaceOnTheMapAreFoundByIt) {
-    ASSERT_TRUE(
-        BytNycklar({{StandKey(HelaNyckel()), StandKey(HelaNyckel()).with(StandKey::AVDNR, u"00503000070400")}}));
+    ASSERT_TRUE(BytNycklar(
+        {{StandKey(HelaNyckel(plan())), StandKey(HelaNyckel(plan())).with(StandKey::AVDNR, u"00503000070400")}},
+        plan()));
     Table& property = plan().TableFAST;
     property.edit();
-    SetFastAvtTyp(1);
+    property.editRow<Fast>().AVTTYP = 1;
     property.editRow<Fast>().MULTIPLAN = 2;
     property.post();
     stands().first();
@@ -345,17 +346,17 @@ TEST_F(StandWindowTest, StandsNumberedByTheirPlaceOnTheMapAreFoundByIt) {
         main->step(1);
     EXPECT_EQ(text("edKartaY") + text("edAvdNrY") + u' ' + text("edKartaX") + text("edAvdNrX"), "00503 00704");
     // Passing through changes nothing and goes nowhere.
-    const QString key = HelaNyckel();
+    const QString key = HelaNyckel(plan());
     control("edAvdNrY")->setFocus();
     control("edAreal")->setFocus();
-    EXPECT_EQ(HelaNyckel(), key);
+    EXPECT_EQ(HelaNyckel(plan()), key);
     main->step(-1);
     type("edKartaY", "5");
     type("edAvdNrY", "3");
     type("edKartaX", "7");
     type("edAvdNrX", "4");
     control("edAreal")->setFocus();
-    EXPECT_EQ(HelaNyckel(), key);
+    EXPECT_EQ(HelaNyckel(plan()), key);
 }
 
 TEST_F(StandWindowTest, TextsGrowWithTheWindowWhenTheUserWantsIt) {
@@ -532,6 +533,11 @@ TEST_F(StandWindowTest, AStandHasTheFiguresOfItsOwnCountyWhateverIsOpenedSince) 
     first.refresh(); // stores what is still being written
     EXPECT_EQ(first.row<Avd>().ALDER, 80);
     EXPECT_EQ(first.row<Avd>().BONITET, yieldOfCounty);
+
+    first.edit(); // from behind the other window
+    BeraknaAvd(window->plan());
+    first.post();
+    EXPECT_EQ(first.row<Avd>().BONITET, yieldOfCounty);
 }
 
 TEST_F(StandWindowTest, TwoWindowsOnOnePropertyShowEachOthersChanges) {
@@ -564,16 +570,17 @@ TEST_F(StandWindowTest, AStandThatAnotherProgramRenumbersIsWrittenInUnderItsNewN
     enter();
     EXPECT_EQ(text("EditSkifte"), "7");
     main->step(1);
-    ASSERT_TRUE(FindHelaNyckel(keyOf({"7", "1"}).text()));
+    ASSERT_TRUE(FindHelaNyckel(keyOf({"7", "1"}, plan()).text(), plan()));
     EXPECT_EQ(stand().ALDER, 81);
     EXPECT_EQ(says.said(), QStringList());
 }
 
 TEST_F(StandWindowTest, StoredSelectionsFollowRenumberedStands) {
-    const StandKey before = keyOf({"1", "2"}), after = keyOf({"1", "50"}), other = keyOf({"2", "1"});
-    const QString path = urvalsSokvag("Gallras");
+    const StandKey before = keyOf({"1", "2"}, plan()), after = keyOf({"1", "50"}, plan()),
+                   other = keyOf({"2", "1"}, plan());
+    const QString path = urvalsSokvag("Gallras", plan());
     ASSERT_TRUE(SparaUrvalsfil(path, {"Gallras", 91, "(MARK)", {before.text(), other.text()}}));
-    ASSERT_TRUE(BytNycklar({{before, after}}));
+    ASSERT_TRUE(BytNycklar({{before, after}}, plan()));
     EXPECT_EQ(LasUrvalsfil(path)->markerade, (QStringList{after.text(), other.text()}));
 }
 
@@ -586,7 +593,7 @@ TEST_F(StandWindowTest, SteppingByNumberVisitsEachNumberOnce) {
     }
     EXPECT_EQ(way.join(u' '), "1/1 1/2 1/12 1/12 1/12");
     // Past stands that a selection hides.
-    ASSERT_TRUE(LocateAvd({"1", "1"}));
+    ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
     stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).AVDNR.number() != 2; });
     stands().setFiltered(true);
     main->step(1);
@@ -630,7 +637,7 @@ TEST(StandSettingsTest, AreKeptUnderTheirNames) {
     standSettings() = {};
     standSettings().atgardsvolymenhet = QStringLiteral("M3fub");
     SparaInstallningar();
-    EXPECT_EQ(Settings::text(key, QStringLiteral("Åtgärdsvolymenhet")), "M3fub"); // as the support library asks
+    EXPECT_EQ(Settings::text(key, QStringLiteral("Åtgärdsvolymenhet")), "M3fub"); // as the calculation asks
     EXPECT_EQ(Settings::names(key).size(), 12);
     standSettings() = {};
 
@@ -642,9 +649,9 @@ TEST(StandSettingsTest, AreKeptUnderTheirNames) {
 
 TEST_F(StandWindowTest, AStandGoesBackToWhatItWasWhenItWasShown) {
     const auto everything = [&] {
-        return std::tuple(stands().record().toByteArray(), LasFritext(0), plan().TableHIS.recordCount());
+        return std::tuple(stands().record().toByteArray(), LasFritext(0, plan()), plan().TableHIS.recordCount());
     };
-    ASSERT_TRUE(SparaFritext(0, "Spara torrakorna"));
+    ASSERT_TRUE(SparaFritext(0, "Spara torrakorna", plan()));
     window->SetNyAvd();
     main->step(1);
     main->step(-1);
@@ -654,7 +661,7 @@ TEST_F(StandWindowTest, AStandGoesBackToWhatItWasWhenItWasShown) {
     enter();
     enter();
     EXPECT_EQ(stand().TSL[0] + stand().DIAM, 0); // bare land
-    ASSERT_TRUE(SparaFritext(0, "Kalt"));
+    ASSERT_TRUE(SparaFritext(0, "Kalt", plan()));
     plan().TableHIS.insert();
     plan().TableHIS.field(u"HISKOD").setInteger(1);
     plan().TableHIS.post();
@@ -724,13 +731,13 @@ TEST_F(StandWindowTest, ARefusedEntryKeepsItsPage) {
 
 TEST_F(StandWindowTest, TheFirstStandOfANewPropertyTakesTheNumberThatIsTyped) {
     for (int i = 0; i < 3; ++i)
-        ASSERT_TRUE(TaBortAktuelltBestand(true));
-    ASSERT_TRUE(InfogaAvd({"0", "1"}));
-    ASSERT_TRUE(LocateAvd({"0", "1"}));
+        ASSERT_TRUE(TaBortAktuelltBestand(true, plan()));
+    ASSERT_TRUE(InfogaAvd({"0", "1"}, plan()));
+    ASSERT_TRUE(LocateAvd({"0", "1"}, plan()));
     while (plan().AvdAntal() > 1) {
         main->step(1);
         if (place() != "0/1")
-            ASSERT_TRUE(TaBortAktuelltBestand(true));
+            ASSERT_TRUE(TaBortAktuelltBestand(true, plan()));
         else
             main->step(-1);
     }

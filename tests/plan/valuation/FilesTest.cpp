@@ -146,15 +146,15 @@ TEST_F(ValuationFiles, ExchangeSharesAndPricesComeFromFileAndRegister) {
 
 TEST_F(ValuationFiles, AnotherPriceListHoldsForOneRun) {
     start();
-    const QString prices = HelpregSokvag(CodeRegister::SORTIM);
+    const QString prices = HelpregSokvag(CodeRegister::SORTIM, plan());
     settings.income = ValuationSettings::Income::Exchange;
     EXPECT_TRUE(RunValuation(plan(), settings, exchange).stored);
     const double today = sum();
-    settings.priceList = HelpregIniSektion("SORTIM").value(1);
+    settings.priceList = CodeRegisters::names(CodeRegister::SORTIM, home->path()).value(0);
     EXPECT_EQ(settings.priceList, "Prisläge 2020");
     EXPECT_TRUE(RunValuation(plan(), settings, exchange).stored);
     EXPECT_LT(sum(), 0.75 * today);
-    EXPECT_EQ(HelpregSokvag(CodeRegister::SORTIM), prices);
+    EXPECT_EQ(HelpregSokvag(CodeRegister::SORTIM, plan()), prices);
     settings.priceList.clear();
     RunValuation(plan(), settings, exchange);
     EXPECT_NEAR(sum(), today, 1);

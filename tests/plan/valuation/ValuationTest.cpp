@@ -29,7 +29,8 @@ TEST_F(Valued, TheForestIsWorthWhatForestersSay) {
     } perHectare[] = {{"2/2.0", 150e3, 230e3}, {"1/1.0", 150e3, 220e3}, {"1/3.0", 60e3, 160e3},
                       {"2/6.0", 60e3, 160e3},  {"1/22.0", 24e3, 75e3},  {"1/8.0", 10e3, 19e3}};
     for (const auto& [stand, least, most] : perHectare) {
-        ASSERT_TRUE(LocateAvd({QString(stand).section('/', 0, 0), QString(stand).section('/', 1).section('.', 0, 0)}));
+        ASSERT_TRUE(
+            LocateAvd({QString(stand).section('/', 0, 0), QString(stand).section('/', 1).section('.', 0, 0)}, plan()));
         const double worth = values()[stand] / StandAreas::productive(stands().row<Avd>());
         EXPECT_GE(worth, least) << stand;
         EXPECT_LE(worth, most) << stand;
@@ -70,7 +71,7 @@ TEST_F(Valued, TheForestsNetIsTheSumOfItsStandsAndNothingElseInThemChanges) {
 // One final felling, worked out by hand: seed trees are felled once and leave no generation of their own.
 TEST_F(Valued, AStandIsWorthItsFellingsLessItsWorkDiscounted) {
     const char* stand = "1/19.1";
-    ASSERT_TRUE(LocateAvd({"1", "19", "0", "1"}));
+    ASSERT_TRUE(LocateAvd({"1", "19", "0", "1"}, plan()));
     const int age = stands().row<Avd>().ALDER;
     for (const int wait : {0, 7}) {
         ManagementTemplate one;
@@ -219,7 +220,7 @@ TEST_F(Valued, AnotherProgramsWorkStaysAndItsLockStopsTheRun) {
     const double before = values()["1/1.0"];
     EXPECT_TRUE(value());
     setEventPump({});
-    ASSERT_TRUE(LocateAvd({"1", "1"}));
+    ASSERT_TRUE(LocateAvd({"1", "1"}, DataModule1()));
     EXPECT_EQ(stands().row<Avd>().NOT.text(), "Ny notering");
     EXPECT_NE(values()["1/1.0"], before);
 

@@ -1,0 +1,20 @@
+// All that figures are calculated from, at one moment. A value: a run keeps its own, whatever is written in registers
+// and windows meanwhile.
+#pragma once
+
+#include "common/records/Fast.h"
+#include "kvstod2/calc/StandCalculation.h"
+
+#include <memory>
+
+struct CalculationBasis {
+    Fast property;                                      // the plan year's row, as stored
+    std::shared_ptr<const HelpRegisters::Tables> codes; // never null
+    StandCalculation::Settings settings;
+
+    StandCalculation::Context context() const { return {property, *codes, settings}; } // good while this lives
+    void calculate(Avd& stand) const { StandCalculation::calculate(stand, context()); }
+};
+
+// The user's choice for all properties: prices and costs are per m3fub, not m3sk.
+bool measuresUnderBark();
