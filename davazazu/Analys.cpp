@@ -199,9 +199,9 @@ void TForm1::ButtonVisaClick() {
         ui_.EditOmlopp->setValue(rotations_.years[size_t(group)]);
 
     results_.close();
-    const QString filter = filterOf(type, group, rotations_);
-    ui_.CheckBoxFilter->setToolTip(filter);
-    results_.setFilterText(filter);
+    results_.setFilter([&type, group, rotations = rotations_](QByteArrayView record) {
+        return belongsTo(type, group, rotations, rowOf<Resultat>(record));
+    });
     results_.setFiltered(ui_.CheckBoxFilter->isChecked());
     try {
         if (Paths::fileExists(results_.path()) && *type.title)

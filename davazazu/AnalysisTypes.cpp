@@ -1,6 +1,5 @@
 #include "davazazu/AnalysisTypes.h"
 
-#include "common/records/PlanRecords.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -67,17 +66,12 @@ QStringList groupNames(TAnalysTyp::Groups groups, const Rotations& rotations) {
     }
 }
 
-QString filterOf(const TAnalysTyp& type, int group, const Rotations& rotations) {
-    QString filter = QStringLiteral("TYPE=%1").arg(type.type);
-    if (type.groups == TAnalysTyp::None)
-        return filter;
-    if (group <= 0)
-        filter += QStringLiteral(" AND GROUP >=0");
+bool belongsTo(const TAnalysTyp& type, int group, const Rotations& rotations, const Resultat& row) {
+    if (row.TYPE != type.type || type.groups == TAnalysTyp::None)
+        return row.TYPE == type.type;
     if (type.groups == TAnalysTyp::Species)
-        filter += QStringLiteral(" AND GROUP =%1").arg(rotations.groups[size_t(std::max(group, 0))]);
-    else if (group > 0)
-        filter += QStringLiteral(" AND GROUP=%1").arg(group - 1);
-    return filter;
+        return row.GROUP == rotations.groups[size_t(std::max(group, 0))];
+    return group > 0 ? row.GROUP == group - 1 : row.GROUP >= 0;
 }
 
 QStringList distinctLabels(const QStringList& labels, const QStringList& firstNames, const QStringList& secondNames) {

@@ -1,6 +1,8 @@
 // What the analysis viewer can show of the register RESULTAT, and the figures it adds to it. No window.
 #pragma once
 
+#include "common/records/PlanRecords.h"
+
 #include <QStringList>
 #include <array>
 #include <vector>
@@ -27,8 +29,8 @@ struct Rotations {
 };
 
 QStringList groupNames(TAnalysTyp::Groups groups, const Rotations& rotations); // empty for None
-// As Table::setFilterText() reads it; `group` is a place in groupNames().
-QString filterOf(const TAnalysTyp& type, int group, const Rotations& rotations);
+// Is a row part of the analysis? `group` is a place in groupNames().
+bool belongsTo(const TAnalysTyp& type, int group, const Rotations& rotations, const Resultat& row);
 
 // Labels that several bars share give way to both names of the row: "Gallring, Omg.".
 QStringList distinctLabels(const QStringList& labels, const QStringList& firstNames, const QStringList& secondNames);

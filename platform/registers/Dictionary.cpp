@@ -40,14 +40,6 @@ QString Dictionary::file(const QString& alias) const {
     return entries.find({alias.trimmed().toUpper()}) ? pathIn(entries.record(), base_) : QString();
 }
 
-QMap<QString, QString> Dictionary::files() const {
-    QMap<QString, QString> found;
-    if (Paths::fileExists(path_))
-        for (RegisterWalk entries(path_, entryDefinition()); entries.next();)
-            found[entryDefinition().fields[0].text(entries.record())] = pathIn(entries.record(), base_);
-    return found;
-}
-
 RegisterStatus Dictionary::setFile(const QString& alias, const QString& path) {
     return setFiles({{alias, path}});
 }

@@ -14,7 +14,6 @@ public:
     QString file(const QString& alias) const; // empty when unknown; aliases in any case
     [[nodiscard]] RegisterStatus setFile(const QString& alias, const QString& path);
     [[nodiscard]] RegisterStatus setFiles(const QMap<QString, QString>& pathsByAlias); // all or none
-    QMap<QString, QString> files() const;
 
 private:
     QString path_, base_;

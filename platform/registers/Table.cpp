@@ -2,7 +2,6 @@
 #include "platform/base/Log.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
-#include "platform/registers/Filter.h"
 #include "platform/registers/RegisterWalk.h"
 #include <algorithm>
 
@@ -20,20 +19,12 @@ QVariant Field::value() const {
     return value(table_.record_);
 }
 
-bool Field::isNull() const {
-    return table_.isEmpty() || (calculate_ ? !value().isValid() : definition_.isNull(table_.record_));
-}
-
 int Field::asInteger() const {
     return int(Numbers::roundHalfEven(asFloat()));
 }
 double Field::asFloat() const {
     return calculate_ ? value().toDouble() : definition_.number(table_.record_);
 }
-QDate Field::asDate() const {
-    return calculate_ ? value().toDate() : definition_.date(table_.record_);
-}
-
 QString Field::asText() const {
     if (!calculate_)
         return definition_.text(table_.record_);
@@ -111,10 +102,6 @@ void Field::setDate(const QDate& date) {
 void Field::setValue(const QVariant& value) {
     set([&](QByteArray& record) { return definition_.setValue(record, value); }, value.toString());
 }
-void Field::clear() {
-    setText({});
-}
-
 void Field::setEditText(const QString& text) {
     if (isReadOnly())
         throw RegisterError(RegisterStatus::ReadOnly, QStringLiteral("%1 kan inte ändras").arg(label_));
@@ -145,11 +132,6 @@ void Field::setVisible(bool visible) {
     if (std::exchange(visible_, visible) != visible)
         table_.layoutDiffers();
 }
-void Field::setReadOnly(bool readOnly) {
-    if (std::exchange(readOnly_, readOnly) != readOnly)
-        table_.layoutDiffers();
-}
-
 // ---- Table
 
 Table::Table(const RecordDefinition& definition, QObject* parent)
@@ -250,7 +232,7 @@ void Table::settle() {
 }
 
 bool Table::accepts(QByteArrayView record) const {
-    return !filtered_ || ((!filter_ || filter_(record)) && (!textFilter_ || textFilter_(record)));
+    return !filtered_ || !filter_ || filter_(record);
 }
 
 bool Table::shows(QByteArrayView record) const {
@@ -388,7 +370,7 @@ const std::vector<qint64>& Table::positions() const {
         positions_.clear();
         if (!isOpen() || (master_ && masterValues_.isEmpty())) {
             // no rows
-        } else if (filtered_ && (filter_ || textFilter_)) {
+        } else if (filtered_ && filter_) {
             RegisterWalk walk(*this, RegisterWalk::Shown);
             while (walk.next())
                 positions_.push_back(walk.position());
@@ -546,23 +528,6 @@ Field& Table::addCalculatedField(const QString& name, FieldType type, const QStr
     return *fields_.back();
 }
 
-void Table::setIndex(int key) {
-    if (key < 0 || key >= int(definition_.keys.size()))
-        check(RegisterStatus::InvalidKey);
-    if (key == index_)
-        return;
-    if (isOpen())
-        settle();
-    index_ = key;
-    positionsState_ = 0;
-    if (!isOpen())
-        return;
-    applyMaster();
-    if (position_)
-        register_.goTo(position_, index_);
-    rowsDiffer();
-}
-
 // The key that begins with these fields in this order; -1: none.
 static int keyWith(const RecordDefinition& definition, const QStringList& fields) {
     for (size_t k = 0; k < definition.keys.size(); ++k) {
@@ -575,14 +540,6 @@ static int keyWith(const RecordDefinition& definition, const QStringList& fields
             return int(k);
     }
     return -1;
-}
-
-bool Table::setIndexFields(const QStringList& names) {
-    const int key = keyWith(definition_, names);
-    if (key < 0)
-        return false;
-    setIndex(key);
-    return true;
 }
 
 QStringList Table::indexFields() const {
@@ -650,14 +607,6 @@ QVariant Table::lookup(const QString& field, const QVariant& value, const QStrin
 
 void Table::setFilter(std::function<bool(QByteArrayView record)> accept) {
     filter_ = std::move(accept);
-    positionsState_ = 0;
-    if (filtered_)
-        refilter();
-}
-
-void Table::setFilterText(const QString& text) {
-    textFilter_ = text.trimmed().isEmpty() ? nullptr : compileFilter(text, *this);
-    filterText_ = text;
     positionsState_ = 0;
     if (filtered_)
         refilter();

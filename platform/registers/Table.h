@@ -30,11 +30,9 @@ public:
     bool isCalculated() const { return bool(calculate_); }
     Table& table() const { return table_; }
 
-    bool isNull() const;
     int asInteger() const;
     double asFloat() const;
     bool asBoolean() const { return asFloat() != 0; }
-    QDate asDate() const;
     QVariant value() const;
     QString asText() const;      // as stored, numbers with point, dates yyyy-MM-dd; key texts keep leading blanks
     QString editText() const;    // what an edit control starts from: decimal comma, codes as texts
@@ -50,7 +48,6 @@ public:
     void setBoolean(bool value) { setInteger(value); }
     void setDate(const QDate& date);
     void setValue(const QVariant& value);
-    void clear();
     // What a person typed: goes through onSetText and the range; throws RegisterError with a text for the person.
     void setEditText(const QString& text);
 
@@ -66,8 +63,7 @@ public:
     void setDisplayFormat(const QString& mask) { format_ = mask; }
     bool isVisible() const { return visible_; }
     void setVisible(bool visible);
-    bool isReadOnly() const { return readOnly_ || isCalculated(); }
-    void setReadOnly(bool readOnly);
+    bool isReadOnly() const { return isCalculated(); }
     // Values that a person may enter; least and greatest equal: no limit.
     void setRange(double least, double greatest) { least_ = least, greatest_ = greatest; }
     double minValue() const { return least_; }
@@ -86,7 +82,7 @@ private:
     std::function<QVariant(QByteArrayView record)> calculate_;
     QString label_, format_;
     int width_;
-    bool visible_ = true, readOnly_ = false;
+    bool visible_ = true;
     double least_ = 0, greatest_ = 0;
 };
 
@@ -148,9 +144,7 @@ public:
     Field& addCalculatedField(const QString& name, FieldType type, const QString& label, int decimals,
                               std::function<QVariant(QByteArrayView record)> calculate);
 
-    int index() const { return index_; }           // number in definition().keys
-    void setIndex(int key);                        // stays on the current record
-    bool setIndexFields(const QStringList& names); // false when no key begins with them
+    int index() const { return index_; } // number in definition().keys: the first, or the one that a master asks for
     QStringList indexFields() const;
 
     struct LocateOptions {
@@ -163,15 +157,11 @@ public:
     // A field's value in the row found, without moving; invalid when there is none.
     QVariant lookup(const QString& field, const QVariant& value, const QString& result) const;
 
-    // Both filters hold while filtered. The text form: TYPE=1 AND (GROUP >= 0 OR LABEL1 = 'Gran'); throws RegisterError
-    // on a text that cannot be read.
-    void setFilter(std::function<bool(QByteArrayView record)> accept);
-    void setFilterText(const QString& text);
-    const QString& filterText() const { return filterText_; }
-    bool hasFilter() const { return filter_ || textFilter_; } // on or off
+    void setFilter(std::function<bool(QByteArrayView record)> accept); // holds while filtered
+    bool hasFilter() const { return bool(filter_); }                   // on or off
     void setFiltered(bool on); // goes to the first row that passes when the current one does not
     bool isFiltered() const { return filtered_; }
-    bool accepts(QByteArrayView record) const; // by the filters, when on
+    bool accepts(QByteArrayView record) const; // by the filter, when on
 
     // Shows only the rows whose key begins with the master's values and follows the master.
     void setMaster(Table* master, const QStringList& masterFields = {}, const QStringList& detailFields = {});
@@ -237,8 +227,7 @@ private:
     int index_ = 0, disabled_ = 0;
     bool bof_ = true, eof_ = true, modified_ = false, filtered_ = false;
     bool recordHeld_ = false, rowsHeld_ = false, stateHeld_ = false, layoutHeld_ = false;
-    std::function<bool(QByteArrayView)> filter_, textFilter_;
-    QString filterText_;
+    std::function<bool(QByteArrayView)> filter_;
     Table* master_ = nullptr;
     std::vector<Table*> details_;
     QStringList masterFields_, detailFields_;

@@ -11,12 +11,23 @@
 TEST(AnalysisTypes, FiltersFollowTheChosenGroup) {
     const Rotations rotations{{"Alla", "Tall", "Gran", "Skikt/Fröträd"}, {90, 100, 70, 110}, {0, 1, 2, 50}};
     const auto& types = analysisTypes();
-    EXPECT_EQ(filterOf(types[1], 0, rotations), "TYPE=1 AND GROUP >=0 AND GROUP =0");
-    EXPECT_EQ(filterOf(types[1], 3, rotations), "TYPE=1 AND GROUP =50");
-    EXPECT_EQ(filterOf(types[7], 2, rotations), "TYPE=7 AND GROUP =2");
-    EXPECT_EQ(filterOf(types[0], 0, rotations), "TYPE=0 AND GROUP >=0");
-    EXPECT_EQ(filterOf(types[0], 2, rotations), "TYPE=0 AND GROUP=1");
-    EXPECT_EQ(filterOf(types[2], 0, rotations), "TYPE=2");
+    const auto groupsOf = [&](size_t type, int chosen) { // among 0 to 3, and layers
+        QString shown;
+        for (const int group : {-1, 0, 1, 2, 3, 50})
+            for (const int other : {0, 1}) {
+                Resultat row{};
+                row.TYPE = qint16(types[type].type + other), row.GROUP = qint16(group);
+                if (belongsTo(types[type], chosen, rotations, row))
+                    shown += QString::number(group) + u' ';
+            }
+        return shown;
+    };
+    EXPECT_EQ(groupsOf(1, 0), "0 ");
+    EXPECT_EQ(groupsOf(1, 3), "50 ");
+    EXPECT_EQ(groupsOf(7, 2), "2 ");
+    EXPECT_EQ(groupsOf(0, 0), "0 1 2 3 50 ");
+    EXPECT_EQ(groupsOf(0, 2), "1 ");
+    EXPECT_EQ(groupsOf(2, 0), "-1 0 1 2 3 50 ");
 }
 
 TEST(AnalysisTypes, AnEvenForestHasAsMuchOfEveryAgeUpToTheRotation) {

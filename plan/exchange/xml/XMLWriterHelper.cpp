@@ -43,7 +43,7 @@ void WriteDefinition(const Table& table, TXmlWriter& xml, const std::vector<cons
                      &table.definition() == &Avd::definition() ? QStringLiteral("plan") : QStringLiteral("helpreg"));
     xml.AddAttribute("indexname", size_t(table.index()) < keys.size() ? keys[size_t(table.index())].name : QString());
     xml.AddBooleanAttribute("filtered", table.isFiltered());
-    xml.AddAttribute("filter", table.filterText());
+    xml.AddAttribute("filter", QString()); // selections are no texts
     xml.AddAttribute("indexfieldnames", indexed.join(u';'));
     if (!fields.empty()) {
         xml.StartElement("fields");

@@ -94,7 +94,8 @@ TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
     set("1", "areal", "99"); // not marked
     set("2", "hojd", "21.7");
     mark("2", "changed_fields=\"hojd\"");
-    stands().setFilterText(QStringLiteral("ALDER > 500")); // what the selection hides is there
+    stands().setFilter(
+        [](QByteArrayView record) { return rowOf<Avd>(record).ALDER > 500; }); // what the selection hides is there
     stands().setFiltered(true);
     const Merged merged = comeBack(true);
     stands().setFiltered(false);

@@ -414,7 +414,7 @@ TEST_F(HandheldTest, ABrokenSendingIsKnownAndMendedByTheNext) {
 }
 
 TEST_F(HandheldTest, ASelectionIsNamedAsSuch) {
-    stands().setFilterText(QStringLiteral("ALDER > 100"));
+    stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).ALDER > 100; });
     stands().setFiltered(true);
     ASSERT_TRUE(goOut());
     EXPECT_TRUE(says.last().endsWith(" av 40 bestånd (urvalet).")) << says.last().toStdString();

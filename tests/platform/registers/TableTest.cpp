@@ -104,33 +104,12 @@ TEST_F(TableOfTrees, LookingOnNeitherMovesNorPosts) {
     EXPECT_EQ(table.field(u"NAMN").asText(), "Gran");
 }
 
-TEST_F(TableOfTrees, FiltersShowWhatTheirTextSays) {
-    table.addCalculatedField("DUBBEL", FieldType::Float, "Dubbel", 1, [](QByteArrayView record) -> QVariant {
-        return 2 * treeDefinition().find(u"AREAL")->number(record);
-    });
-    const std::pair<const char*, const char*> cases[] = {
-        {"KOD=1 AND AREAL >=1", "1"},
-        {"areal=3.2", "1"}, // the float that 3.2 is stored as
-        {"NAMN='gr*'", "23"},
-        {"NAMN <> 'Ek' and not (KOD=1 or KOD = 2)", ""},
-        {"KOD=1 OR KOD=2 AND AREAL<5", "13"}, // AND before OR
-        {"DATUM > 2020-06-01", "1"},
-        {"AKTIV=True", "1"},
-        {"DUBBEL>13,5", "24"},
-        {"NR>=3", "34"},
-        {"", "1234"},
-    };
-    table.setFiltered(true);
-    for (const auto& [text, rows] : cases) {
-        table.setFilterText(text);
-        EXPECT_EQ(all(), rows) << text;
-        EXPECT_EQ(table.positions().size(), strlen(rows)) << text;
-    }
-    for (const char* wrong : {"KOD", "KOD=", "KOD=x", "SAKNAS=1", "(KOD=1", "KOD=1 KOD=2", "NAMN='x", "1=1"})
-        EXPECT_THROW(table.setFilterText(wrong), RegisterError) << wrong;
-
+TEST_F(TableOfTrees, AFilterHidesRowsWhileItIsOn) {
     table.setFilter([](QByteArrayView r) { return treeDefinition().fields[1].integer(r) == 1; });
+    EXPECT_EQ(all(), "1234");
+    table.setFiltered(true);
     EXPECT_EQ(all(), "13");
+    EXPECT_EQ(table.positions().size(), 2u);
     EXPECT_FALSE(table.locate("NR", "2")); // filtered away: no move
     EXPECT_EQ(table.field(u"NR").displayText(), "3");
     table.setFiltered(false);
@@ -146,9 +125,6 @@ TEST_F(TableOfTrees, LocatesByKeyAndByAnyField) {
     EXPECT_EQ(table.field(u"NR").displayText(), "3");
     EXPECT_TRUE(table.locate({"KOD", "AREAL"}, {1, 3.2}));
     EXPECT_EQ(table.field(u"NR").displayText(), "1");
-    table.setIndexFields({"KOD"});
-    EXPECT_EQ(table.field(u"NR").displayText(), "1"); // the index changes, the record stays
-    EXPECT_EQ(all(), "1324");
 }
 
 TEST_F(TableOfTrees, DeletingGoesToTheNeighbour) {

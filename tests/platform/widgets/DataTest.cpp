@@ -132,7 +132,7 @@ TEST_F(Data, FieldsShowTheRecordAndWhatIsTypedGoesIntoIt) {
     form.memo->insertPlainText(QStringLiteral("å\nö")); // still being typed when the record is left
     table.next();
     table.previous();
-    EXPECT_EQ(table.field(u"DATUM").asDate(), QDate(2024, 2, 29));
+    EXPECT_EQ(table.field(u"DATUM").value().toDate(), QDate(2024, 2, 29));
     EXPECT_TRUE(table.field(u"SKYDD").asBoolean());
     EXPECT_EQ(table.field(u"ANM").asText().remove(u'\r'), QStringLiteral("å\nö"));
     EXPECT_EQ(form.date->text(), "2024-02-29");
