@@ -330,9 +330,19 @@ FrmLegen::Drawn FrmLegen::ReadDrawingFile(const QString& file, Run run) {
             drawing.object(line);
     if (run != Run::Measure && result.any)
         add(result.changed, result.extent);
-    if (drawing.outside())
-        result.error = QStringLiteral("Objekt i ritfilen \"%1\" fanns utanför gränserna.").arg(file);
-    else if (!drawing.understood() && written(lines))
+    if (drawing.outside()) {
+        const auto size = [](const Box& box) {
+            const auto mm = [](double units) {
+                return Numbers::formatFixed(std::ceil(units * RivData::UnitMm() - 1e-6), 0);
+            };
+            return mm(box.x1) + QStringLiteral(" * ") + mm(box.y1);
+        };
+        const Box here = result.extent;
+        result.error = QStringLiteral("Objekt i ritfilen \"%1\" fanns utanför gränserna. Den behöver %2 mm, och "
+                                      "utbredningen är %3 mm.")
+                           .arg(file, size(ReadDrawingFile(file, Run::Measure).extent),
+                                size({0, 0, here.x1 - here.x0, here.y1 - here.y0}));
+    } else if (!drawing.understood() && written(lines))
         result.error = about(file, QStringLiteral("innehåller inget som kan ritas."));
     return result;
 }

@@ -113,8 +113,13 @@ void ShowLegend(const QString& name, TDataModule1& plan) {
     for (const char* legend : {"AGOSLAG.LEG", "ATGARD.LEG", "TEMA.LEG", "BUDGET.LEG"})
         FrmLegen::ReadDrawingFile(FastighetsFil(QString::fromLatin1(legend), plan.project()), FrmLegen::Run::Clear);
     const QString file = FastighetsFil(name, plan.project());
-    if (!name.isEmpty() && Paths::fileExists(file))
-        FrmLegen::RitaFranFil(file, FrmLegen::Run::ClearAndCreate);
+    if (name.isEmpty() || !Paths::fileExists(file))
+        return;
+    QString error = FrmLegen::ReadDrawingFile(file, FrmLegen::Run::ClearAndCreate).error;
+    if (!error.isEmpty() && !FrmLegen::ReadPlacement(file))
+        error += QStringLiteral("\r\n\"Redigera\", \"Legender\", \"Peka ut utbredningen\" ger den en plats i kartan.");
+    if (!error.isEmpty())
+        ShowError(error);
 }
 
 } // namespace FrmTemaK

@@ -86,7 +86,9 @@ TEST_F(DrawingFile, WhatDoesNotFitIsLeftOutAndTold) {
     const auto drawn = FrmLegen::ReadDrawingFile(file("99 0 R1 5 5\n1 1 R1 5 5\n1 1 T0 3 Över kanten"), Run::Create);
     EXPECT_EQ(text(), "linje 1 110,110 160,110 160,160 110,160 110,110\n");
     EXPECT_TRUE(drawn.error.startsWith("Objekt i ritfilen \"")) << drawn.error.toStdString();
-    EXPECT_TRUE(drawn.error.endsWith("\" fanns utanför gränserna."));
+    EXPECT_TRUE(drawn.error.endsWith("\" fanns utanför gränserna. Den behöver 104 * 6 mm, och utbredningen är 100 * "
+                                     "50 mm."))
+        << drawn.error.toStdString();
 
     for (const char* bad : {"", "Placering=1;2;3", "Placering=2100;4900;1100;4400", "Placering=a;b;c;d"}) {
         const auto none = FrmLegen::ReadDrawingFile(file("0 0 R1 5 5", QString::fromUtf8(bad)), Run::ClearAndCreate);

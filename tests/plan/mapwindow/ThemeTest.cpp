@@ -124,7 +124,7 @@ TEST_F(Themes, LegendsWithoutAPlaceAreToldOfOnce) {
         Text::writeLines(home->filePath(QStringLiteral("Ekbacken/") + name), {"", "0 0 R2 5 5"});
     FrmTemaK::ShowLegend("ATGARD.LEG", plan());
     EXPECT_EQ(says.said().size(), 1);
-    EXPECT_TRUE(says.last().endsWith("saknar utbredning."));
+    EXPECT_TRUE(says.last().contains("saknar utbredning.\r\n\"Redigera\", \"Legender\", "));
 }
 
 TEST_F(Themes, TextsOfTheMapTellOfTheProperty) {
