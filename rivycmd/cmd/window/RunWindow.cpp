@@ -83,7 +83,8 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     back_ = named<QPushButton>("ButtonAngraKorning", QStringLiteral("Ån&gra körningen"));
     auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
     auto* help = named<QPushButton>("ButtonHjalp", QStringLiteral("&Hjälp"));
-    help->setVisible(page_ && !page_->helpTopic().isEmpty());
+    const QString topic = page_ ? page_->helpTopic() : QStringLiteral("Bat_filer");
+    help->setVisible(!topic.isEmpty());
     auto* buttons = new QHBoxLayout;
     buttons->addWidget(log_);
     buttons->addWidget(logName_, 1);
@@ -116,8 +117,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     connect(back_, &QPushButton::clicked, this, &RunWindow::ButtonAngraKorningClick);
     connect(log_, &QPushButton::clicked, this, &RunWindow::ButtonLagraLogfilClick);
     connect(close, &QPushButton::clicked, this, &QDialog::reject);
-    connect(help, &QPushButton::clicked, this,
-            [this] { UbeUtils::ShowHelp(QStringLiteral("Rivy"), page_->helpTopic()); });
+    connect(help, &QPushButton::clicked, this, [topic] { UbeUtils::ShowHelp(QStringLiteral("Rivy"), topic); });
     update();
 }
 
