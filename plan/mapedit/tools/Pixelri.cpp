@@ -35,6 +35,14 @@ std::vector<const Nodes*> boundaryLines() {
     return lines;
 }
 
+QString boundariesAreMissing() {
+    const QString missing = QStringLiteral("Gränser runt platsen saknas.");
+    for (int code = 0; code < Codes::of(ObjectType::Line); ++code)
+        if (const TManerDef* look = LagraMan::GetDefinition(ObjectType::Line, code); look && look->AreaBoundary)
+            return missing + QStringLiteral(" Rita dem med linjekod %1, %2.").arg(code).arg(look->Name);
+    return missing;
+}
+
 int unitsPerPixel() {
     const double units = mapView() ? mapView()->unitsPerPixel() : Lagra::NodeSnapDistance() / 10.0;
     return std::max(1, int(std::lround(units)));
@@ -296,7 +304,7 @@ Pixelri::Generated Pixelri::GenerateArea(ToolIo& io, BoundaryPicture& picture, i
     auto outline = AreaOutline::begin(picture, at, &error);
     if (outline)
         return Generating(io, picture, around).run(std::move(*outline));
-    Meny::ShowStatus(error);
+    Meny::ShowStatus(error.isEmpty() ? boundariesAreMissing() : error);
     return {};
 }
 

@@ -314,6 +314,9 @@ AttributeStyle TfmAttribut::style() const {
 
 void TfmAttribut::defaults() {
     data_ = LagraKod::BuildAttributeData(definition_, fields_);
+    const bool stand = type_ == ObjectType::Area && data_.size() == standKeyLength; // lakes and houses have names
+    if (const auto key = stand && firstStandKey ? firstStandKey() : std::nullopt)
+        data_ = *key;
     showStyle(LagraKod::GetDefaultStyle(definition_));
     fillGrid();
     changed();

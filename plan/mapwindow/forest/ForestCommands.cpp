@@ -239,6 +239,11 @@ void addExports() {
 
 void addForestRows() {
     ViewMain::setMaker([](QWidget* owner) { return new TViewFormSkog(owner); });
+    firstStandKey = []() -> std::optional<QByteArray> {
+        if (const auto key = viewsko::shownStand())
+            return QByteArray(key->bytes(), StandKey::length);
+        return {};
+    };
     stepStandKey = [](const QByteArray& key, int direction) -> std::optional<QByteArray> {
         if (const auto next = viewsko::stepStand(StandKey::ofRecord(key), direction))
             return QByteArray(next->bytes(), StandKey::length);

@@ -212,8 +212,16 @@ bool TFormSkogInfo::goTo(const StandKey& key) {
     }
     if (plan.TableAVD.isFiltered() && RegisterWalk(plan.TableAVD).find(main.values()))
         filteredAway();
-    else
-        ShowInfo(main.text() + QStringLiteral(" saknas."));
+    else {
+        QString number = main.part(StandKey::AVDNR);
+        if (main.number(StandKey::AVDDEL))
+            number += u'.' + main.part(StandKey::AVDDEL);
+        QString text = QStringLiteral("Skifte %1 bestånd %2 saknas.").arg(main.part(StandKey::SKIFTE), number);
+        if (main.propertyHead() != plan.PropertyKeyHead())
+            text += QStringLiteral("\r\nYtan hör till en annan fastighet. \"Koppla karta mot register\" i menyn "
+                                   "Inställningar ger kartans ytor denna fastighets nycklar.");
+        ShowInfo(text);
+    }
     return false;
 }
 

@@ -4,8 +4,10 @@
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/EditSession.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapwindow/bridge/SkapaNyKarta.h"
 #include "plan/mapwindow/forest/SkogInfo.h"
+#include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/stands/selection/FormFilter.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Numbers.h"
@@ -105,6 +107,9 @@ void TViewFormSkog::CloseToolWindows() {
 
 void TViewFormSkog::mapLoaded() {
     info_->follow(plan());
+    // Code 0 is for areas in work: stands that are drawn with it are passed over when the map is tied to the register.
+    if (int& code = toolState().code(ObjectType::Area); code == 0)
+        code = StandAreaWalk::StandardYtkod();
     // Who opens the property's map wants to point at its stands.
     if (forestMode() == ForestMode::None)
         showStands();
@@ -151,6 +156,12 @@ void viewsko::setStepsThroughRegister(bool on) {
     Settings::setBoolean(Settings::root, stepKey(), on);
 }
 
+std::optional<StandKey> viewsko::shownStand() {
+    PlanSession* session = window() ? window()->plan() : nullptr;
+    const QString key = session ? HelaNyckel(session->data) : QString();
+    return key.isEmpty() ? std::nullopt : std::optional(StandAreaWalk::mainKey(StandKey(key)));
+}
+
 std::optional<StandKey> viewsko::stepStand(const StandKey& from, int direction) {
     PlanSession* session = window() ? window()->plan() : nullptr;
     if (!session)
@@ -175,7 +186,8 @@ std::optional<StandKey> viewsko::stepStand(const StandKey& from, int direction) 
         }
         if (found)
             FindHelaNyckel(found->text(), plan);
-        return found;
+        if (found || direction < 0)
+            return found;
     }
     const auto number = Numbers::parseInt(from.part(StandKey::AVDNR));
     if (!number || *number == -1)

@@ -50,9 +50,11 @@ bool sameProperty(const TActProjPara& a, const TActProjPara& b); // whatever the
 // The open property's map, shown; a property without one is offered it. False after a message, or when there is none.
 bool OpenSkogKarta();
 
+// The stand itself, whatever its layer. Nothing: the map's property is not open, or has no stand.
+std::optional<StandKey> shownStand();
 // The stand's key in the map's register order, one step on (1) or back (-1), which the stand window then shows. By
-// number when the user doesn't step through the register or the stand isn't in it: the next number, whether there is
-// such a stand or not. Nothing when there is no further one.
+// number when the user doesn't step through the register, the stand isn't in it or is its last one: the next number,
+// whether there is such a stand or not. Nothing when there is no earlier one.
 std::optional<StandKey> stepStand(const StandKey& from, int direction);
 bool stepsThroughRegister();
 void setStepsThroughRegister(bool on);

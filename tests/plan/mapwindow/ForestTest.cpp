@@ -12,6 +12,7 @@
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/windows/FrmAttri.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/ArealBerakning.h"
 #include "plan/mapwindow/forest/ForestMap.h"
@@ -31,6 +32,7 @@
 #include "platform/widgets/TableNavigator.h"
 #include "tests/kvstod2/PcSkog.h"
 #include "tests/support/InWindow.h"
+#include "tests/support/OwnProperty.h"
 #include "tests/support/TestSupport.h"
 
 #include <QCheckBox>
@@ -53,8 +55,7 @@ class Forest : public testing::Test {
 protected:
     void SetUp() override {
         home = TestSupport::copyOfInstallation();
-        activeProject() = {home->path(), home->path(), QStringLiteral("Ekbacken"), QStringLiteral("0101"),
-                           QStringLiteral("2024")};
+        activeProject() = property();
         MainCommands::clear();
         mainHooks() = {};
         add_stands_commands();
@@ -79,6 +80,9 @@ protected:
         mainHooks() = {};
         MainCommands::clear();
     }
+    virtual TActProjPara property() {
+        return {home->path(), home->path(), QStringLiteral("Ekbacken"), QStringLiteral("0101"), QStringLiteral("2024")};
+    }
     TDataModule1& plan() { return map->plan()->data; }
     StandKey current() { return StandKey(HelaNyckel(plan())); }
     void click(Node at) {
@@ -102,6 +106,11 @@ protected:
     ScriptedMessages user;
     std::unique_ptr<TMainForm> main;
     TViewFormSkog* map = nullptr;
+};
+
+class OwnForest : public Forest {
+protected:
+    TActProjPara property() override { return OwnProperty::make(home->path()); }
 };
 
 } // namespace
@@ -297,6 +306,35 @@ TEST_F(Forest, StepsThroughTheRegisterOrByNumber) {
     const StandKey numbered = first.with(StandKey::AVDNR, u"41");
     EXPECT_EQ(viewsko::stepStand(numbered, 1)->part(StandKey::AVDNR), QStringLiteral("42"));
     EXPECT_FALSE(viewsko::stepStand(first.with(StandKey::AVDNR, u"-1"), 1));
+}
+
+// Areas are drawn one after another: the first gets the shown stand's key, the next ones are counted on.
+TEST_F(OwnForest, NewAreasBelongToTheOpenProperty) {
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
+    TfmAttribut attributes(nullptr);
+    constexpr int plain = 42;
+    attributes.ShowAttributes(ObjectType::Area, plain, false);
+    ASSERT_TRUE(attributes.prepare());
+    const auto key = [&] { return StandKey::ofRecord(attributes.data()); };
+    EXPECT_EQ(key(), current());
+    EXPECT_EQ(key().propertyHead(), plan().PropertyKeyHead());
+    QStringList numbers;
+    for (int i = 0; i < 3; ++i) {
+        attributes.StepCounter(true);
+        EXPECT_EQ(key().propertyHead(), plan().PropertyKeyHead());
+        numbers += key().part(StandKey::AVDNR);
+    }
+    EXPECT_EQ(numbers, (QStringList{"3", "4", "5"}));
+    EXPECT_EQ(current().part(StandKey::AVDNR), "3"); // the register's last
+}
+
+TEST_F(OwnForest, AStandThatIsMissingIsNamed) {
+    const StandKey gone = keyOf({"1", "2"}, plan());
+    ASSERT_TRUE(RaderaBestand({gone.text()}, plan()));
+    for (const Found& area : areas())
+        if (area.stand == gone)
+            click(area.inside);
+    EXPECT_EQ(user.last(), "Info: Skifte 1 bestånd 2 saknas.");
 }
 
 TEST_F(Forest, ColoursAreKnownWhileTheMapIsClosed) {
