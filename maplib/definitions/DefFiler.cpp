@@ -158,13 +158,6 @@ bool DefFiler::LoadRivDef(const QString& folder, bool withFonts) {
     return LoadTextFonts();
 }
 
-bool DefFiler::ReadRivDefNames() {
-    const auto def = readRivDef(DefinitionsFolder());
-    if (def)
-        state().settings = def->settings;
-    return def.has_value();
-}
-
 bool DefFiler::SaveDrawOptions() {
     const QString file = Paths::join(DefinitionsFolder(), QStringLiteral("RIVDEF.DAT"));
     auto def = readRivDef(DefinitionsFolder());
@@ -241,66 +234,36 @@ QString DefFiler::MapSettingPath(Setting kind, bool withPrefix, bool mapFirst) {
     return withPrefix && !spec.isEmpty() ? ProjUtil::SettingsFilePath(QLatin1StringView(place.prefix), spec) : spec;
 }
 
-QString DefFiler::DefaultManerSetting() {
-    const auto def = readRivDef(ProjUtil::ActiveProject().projectFolder);
-    const QString spec = def ? def->settings[RivDefFile::Maner] : QString();
-    if (spec.size() < 3 || !ProjUtil::IsValidFileName(spec.sliced(2)))
-        return {};
-    // The chain begins with the project itself and ends with the base folder, which is level 0.
-    const QChar level = spec[0];
-    const int last = int(def->projects.size()) - 1;
-    const int index = level == u'P' ? 0 : level == u'R' ? last : level.isDigit() ? last - level.digitValue() : -1;
-    if (index < 0 || index > last)
-        return {};
-    const QString folder = ProjUtil::FolderFrom(ProjUtil::ActiveProject().projectFolder, def->projects[index]);
-    return Paths::join(folder, QStringLiteral("RITVY.UBE"),
-                       QStringLiteral("M_") + spec.sliced(2) + QStringLiteral(".INS"));
-}
-
-bool DefFiler::LoadManerForMap(bool fromProject) {
+bool DefFiler::LoadManerForMap() {
     LagraTxt::LoadLetterWidths(RivData::map().fontsFolder, mapIsSet() ? ProjUtil::MapFolder() : QString());
-    QString spec = ReadKartIni().values[placeOf(Setting::Maner).line - 1], path;
-    if (spec.isEmpty() && fromProject) {
-        path = DefaultManerSetting();
-    } else {
-        if (spec.isEmpty())
-            spec = state().settings[RivDefFile::Maner];
-        path = ProjUtil::SettingsFilePath(QStringLiteral("M_"), spec);
-    }
+    QString spec = ReadKartIni().values[placeOf(Setting::Maner).line - 1];
+    if (spec.isEmpty())
+        spec = state().settings[RivDefFile::Maner];
+    const QString path = ProjUtil::SettingsFilePath(QStringLiteral("M_"), spec);
     return !path.isEmpty() && LagraMan::LoadManer(path);
 }
 
-bool DefFiler::LoadDefinitions() {
-    const QString path = LoadRivDef() ? ManerPath() : QString();
-    const bool ok = !path.isEmpty() && LoadManerForMap();
-    if (!ok)
-        Meny::ShowError(QStringLiteral("FEL: Kunde ej läsa manéret"));
-    RivData::map().program.attributes = !AttributePath(true, false).isEmpty();
-    return ok;
-}
-
-bool DefFiler::LoadAttributeDefsForMap() {
+void DefFiler::LoadAttributeDefsForMap() {
     const QString path = AttributePath(true, false);
     RivData::map().program.attributes = !path.isEmpty();
     if (!path.isEmpty())
         LagraKod::LoadAttributeDefs(path);
-    return true;
 }
 
-QString DefFiler::LoadActiveMap(bool again) {
+DefFiler::Lack DefFiler::LoadActiveMap(bool again) {
     const auto& project = ProjUtil::ActiveProject();
     const QString& path = state().indexPath;
     const bool load =
         again || path.isEmpty() || !Paths::samePath(path, SheetIndexPath(project.projectFolder, project.mapName));
     if (load && !LoadSheetIndex())
-        return QStringLiteral("Karta saknas.");
+        return Lack::Index;
     if (RivData::map().oldIndex)
-        return QStringLiteral("Gammal version av \"0000\" filen.");
+        return Lack::OldIndex;
     if (!LoadManerForMap()) // reads nothing that is in memory already
-        return QStringLiteral("Kunde ej läsa manéret");
+        return Lack::Symbology;
     if (load)
         LoadAttributeDefsForMap();
-    return {};
+    return Lack::Nothing;
 }
 
 bool DefFiler::LoadTextFonts() {

@@ -43,7 +43,6 @@ bool LoadProject(const QString& folder);
 QString DefinitionsFolder(); // where RIVDEF.DAT is read from when no folder is given
 // False, without a message, when the file cannot be read. With fonts it also loads the stroke font and symbol library.
 bool LoadRivDef(const QString& folder = {}, bool withFonts = true);
-bool ReadRivDefNames();
 // The drawing options of now become those that RIVDEF.DAT begins with, but for the redraw modes. False after a message.
 bool SaveDrawOptions();
 
@@ -61,14 +60,13 @@ inline QString ManerPath(bool withPrefix = true, bool mapFirst = true) {
 inline QString AttributePath(bool withPrefix = true, bool mapFirst = true) {
     return MapSettingPath(Setting::Attribut, withPrefix, mapFirst);
 }
-QString DefaultManerSetting(); // the symbology file that the project's RIVDEF.DAT names
 
-bool LoadManerForMap(bool fromProject = false);
-bool LoadDefinitions(); // RIVDEF.DAT with fonts, symbology, attribute switch; says so when the symbology is missing
-bool LoadAttributeDefsForMap();
-// The active map's sheet index, symbology and attribute definitions, unless this session has them. What is missing, for
-// people; empty when all is there.
-QString LoadActiveMap(bool again = false);
+bool LoadManerForMap();
+void LoadAttributeDefsForMap();
+// The active map's sheet index, symbology and attribute definitions, unless this session has them, and what hinders its
+// use. Each is read as those before it say: whether there are attributes, where letters are, what KART.INI names.
+enum class Lack { Nothing, Index, OldIndex, Symbology };
+Lack LoadActiveMap(bool again = false);
 bool LoadTextFonts();
 const StrokeFont& LetterFont();
 QString FontsFolder();

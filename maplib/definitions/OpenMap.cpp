@@ -20,7 +20,6 @@ OpenMap::~OpenMap() {
     Lagra::SetChanged(false);
 }
 
-// Each file is read as those before it say: where the fonts are, whether the map has attributes, what KART.INI names.
 QString OpenMap::setUp() {
     const SessionScope here(session_);
     auto& active = ProjUtil::ActiveProject();
@@ -28,13 +27,16 @@ QString OpenMap::setUp() {
     active.mapName = place_.map;
     if (!DefFiler::LoadProject(place_.project))
         return QStringLiteral("Fel vid inläsning av filen \"rivdef.dat\".");
-    if (!DefFiler::LoadSheetIndex())
+    switch (DefFiler::LoadActiveMap(true)) {
+    case DefFiler::Lack::Index:
         return QStringLiteral("Fel vid inläsning av \"0000\" filen.");
-    if (RivData::map().oldIndex)
+    case DefFiler::Lack::OldIndex:
         return QStringLiteral("Gammal version av \"0000\" filen.");
-    if (!DefFiler::LoadManerForMap())
+    case DefFiler::Lack::Symbology:
         return QStringLiteral("Fel vid inläsning av manérfilen.");
-    DefFiler::LoadAttributeDefsForMap();
+    case DefFiler::Lack::Nothing:
+        break;
+    }
     LagraKod::SetupAttributeCodes(place_.sheet.isEmpty() ? QStringLiteral("*") : place_.sheet);
     return readSheets();
 }

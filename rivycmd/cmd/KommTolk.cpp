@@ -99,10 +99,13 @@ void AppendLog(const QStringList* lines, const QString& file, const QString& tex
 }
 
 bool LoadBaseMap(bool again) {
-    const QString missing = DefFiler::LoadActiveMap(again);
-    if (!missing.isEmpty())
-        ReportError(missing);
-    return missing.isEmpty();
+    using DefFiler::Lack;
+    const Lack lack = DefFiler::LoadActiveMap(again);
+    if (lack != Lack::Nothing)
+        ReportError(lack == Lack::Index      ? QStringLiteral("Karta saknas.")
+                    : lack == Lack::OldIndex ? QStringLiteral("Gammal version av \"0000\" filen.")
+                                             : QStringLiteral("Kunde ej läsa manéret"));
+    return lack == Lack::Nothing;
 }
 
 QString SpecInTree(const QString& spec) {

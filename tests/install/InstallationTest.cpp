@@ -28,9 +28,8 @@ class Installation : public testing::Test {
 protected:
     void SetUp() override {
         ASSERT_TRUE(ProjUtil::LoadStartSettings(home_->filePath(QStringLiteral("RIVYSTAR.INI"))));
-        ASSERT_TRUE(DefFiler::LoadDefinitions());
-        ASSERT_TRUE(DefFiler::LoadSheetIndex());
-        ASSERT_TRUE(DefFiler::LoadAttributeDefsForMap());
+        ASSERT_TRUE(DefFiler::LoadProject(home_->path()));
+        ASSERT_EQ(DefFiler::LoadActiveMap(), DefFiler::Lack::Nothing);
         LagraKod::SetupAttributeCodes(QStringLiteral("*"));
     }
     void TearDown() override { EXPECT_EQ(said_.said(), QStringList()); }

@@ -14,7 +14,8 @@ class SettingsEditor : public testing::Test {
 protected:
     void SetUp() override {
         ASSERT_TRUE(ProjUtil::LoadStartSettings(home_->filePath(QStringLiteral("RIVYSTAR.INI"))));
-        ASSERT_TRUE(DefFiler::LoadDefinitions() && DefFiler::LoadSheetIndex());
+        ASSERT_TRUE(DefFiler::LoadProject(home_->path()));
+        ASSERT_EQ(DefFiler::LoadActiveMap(), DefFiler::Lack::Nothing);
     }
     QString path(const QString& name) const { return home_->filePath(QStringLiteral("RITVY.UBE/") + name); }
     QStringList file(const QString& name) const { return CmdPUtil::ReadSettings(path(name)).lines; }

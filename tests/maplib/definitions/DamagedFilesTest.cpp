@@ -26,8 +26,8 @@ protected:
         const QString home = Paths::programFolder();
         ASSERT_TRUE(ProjUtil::LoadStartSettings(Paths::join(home, QStringLiteral("RIVYSTAR.INI"))));
         ProjUtil::ActiveProject().mapName = QStringLiteral("Ekbacken");
-        ASSERT_TRUE(DefFiler::LoadDefinitions()) << said.last().toStdString();
-        ASSERT_TRUE(DefFiler::LoadSheetIndex());
+        ASSERT_TRUE(DefFiler::LoadProject(home)) << said.last().toStdString();
+        ASSERT_EQ(DefFiler::LoadActiveMap(), DefFiler::Lack::Nothing);
     }
     static void put(const QString& path, const QByteArray& bytes) {
         QFile file(Paths::resolve(path));

@@ -162,25 +162,12 @@ TEST_F(Definitions, TheMapsOwnSettingsComeBeforeTheProjects) {
     RivDefFile def;
     def.settings[RivDefFile::Maner] = QStringLiteral("R SKOG");
     def.settings[RivDefFile::Attribut] = QStringLiteral("P BEST");
-    def.projects = {QStringLiteral("/nere"), QStringLiteral("/mitten"), QStringLiteral("/uppe")};
     rivDef(def);
     kartIni({QStringLiteral("Titel=Hemma"), QStringLiteral("Maner=K EGEN"), QStringLiteral("PlotlogFarg=fel rad")});
     EXPECT_EQ(DefFiler::ManerPath(), ProjUtil::MapFolder() + QStringLiteral("/M_EGEN.INS"));
     EXPECT_EQ(DefFiler::MapSettingPath(DefFiler::Setting::PlotlogFarg, false, true), QString());
-    ASSERT_TRUE(DefFiler::ReadRivDefNames());
+    ASSERT_TRUE(DefFiler::LoadRivDef({}, false));
     EXPECT_EQ(DefFiler::AttributePath(false, false), QStringLiteral("P BEST"));
-
-    // The project's own choice, by the chain that the file itself holds.
-    const std::pair<const char*, const char*> levels[]{{"P A", "/nere"},   {"R A", "/uppe"}, {"0 A", "/uppe"},
-                                                       {"1 A", "/mitten"}, {"2 A", "/nere"}, {"K A", ""},
-                                                       {"7 A", ""}};
-    for (const auto& [spec, folder] : levels) {
-        def.settings[RivDefFile::Maner] = QLatin1String(spec);
-        rivDef(def);
-        EXPECT_EQ(DefFiler::DefaultManerSetting(),
-                  *folder ? QLatin1String(folder) + QStringLiteral("/RITVY.UBE/M_A.INS") : QString())
-            << spec;
-    }
 }
 
 TEST_F(Definitions, DrawingOptionsAreKeptButTheRedrawModesAreNot) {
