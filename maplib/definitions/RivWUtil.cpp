@@ -1,11 +1,10 @@
 #include "maplib/definitions/RivWUtil.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
 #include "maplib/project/MyFileCtrl.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -16,15 +15,6 @@
 namespace RivWUtil {
 
 namespace {
-
-struct OpenMap {
-    QString sheetFile;
-    std::function<bool()> closeWindow;
-};
-
-OpenMap& openMap() {
-    return session().part<OpenMap>();
-}
 
 const QString kartIni = QStringLiteral("KART.INI"), delblad = QStringLiteral("DELBLAD.LST");
 
@@ -67,29 +57,6 @@ QString titleOf(const QString& folder, bool oldIndex) {
 }
 
 } // namespace
-
-void SetOpenMap(const QString& sheetFile, std::function<bool()> closeWindow) {
-    openMap() = {sheetFile, std::move(closeWindow)};
-}
-
-bool CloseOpenMap() {
-    if (const auto closeWindow = openMap().closeWindow) {
-        if (!closeWindow())
-            return false;
-    } else if (!openMap().sheetFile.isEmpty()) {
-        Lagra::ClearAll();
-    }
-    openMap() = {};
-    return true;
-}
-
-bool IsOpenMap(const QString& sheetFile) {
-    return !sheetFile.isEmpty() && ProjUtil::SameFolder(sheetFile, openMap().sheetFile);
-}
-
-QString OpenMapName() {
-    return openMap().sheetFile;
-}
 
 std::optional<ProjectMaps> ScanProjectMaps(const QString& projectFolder) {
     if (!Paths::folderExists(projectFolder)) {

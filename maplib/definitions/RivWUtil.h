@@ -1,5 +1,5 @@
-// Lists of a project's maps (KARTOR.LST) and a map's sheets (DELBLAD.LST), the keys of a map's KART.INI, and which map
-// is open in this program. The views that show the lists are filled by maplib/dialogs/MapListViews.h.
+// Lists of a project's maps (KARTOR.LST) and a map's sheets (DELBLAD.LST), and the keys of a map's KART.INI. The views
+// that show the lists are filled by maplib/dialogs/MapListViews.h.
 #pragma once
 
 #include "maplib/geom/Node.h"
@@ -7,16 +7,9 @@
 #include <QString>
 #include <QStringList>
 #include <array>
-#include <functional>
 #include <optional>
 
 namespace RivWUtil {
-
-// The map file that this program holds in its store, and how to close the window that shows it (true: it is closed).
-void SetOpenMap(const QString& sheetFile, std::function<bool()> closeWindow = {});
-bool CloseOpenMap(); // false: the user keeps it open, the caller must not go on. Without a window the store is emptied.
-bool IsOpenMap(const QString& sheetFile); // whatever its case
-QString OpenMapName();
 
 // Looks through a project's folder for maps and brings each one's DELBLAD.LST up to date. Nothing after a message when
 // the folder is missing; a folder that cannot be written is only read, after a warning.

@@ -3,7 +3,6 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/definitions/RivUrval.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
@@ -161,7 +160,7 @@ void CheckRun::work() {
     }
     const MapState& map = RivData::map();
     mapHeldOpen_ = settings_.sheets.kind == TDelbladUrval::Current &&
-                   RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
+                   runState().holds(ProjUtil::SheetFileName(map.row, map.column));
     // One line alone is one function, whose counts sum over the sheets; a list reports on each sheet.
     const CheckFunction* only = nullptr;
     if (settings_.functions.size() == 1 && settings_.functionList.isEmpty()) {
@@ -178,8 +177,8 @@ void CheckRun::work() {
         }
     }
     const bool wholeMap = only && only->runMap;
-    if ((!mapHeldOpen_ || wholeMap) && !closeOpenMap())
-        return;
+    if (!mapHeldOpen_ || wholeMap)
+        closeOpenMap();
     if (!prepareSelection())
         return;
     LagraKod::SetupAttributeCodes(RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(settings_.sheets)));

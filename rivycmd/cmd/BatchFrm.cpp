@@ -1,7 +1,6 @@
 #include "rivycmd/cmd/BatchFrm.h"
 
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
@@ -144,7 +143,7 @@ bool BatchRun::open(const QString& sheetFile) {
         report().add(QStringLiteral("Låst av annan användare"));
         return false;
     }
-    RivWUtil::SetOpenMap(sheetFile);
+    runState().openSheet = sheetFile;
     return true;
 }
 
@@ -174,7 +173,7 @@ BatchRun::Outcome BatchRun::loadMap() {
 
 BatchRun::Outcome BatchRun::saveMap() {
     const QString file = activeSheetFile();
-    if (!RivWUtil::IsOpenMap(file)) {
+    if (!runState().holds(file)) {
         ReportError(QStringLiteral("Minnet tomt"));
         return Outcome::Stop;
     }

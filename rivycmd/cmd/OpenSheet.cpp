@@ -1,14 +1,14 @@
 #include "rivycmd/cmd/OpenSheet.h"
 
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/RunState.h"
 
 using Lock = FIOUbe::MapLockState;
 
-OpenSheet::OpenSheet(const QString& file, Store store) : file_(file), store_(store), held_(RivWUtil::IsOpenMap(file)) {
+OpenSheet::OpenSheet(const QString& file, Store store) : file_(file), store_(store), held_(runState().holds(file)) {
     FIOUbe::SetLockFileName(file);
     if (!held_)
         lock_ = FIOUbe::TakeMapLock(false);

@@ -131,18 +131,15 @@ bool Run::readSheets(const QString& value, TDelbladUrval& sheets) {
     return ok;
 }
 
-bool Run::closeOpenMap(bool warn) {
-    const QString file = RivWUtil::OpenMapName();
+void Run::closeOpenMap(bool warn) {
+    const QString file = std::exchange(runState().openSheet, {});
     if (file.isEmpty())
-        return true;
-    const bool changed = Lagra::IsChanged();
-    if (!RivWUtil::CloseOpenMap())
-        return false;
-    FIOUbe::UnlockMapFile();
-    if (changed)
+        return;
+    if (Lagra::IsChanged())
         report_.add((warn ? QStringLiteral("OBS!! ") : QString()) +
                     QStringLiteral("%1 var ändrad och stängdes utan att sparas.").arg(Paths::nameOf(file)));
-    return true;
+    Lagra::ClearAll();
+    FIOUbe::UnlockMapFile();
 }
 
 bool Run::setDescription(const QStringList&) {

@@ -1,5 +1,7 @@
 #include "rivycmd/cmd/RunState.h"
 
+#include "maplib/project/ProjUtil.h"
+
 void RunReport::add(const QString& line) {
     lines_ += line;
     if (added)
@@ -20,6 +22,10 @@ QStringList RunReport::takeNew() {
 void RunState::noteWritten(const QString& path) {
     if (!written.contains(path))
         written += path;
+}
+
+bool RunState::holds(const QString& sheetFile) const {
+    return !openSheet.isEmpty() && ProjUtil::SameFolder(sheetFile, openSheet);
 }
 
 RunState& runState() {

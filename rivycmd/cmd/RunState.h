@@ -40,8 +40,10 @@ struct RunState {
     std::function<void(const QString& line)> output;  // gets the outermost run's page as it grows
     QStringList written;                              // files that runs have written, in order
     bool mapCreated = false;                          // the project's list of maps must be made anew
+    QString openSheet; // the file of the sheet that a batch holds in the store; empty: none
 
     void noteWritten(const QString& path);
+    bool holds(const QString& sheetFile) const;
 };
 RunState& runState();
 

@@ -3,7 +3,6 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/definitions/RivUrval.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"
@@ -86,10 +85,10 @@ SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, in
     if (key == QLatin1String("BASKAT") && !KommTolk::LoadBaseMap())
         return {.ok = false};
     if (SheetMerge::IsKey(key)) {
-        if (!merging_ && !closeOpenMap())
-            return {.ok = false};
-        if (!merging_)
+        if (!merging_) {
+            closeOpenMap();
             merging_ = std::make_unique<StoreScope>();
+        }
         return {.ok = SheetMerge::Merge(key, value)};
     }
     return PlotKomm::HandlePlotKey(para_, key, value, number);
@@ -137,11 +136,10 @@ public:
         scales_.emplace(para.symbolScales);
         const MapState& map = RivData::map();
         const bool heldOpen = (para.sheets.kind == TDelbladUrval::Current || para.sheets.kind == TDelbladUrval::None) &&
-                              RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
+                              runState().holds(ProjUtil::SheetFileName(map.row, map.column));
         if (heldOpen)
             return;
-        if (!run.closeOpenMap())
-            throw PlotError(QStringLiteral("Kartan är öppen"));
+        run.closeOpenMap();
         sheets_.emplace();
         if (!RivUrval::LoadSelectedSheets(true, para.sheets))
             throw PlotError(LongRun::stopAsked() ? QStringLiteral("Plottningen avbröts")

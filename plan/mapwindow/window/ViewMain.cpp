@@ -1,13 +1,11 @@
 #include "plan/mapwindow/window/ViewMain.h"
 
 #include "maplib/definitions/OpenMap.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraFil.h"
 #include "plan/data/MainForm.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
@@ -258,7 +256,6 @@ bool TVIEWFORM::load() {
         map_.reset();
         return false;
     }
-    RivWUtil::SetOpenMap(LagraFil::MapFileName(), [] { return ViewMain::CloseMapWindow(); });
     savedAt_ = QDateTime::currentMSecsSinceEpoch();
     areas_ = RivData::map().window.filledAreas;
     showPresence();
@@ -313,7 +310,6 @@ void TVIEWFORM::emptyMap() {
     EndOperation();
     map_.reset();
     showPresence();
-    RivWUtil::SetOpenMap({});
     mapEmptied();
 }
 

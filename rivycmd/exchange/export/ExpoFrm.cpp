@@ -1,7 +1,6 @@
 #include "rivycmd/exchange/export/ExpoFrm.h"
 
 #include "maplib/definitions/RivUrval.h"
-#include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
@@ -62,10 +61,9 @@ bool ExportRun::needsOtherSheets() const {
 
 void ExportRun::work() {
     const MapState& map = RivData::map();
-    mapHeldOpen_ = RivWUtil::IsOpenMap(ProjUtil::SheetFileName(map.row, map.column));
-    if (!RivWUtil::OpenMapName().isEmpty() && (!mapHeldOpen_ || needsOtherSheets())) {
-        if (!closeOpenMap())
-            return;
+    mapHeldOpen_ = runState().holds(ProjUtil::SheetFileName(map.row, map.column));
+    if (!mapHeldOpen_ || needsOtherSheets()) {
+        closeOpenMap();
         mapHeldOpen_ = false;
     }
     // The file says the folder in its own way; people see where it is.

@@ -161,14 +161,13 @@ void ImportRun::refuseMissingFiles() {
 
 void ImportRun::work() {
     const CurrentSheetScope scope;
-    const QString open = RivWUtil::OpenMapName();
-    const bool elsewhere = job_.createMap || job_.createSheet || !RivWUtil::IsOpenMap(sheetFileOf(job_.sheet)) ||
+    const bool elsewhere = job_.createMap || job_.createSheet || !runState().holds(sheetFileOf(job_.sheet)) ||
                            std::any_of(job_.inputs.begin(), job_.inputs.end(), [](const QString& line) {
                                const auto input = TInkorPara::parse(line);
                                return input && !input->sheet.isEmpty();
                            });
-    if (!open.isEmpty() && elsewhere && !closeOpenMap())
-        return;
+    if (elsewhere)
+        closeOpenMap();
     for (const QString& line : description())
         report().add(line);
     if (const QString error = job_.clip.kind == 'U' ? QString() : FrmUtbre::CheckKapRect(job_.clip); !error.isEmpty())

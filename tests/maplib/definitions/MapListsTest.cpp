@@ -1,7 +1,7 @@
 #include "maplib/definitions/DefFiler.h"
-#include "maplib/state/RivData.h"
-#include "maplib/project/ProjUtil.h"
 #include "maplib/definitions/RivWUtil.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
@@ -79,23 +79,4 @@ TEST_F(MapLists, KeysOfAMap) {
     EXPECT_FALSE(RivWUtil::WriteKartIniKey(QStringLiteral("Okand"), {}));
     EXPECT_EQ(said.last(), QStringLiteral("Error: Fel i eller gammal KART.INI. Lagra om i Kartegenskaperna"));
     EXPECT_EQ(Text::readLines(in("SKOG", "KART.INI")).lines, lines);
-}
-
-TEST_F(MapLists, TheOpenMapIsClosedByItsWindowOrEmptied) {
-    EXPECT_FALSE(RivWUtil::IsOpenMap({}));
-    bool allowed = false;
-    RivWUtil::SetOpenMap(QStringLiteral("C:\\Skog\\SKOG0101.KAR"), [&] { return allowed; });
-    EXPECT_TRUE(RivWUtil::IsOpenMap(QStringLiteral("c:/skog/skog0101.kar")));
-    EXPECT_FALSE(RivWUtil::CloseOpenMap());
-    EXPECT_TRUE(RivWUtil::IsOpenMap(RivWUtil::OpenMapName()));
-    allowed = true;
-    EXPECT_TRUE(RivWUtil::CloseOpenMap());
-    EXPECT_EQ(RivWUtil::OpenMapName(), QString());
-
-    Lagra::SelectCode(0, 1);
-    Lagra::NewLine({1, 1});
-    Lagra::AddNode({2, 2});
-    RivWUtil::SetOpenMap(QStringLiteral("SKOG0101.KAR"));
-    EXPECT_TRUE(RivWUtil::CloseOpenMap());
-    EXPECT_FALSE(Lagra::CodeHasObjects(1, 1));
 }
