@@ -60,6 +60,16 @@ MapLayer MapLayer::current(bool areas) {
     return {session().copy(), areas};
 }
 
+bool MapLayer::paint(const std::function<bool()>& goOn) const {
+    const SessionScope own(*map);
+    MapPicture::UseColourMode();
+    if (!draw)
+        return Uppritni::DrawObjects(areas, goOn);
+    bool whole = true;
+    draw([&] { return whole = whole && goOn(); });
+    return whole;
+}
+
 void MapPicture::UseColourMode() {
     const int mode = RivData::DrawOptions().colourMode;
     Grafikli::state().cmyk = mode == 0;
@@ -97,12 +107,7 @@ void MapPicture::Job::drawLayer(const MapLayer& layer, Surface& surface, int top
     Grafikli::SetViewReal(true, place.left(), top, place.right(), bottom, view.unitsPerPixel, view.origin.x,
                           view.origin.y);
     Grafikli::SetSmooth(true);
-    UseColourMode();
-    const std::function<bool()> goOn = [this] { return !stopped; };
-    if (layer.draw)
-        layer.draw(goOn);
-    else
-        Uppritni::DrawObjects(layer.areas, goOn);
+    layer.paint([this] { return !stopped; });
     GrafBuff::FlushJoin();
 }
 
@@ -190,6 +195,8 @@ void MapPicture::draw(std::vector<MapLayer> layers, const View& view, const Pain
     job->under = under;
     job->place = place;
     job->image = part.picture.isNull() ? QImage(view.pixels, QImage::Format_RGB32) : part.picture;
+    if (job->image.isNull())
+        return; // no memory for it
     job->pixels = job->image.bits();
     job->owner = this;
     job_ = job;

@@ -24,6 +24,8 @@ struct MapLayer {
     std::function<void(const std::function<bool()>& goOn)> draw = {};
 
     static MapLayer current(bool areas = true); // a copy of the current map
+    // Where Grafikli draws now. False when `goOn` has said no.
+    bool paint(const std::function<bool()>& goOn) const;
 };
 
 class MapPicture {

@@ -253,7 +253,7 @@ int TFileList::ScanWorldFiles(const QString& folder, QString& why) {
             any |= ok;
             failures += !ok;
         }
-    if (!any)
+    if (!any && failures == 0)
         why = QStringLiteral("Mappen saknar .jgw och .bpw filer");
     return failures;
 }

@@ -134,7 +134,9 @@ bool DrawLabel(const QString& label, const AttributeStyle& style, Node at) {
         const QString rest = separator + Text::decode(second);
         draw(rest, {at.x + int(TextWidth(rest)) / 2 + int(width) / 2, at.y});
     } else {
-        draw(separator, {at.x, at.y + int(0.7 * height)});
+        constexpr double under = 0.1; // mm: an underscore has its stroke below its own line
+        const double down = style[2] == '_' ? under / RivData::UnitMm() : 0.7 * height;
+        draw(separator, {at.x, at.y + int(down)});
         draw(Text::decode(second), {at.x, at.y + int(1.4 * height)});
     }
     return true;

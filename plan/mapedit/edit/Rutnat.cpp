@@ -52,6 +52,15 @@ int width(double place) {
     return fraction <= 0.001 || fraction >= 0.9999 ? 2 : 1;
 }
 
+// On paper a pixel may be anything.
+void setPen(int width) {
+    constexpr double hairline = 0.1; // mm
+    if (Grafikli::DriverMode())
+        Grafikli::SetLineWidthMm(width * hairline);
+    else
+        Grafikli::SetLineWidth(width);
+}
+
 } // namespace
 
 void Rutnat::draw() {
@@ -66,15 +75,15 @@ void Rutnat::draw() {
     const std::vector<double> columns = grid.x.lines(seen.x0, seen.x1), rows = grid.y.lines(seen.y0, seen.y1);
     Grafikli::SetPenMode(1);
     Grafikli::SetColor(8, {0, 0, 0, 55});
-    Grafikli::SetLineWidth(1);
+    setPen(1);
     if (pixels > lines) {
         for (const double row : rows) {
-            Grafikli::SetLineWidth(width(row));
+            setPen(width(row));
             Grafikli::MoveToReal(seen.x0, std::round(grid.y.toMap(row)));
             Grafikli::LineToReal(seen.x1, std::round(grid.y.toMap(row)));
         }
         for (const double column : columns) {
-            Grafikli::SetLineWidth(width(column));
+            setPen(width(column));
             Grafikli::MoveToReal(std::round(grid.x.toMap(column)), seen.y0);
             Grafikli::LineToReal(std::round(grid.x.toMap(column)), seen.y1);
         }

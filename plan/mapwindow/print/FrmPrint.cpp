@@ -8,6 +8,7 @@
 
 #include <QButtonGroup>
 #include <QDesktopServices>
+#include <QPageSetupDialog>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinterInfo>
@@ -41,7 +42,9 @@ static Chosen& chosen() {
 void FrmPrint::showSetup(QWidget* owner) {
     QPrinter printer(QPrinter::HighResolution);
     chosen().give(printer);
-    if (QPrintDialog(&printer, owner).exec() == QDialog::Accepted)
+    QPageSetupDialog dialog(&printer, owner);
+    dialog.setWindowTitle(QStringLiteral("Skriv ut - Inställningar"));
+    if (dialog.exec() == QDialog::Accepted)
         chosen().take(printer);
 }
 

@@ -9,6 +9,7 @@
 #include <array>
 #include <memory>
 
+class TVIEWFORM;
 namespace Ui {
 class FrmPrint;
 }
@@ -40,9 +41,9 @@ private:
 
 namespace FrmPrint {
 
-// Prints the plan's pages as one job: the current map with its filled areas or without, in its own colours, and what
-// lies under it. False when it was stopped or the printer failed; it has said so then.
-bool print(QPrinter& printer, const PrintPlan& plan, bool areas);
-void showSetup(QWidget* owner); // "Skriv ut - Inställningar..."
+// Prints the plan's pages as one job: all that the window shows, in the symbology's own colours. False when it was
+// stopped or the printer failed; it has said so then.
+bool print(QPrinter& printer, const PrintPlan& plan, const TVIEWFORM& window);
+void showSetup(QWidget* owner); // "Skriv ut - Inställningar...": the paper
 
 } // namespace FrmPrint

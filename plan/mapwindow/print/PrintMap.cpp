@@ -2,9 +2,7 @@
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/MapPicture.h"
 #include "maplib/draw/PainterDriver.h"
-#include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
-#include "plan/mapedit/edit/Rutnat.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/LongRun.h"
@@ -29,7 +27,20 @@ private:
     const quint8 before_;
 };
 
-bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& page, bool areas, LongRun& run) {
+// What the window shows. A sheet that was kept as it was has the screen's colours.
+std::vector<MapLayer> layersForPaper(const TVIEWFORM& window) {
+    const PaperColours colours;
+    std::vector<MapLayer> layers = window.layers(window.filledAreas());
+    for (MapLayer& layer : layers) {
+        layer.map = layer.map->copy();
+        const SessionScope scope(*layer.map);
+        RivData::DrawOptions().colourMode = 0;
+    }
+    return layers;
+}
+
+bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& page,
+              const std::vector<MapLayer>& layers, LongRun& run) {
     painter.save();
     painter.setClipRect(page.place);
     const double units = plan.unitsPerPixel;
@@ -43,23 +54,25 @@ bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& p
             paint(painter, {plan.page, units, map(0, 0)});
     const DrawingScope keep;
     RitaText::state().fontForced = RitaText::state().rotatedFont = true; // as on the screen, outlines too
-    MapPicture::UseColourMode();
     const Node corner = map(0, 0); // texts are asked whether they lie in the view
     Grafikli::SetViewReal(false, page.place.left(), page.place.top(), page.place.right(), page.place.bottom(), units,
                           corner.x, corner.y);
-    PainterDriver driver(painter, {units, page.origin, seen});
-    Grafikli::SetDriver(&driver);
-    const bool whole = Uppritni::DrawObjects(areas, [&run] { return run.step(); });
-    if (whole && RivData::DrawOptions().grid)
-        Rutnat::draw();
+    bool whole = true;
+    {
+        PainterDriver driver(painter, {units, page.origin, seen}); // its last line comes with its end
+        Grafikli::SetDriver(&driver);
+        for (const MapLayer& layer : layers)
+            whole = whole && layer.paint([&run] { return run.step(); });
+        Grafikli::SetDriver(nullptr);
+    }
     painter.restore();
     return whole;
 }
 
 } // namespace
 
-bool FrmPrint::print(QPrinter& printer, const PrintPlan& plan, bool areas) {
-    const PaperColours colours;
+bool FrmPrint::print(QPrinter& printer, const PrintPlan& plan, const TVIEWFORM& window) {
+    const std::vector<MapLayer> layers = layersForPaper(window);
     const QString title = QStringLiteral("Ritvy");
     printer.setDocName(title);
     // A printer that writes a PDF says nothing of a full disk, and has the old file destroyed by then.
@@ -90,7 +103,7 @@ bool FrmPrint::print(QPrinter& printer, const PrintPlan& plan, bool areas) {
                 ShowError(QStringLiteral("Skrivaren tar inte emot utskriften."));
                 return false;
             }
-            if (!drawPage(painter, plan, plan.pageAt(column, row), areas, run)) {
+            if (!drawPage(painter, plan, plan.pageAt(column, row), layers, run)) {
                 if (!pdf)
                     printer.abort();
                 return false;

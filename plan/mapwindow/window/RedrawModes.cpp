@@ -89,7 +89,11 @@ MapLayer plotted(const QString& file) {
         std::make_shared<Sketch>([&] { KartHant::DrawPlotLog(file, RivData::DrawOptions().colourMode == 0); });
     return {session().copy(), false, [sketch](const std::function<bool()>& goOn) {
                 Grafikli::State& state = Grafikli::state();
-                if (!state.canvas || !goOn())
+                if (!goOn())
+                    return;
+                if (state.driver) // paper
+                    return sketch->replay(*state.driver);
+                if (!state.canvas)
                     return;
                 const Grafikli::View& view = state.view;
                 QPainter& painter = state.canvas->painter();

@@ -501,8 +501,18 @@ QImage TVIEWFORM::picture() {
     return image;
 }
 
+double TVIEWFORM::pictureUnits(const Box& rectangle) const {
+    const double units = graf_.unitsPerPixel(), window = double(graf_.window().width()) * graf_.window().height(),
+                 most = std::max(graf_.megapixels() * 1e6, 2 * window); // a dump of the screen is as fine as that
+    if ((double(rectangle.x1) - rectangle.x0) / units * ((double(rectangle.y1) - rectangle.y0) / units) <= most)
+        return units;
+    Graf part = graf_;
+    part.FitRitarea(rectangle, rectangle);
+    return std::max<double>(units, part.baseDivisor());
+}
+
 QImage TVIEWFORM::pictureOf(const Box& rectangle) {
-    const double units = graf_.unitsPerPixel();
+    const double units = pictureUnits(rectangle);
     const QSize size(int(std::ceil((rectangle.x1 - rectangle.x0) / units)),
                      int(std::ceil((rectangle.y1 - rectangle.y0) / units)));
     MapPicture picture;

@@ -58,7 +58,12 @@ public:
     Box sheetExtent() const;
     void zoomStep(bool in, std::optional<QPointF> about = {});
     QImage picture();                                                    // of what is seen, when it is whole
-    QImage pictureOf(const Box& rectangle);                              // at the window's scale
+    // At the window's scale, as far as the rectangle then has no more than the drawing area's megapixels. Null when
+    // there is no room for it.
+    QImage pictureOf(const Box& rectangle);
+    double pictureUnits(const Box& rectangle) const; // map units a pixel of that picture
+    // All that the window shows of maps, from below: screen, paper and pictures are made of these.
+    std::vector<MapLayer> layers(bool areas) const;
     void drawPicture(MapPicture& picture, const MapPicture::View& view); // of the same map, as the window draws it
     void drawOver(bool areas); // once more over what is seen; when that is stretched the map is drawn anew
     bool filledAreas() const { return areas_; }
@@ -128,7 +133,6 @@ private:
     void followFile();
     Right meetOthers();
     void draw(bool again);
-    std::vector<MapLayer> layers(bool areas) const;
     MapPicture::Paint under() const;
     void showKeys(); // in the menus
     void buildMenus();

@@ -48,19 +48,23 @@ static void print(TVIEWFORM& window) {
     const std::optional<Box> stored = RivWUtil::ClipRectangle();
     TFormPrinta dialog({area(window.visible()), area(window.sheetExtent()), stored ? area(*stored) : QRectF()},
                        &window);
-    if (dialog.exec() == QDialog::Accepted && FrmPrint::print(dialog.printer(), dialog.plan(), window.filledAreas()))
+    if (dialog.exec() == QDialog::Accepted && FrmPrint::print(dialog.printer(), dialog.plan(), window))
         window.setStatus(1, QStringLiteral("Utskriften är klar."));
 }
 
 static void createJpeg(TVIEWFORM& window) {
-    const double metres = window.unitsPerPixel() * RivData::UnitGround();
-    const Answer answer = messages().ask(
+    const auto metresOf = [&](const Box& area) { return window.pictureUnits(area) * RivData::UnitGround(); };
+    const auto text = [](double metres) { return Numbers::formatFixedSv(metres, metres < 1 ? 2 : 1); };
+    const double screen = metresOf(window.visible()), whole = metresOf(window.drawingArea());
+    QString question =
         QStringLiteral("Vill Du endast skapa en skärmdump? (Nej=Hela ritarean)\r\nUpplösningen blir %1 meter")
-            .arg(Numbers::formatFixedSv(metres, 1)),
-        Answer::Cancel, true);
+            .arg(text(screen));
+    if (whole != screen)
+        question += QStringLiteral(", för hela ritarean %1 meter").arg(text(whole));
+    const Answer answer = messages().ask(question, Answer::Cancel, true);
     if (answer == Answer::Cancel)
         return;
-    const Box area = answer == Answer::Yes ? window.visible() : window.graf().rectangle();
+    const Box area = answer == Answer::Yes ? window.visible() : window.drawingArea();
     static QString last;
     const QString folder = mapFolder(window);
     const QString offered = !last.isEmpty() && Paths::samePath(Paths::folderOf(last), folder + u'/')
@@ -74,7 +78,7 @@ static void createJpeg(TVIEWFORM& window) {
     const WaitCursor hourglass;
     const QImage picture = window.pictureOf(area);
     if (!picture.isNull() &&
-        SaveImageAsJpeg(file, picture, metres, RivData::ToWorld({double(area.x0), double(area.y0)}))) {
+        SaveImageAsJpeg(file, picture, metresOf(area), RivData::ToWorld({double(area.x0), double(area.y0)}))) {
         last = file;
         ShowInfo(file + QStringLiteral(" skapad."));
     } else {
@@ -181,7 +185,10 @@ static void addEditRows() {
                       .shortcut = QKeySequence::Copy,
                       .run = inWindow([](TVIEWFORM& window) {
                           askRectangle(window, QStringLiteral("Kopiera till klippbordet"), [&window](const Box& box) {
-                              QGuiApplication::clipboard()->setImage(window.pictureOf(box));
+                              const QImage picture = window.pictureOf(box);
+                              if (picture.isNull())
+                                  return ShowError(QStringLiteral("Skapning misslyckades."));
+                              QGuiApplication::clipboard()->setImage(picture);
                               window.setStatus(1, QStringLiteral("Bilden ligger på klippbordet."));
                           });
                       }),

@@ -88,6 +88,8 @@ TEST_F(RasterTiles, DamagedFilesAreNamed) {
         QString why;
         EXPECT_FALSE(RasterUtil::ReadWorldFile(path(QStringLiteral("a.jgw")), why));
         EXPECT_EQ(why, QString::fromUtf8(expected));
+        EXPECT_EQ(TFileList().ScanWorldFiles(home->path(), why), 1);
+        EXPECT_EQ(why, QString::fromUtf8(expected));
     }
     ASSERT_TRUE(Files::writeAll(path(RasterUtil::indexName), QByteArray(60, '\x7f')));
     EXPECT_FALSE(RasterUtil::ReadRasterDat(home->path()));

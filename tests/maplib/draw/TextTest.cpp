@@ -175,6 +175,7 @@ TEST_F(Texts, labelsShowASecondTextBesideOrBelow) {
     EXPECT_EQ(label(""), "12 105");
     EXPECT_EQ(label("/ab"), "12 105,/ab 105");
     EXPECT_EQ(label("-34"), "12 105,- 112,34 119"); // 0.7 and 1.4 heights below
+    EXPECT_EQ(label("_34"), "12 105,_ 105,34 119"); // its stroke lies below its line
     EXPECT_FALSE(RitaText::DrawLabel("12", {34, 100}, {100, 100}));
     EXPECT_TRUE(RitaText::DrawLabel("12", {2, 100}, {504, 100})); // its left half is seen
     EXPECT_FALSE(RitaText::DrawLabel("12", {2, 100}, {600, 100}));

@@ -85,7 +85,7 @@ protected:
         plan.scale = 10000;
         plan.plan();
         EXPECT_TRUE(plan.possible);
-        EXPECT_TRUE(FrmPrint::print(printer, plan, true)) << user.said().join('\n').toStdString();
+        EXPECT_TRUE(FrmPrint::print(printer, plan, *window)) << user.said().join('\n').toStdString();
         EXPECT_EQ(QProcess::execute(
                       "gs", {"-q", "-dBATCH", "-dNOPAUSE", "-sDEVICE=png16m", "-r254", "-sOutputFile=" + picture, pdf}),
                   0);
@@ -104,6 +104,25 @@ TEST_F(Paper, lengthsAreTrueAndTextsThere) {
                 left = std::min(left, x), right = std::max(right, x), line = line ? line : y, below = y;
     EXPECT_NEAR(right - left, 1000, 3); // 100 mm
     EXPECT_NEAR(below - line, 400, 40);
+}
+
+TEST_F(Paper, nothingRunsOutOfItsSection) {
+    RivData::DrawOptions().grid = true; // drawn last
+    const QImage page = printed();
+    const auto inked = [&](int x, int y) { return qGray(page.pixel(x, y)) < 200; };
+    int left = page.width(), right = 0, thickest = 0;
+    for (int y = 0; y < page.height(); ++y)
+        for (int x = 0, run = 0; x < page.width(); ++x) {
+            if (inked(x, y)) {
+                ++run, left = std::min(left, x), right = std::max(right, x);
+                continue;
+            }
+            if (run < 100) // a column's
+                thickest = std::max(thickest, run);
+            run = 0;
+        }
+    EXPECT_NEAR(right - left, 1500, 3);
+    EXPECT_NEAR(thickest, 2, 1); // 0.2 mm
 }
 
 TEST_F(Paper, turnedTextsKeepTheLettersOfTheirFont) {
@@ -133,10 +152,20 @@ TEST_F(Paper, aFullDiskLeavesTheOldPdf) {
     plan.plan();
     {
         const FullDisk full;
-        EXPECT_FALSE(FrmPrint::print(printer, plan, true));
+        EXPECT_FALSE(FrmPrint::print(printer, plan, *window));
     }
     EXPECT_TRUE(user.last().contains("karta.pdf kan inte sparas")) << user.last().toStdString();
     EXPECT_EQ(Files::readAll(home->filePath("karta.pdf")), old);
+}
+
+TEST_F(MapWindow, picturesAreNoLargerThanTheDrawingArea) {
+    const Box all = window->drawingArea();
+    window->centre({12000, 9000}, 0.1);
+    const QImage whole = window->pictureOf(all), screen = window->pictureOf(window->visible());
+    const double most = RivData::map().display.sheetMemory * 1e6;
+    EXPECT_LE(double(whole.width()) * whole.height(), most);
+    EXPECT_GT(double(whole.width()) * whole.height(), most / 2);
+    EXPECT_NEAR(screen.width(), window->graf().window().width(), 20);
 }
 
 TEST_F(MapWindow, aJpegLiesWhereTheMapLies) {
