@@ -72,3 +72,9 @@ struct ExchangeError : std::runtime_error {
     explicit ExchangeError(const QString& text) : std::runtime_error(text.toStdString()) {}
     QString text() const { return QString::fromUtf8(what()); }
 };
+
+// The file ends before its end; what came before that has been handed on. So a reader that knows how its format ends
+// asks that last.
+struct CutFileError : ExchangeError {
+    explicit CutFileError(const QString& text = QStringLiteral("Oväntat filslut.")) : ExchangeError(text) {}
+};

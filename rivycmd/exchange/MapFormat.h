@@ -31,7 +31,9 @@ public:
     virtual void take(ExchangeObject object) = 0;
     virtual void note(const QString& line) = 0; // for the report; "OBS!!" begins a warning
     // The fields of the records to come. Throws when the settings name one that is not there. `where`: "MIF filen".
-    virtual void fieldNames(const QStringList& names, const QString& where) = 0;
+    // `allDiffer`: whether no value of a field, from 0, comes twice.
+    virtual void fieldNames(const QStringList& names, const QString& where,
+                            const std::function<bool(int field)>& allDiffer) = 0;
     // The same for a table whose fields have a length; false: the ones after it need not be told.
     virtual bool checkField(int index, const QString& name, int length) = 0;
 };

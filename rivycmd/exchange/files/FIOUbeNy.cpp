@@ -54,6 +54,7 @@ bool TFIOUbe::ReadLine(QByteArrayView& line) {
             start = block_.constData() + at_;
         }
         at_ += next;
+        lineEnded_ = next > length;
         line = QByteArrayView(start, length);
         if (line.endsWith('\r'))
             line.chop(1);

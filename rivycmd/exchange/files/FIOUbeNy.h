@@ -22,6 +22,7 @@ public:
 
     // The next line without its end; false when there is none. The bytes stay until the next call.
     bool ReadLine(QByteArrayView& line);
+    bool lineEnded() const { return lineEnded_; } // the last one had a line end: else it may have been cut
     // So many bytes, up to the size of a block; empty when the file ends before.
     QByteArrayView Read(qsizetype count);
     bool Read(void* into, qsizetype count); // any number; false when the file ends before
@@ -34,6 +35,7 @@ private:
     std::unique_ptr<QFile> file_;
     QByteArray block_;
     QByteArray line_;               // of a line with a carriage return inside
+    bool lineEnded_ = true;
     qint64 start_ = 0, size_ = 0;   // file position of the block
     qsizetype at_ = 0, filled_ = 0; // in the block
 };

@@ -1,5 +1,19 @@
 #include "rivycmd/exchange/files/Records.h"
 
+#include <QSet>
+
+bool Records::allDiffer(const std::function<std::optional<QString>()>& next) {
+    QSet<QString> seen;
+    while (const auto value = next())
+        if (const QString text = value->trimmed(); !text.isEmpty()) {
+            const qsizetype before = seen.size();
+            seen.insert(text);
+            if (seen.size() == before)
+                return false;
+        }
+    return true;
+}
+
 QStringList Records::split(QStringView line, QChar delimiter) {
     QStringList fields;
     qsizetype at = 0;

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <QStringList>
+#include <functional>
+#include <optional>
 
 namespace Records {
 
@@ -9,5 +11,7 @@ QStringList split(QStringView line, QChar delimiter);
 inline QString quoted(QString text) { // a quote inside is doubled
     return u'"' + text.replace(u'"', QStringLiteral("\"\"")) + u'"';
 }
+// No value comes twice; blank ones are none. `next` ends with nothing.
+bool allDiffer(const std::function<std::optional<QString>()>& next);
 
 } // namespace Records

@@ -1,5 +1,7 @@
 #include "rivycmd/exchange/files/TDbfUbe.h"
 
+#include "rivycmd/exchange/files/Records.h"
+
 #include <QDate>
 
 namespace {
@@ -47,6 +49,13 @@ ExchangeFile& DbfWriter::finish() {
 DbfReader::DbfReader(const QString& path) {
     if (!file_.open(path, true))
         throw ExchangeError(QStringLiteral("Inte en dBase fil"));
+}
+
+bool DbfReader::allDiffer(int field) {
+    int record = 0;
+    return Records::allDiffer([&]() -> std::optional<QString> {
+        return file_.goTo(record++) ? std::optional(QString::fromLatin1(file_.raw(field))) : std::nullopt;
+    });
 }
 
 bool DbfReader::next(QStringList& values) {

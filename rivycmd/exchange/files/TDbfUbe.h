@@ -30,6 +30,8 @@ public:
     const std::vector<RDb3File::FieldInfo>& fields() const { return file_.fields(); }
     bool next(QStringList& values); // of the next record, with their blanks; a deleted one belongs to a deleted shape
     bool isDeleted() const { return file_.isDeleted(); }
+    bool atEnd() const { return record_ >= file_.recordCount(); }
+    bool allDiffer(int field); // no value of it comes twice
     FileLetters letters; // what the table's companion "*.cpg" says, for whoever reads that
 
 private:

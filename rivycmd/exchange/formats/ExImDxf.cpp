@@ -202,6 +202,10 @@ public:
                 entity(name);
         }
         giveChain();
+        if (unread_ > 0)
+            sink_.note(QStringLiteral("OBS!! %1 objekt av slag som inte kan läsas: %2")
+                           .arg(unread_)
+                           .arg(unreadKinds_.join(QStringLiteral(", "))));
         if (!error_.isEmpty())
             throw ExchangeError(error_);
     }
@@ -221,14 +225,14 @@ private:
     void next() {
         QByteArrayView line;
         if (!file_.ReadLine(line))
-            throw ExchangeError(QStringLiteral("Fel på filen2"));
+            throw CutFileError(QStringLiteral("Fel på filen2"));
         line = line.trimmed();
         const auto [end, error] = std::from_chars(line.begin(), line.end(), code_);
         if (error != std::errc() || end != line.end())
             throw ExchangeError(oneLine(Text::decode(line.first(std::min<qsizetype>(line.size(), 80)))) +
                                 QStringLiteral(" Fel på filen1"));
         if (!file_.ReadLine(value_))
-            throw ExchangeError(QStringLiteral("Fel på filen2"));
+            throw CutFileError(QStringLiteral("Fel på filen2"));
     }
     bool is(const char* value) const {
         return code_ == 0 || code_ == 2 ? value_.trimmed() == QByteArrayView(value) : false;
@@ -292,10 +296,14 @@ private:
             polyline(e);
         } else if (name == "CIRCLE") {
             if (e.at(40) > 0)
-                give(ObjectType::Line, e, {arcPoints(at, around(0), around(0), false, job_.unitGround)});
+                give(ObjectType::Line, e, {arcPoints(at, around(0), around(0), false, job_.tolerance())});
         } else if (name == "ARC") {
             if (e.at(40) > 0 && e.at(50) != e.at(51))
-                give(ObjectType::Line, e, {arcPoints(at, around(angle), around(end), false, job_.unitGround)});
+                give(ObjectType::Line, e, {arcPoints(at, around(angle), around(end), false, job_.tolerance())});
+        } else if (name != "SEQEND" && name != "ATTRIB" && name != "VERTEX" && name != "VIEWPORT") { // parts of others
+            ++unread_;
+            if (const QString kind = oneLine(letters_(name)).left(40); !unreadKinds_.contains(kind))
+                unreadKinds_ += kind;
         }
     }
 
@@ -322,6 +330,8 @@ private:
 
     // ---- lines ----
 
+    static bool closed(const Entity& e) { return int(std::clamp(e.at(70), 0.0, 65535.0)) & 1; } // beside other flags
+
     // What lies between two places whose line has a bulge: the tangent of a quarter of the arc's angle.
     void add(ExchangeObject::Part& part, PointD at, double bulge) const {
         if (bulge == 0 || part.empty() || part.back() == at) {
@@ -331,7 +341,7 @@ private:
         const PointD from = part.back(), chord = at - from;
         const double away = (1 - bulge * bulge) / (4 * bulge); // of the centre from the chord, in chords
         const PointD centre = (from + at) * 0.5 + PointD(-chord.y, chord.x) * away;
-        const auto arc = arcPoints(centre, from, at, bulge < 0, job_.unitGround);
+        const auto arc = arcPoints(centre, from, at, bulge < 0, job_.tolerance());
         part.insert(part.end(), arc.begin() + 1, arc.end());
     }
 
@@ -363,7 +373,7 @@ private:
             add(part, PointD(*x, *y), bulge);
             bulge = nextBulge.value_or(0);
         }
-        if (e.at(70) == 1 && !part.empty())
+        if (closed(e) && !part.empty())
             add(part, PointD(part.front()), bulge);
         groups(); // of SEQEND
         constexpr int areaCode = 12;
@@ -383,7 +393,6 @@ private:
         Entity e;
         ExchangeObject::Part part;
         double x = 0, bulge = 0;
-        bool closed = false;
         for (next(); code_ != 0; next()) {
             store(e);
             if (code_ == 10)
@@ -392,10 +401,8 @@ private:
                 add(part, {x, e.at(20)}, std::exchange(bulge, 0));
             else if (code_ == 42)
                 bulge = e.at(42);
-            else if (code_ == 70)
-                closed = e.at(70) == 1;
         }
-        if (closed && !part.empty())
+        if (closed(e) && !part.empty())
             add(part, PointD(part.front()), bulge);
         give(ObjectType::Line, e, {std::move(part)});
     }
@@ -474,7 +481,7 @@ private:
         const auto on = [&](int code) {
             return centre + PointD(std::cos(e.at(code) * degree), std::sin(e.at(code) * degree)) * e.at(40);
         };
-        const auto arc = arcPoints(centre, on(50), on(51), !counterClockwise, job_.unitGround);
+        const auto arc = arcPoints(centre, on(50), on(51), !counterClockwise, job_.tolerance());
         ring.insert(ring.end(), arc.begin(), arc.end());
     }
 
@@ -486,6 +493,8 @@ private:
     QByteArrayView value_;
     Entity chained_;
     ExchangeObject::Part chain_;
+    int unread_ = 0; // entities of kinds that we don't know
+    QStringList unreadKinds_;
     QString error_; // a small fault; reading went on
 };
 

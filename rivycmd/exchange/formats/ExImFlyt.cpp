@@ -305,14 +305,14 @@ public:
             constexpr qsizetype least = 4;
             const QByteArrayView head = file_.Read(least);
             if (head.size() != least)
-                throw ExchangeError(QStringLiteral("Flyttfilen avslutas fel"));
+                throw CutFileError(QStringLiteral("Flyttfilen avslutas fel"));
             const int kind = qFromBigEndian<qint16>(head.data()), length = qFromBigEndian<quint16>(head.data() + 2);
             if (length < least)
                 throw ExchangeError(QStringLiteral("Flyttfilen avslutas fel"));
             file_.Seek(file_.Position() - least);
             const QByteArrayView bytes = file_.Read(length);
             if (bytes.size() != length)
-                throw ExchangeError(QStringLiteral("Flyttfilen avslutas fel"));
+                throw CutFileError(QStringLiteral("Flyttfilen avslutas fel"));
             if (kind == 1)
                 break;
             group(Group(kind, bytes));

@@ -364,15 +364,15 @@ private:
         }
         return parts;
     }
+    // A chord of a step h is off by h² / 8 of what the curve bends, and that is greatest at one of its ends.
     void addCurve(ExchangeObject::Part& part, const std::array<PointD, 2>& control, PointD end) const {
         constexpr double most = 10000;
-        const PointD start = part.back();
-        const double length = RivMath::Distance(start, control[0]) + RivMath::Distance(control[0], control[1]) +
-                              RivMath::Distance(control[1], end);
-        const double n = std::min(most, std::sqrt(length / job_.unitGround * job_.unitMm));
-        const double step = n > 0 ? 1.5 / n : 1.5;
-        for (double t = step; t < 1; t += step) {
-            const double u = 1 - t;
+        const PointD start = part.back(), first = start - control[0] * 2 + control[1],
+                     last = control[0] - control[1] * 2 + end;
+        const double bends = 6 * std::max(std::hypot(first.x, first.y), std::hypot(last.x, last.y));
+        const int n = int(std::clamp(std::ceil(std::sqrt(bends / 8 / job_.tolerance())), 1.0, most));
+        for (int i = 1; i < n; ++i) {
+            const double t = double(i) / n, u = 1 - t;
             part.push_back(start * (u * u * u) + control[0] * (3 * u * u * t) + control[1] * (3 * u * t * t) +
                            end * (t * t * t));
         }

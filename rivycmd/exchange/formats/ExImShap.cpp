@@ -293,6 +293,7 @@ public:
     Reader(const QString& path, const ImportJob& job, ImportSink& sink) : job_(job), sink_(sink), shapes_(path) {
         if (const QString index = companion(path, QStringLiteral(".SHX")); !index.isEmpty()) {
             index_.emplace(index);
+            cut_ = promised(*index_) > index_->size();
             index_->Seek(headSize);
         }
         if (const QString table = companion(path, QStringLiteral(".DBF")); table.isEmpty()) {
@@ -332,14 +333,20 @@ public:
         }
         if (!tableError_.isEmpty())
             throw ExchangeError(tableError_);
+        if (table_ ? !table_->atEnd() : cut_) // a table tells it for sure
+            throw CutFileError();
     }
 
 private:
     template <class T> T number(TFIOUbe& file) {
         T value{};
         if (!file.Read(&value, sizeof value))
-            throw ExchangeError(QStringLiteral("Oväntat filslut."));
+            throw CutFileError();
         return value;
+    }
+    static qint64 promised(TFIOUbe& file) { // its length, as its head tells it
+        const QByteArrayView head = file.Read(headSize);
+        return head.size() == headSize ? qint64(qFromBigEndian<quint32>(head.data() + 24)) * 2 : headSize;
     }
     qint32 big(TFIOUbe& file) { return qFromBigEndian(number<qint32>(file)); }
 
@@ -347,7 +354,7 @@ private:
         QStringList names;
         for (const auto& field : table_->fields())
             names += table_->letters(Text::encode(field.name));
-        sink_.fieldNames(names, QStringLiteral("dBasefilen"));
+        sink_.fieldNames(names, QStringLiteral("dBasefilen"), [this](int field) { return table_->allDiffer(field); });
         for (std::size_t i = 0; i < table_->fields().size(); ++i)
             if (const auto& field = table_->fields()[i]; !sink_.checkField(int(i), names[qsizetype(i)], field.length))
                 break;
@@ -355,10 +362,13 @@ private:
     }
 
     void head() {
+        const qint64 told = promised(shapes_);
+        shapes_.Seek(0);
         const QByteArrayView head = shapes_.Read(headSize);
         if (head.size() != headSize || qFromBigEndian<qint32>(head.data()) != fileCode)
             throw ExchangeError(QStringLiteral("Inte en ArcView shape fil."));
-        end_ = std::min<qint64>(qint64(qFromBigEndian<quint32>(head.data() + 24)) * 2, shapes_.size());
+        end_ = std::min(told, shapes_.size());
+        cut_ |= end_ < told;
         const qint32 type = qFromLittleEndian<qint32>(head.data() + 32);
         constexpr qint32 withHeights = 10; // their heights stand behind the places
         shape_ =
@@ -383,7 +393,7 @@ private:
         content_ = qint64(quint32(big(shapes_))) * 2;
         next_ = shapes_.Position() + content_;
         if (next_ > shapes_.size())
-            throw ExchangeError(QStringLiteral("Oväntat filslut."));
+            throw CutFileError();
         return true;
     }
 
@@ -429,7 +439,7 @@ private:
     ExchangeObject::Part places(qint32 count) {
         ExchangeObject::Part part(static_cast<std::size_t>(count));
         if (!shapes_.Read(part.data(), qsizetype(part.size() * sizeof(PointD))))
-            throw ExchangeError(QStringLiteral("Oväntat filslut."));
+            throw CutFileError();
         std::erase_if(part, [](PointD at) { return !(std::abs(at.x) < 1e15 && std::abs(at.y) < 1e15); });
         return part;
     }
@@ -466,6 +476,7 @@ private:
     QString tableError_;
     bool textTable_ = false;
     qint32 shape_ = Point;
+    bool cut_ = false; // a file is shorter than its head tells
     qint64 end_ = 0, content_ = 0, next_ = 0;
 };
 

@@ -173,12 +173,23 @@ public:
 
     void read() {
         begin(QStringLiteral("?"));
+        const bool objectsEnd = kind_ == ObjectType::Line || kind_ == ObjectType::Area; // then so does the file
+        bool end = true, whole = false;
         QByteArrayView line;
-        while (file_.ReadLine(line))
-            statement(line.trimmed());
+        while (file_.ReadLine(line)) {
+            line = line.trimmed();
+            statement(line);
+            if (line.isEmpty())
+                continue;
+            const bool said = line.compare("END", Qt::CaseInsensitive) == 0;
+            whole = said && (end || !objectsEnd);
+            end = said;
+        }
         give();
         if (!error_.isEmpty())
             throw ExchangeError(error_);
+        if (!whole)
+            throw CutFileError();
     }
 
 private:

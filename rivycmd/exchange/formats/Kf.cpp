@@ -151,7 +151,9 @@ public:
 
     void read() {
         QByteArrayView line;
-        while (file_.ReadLine(line) && !line.startsWith('E')) {
+        bool whole = false;
+        while (!whole && file_.ReadLine(line)) {
+            whole = line.startsWith('E');
             const char kind = line.isEmpty() ? ' ' : line[0];
             if (kind != 'M')
                 give();
@@ -171,6 +173,8 @@ public:
             }
         }
         give();
+        if (!whole)
+            throw CutFileError();
     }
 
 private:
@@ -227,7 +231,7 @@ private:
             const double side = arc_->clockwise != arc_->large ? -away : away;
             centre = (from + to) * 0.5 + PointD(-chord.y, chord.x) * side;
         }
-        const auto arc = arcPoints(centre, from, to, arc_->clockwise, job_.unitGround);
+        const auto arc = arcPoints(centre, from, to, arc_->clockwise, job_.tolerance());
         part_.insert(part_.end(), arc.begin() + 1, arc.end());
     }
 

@@ -207,19 +207,27 @@ private:
 
 class Reader {
 public:
-    Reader(const QString& path, const ImportJob& job, ImportSink& sink) : job_(job), sink_(sink), mif_(path) {
-        if (!job.parameters.mifCodeFromField && !job.input.attributes)
-            return;
-        const QString records = Paths::withExtension(path, QStringLiteral(".MID"));
-        if (!Paths::fileExists(records))
-            throw ExchangeError(QStringLiteral("Attribut filen %1 saknas.").arg(records));
-        mid_.emplace(records);
+    Reader(const QString& path, const ImportJob& job, ImportSink& sink)
+        : job_(job), sink_(sink), records_(Paths::withExtension(path, QStringLiteral(".MID"))),
+          needsRecords_(job.parameters.mifCodeFromField || job.input.attributes), mif_(path) {
+        if (Paths::fileExists(records_)) // else it only tells how many objects there should be
+            mid_.emplace(records_);
+        else if (needsRecords_)
+            throw ExchangeError(QStringLiteral("Attribut filen %1 saknas.").arg(records_));
     }
 
     void read() {
         while (next())
             statement();
         give();
+        cut_ |= unsure_ && !mif_.lineEnded();
+        QByteArrayView line;
+        while (mid_ && !cut_ && mid_->ReadLine(line))
+            cut_ = !line.trimmed().isEmpty();
+        if (cut_ || (rowsMissing_ && needsRecords_))
+            throw CutFileError();
+        if (rowsMissing_)
+            sink_.note(QStringLiteral("OBS!! Rader saknas i %1.").arg(Paths::nameOf(records_)));
     }
 
 private:
@@ -267,15 +275,25 @@ private:
         QByteArrayView line;
         while (names.size() < count && mif_.ReadLine(line))
             names += letters_(line.trimmed()).section(u' ', 0, 0).section(u'\t', 0, 0);
-        sink_.fieldNames(names, QStringLiteral("MIF filen"));
+        sink_.fieldNames(names, QStringLiteral("MIF filen"), [this](int field) {
+            if (!job_.parameters.mifCodeFromField)
+                return false;
+            TFIOUbe rows(records_);
+            return Records::allDiffer([&]() -> std::optional<QString> {
+                QByteArrayView row;
+                if (!rows.ReadLine(row))
+                    return {};
+                return Records::split(letters_(row), delimiter_).value(field);
+            });
+        });
     }
 
-    // 'Earth Projection 8, 33, "m", 15, 0, 0.9996, 500000, 0 Bounds (...': a projection counts only with its bounds.
+    // 'Earth Projection 8, 33, "m", 15, 0, 0.9996, 500000, 0 Bounds (...'; many programs leave the bounds out.
     static std::optional<TProjektion> coordinateSystem(const QString& text) {
         const QStringList values = text.toUpper().split(u',');
         constexpr int count = 8;
         const auto number = [&](int i) { return NumbersIn(values[i].toLatin1()).next(); };
-        if (values.size() <= count || values[0].simplified() != QLatin1String("EARTH PROJECTION 8") ||
+        if (values.size() < count || values[0].simplified() != QLatin1String("EARTH PROJECTION 8") ||
             values[2].trimmed() != QLatin1String("\"M\""))
             return {};
         for (int i = 3; i < count; ++i)
@@ -317,10 +335,14 @@ private:
 
     // ---- objects ----
 
-    void graphic() {
+    bool isObject() const {
         static const QByteArrayList objects{"POINT", "PLINE",  "LINE", "RECT",       "ROUNDRECT",  "ELLIPSE",
                                             "ARC",   "REGION", "TEXT", "MULTIPOINT", "COLLECTION", "NONE"};
-        if (!objects.contains(keyword_))
+        return objects.contains(keyword_);
+    }
+
+    void graphic() {
+        if (!isObject())
             return;
         give();
         record();
@@ -348,7 +370,9 @@ private:
         }
         row_.clear();
         QByteArrayView line;
-        if (mid_ && mid_->ReadLine(line) && !line.trimmed().isEmpty())
+        if (mid_ && !mid_->ReadLine(line))
+            rowsMissing_ = true;
+        else if (needsRecords_ && !line.trimmed().isEmpty())
             row_ = Records::split(letters_(line), delimiter_);
     }
 
@@ -356,20 +380,28 @@ private:
     void lines(bool several) {
         std::vector<ExchangeObject::Part>& parts = object_.parts;
         parts.emplace_back();
-        while (mif_.ReadLine(line_)) {
+        const double told = NumbersIn(data_).next().value_or(0);
+        const bool ofParts = several && kind_ != "MULTIPOINT";
+        double places = ofParts ? 0 : told; // of the last part
+        bool ended = false;
+        while (!ended && mif_.ReadLine(line_)) {
             line_ = line_.trimmed();
-            if (line_.isEmpty())
-                break;
-            if (line_[0] != '-' && (line_[0] < '0' || line_[0] > '9')) {
-                again_ = keyword();
+            ended = line_.isEmpty() || (line_[0] != '-' && (line_[0] < '0' || line_[0] > '9'));
+            if (ended) {
+                again_ = !line_.isEmpty() && keyword();
                 break;
             }
-            PointD at;
-            if (NumbersIn(line_).place(at.x, at.y))
-                parts.back().push_back(at);
-            else if (several && !parts.back().empty())
+            NumbersIn numbers(line_);
+            const auto x = numbers.next(), y = x ? numbers.next() : std::nullopt;
+            if (y) {
+                parts.back().push_back({*x, *y});
+                continue;
+            }
+            places = x.value_or(0);
+            if (several && !parts.back().empty())
                 parts.emplace_back();
         }
+        cut_ |= !ended && (double(parts.back().size()) < places || (ofParts && double(parts.size()) < told));
         std::erase_if(parts, [](const auto& part) { return part.empty(); });
         object_.type = kind_ == "REGION"       ? ObjectType::Area
                        : kind_ == "MULTIPOINT" ? ObjectType::Point
@@ -383,6 +415,7 @@ private:
         const qsizetype length = std::find_if_not(line_.begin(), line_.end(), letter) - line_.begin();
         keyword_ = line_.first(length).toByteArray().toUpper();
         data_ = line_.sliced(length).trimmed();
+        unsure_ = isObject() || (data_.contains('(') && !data_.contains(')'));
         return length > 0;
     }
 
@@ -411,18 +444,16 @@ private:
     }
 
     ExchangeObject::Part ellipse(PointD a, PointD b, double from, double to) const {
-        constexpr double turn = 2 * std::numbers::pi, most = 10000;
+        constexpr double turn = 2 * std::numbers::pi;
         const PointD centre = (a + b) * 0.5, radius{std::abs(b.x - a.x) / 2, std::abs(b.y - a.y) / 2};
         double sweep = std::fmod((to - from) / 360, 1.0) * turn;
         if (sweep <= 1e-9)
             sweep += turn;
         const double start = from * turn / 360;
-        const double steps =
-            std::sqrt(std::min(radius.x, radius.y) / std::max(job_.unitGround, 1e-9)) * 3 * sweep / turn;
-        const int n = int(std::clamp(std::nearbyint(steps), 0.0, most));
+        const int n = chords(std::max(radius.x, radius.y), sweep, job_.tolerance());
         ExchangeObject::Part part;
-        for (int k = 0; k <= n + 1; ++k) {
-            const double angle = start + sweep * k / (n + 1);
+        for (int k = 0; k <= n; ++k) {
+            const double angle = start + sweep * k / n;
             part.push_back({centre.x + radius.x * std::cos(angle), centre.y + radius.y * std::sin(angle)});
         }
         if (sweep == turn)
@@ -443,7 +474,8 @@ private:
         object_.text = text.replace(QStringLiteral("\"\""), QStringLiteral("\"")).trimmed();
         object_.text.replace(QStringLiteral("\\n"), QStringLiteral("\n"));
         angle_ = 0;
-        if (!mif_.ReadLine(line))
+        cut_ |= !mif_.ReadLine(line);
+        if (cut_)
             return;
         NumbersIn numbers(line);
         if (!numbers.place(low_.x, low_.y) || !numbers.place(high_.x, high_.y) || object_.text.isEmpty())
@@ -503,12 +535,16 @@ private:
 
     const ImportJob& job_;
     ImportSink& sink_;
+    const QString records_;
+    const bool needsRecords_;
     TFIOUbe mif_;
     std::optional<TFIOUbe> mid_;
     FileLetters letters_;
     QByteArrayView line_, data_;
     QByteArray keyword_, kind_;
     bool again_ = false; // the line that ended an object is still to be read
+    bool cut_ = false, rowsMissing_ = false;
+    bool unsure_ = false; // the last statement could go on where it ends
     QChar delimiter_ = u',';
     QStringList row_;
     int collected_ = 0; // objects that belong to the row

@@ -31,6 +31,10 @@ bool wild(const QString& name) {
     return name.contains(u'*') || name.contains(u'?');
 }
 
+QString compared(const QString& name) {
+    return caseSensitive() ? name : name.toCaseFolded();
+}
+
 } // namespace
 
 const QString CodeTable::noCode = QStringLiteral("DetaljKodFinnsEj");
@@ -53,6 +57,15 @@ bool CodeTable::read(const QString& path) {
             second = CodeFile::secondName(line);
         else if (!upper.startsWith(u"TILLAGG"))
             readLine(line, second);
+    }
+    for (std::size_t i = 0; i < entries_.size(); ++i) {
+        const QString& name = entries_[i].name;
+        if (name.startsWith(u"\"*\"") || name.startsWith(u"\"?\"")) // the letter itself
+            named_[compared(name[1] + name.mid(3))].push_back(i);
+        else if (wild(name))
+            wild_.push_back(i);
+        else
+            named_[compared(name)].push_back(i);
     }
     firstNew_ = entries_.size();
     forgetNew();
@@ -110,34 +123,48 @@ QString CodeTable::fromDos(const QString& text) const {
     return dosTexts_ ? UbeUtils::OemToAnsi(text) : text;
 }
 
-bool CodeTable::matches(const Entry& entry, ObjectType type, const QString& name) const {
-    const bool line = type == ObjectType::Line && (entry.type == Line || entry.type == Area || entry.type == Second);
-    if (!line && entry.type != Type(type))
-        return false;
+// The first entry of the file that answers to the name and is of a type that will do.
+std::optional<std::size_t> CodeTable::find(const QString& name, const std::function<bool(Type)>& answers) const {
+    std::size_t first = firstNew_;
+    if (const auto known = named_.constFind(compared(name)); known != named_.cend())
+        for (const std::size_t i : *known)
+            if (answers(entries_[i].type)) {
+                first = i;
+                break;
+            }
     const auto sensitivity = caseSensitive() ? Qt::CaseSensitive : Qt::CaseInsensitive;
-    if (entry.name.startsWith(u"\"*\"") || entry.name.startsWith(u"\"?\"")) // the letter itself
-        return name.compare(entry.name[1] + entry.name.mid(3), sensitivity) == 0;
-    return wild(entry.name) ? Text::wildcardMatch(entry.name, name, sensitivity)
-                            : name.compare(entry.name, sensitivity) == 0;
+    for (const std::size_t i : wild_) {
+        if (i >= first)
+            break;
+        if (answers(entries_[i].type) && Text::wildcardMatch(entries_[i].name, name, sensitivity))
+            return i;
+    }
+    return first < firstNew_ ? std::optional(first) : std::nullopt;
 }
 
 bool CodeTable::named(ObjectType type, const QString& name) const {
     const QString wanted = fromDos(name);
-    return std::any_of(entries_.begin(), entries_.end(),
-                       [&](const Entry& entry) { return entry.type == Type(type) && entry.name == wanted; });
+    const auto same = [&](const Entry& entry) { return entry.type == Type(type) && entry.name == wanted; };
+    const auto known = named_.constFind(compared(wanted));
+    if (known != named_.cend() &&
+        std::any_of(known->begin(), known->end(), [&](std::size_t i) { return same(entries_[i]); }))
+        return true;
+    const auto met = found_.constFind({int(type), compared(wanted)});
+    return met != found_.cend() && same(entries_[*met]);
 }
 
 const CodeTable::Entry& CodeTable::select(const ImportJob& job, ObjectType type, const QString& given) {
     const QString name = fromDos(given).trimmed();
-    const auto key = std::pair(int(type), caseSensitive() ? name : name.toCaseFolded());
+    const auto key = std::pair(int(type), compared(name));
     if (const auto known = found_.constFind(key); known != found_.cend())
         return entries_[*known];
-    const auto end = entries_.begin() + qsizetype(firstNew_);
-    const auto found =
-        std::find_if(entries_.begin(), end, [&](const Entry& entry) { return matches(entry, type, name); });
-    const std::size_t at = found == end ? entries_.size() : std::size_t(found - entries_.begin());
+    const bool line = type == ObjectType::Line;
+    auto found = find(name, [&](Type own) { return own == Type(type) || (line && own == Second); });
+    if (!found && line && job.input.reads(ObjectType::Area)) // whose boundary it is
+        found = find(name, [](Type other) { return other == Area; });
+    const std::size_t at = found.value_or(entries_.size());
     found_.insert(key, at);
-    if (found == end)
+    if (!found)
         addNew(job, type, name);
     return entries_[at];
 }

@@ -45,12 +45,14 @@ public:
 
 private:
     void readLine(const QString& line, const std::optional<QString>& second);
-    bool matches(const Entry& entry, ObjectType type, const QString& name) const;
+    std::optional<std::size_t> find(const QString& name, const std::function<bool(Type)>& answers) const;
     void addNew(const ImportJob& job, ObjectType type, const QString& name);
     std::vector<Entry> entries_;
     std::size_t firstNew_ = 0;
     int newDetails_ = 0;
     std::array<int, 6> lastCode_{}; // the highest in use, by Type
     bool dosTexts_ = false;
+    QHash<QString, std::vector<std::size_t>> named_;    // entries by their whole name, as it is compared
+    std::vector<std::size_t> wild_;                     // those with wildcards
     QHash<std::pair<int, QString>, std::size_t> found_; // what each name of the file came to
 };

@@ -13,6 +13,8 @@
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
+#include "rivycmd/cmd/FrmKarLa.h"
+#include "rivycmd/exchange/import/EqualObjects.h"
 #include "rivycmd/exchange/import/ImpoKomm.h"
 #include "rivycmd/exchange/import/ImportIn.h"
 
@@ -40,30 +42,32 @@ QString sheetFileOf(const QString& sheet) {
     return number ? ProjUtil::SheetFileName(number->row, number->column) : QString();
 }
 
-void removeCodes(const CodeTable& table) {
+// Objects of the table's codes, of the kinds that are to come.
+int removeCodes(const CodeTable& table, const std::array<bool, Codes::types>& kinds) {
+    int removed = 0;
     for (const CodeTable::Entry& entry : table.entries()) {
-        if (!entry.stored)
+        if (!entry.stored || !kinds[std::size_t(entry.objectType())])
             continue;
         switch (entry.objectType()) {
         case ObjectType::Line:
             Lagra::SelectCode(Lagra::Lines, entry.code);
-            while (Lagra::FirstLine())
+            for (; Lagra::FirstLine(); ++removed)
                 Lagra::DeleteLineNoUndo();
             break;
         case ObjectType::Area:
             Lagra::SelectCode(Lagra::Areas, entry.code);
-            while (Lagra::FirstArea() && Lagra::FirstRing())
+            for (; Lagra::FirstArea() && Lagra::FirstRing(); ++removed)
                 Lagra::DeleteRing();
             break;
         case ObjectType::Point:
             LagraPun::SelectCode(entry.code);
-            while (LagraPun::FirstPoint())
+            for (; LagraPun::FirstPoint(); ++removed)
                 LagraPun::DeletePoint();
             break;
         case ObjectType::Text: {
             const SymbolModeScope texts(false);
             LagraTxt::Buffer().code = entry.code;
-            while (LagraTxt::FirstGroup() && LagraTxt::FirstPlacement())
+            for (; LagraTxt::FirstGroup() && LagraTxt::FirstPlacement(); ++removed)
                 LagraTxt::DeletePlacement();
             break;
         }
@@ -71,6 +75,7 @@ void removeCodes(const CodeTable& table) {
             break;
         }
     }
+    return removed;
 }
 
 } // namespace
@@ -160,6 +165,8 @@ void ImportRun::refuseMissingFiles() {
 }
 
 void ImportRun::work() {
+    held_.clear();
+    holding_ = false;
     const CurrentSheetScope scope;
     const bool elsewhere = job_.createMap || job_.createSheet || !runState().holds(sheetFileOf(job_.sheet)) ||
                            std::any_of(job_.inputs.begin(), job_.inputs.end(), [](const QString& line) {
@@ -179,22 +186,50 @@ void ImportRun::work() {
     job_.unitMm = RivData::UnitMm();
     job_.unitGround = RivData::UnitGround();
     sink_.emplace(job_, table_);
-    sink_->say = [this](const QString& line) { report().add(line); };
+    sink_->say = [this](const QString& line) { say(line); };
+    sink_->fail = [this](const QString& error) { fail(error); };
     if (job_.createMap)
         sink_->adoptProjection();
     if (checking_)
         return readInputs(false, true);
-    if (job_.createMap || job_.createSheet) {
-        allWhole_ = true;
+    if (job_.creates()) {
+        allRead_ = allWhole_ = true;
+        holding_ = true; // the storing pass will say it all again
         readInputs(false, false);
+        holding_ = false;
         if (!createMapAndSheet())
             return;
     }
     readInputs(true, true);
 }
 
+void ImportRun::say(const QString& line) {
+    if (holding_)
+        held_.push_back({line, false});
+    else
+        report().add(line);
+}
+
+void ImportRun::fail(const QString& error) {
+    if (holding_)
+        held_.push_back({error, true});
+    else
+        ReportError(error);
+}
+
+void ImportRun::tellHeld() {
+    holding_ = false;
+    for (const Said& one : std::exchange(held_, {}))
+        one.error ? ReportError(one.text) : report().add(one.text);
+}
+
 void ImportRun::readInputs(bool store, bool withReport) {
     sink_->setStoring(store);
+    QMap<QString, int> left; // input runs by their files
+    for (const QString& line : std::as_const(job_.inputs))
+        if (const auto input = TInkorPara::parse(line))
+            ++left[input->file];
+    QSet<QString> heard;
     const QStringList inputs = job_.inputs.isEmpty() ? QStringList{job_.input.toText()} : job_.inputs;
     const struct Closing {
         ImportRun& run;
@@ -204,17 +239,30 @@ void ImportRun::readInputs(bool store, bool withReport) {
         const auto input = TInkorPara::parse(line);
         if (!input) {
             if (withReport)
-                ReportError(line);
+                fail(line);
             continue;
         }
         job_.input = *input;
         const bool list = inputs.size() > 1;
+        // Of several runs on one file those have nothing to say that find none of their kinds, unless none does.
+        const bool one = withReport && left.value(input->file) + heard.contains(input->file) > 1;
+        holding_ |= one;
         if (withReport)
-            report().add(list ? QStringLiteral("Inkörning:  ") + line
-                              : QStringLiteral("Urval: ") + line.section(u';', 1, 1).trimmed());
+            say(list ? QStringLiteral("Inkörning:  ") + line
+                     : QStringLiteral("Urval: ") + line.section(u';', 1, 1).trimmed());
         readInput(store, withReport);
         if (withReport && list)
-            report().add(QString(32, u'-'));
+            say(QString(32, u'-'));
+        --left[input->file];
+        if (!one)
+            continue;
+        if (!sink_->metNone())
+            heard += input->file;
+        if (!sink_->metNone() || (left[input->file] == 0 && !heard.contains(input->file)) ||
+            std::any_of(held_.begin(), held_.end(), [](const Said& said) { return said.error; }))
+            tellHeld();
+        held_.clear();
+        holding_ = false;
     }
     closeTarget();
 }
@@ -235,9 +283,9 @@ void ImportRun::readInput(bool store, bool withReport) {
     const QString sheet = job_.input.sheet.isEmpty() ? job_.sheet : job_.input.sheet;
     const auto number = ProjUtil::ParseSheetNumber(sheet);
     if (!number)
-        return ReportError(QStringLiteral("Delblad %1 finns inte").arg(sheet));
+        return fail(QStringLiteral("Delblad %1 finns inte").arg(sheet));
     if (!job_.createMap && !job_.createSheet && !RivData::SheetExists(number->row, number->column))
-        return ReportError(QStringLiteral("Delblad %1 är inte definierat").arg(sheet));
+        return fail(QStringLiteral("Delblad %1 är inte definierat").arg(sheet));
     MapState& map = RivData::map();
     map.row = number->row;
     map.column = number->column;
@@ -259,20 +307,30 @@ void ImportRun::readInput(bool store, bool withReport) {
         } catch (const ExchangeError&) { // the other files may have theirs
         }
         if (!job_.conversion)
-            return ReportError(QStringLiteral("Fel på attribut initialiseringen"));
+            return fail(QStringLiteral("Fel på attribut initialiseringen"));
     }
-    const qint64 before = sink_->stored();
+    const qint64 before = sink_->stored(), equalBefore = store ? equalObjects() : 0;
     const ImportIn::Result result = ImportIn::ImportFiles(job_, *sink_);
-    allWhole_ &= result.whole == result.files && result.cut == 0;
+    allRead_ &= result.failed == 0;
+    allWhole_ &= result.whole();
     if (store && result.files > 0)
         sink_->cleanUp();
-    if (store)
-        target_->replaced |= result.replaces;
-    if (!withReport || result.whole == 0)
+    if (store) {
+        target_->gained |= sink_->stored() > before;
+        target_->spoilt |= !result.whole();
+    }
+    if (!withReport || result.read == 0)
         return;
     reportInput(Paths::nameOf(sheetFileOf(sheet)));
     if (store && sink_->stored() == before && sink_->file().coordinates > sink_->file().outside)
-        report().add(QStringLiteral("OBS!! Inget lagrades: filen har inget av de slag och koder som ska läsas in."));
+        say(QStringLiteral("OBS!! Inget lagrades: filen har inget av de slag och koder som ska läsas in."));
+    if (const qint64 equal = store ? equalObjects() - equalBefore : 0; equal > 0)
+        say(QStringLiteral("OBS!! %1 objekt ligger på likadana objekt. Är filen redan inläst?").arg(equal));
+}
+
+// What a sheet begins empty with has nothing to lie on.
+qint64 ImportRun::equalObjects() const {
+    return job_.creates() || job_.clear == ImportJob::WholeSheet ? 0 : EqualObjects::count();
 }
 
 // ---- the sheet ----
@@ -288,7 +346,7 @@ bool ImportRun::openTarget(const QString& sheet) {
     if (!setRectangle())
         return false;
     if (const QString reason = target.open->refusal(true); !reason.isEmpty()) {
-        ReportError(reason.startsWith(u'L') ? target.file + QStringLiteral(" var låst av annan användare.") : reason);
+        fail(reason.startsWith(u'L') ? target.file + QStringLiteral(" var låst av annan användare.") : reason);
         return false;
     }
     if (target.open->held() && job_.clear != ImportJob::Nothing) {
@@ -299,34 +357,46 @@ bool ImportRun::openTarget(const QString& sheet) {
     // A sheet that is to be replaced need not be readable.
     LagraFil::SetMapFileName(target.file);
     if (job_.clear != ImportJob::WholeSheet && !target.open->load()) {
-        ReportError(target.file + QStringLiteral(" kunde ej läsas in."));
+        fail(target.file + QStringLiteral(" kunde ej läsas in."));
         return false;
     }
     if (job_.clip.kind == 'U') {
         const Box box = job_.clear == ImportJob::WholeSheet ? Box() : BlockLib::MapExtent(false);
         if (box.empty()) {
-            ReportError(QStringLiteral("Kan ej få fram en kapningsrektangel från den befintliga kartan."));
+            fail(QStringLiteral("Kan ej få fram en kapningsrektangel från den befintliga kartan."));
             return false;
         }
         sink_->setRectangle(worldRect(box));
     }
-    target.cleared = job_.clear != ImportJob::Nothing;
+    target.cleared = job_.clear != ImportJob::Nothing && !job_.creates();
     if (job_.clear == ImportJob::WholeSheet)
         Lagra::ClearAll();
     else if (job_.clear == ImportJob::CodesOfTable)
-        removeCodes(table_);
+        target.removed = removeCodes(table_, kindsInto(sheet));
     target_ = std::move(target);
     return true;
 }
 
-// A sheet that was cleared for files of which none is whole and has anything for it stays as it was.
+// Which kinds of objects the input runs bring to a sheet.
+std::array<bool, Codes::types> ImportRun::kindsInto(const QString& sheet) const {
+    std::array<bool, Codes::types> kinds = job_.input.types;
+    for (const QString& line : job_.inputs)
+        if (const auto input = TInkorPara::parse(line);
+            input && (input->sheet.isEmpty() ? job_.sheet : input->sheet) == sheet)
+            for (std::size_t i = 0; i < kinds.size(); ++i)
+                kinds[i] |= input->types[i];
+    return kinds;
+}
+
+// A sheet that was cleared stays as it was unless all files for it are whole and have something for it.
 void ImportRun::closeTarget() {
     if (!target_)
         return;
     const Target target = std::move(*target_);
     target_.reset();
-    if (target.cleared && !target.replaced) {
-        report().add(QStringLiteral("OBS!! %1 är som förut: ingen hel fil hade något att lagra där.")
+    if (target.cleared && (target.spoilt || !target.gained)) {
+        report().add((target.spoilt ? QStringLiteral("OBS!! %1 är som förut: allt gick inte att läsa.")
+                                    : QStringLiteral("OBS!! %1 är som förut: ingen hel fil hade något att lagra där."))
                          .arg(Paths::nameOf(target.file)));
         if (target.open->held()) {
             ByteReader before(target.before);
@@ -336,6 +406,8 @@ void ImportRun::closeTarget() {
         }
         return;
     }
+    if (target.removed > 0)
+        report().add(QStringLiteral("%1 objekt togs bort för att ge plats.").arg(target.removed));
     if (target.open->held() || !Lagra::IsChanged())
         return;
     if (!LagraFil::SaveMap())
@@ -347,26 +419,26 @@ void ImportRun::closeTarget() {
 
 void ImportRun::reportInput(const QString& sheetFile) {
     const QString& files = job_.input.file;
-    report().add(Paths::nameOf(files) + QStringLiteral(" --> ") + sheetFile);
-    report().add(QStringLiteral("Filen innehöll %1 koordinater").arg(sink_->file().coordinates));
+    say(Paths::nameOf(files) + QStringLiteral(" --> ") + sheetFile);
+    say(QStringLiteral("Filen innehöll %1 koordinater").arg(sink_->file().coordinates));
     if (sink_->file().coordinates == 0)
-        return report().add(QStringLiteral("OBS!! Där fanns inget att läsa in."));
+        return say(QStringLiteral("OBS!! Där fanns inget att läsa in."));
     const bool outside = sink_->file().outside > 0;
-    report().add(outside ? QStringLiteral("OBS!! %1 koordinater hamnade utanför bladet och har ej lagrats.")
+    say(outside ? QStringLiteral("OBS!! %1 koordinater hamnade utanför bladet och har ej lagrats.")
                                .arg(sink_->file().outside)
                          : QStringLiteral("Alla koordinater innanför."));
-    if ((outside || job_.createMap || job_.createSheet) && !sink_->file().empty())
+    if ((outside || job_.creates()) && !sink_->file().empty())
         for (const QString& line : extentLines(sheetFile))
-            report().add(line);
+            say(line);
     if (table_.newDetails() == 0) {
-        report().add(QStringLiteral("Inga nya detaljer fanns."));
+        say(QStringLiteral("Inga nya detaljer fanns."));
         return;
     }
-    report().add(QStringLiteral("OBS!! %1 nya detaljer fanns i filen.").arg(table_.newDetails()));
+    say(QStringLiteral("OBS!! %1 nya detaljer fanns i filen.").arg(table_.newDetails()));
     for (std::size_t i = table_.firstNew(); i < table_.entries().size(); ++i) {
         const CodeTable::Entry& entry = table_.entries()[i];
         const QString options = QLatin1String(entry.reverse ? "R" : "") + QLatin1String(entry.smooth ? "I" : "");
-        report().add((entry.stored ? QString() : QStringLiteral("-")) + QChar(u"PLYTSU"[entry.type]) +
+        say((entry.stored ? QString() : QStringLiteral("-")) + QChar(u"PLYTSU"[entry.type]) +
                      QString::number(entry.code) + u' ' + entry.name +
                      (options.isEmpty() ? QString() : QStringLiteral(" (%1)").arg(options)));
     }
@@ -401,12 +473,19 @@ bool ImportRun::mayReplaceSheet() {
     return true;
 }
 
+QString ImportRun::newMap() const {
+    return job_.newMap.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.newMap;
+}
+
 bool ImportRun::createMapAndSheet() {
     const ImpoHant::Measures& all = sink_->all();
-    if (all.empty() || !allWhole_) { // a map is never made anew for half a file
+    const bool there = job_.createMap ? FrmKarLa::MapExists(newMap()) : Paths::fileExists(sheetFileOf(job_.sheet));
+    if (all.empty() || !allRead_ || (there && !allWhole_)) { // what is there is never made anew for half a file
+        tellHeld();
         ReportError(QStringLiteral("Kunde ej skapa karta/delblad."));
         return false;
     }
+    held_.clear();
     constexpr double marginUnits = 200, narrow = 63900;
     const auto rectangle = [&](double unit) { // metres a map unit
         const double margin = marginUnits * unit;
@@ -420,7 +499,7 @@ bool ImportRun::createMapAndSheet() {
     TDelbladUrval unused;
     MapKeys keys(unused);
     if (job_.createMap) {
-        const QString name = job_.newMap.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.newMap;
+        const QString name = newMap();
         const QString scale = Numbers::formatFixed(job_.printScale, 0);
         if (!keys.mayCreate(name) ||
             !keys.createMap(name, QStringList{scale, scale, Numbers::formatFixed(job_.resolution, 6),

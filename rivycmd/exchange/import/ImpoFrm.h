@@ -39,6 +39,9 @@ protected:
 private:
     void prepareImport();
     void refuseMissingFiles();
+    void say(const QString& line);
+    void fail(const QString& error);
+    void tellHeld();
     void readInputs(bool store, bool withReport);
     void readInput(bool store, bool withReport);
     bool openTarget(const QString& sheet); // false after a report
@@ -48,18 +51,31 @@ private:
     QStringList extentLines(const QString& sheetFile) const;
     bool createMapAndSheet();
     bool mayReplaceSheet();
+    QString newMap() const;
+    qint64 equalObjects() const;
+    std::array<bool, Codes::types> kindsInto(const QString& sheet) const;
 
     ImportJob job_;
     CodeTable table_;
     std::optional<ImpoHant> sink_;
-    bool checking_ = false, allWhole_ = true; // every file so far
+    bool checking_ = false;
+    bool allRead_ = true, allWhole_ = true; // every file so far
+
+    // What may turn out to be said twice waits until that is known.
+    struct Said {
+        QString text;
+        bool error = false;
+    };
+    std::vector<Said> held_;
+    bool holding_ = false;
 
     // The sheet that is being read into.
     struct Target {
         QString sheet, file;
         std::unique_ptr<OpenSheet> open;
         QByteArray before; // of a sheet that stays open in this program, to be put back
-        bool cleared = false, replaced = false;
+        bool cleared = false, gained = false, spoilt = false; // spoilt: a file was not read to its end
+        int removed = 0;                                      // objects that made room
     };
     std::optional<Target> target_;
     CodeSelectionScope codesBefore_;

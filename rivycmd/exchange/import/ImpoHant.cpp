@@ -42,11 +42,12 @@ void ImpoHant::beginInputs() {
     table_.forgetNew();
     file_ = {};
     codeFieldValid_ = true;
+    met_ = false;
 }
 
 void ImpoHant::beginFile(const QString& stem) {
     stem_ = stem;
-    missingCode_ = toldOfTransfer_ = false;
+    missingCode_ = toldOfTransfer_ = countsRows_ = false;
     for (std::size_t i = 0; i < fieldNumbers_.size(); ++i) {
         const QString& text = job_.fields[i];
         constexpr double most = 9999;
@@ -73,7 +74,15 @@ void ImpoHant::projection(const std::optional<TProjektion>& found) {
     }
 }
 
-void ImpoHant::fieldNames(const QStringList& names, const QString& where) {
+void ImpoHant::fieldNames(const QStringList& names, const QString& where,
+                          const std::function<bool(int field)>& allDiffer) {
+    // Most programs number the rows in a first column of their own, and row 31 is no road.
+    static const QStringList numbering{QStringLiteral("OBJECTID"), QStringLiteral("OID"), QStringLiteral("FID"),
+                                       QStringLiteral("GID"), QStringLiteral("ID")};
+    countsRows_ = fieldNumbers_[0] == 1 && !job_.input.attributes && !job_.codeByFileName &&
+                  numbering.contains(names.value(0), Qt::CaseInsensitive) && allDiffer(0);
+    if (countsRows_)
+        say(QStringLiteral("OBS!! Fältet %1 numrerar bara filens rader och ger inga koder.").arg(names[0]));
     for (std::size_t i = 0; i < fieldNumbers_.size(); ++i) {
         if (fieldNumbers_[i] >= 0)
             continue;
@@ -151,7 +160,7 @@ ImpoHant::Values ImpoHant::ownRecord(const QStringList& fields) const {
         return fieldNumbers_[which] > 0 ? fields.value(fieldNumbers_[which] - 1).trimmed() : QString();
     };
     Values values;
-    values.name = field(0);
+    values.name = countsRows_ ? CodeTable::noCode : field(0);
     values.direction = field(1);
     if (job_.input.reads(ObjectType::Text) || job_.input.reads(ObjectType::Symbol)) {
         values.text = field(2);
@@ -278,6 +287,7 @@ void ImpoHant::take(ExchangeObject object) {
     }
     const Values values = recordOf(object);
     const CodeTable::Entry* chosen = choose(object, values);
+    met_ |= chosen != nullptr;
     if (!store_ || !chosen || !chosen->stored || object.parts.empty())
         return;
     const CodeTable::Entry entry = *chosen;

@@ -17,6 +17,7 @@ public:
     void setStoring(bool store);
     void adoptProjection() { adopt_ = true; } // the first file's becomes the map's
     std::function<void(const QString& line)> say;
+    std::function<void(const QString& error)> fail;
     std::function<bool()> goOn; // asked for every object; false: the user has stopped the run
 
     struct Measures {
@@ -28,6 +29,7 @@ public:
     const Measures& all() const { return all_; }
     bool missedCode() const { return missingCode_; } // a record of the file has none where it should
     qint64 stored() const { return stored_; }        // objects, since the run began
+    bool metNone() const { return !met_; }           // of the kinds that the input run reads
     void beginInputs();                              // of one input run: counts, new details
     void beginFile(const QString& stem);             // its name without extension, which may be the code's name
     void endFile();                                  // its projection counts no longer
@@ -38,7 +40,8 @@ public:
     bool named(ObjectType type, const QString& name) const override { return table_.named(type, name); }
     void take(ExchangeObject object) override;
     void note(const QString& line) override { say(line); }
-    void fieldNames(const QStringList& names, const QString& where) override;
+    void fieldNames(const QStringList& names, const QString& where,
+                    const std::function<bool(int field)>& allDiffer) override;
     bool checkField(int index, const QString& name, int length) override;
 
 private:
@@ -81,5 +84,6 @@ private:
     std::array<int, 6> fieldNumbers_{1};     // from 1; 0: none
     qint64 stored_ = 0;
     int transferCode_ = -1; // of lines that no map file keeps
-    bool store_ = false, adopt_ = false, codeFieldValid_ = true, missingCode_ = false, toldOfTransfer_ = false;
+    bool store_ = false, adopt_ = false, codeFieldValid_ = true, missingCode_ = false,
+         toldOfTransfer_ = false, met_ = false, countsRows_ = false;
 };

@@ -2,7 +2,6 @@
 
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
-#include "rivycmd/cmd/KommTolk.h"
 
 #include <QFile>
 
@@ -32,43 +31,49 @@ QStringList ImportIn::files(const ImportJob& job) {
 ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
     Result result;
     if (!job.format->read) {
-        KommTolk::ReportError(job.format->importCaption + QStringLiteral(" finns inte i det här programmet ännu"));
+        sink.fail(job.format->importCaption + QStringLiteral(" finns inte i det här programmet ännu"));
         return result;
     }
     if (job.format->oneKind && !job.input.oneKind()) {
-        KommTolk::ReportError(QStringLiteral("Bara en manértyp kan läsas in."));
+        sink.fail(QStringLiteral("Bara en manértyp kan läsas in."));
         return result;
     }
     const QStringList all = files(job);
     for (const QString& file : all) {
         ++result.files;
+        const QString name = Paths::nameOf(file);
         sink.beginFile(Paths::stemOf(file));
-        LongRun run(QStringLiteral("Import av ") + Paths::nameOf(file));
+        LongRun run(QStringLiteral("Import av ") + name);
         sink.goOn = [&run] { return run.step(); };
+        bool read = false;
         try {
-            const qint64 stored = sink.stored();
             job.format->read(file, job, sink);
-            ++result.whole;
+            read = true;
             if (sink.missedCode())
-                KommTolk::ReportError(QStringLiteral("Attribut fel"));
+                sink.fail(QStringLiteral("Attribut fel"));
             if (job.format->openEnd && endsWithinLine(file)) {
                 ++result.cut;
-                sink.note(
-                    QStringLiteral("OBS!! %1 slutar mitt i en rad och kan vara avkapad.").arg(Paths::nameOf(file)));
-            } else {
-                result.replaces |= sink.stored() > stored;
+                sink.note(QStringLiteral("OBS!! %1 slutar mitt i en rad och kan vara avkapad.").arg(name));
             }
+        } catch (const CutFileError& error) {
+            ++result.cut;
+            read = job.creates();
+            if (read)
+                sink.note(QStringLiteral("OBS!! %1: %2 Det som finns i filen är med.").arg(name, error.text()));
+            else
+                sink.fail(error.text());
         } catch (const ExchangeError& error) {
-            KommTolk::ReportError(error.text());
+            sink.fail(error.text());
         } catch (const std::exception& error) {
-            KommTolk::ReportError(QStringLiteral("Inläsningsfel  ") + QString::fromUtf8(error.what()));
+            sink.fail(QStringLiteral("Inläsningsfel  ") + QString::fromUtf8(error.what()));
         }
+        ++(read ? result.read : result.failed);
         sink.endFile();
         sink.goOn = {};
         if (run.cancelled())
             throw ExchangeError(QStringLiteral("Importen avbröts."));
     }
     if (result.files == 0)
-        KommTolk::Say(QStringLiteral("Filen %1 saknades.").arg(Paths::nameOf(pattern(job))));
+        sink.note(QStringLiteral("Filen %1 saknades.").arg(Paths::nameOf(pattern(job))));
     return result;
 }

@@ -53,19 +53,32 @@ std::optional<ObjectType> TInkorPara::oneKind() const {
     return ObjectType(std::find(types.begin(), types.end(), true) - types.begin());
 }
 
-std::vector<PointD> arcPoints(PointD centre, PointD from, PointD to, bool clockwise, double unitGround) {
-    constexpr double turn = 2 * std::numbers::pi, none = 1e-9, most = 10000;
+double ImportJob::tolerance() const {
+    const double scale = convert ? std::abs(factor) : 1;
+    return unitGround / 2 / (scale > 0 ? scale : 1);
+}
+
+int chords(double radius, double sweep, double tolerance) {
+    constexpr double least = 3, most = 10000; // of a whole turn
+    const double turns = sweep / (2 * std::numbers::pi);
+    if (!(radius > 0) || !(tolerance > 0) || tolerance >= radius)
+        return int(std::ceil(std::max(least * turns, 1.0)));
+    const double angle = 2 * std::acos(1 - tolerance / radius); // whose chord is so far off in the middle
+    return int(std::ceil(std::clamp(sweep / std::max(angle, 1e-9), std::max(least * turns, 1.0), most)));
+}
+
+std::vector<PointD> arcPoints(PointD centre, PointD from, PointD to, bool clockwise, double tolerance) {
+    constexpr double turn = 2 * std::numbers::pi, none = 1e-9;
     const double start = std::atan2(from.y - centre.y, from.x - centre.x);
     const double end = std::atan2(to.y - centre.y, to.x - centre.x);
     double sweep = clockwise ? start - end : end - start;
     while (sweep < none)
         sweep += turn;
     const double radius = RivMath::Distance(centre, from);
-    const double steps = unitGround > 0 ? std::nearbyint(std::sqrt(radius / unitGround) * 3 * sweep / turn) : 0;
-    const int n = int(std::clamp(steps, 0.0, most));
+    const int n = chords(radius, sweep, tolerance);
     std::vector<PointD> points{from};
-    for (int k = 1; k <= n; ++k) {
-        const double angle = start + (clockwise ? -sweep : sweep) * k / (n + 1);
+    for (int k = 1; k < n; ++k) {
+        const double angle = start + (clockwise ? -sweep : sweep) * k / n;
         points.push_back(centre + PointD(std::cos(angle), std::sin(angle)) * radius);
     }
     points.push_back(to);

@@ -27,7 +27,7 @@ public:
     }
     void take(ExchangeObject object) override { objects.push_back(std::move(object)); }
     void note(const QString& line) override { notes += line; }
-    void fieldNames(const QStringList&, const QString&) override {}
+    void fieldNames(const QStringList&, const QString&, const std::function<bool(int)>&) override {}
     bool checkField(int, const QString&, int) override { return false; }
 };
 

@@ -1,3 +1,4 @@
+#include "platform/base/Paths.h"
 #include "platform/registers/Db3.h"
 #include "tests/rivycmd/exchange/ExchangeProgram.h"
 
@@ -87,14 +88,62 @@ TEST_F(ExchangeProgram, AMapOrSheetThatExistsIsNotMadeAnewUnasked) {
             << result.page.toStdString();
         EXPECT_EQ(mapFiles(), before);
     }
-    // Nor is there a new one for half a file.
+    // Of half a file only a map is made that was not there.
     const QByteArray shapes = Files::readAll(out(QStringLiteral("karta.shp"))).value_or(QByteArray());
     ASSERT_TRUE(Files::writeAll(out(QStringLiteral("karta.shp")), shapes.first(shapes.size() / 2)));
-    EXPECT_EQ(importMap(QStringLiteral("INFORMAT: SHAPE Skapa_Karta: N J 10000 0.02 BASKAT: NY"),
-                        QStringLiteral("L;karta.shp"))
-                  .code,
-              1);
-    EXPECT_FALSE(QFile::exists(path(QStringLiteral("NY"))));
+    for (const int code : {2, 1}) {
+        const Result result = importMap(QStringLiteral("INFORMAT: SHAPE Skapa_Karta: N J 10000 0.02 BASKAT: NY"),
+                                        QStringLiteral("L;karta.shp"));
+        EXPECT_EQ(result.code, code) << result.page.toStdString();
+        EXPECT_EQ(result.page.count(QStringLiteral("Oväntat filslut.")), 1) << result.page.toStdString();
+        EXPECT_TRUE(QFile::exists(path(QStringLiteral("NY"))));
+    }
+}
+
+// Cut where nothing looks wrong, a file must not pass for a whole one: the sheet that it should replace stays. Without
+// its last line end it is still whole.
+TEST_F(ExchangeProgram, HalfAFileReplacesNothing) {
+    const auto before = mapFiles();
+    const struct {
+        const char *format, *settings, *types, *file;
+        QByteArray keepTo; // the last thing that is left; empty: a number of bytes
+        qsizetype bytes = 0;
+    } cases[]{{"KF", "", "L", "karta.kf", ",E;\r\n"},
+              {"GEN", "", "L", "karta.lin", "END\r\n"},
+              {"GEN", "", "P", "karta.poi", "\r\n"},
+              {"MIF", "", "L", "karta.mif", "PEN (1,2,0)\r\n"},
+              {"MIF", "", "L", "karta.mif", ".00\r\n"},
+              {"MIF", "F_PARA: 1 '0'", "L", "karta.mid", "\r\n"},
+              {"DXF", "", "L", "karta.dxf", "SEQEND\r\n"},
+              {"FF", "", "L", "karta.ff", {}, 2000},
+              {"SHAPE", "", "P", "karta.shp", {}, 100 + 28 * 5}, // between two points
+              {"SHAPE", "", "L", "karta.shx", {}, 100 + 8 * 5}};
+    for (const auto& [format, settings, types, file, keepTo, bytes] : cases) {
+        SCOPED_TRACE(testing::Message() << format << ' ' << file << ' ' << keepTo.toStdString());
+        EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: ") + QLatin1String(format),
+                            {QStringLiteral(";%1;karta").arg(QLatin1String(types))})
+                      .code,
+                  0);
+        const QString name = QLatin1String(file), main = QString(name).replace(QStringLiteral(".mid"), QStringLiteral(".mif"))
+                                                             .replace(QStringLiteral(".shx"), QStringLiteral(".shp"));
+        const QString read = QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: %1 %2\nRENSA_BASFIL: J")
+                                 .arg(QLatin1String(format), QLatin1String(settings)),
+                      input = QLatin1String(types) + u';' + main;
+        const QByteArray whole = Files::readAll(out(name)).value_or(QByteArray());
+        const QByteArray half =
+            whole.first(keepTo.isEmpty() ? bytes : whole.indexOf(keepTo, whole.size() / 2) + keepTo.size());
+        ASSERT_LT(half.size(), whole.size() - 10);
+        ASSERT_TRUE(Files::writeAll(out(name), half));
+        Result result = importMap(read, input);
+        EXPECT_EQ(result.code, 1) << result.page.toStdString();
+        EXPECT_TRUE(mapFiles() == before);
+
+        ASSERT_TRUE(Files::writeAll(out(name), whole.endsWith("\r\n") ? whole.chopped(2) : whole));
+        result = importMap(read, input);
+        EXPECT_NE(result.code, 1) << result.page.toStdString();
+        EXPECT_FALSE(mapFiles() == before) << result.page.toStdString();
+        ASSERT_TRUE(Files::writeAll(path(sheet), before[Paths::nameOf(sheet)]));
+    }
 }
 
 // The sheet is to be replaced, and what should replace it is no whole file with objects on it.
@@ -110,8 +159,8 @@ TEST_F(ExchangeProgram, NoBadFileCostsAMap) {
               {"V/G-KART", "L", {}, 2},
               {"V/G-KART", "L", cut, 2},
               {"MIF", "L", "Hej\r\n", 2},
-              {"KF", "L", {}, 2},
-              {"GEN", "L", "1\r\n5 5\r\n9 9\r\nEND\r\n", 2},
+              {"KF", "L", "E\r\n", 2},
+              {"GEN", "L", "1\r\n5 5\r\n9 9\r\nEND\r\nEND\r\n", 2},
               {"ORTNAMN", "T", {}, 2},
               {"SOS-MAP", "L", "Hej\r\n", 2}};
     for (const auto& [format, types, file, code] : cases)
