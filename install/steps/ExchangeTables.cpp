@@ -32,6 +32,11 @@ QString colourOf(const TManerPen& pen, quint32 shade) {
     return QString::number((Grafikli::CmykToRgb(pen.Cmyk) & 0xffffff) ^ shade);
 }
 
+bool isSeen(const TManerPen& pen) {
+    constexpr quint32 white = 0xffffff;
+    return pen.Width > 0 && (Grafikli::CmykToRgb(pen.Cmyk) & white) != white;
+}
+
 // The values of MapInfo's PEN, BRUSH, SYMBOL and FONT.
 QString penOf(const TManerDef& definition, std::size_t pen, quint32 shade) {
     constexpr int solid = 2, dashed = 5, widest = 7;
@@ -52,8 +57,9 @@ QString styleOf(const TManerDef& definition, quint32 shade) {
     case ObjectType::Area:
         return brushOf(definition, shade) + u';' +
                (definition.Border ? penOf(definition, 2, 0) : QStringLiteral("1,1,0"));
-    case ObjectType::Point:
-        return QStringLiteral("34,%1,9").arg(colourOf(definition.Pen[definition.Pen[0].Width > 0 ? 0 : 1], shade));
+    case ObjectType::Point: // some are filled with white within their ring
+        return QStringLiteral("34,%1,9").arg(
+            colourOf(*std::find_if(std::begin(definition.Pen), std::end(definition.Pen) - 1, isSeen), shade));
     case ObjectType::Text:
         return QStringLiteral("\"Arial\",%1,0,%2")
             .arg((definition.Bold ? 1 : 0) + (definition.Italic ? 2 : 0))

@@ -6,6 +6,13 @@
 
 #include <bit>
 
+bool MapContents::empty() const {
+    const auto none = [](const auto& codes) {
+        return std::all_of(codes.begin(), codes.end(), [](const auto& objects) { return objects.empty(); });
+    };
+    return none(lines) && none(points) && none(areas) && none(groups[0]) && none(groups[1]);
+}
+
 namespace KarFile {
 
 namespace {

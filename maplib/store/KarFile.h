@@ -19,6 +19,8 @@ struct MapContents {
     bool oem = false;        // texts in code page 850 (versions 31 and 32)
     bool attributes = false; // the map has its attributes switched on
     int textMode = 0;        // TextModes::attributeMode
+
+    bool empty() const; // no object
 };
 
 namespace KarFile {

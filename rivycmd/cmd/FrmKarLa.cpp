@@ -5,6 +5,7 @@
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
+#include "maplib/store/KarFile.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Files.h"
 #include "platform/base/Numbers.h"
@@ -25,6 +26,23 @@ QString folderOf(const QString& map) {
 }
 
 } // namespace
+
+// Places of RT 90 lie beyond 1,200 km: a west side as maps have it since 2007 is one of their grid.
+static TProjektion gridOf(const RivData::WorldRect& extent, const TProjektion& active) {
+    constexpr double west = 250'000, east = 1'000'000;
+    if (active.falseEasting <= east || extent.west < west || extent.west > east)
+        return active;
+    const auto& all = frProjektion::Systems();
+    const auto today = std::find_if(all.begin(), all.end(),
+                                    [](const auto& system) { return QStringView(system.name) == u"SWEREF 99 TM"; });
+    TProjektion grid;
+    grid.ellipsoid = today->ellipsoid;
+    grid.meridian = QString::fromUtf16(today->meridian);
+    grid.scale = today->scale;
+    grid.falseNorthing = today->falseNorthing;
+    grid.falseEasting = today->falseEasting;
+    return frProjektion::OnEllipsoid(grid);
+}
 
 std::optional<TSkapaKartaPara> ParseSkapaKartaPara(const QString& text) {
     TSkapaKartaPara para;
@@ -52,6 +70,7 @@ std::optional<TSkapaKartaPara> ParseSkapaKartaPara(const QString& text) {
         if (!rest.isEmpty())
             number(*factor, 0.00001, 999);
     para.wide = next() == QLatin1String("32");
+    para.projection = gridOf(para.extent, para.projection);
     if (!rest.trimmed().isEmpty()) {
         const auto projection = frProjektion::ParseProjection(rest);
         ok &= projection.has_value();
@@ -134,6 +153,17 @@ bool WriteKartIni(const QString& title) {
 
 bool MapExists(const QString& name) {
     return Paths::fileExists(DefFiler::SheetIndexPath(ProjUtil::ActiveProject().projectFolder, name));
+}
+
+bool MapIsEmpty(const QString& name) {
+    const QStringList sheets = Paths::find(folderOf(name), name.left(4) + QStringLiteral("????.KAR"));
+    return std::all_of(sheets.begin(), sheets.end(), [](const QString& sheet) {
+        const QByteArray bytes = Files::readAll(sheet).value_or(QByteArray());
+        ByteReader file(bytes);
+        MapContents contents;
+        QString error;
+        return KarFile::read(file, contents, error) && contents.empty();
+    });
 }
 
 bool PutMapAside(const QString& name) {

@@ -21,7 +21,7 @@ namespace FrmKarLa {
 
 // "Norra ; 15000 ; 10000 ; 0.03 ; 1350 ; 1353 ; 6200 ; 6203 ; 1 ; 1 ; 1 ; 1 ; 16": name, print and input scale, unit,
 // west, east, south, north, then what may be left out: scales of points, lines, line widths and areas, 32 or 16 bits,
-// and the projection (else the active map's).
+// and the projection (else the active map's, or SWEREF 99 TM where the west side can only be of that grid).
 std::optional<TSkapaKartaPara> ParseSkapaKartaPara(const QString& text);
 QString BuildSkapaKartaText(const TSkapaKartaPara& para);
 
@@ -37,7 +37,8 @@ Origin ComputeOrigin(const TSkapaKartaPara& para);
 bool CreateMap(const TSkapaKartaPara& para, QString& message);
 bool WriteKartIni(const QString& title); // of the active map
 
-bool MapExists(const QString& name); // in the active project
+bool MapExists(const QString& name);  // in the active project
+bool MapIsEmpty(const QString& name); // each of its sheets could be read and holds no object
 // Moves a map's own files to "~NAME" beside it, or to "~NAME2" ...; what else its folder holds stays. False when one
 // cannot be moved.
 bool PutMapAside(const QString& name);

@@ -57,7 +57,7 @@ bool MapKeys::mayCreate(const QString& name) {
     if (!FrmKarLa::MapExists(name))
         return true;
     const QString exists = QStringLiteral("Kartan \"%1\" finns redan").arg(name);
-    if (!Meny::AskYesNo(exists + QStringLiteral(". Ska den skapas om"))) {
+    if (!FrmKarLa::MapIsEmpty(name) && !Meny::AskYesNo(exists + QStringLiteral(". Ska den skapas om"))) {
         KommTolk::AddError(exists);
         return false;
     }

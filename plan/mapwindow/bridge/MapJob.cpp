@@ -10,7 +10,7 @@
 
 namespace {
 
-const QString failure = QStringLiteral("FEL: ");
+const QString failure = QStringLiteral("FEL: "), warning = QStringLiteral("OBS!!");
 constexpr int listenFor = 50, patience = 2000; // ms
 
 bool running = false;
@@ -44,6 +44,15 @@ QString MapJob::Result::fault() const {
         if (line->startsWith(failure))
             return line->mid(failure.size());
     return {};
+}
+
+QStringList MapJob::Result::warnings() const {
+    QStringList found;
+    for (const QString& line : page)
+        if (line.startsWith(warning))
+            found += line.mid(warning.size()).trimmed();
+    found.removeDuplicates();
+    return found;
 }
 
 MapJob::Result MapJob::run(const std::vector<Command>& commands, const QString& folder, const QString& caption) {

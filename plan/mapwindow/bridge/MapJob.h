@@ -17,7 +17,8 @@ public:
         QStringList page; // what the programs said
         bool stopped = false;
         bool done() const { return !stopped && (code == 0 || code == 2); }
-        QString fault() const; // the last line "FEL: ", for people; empty when there is none
+        QString fault() const;        // the last line "FEL: ", for people; empty when there is none
+        QStringList warnings() const; // the lines "OBS!!" likewise, each once
     };
     // In `folder`. The first command that fails is the last one. One job runs at a time: a second one is refused.
     Result run(const std::vector<Command>& commands, const QString& folder, const QString& caption);

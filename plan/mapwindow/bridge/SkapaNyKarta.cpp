@@ -23,6 +23,10 @@ TfrmSkapaKarta::TfrmSkapaKarta() {
                                   "Du kan exempelvis ange Väst 1350, Öst 1355, Syd 6230 och Norr 6235.\r\n\r\n"
                                   "Du bör undvika att ange utbredning större än 30*30 km."));
     column->addWidget(explanation);
+    auto* today =
+        new QLabel(QStringLiteral("I SWEREF 99 TM, som kartor har sedan 2007, kan det vara Väst 500, Öst 505, "
+                                  "Syd 6360 och Norr 6365."));
+    column->addWidget(today);
 
     // As they lie on the map, west before south, so that each can fill in the side across it.
     auto* sides = new QGridLayout;
@@ -95,15 +99,10 @@ static bool prepareProject(const QString& folder, QString* error) {
            (Paths::folderExists(own) || Files::copyInto(Paths::join(Paths::programFolder(), name), own, error));
 }
 
-bool SkapaNyKarta::offerMap(const TActProjPara& property) {
-    const QString script = QStringLiteral("K_KVKARTA.INS");
-    if (!Settings::boolean(Settings::root, QStringLiteral("SkapaKarta"), true) || !rivysupport::InsFileExists(script)) {
-        ShowInfo(QStringLiteral("Fastigheten har ingen karta."));
-        return false;
-    }
-    if (messages().ask(QStringLiteral("Det verkar inte finnas någon karta.\r\nVill du skapa en?")) != Answer::Yes)
-        return false;
-    const std::optional<MapExtent> extent = AskMapExtent();
+static const QString script = QStringLiteral("K_KVKARTA.INS");
+
+static bool makeMap(const TActProjPara& property) {
+    const std::optional<MapExtent> extent = SkapaNyKarta::AskMapExtent();
     if (!extent)
         return false;
     if (!extent->good()) {
@@ -122,4 +121,19 @@ bool SkapaNyKarta::offerMap(const TActProjPara& property) {
                                       .arg(extent->north),
                                   property) &&
            MapKeys::hasMap(property);
+}
+
+bool SkapaNyKarta::offerMap(const TActProjPara& property) {
+    if (!Settings::boolean(Settings::root, QStringLiteral("SkapaKarta"), true) || !rivysupport::InsFileExists(script)) {
+        ShowInfo(QStringLiteral("Fastigheten har ingen karta."));
+        return false;
+    }
+    return messages().ask(QStringLiteral("Det verkar inte finnas någon karta.\r\nVill du skapa en?")) == Answer::Yes &&
+           makeMap(property);
+}
+
+void SkapaNyKarta::makeAnew(const TActProjPara& property) {
+    if (messages().ask(QStringLiteral("Kartan är tom.\r\nVill du skapa om den med en annan utbredning?")) ==
+        Answer::Yes)
+        makeMap(property);
 }

@@ -29,5 +29,7 @@ namespace SkapaNyKarta {
 std::optional<MapExtent> AskMapExtent();
 // Offers a map to a property that has none, and makes it. True when the property has a map afterwards.
 bool offerMap(const TActProjPara& property);
+// For one whose map lies wrong and holds nothing yet: the same dialog, after a question.
+void makeAnew(const TActProjPara& property);
 
 } // namespace SkapaNyKarta

@@ -21,6 +21,15 @@ QString inProgramFolder(const QString& name) {
     return Paths::join(Paths::programFolder(), name);
 }
 
+// A line each, as many as a box has room for; the log has them all.
+QString listed(const QString& first, const QStringList& others) {
+    constexpr qsizetype most = 12;
+    QString text = (QStringList{first} + others.first(std::min(others.size(), most))).join(QStringLiteral("\r\n"));
+    if (others.size() > most)
+        text += QStringLiteral("\r\n... och %1 rader till.").arg(others.size() - most);
+    return text;
+}
+
 bool show(const MapJob::Result& result) {
     for (const QString& line : result.page)
         Log(line);
@@ -28,11 +37,12 @@ bool show(const MapJob::Result& result) {
         return false;
     if (!result.done()) {
         const QString fault = result.fault();
-        ShowError(fault.isEmpty() ? QStringLiteral("Kartjobbet misslyckades (kod %1).").arg(result.code) : fault);
+        ShowError(listed(fault.isEmpty() ? QStringLiteral("Kartjobbet misslyckades (kod %1).").arg(result.code) : fault,
+                         result.warnings()));
     } else if (result.code != 0) {
-        QStringList warnings = result.page.filter(QStringLiteral("OBS!!"));
+        const QStringList warnings = result.warnings();
         ShowWarning(warnings.isEmpty() ? QStringLiteral("Kartjobbet är klart, med varningar.")
-                                       : warnings.last().remove(QStringLiteral("OBS!!")).trimmed());
+                                       : listed(warnings.first(), warnings.mid(1)));
     }
     return result.done();
 }

@@ -5,6 +5,7 @@
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/StandStep.h"
+#include "plan/mapwindow/bridge/SkapaNyKarta.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/ArealBerakning.h"
 #include "plan/mapwindow/forest/MapExport.h"
@@ -160,6 +161,24 @@ void addRegisterRows() {
                       .order = 602});
 }
 
+// The map program looks at the other sheets too.
+bool sheetIsEmpty() {
+    for (int type = 0; type < Codes::types; ++type)
+        for (int code = 0; code < Codes::of(ObjectType(type)); ++code)
+            if (mapStore().hasObjects(ObjectType(type), code))
+                return false;
+    return true;
+}
+
+void addMaking() {
+    MapCommands::add({.name = "SkapaOmKarta",
+                      .menu = QStringLiteral("&Arkiv"),
+                      .text = "Skapa om kartan...",
+                      .run = [] { SkapaNyKarta::makeAnew(viewsko::window()->property()); },
+                      .enabled = sheetIsEmpty,
+                      .order = 603});
+}
+
 void addThemes() {
     MapCommands::add({.name = "TemaKartor",
                       .menu = QStringLiteral("&Visa"),
@@ -252,6 +271,7 @@ void addForestRows() {
     addModes();
     addSettings();
     addRegisterRows();
+    addMaking();
     addThemes();
     addImports();
     addExports();

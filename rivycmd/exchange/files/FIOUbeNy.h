@@ -34,14 +34,14 @@ private:
     bool fill(); // more bytes behind those not yet read; false at the end
     std::unique_ptr<QFile> file_;
     QByteArray block_;
-    QByteArray line_;               // of a line with a carriage return inside
+    QByteArray line_; // of a line with a carriage return inside
     bool lineEnded_ = true;
     qint64 start_ = 0, size_ = 0;   // file position of the block
     qsizetype at_ = 0, filled_ = 0; // in the block
 };
 
-// A number of at most 15 digits with a point at most, and nothing else; several times as quick as std::from_chars, which
-// reads the rest.
+// A number of at most 15 digits with a point at most, and nothing else; several times as quick as std::from_chars,
+// which reads the rest.
 std::optional<double> plainNumber(QByteArrayView text);
 
 // Numbers in a line, wherever they stand: what is neither digit, point nor "-" is skipped before each.

@@ -32,7 +32,7 @@ public:
     bool isDeleted() const { return file_.isDeleted(); }
     bool atEnd() const { return record_ >= file_.recordCount(); }
     bool allDiffer(int field); // no value of it comes twice
-    FileLetters letters; // what the table's companion "*.cpg" says, for whoever reads that
+    FileLetters letters;       // what the table's companion "*.cpg" says, for whoever reads that
 
 private:
     RDb3File file_;

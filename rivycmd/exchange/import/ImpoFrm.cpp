@@ -425,8 +425,8 @@ void ImportRun::reportInput(const QString& sheetFile) {
         return say(QStringLiteral("OBS!! Där fanns inget att läsa in."));
     const bool outside = sink_->file().outside > 0;
     say(outside ? QStringLiteral("OBS!! %1 koordinater hamnade utanför bladet och har ej lagrats.")
-                               .arg(sink_->file().outside)
-                         : QStringLiteral("Alla koordinater innanför."));
+                      .arg(sink_->file().outside)
+                : QStringLiteral("Alla koordinater innanför."));
     if ((outside || job_.creates()) && !sink_->file().empty())
         for (const QString& line : extentLines(sheetFile))
             say(line);
@@ -439,8 +439,8 @@ void ImportRun::reportInput(const QString& sheetFile) {
         const CodeTable::Entry& entry = table_.entries()[i];
         const QString options = QLatin1String(entry.reverse ? "R" : "") + QLatin1String(entry.smooth ? "I" : "");
         say((entry.stored ? QString() : QStringLiteral("-")) + QChar(u"PLYTSU"[entry.type]) +
-                     QString::number(entry.code) + u' ' + entry.name +
-                     (options.isEmpty() ? QString() : QStringLiteral(" (%1)").arg(options)));
+            QString::number(entry.code) + u' ' + entry.name +
+            (options.isEmpty() ? QString() : QStringLiteral(" (%1)").arg(options)));
     }
 }
 

@@ -38,7 +38,7 @@ struct ImportJob {
     QString logFile; // as an editor has it; runs are told by the interpreter
     QString sheet = QStringLiteral("0101");
     bool createMap = false, createSheet = false;
-    QString newMap;                               // the map to create
+    QString newMap; // the map to create
     bool creates() const { return createMap || createSheet; }
     double printScale = 15000, resolution = 0.03; // of it; millimetres a map unit
     TUtbredning clip;
@@ -66,10 +66,11 @@ struct ImportJob {
     TInkorPara input;
     std::optional<AttributeConversion> conversion; // of its columns
     double unitMm = 0.03, unitGround = 0.45; // a map unit
-    double tolerance() const; // how far a chord may lie from its curve, in the file's own lengths
+    double tolerance() const;                // how far a chord may lie from its curve, in the file's own lengths
 };
 
 // How many chords an arc needs to lie so close to it.
 int chords(double radius, double sweep, double tolerance);
-// The points of an arc from one place to another; the first and the last one included. Equal ends give the whole circle.
+// The points of an arc from one place to another; the first and the last one included. Equal ends give the whole
+// circle.
 std::vector<PointD> arcPoints(PointD centre, PointD from, PointD to, bool clockwise, double tolerance);

@@ -1,4 +1,7 @@
+#include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivDef.h"
+#include "maplib/definitions/SheetIndex.h"
+#include "maplib/state/RivData.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/NewProperty.h"
 #include "plan/mapwindow/bridge/ImpExpMap.h"
@@ -144,6 +147,40 @@ TEST_F(Bridge, AProjectOfAnotherInstallationHasItsExports) {
         rivysupport::RunImportScript(QStringLiteral("E_Mapinfo.ins"), property(project, QStringLiteral("Ekbacken"))))
         << said_.last().toStdString();
     EXPECT_FALSE(Paths::find(project + QStringLiteral("/EXPOFILE/Ekbacken"), QStringLiteral("avd.mid")).isEmpty());
+}
+
+// Whose west side is one of the grid that maps have today lies there. While it holds nothing it can be made anew.
+TEST_F(Bridge, AMapsGridFollowsFromItsPlace) {
+    QString error;
+    const QString project = path(QStringLiteral("Norra skogen"));
+    for (const char* name : {"Ett", "Två"})
+        ASSERT_TRUE(PropertyMaker::create(
+            {.projectFolder = project, .name = QString::fromUtf8(name), .year = 2025, .county = 1}, &error))
+            << error.toStdString();
+    const TActProjPara made = property(project, QStringLiteral("Två"));
+    const auto place = [](int west) {
+        return [west](QDialog& window) {
+            window.findChild<QLineEdit*>(QStringLiteral("ewest"))->setText(QString::number(west));
+            window.findChild<QLineEdit*>(QStringLiteral("eeast"))->setText(QString::number(west + 5));
+            window.findChild<QLineEdit*>(QStringLiteral("esouth"))->setText(QStringLiteral("6360"));
+            window.findChild<QLineEdit*>(QStringLiteral("enorth"))->setText(QStringLiteral("6365"));
+            window.accept();
+        };
+    };
+    const auto falseEasting = [&] {
+        MapState map;
+        EXPECT_TRUE(SheetIndex::read(
+            Files::readAll(DefFiler::SheetIndexPath(made.projectFolder, made.property)).value_or(QByteArray()), map));
+        return map.projection.falseEasting;
+    };
+    said_.answer(Answer::Yes);
+    inWindow(place(1500));
+    ASSERT_TRUE(SkapaNyKarta::offerMap(made)) << said_.last().toStdString();
+    EXPECT_EQ(falseEasting(), 1500000);
+    said_.answer(Answer::Yes);
+    inWindow(place(500));
+    SkapaNyKarta::makeAnew(made);
+    EXPECT_EQ(falseEasting(), 500000) << said_.last().toStdString();
 }
 
 TEST_F(Bridge, ADefinitionsFileGetsItsFolder) {

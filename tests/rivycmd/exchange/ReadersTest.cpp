@@ -108,6 +108,40 @@ TEST_F(Readers, DxfLinesThatMeetAreOne) {
     EXPECT_EQ(shapes(), (Shapes{"L A| 0,0 1,0 1,1", "L A| 5,5 6,6", "L B| 6,6 7,7"}));
 }
 
+TEST_F(Readers, DxfTellsWhatItCannotReadAndClosesWhatIsClosed) {
+    const QByteArray vertices = "10\n0\n20\n0\n10\n4\n20\n0\n10\n4\n20\n4\n";
+    read("DXF", "0\nSECTION\n2\nENTITIES\n0\nLWPOLYLINE\n8\nA\n70\n129\n" + vertices +
+                    "0\nLWPOLYLINE\n8\nB\n70\n128\n" + vertices +
+                    "0\nSPLINE\n8\nA\n0\nMTEXT\n8\nA\n1\nHej\n0\nSPLINE\n8\nA\n0\nENDSEC\n0\nEOF\n");
+    EXPECT_EQ(shapes(), (Shapes{"L A| 0,0 4,0 4,4 0,0", "L B| 0,0 4,0 4,4"}));
+    EXPECT_EQ(got.notes, Shapes{"OBS!! 3 objekt av slag som inte kan läsas: SPLINE, MTEXT"});
+}
+
+// Half a map unit off at most, in whatever lengths the file has, and no more nodes than that takes.
+TEST_F(Readers, CurvesAreAsCloseAsTheMapShowsThem) {
+    job.unitGround = 0.1;
+    for (const double factor : {1.0, 1000.0, 0.01}) { // metres, kilometres, centimetres
+        job.convert = factor != 1;
+        job.factor = factor;
+        const double radius = 100 / factor;
+        const QByteArray size = QByteArray::number(radius, 'f', 6), twice = QByteArray::number(2 * radius, 'f', 6);
+        for (const auto& [format, text] :
+             {std::pair("DXF", "0\nSECTION\n2\nENTITIES\n0\nCIRCLE\n8\nA\n10\n" + size + "\n20\n" + size + "\n40\n" +
+                                   size + "\n0\nENDSEC\n0\nEOF\n"),
+              std::pair("MIF", "Data\nEllipse 0 0 " + twice + ' ' + twice + "\n Pen (1,2,0)\n")}) {
+            SCOPED_TRACE(testing::Message() << format << ' ' << factor);
+            read(format, text);
+            ASSERT_EQ(got.objects.size(), 1u);
+            const auto& ring = got.objects[0].parts[0];
+            double off = 0;
+            for (std::size_t i = 1; i < ring.size(); ++i)
+                off = std::max(off, 100 - RivMath::Distance((ring[i - 1] + ring[i]) * 0.5, {radius, radius}) * factor);
+            EXPECT_LE(off, 0.0501);
+            EXPECT_GT(off, 0.04);
+        }
+    }
+}
+
 TEST_F(Readers, KfArcsRunAsTheirCentreOrRadiusSays) {
     // From 0, 0 to 10 m east and 10 m north. Clockwise round a place in the east, the way goes north first.
     const struct {

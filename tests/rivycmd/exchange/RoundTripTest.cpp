@@ -124,7 +124,8 @@ TEST_F(ExchangeProgram, HalfAFileReplacesNothing) {
                             {QStringLiteral(";%1;karta").arg(QLatin1String(types))})
                       .code,
                   0);
-        const QString name = QLatin1String(file), main = QString(name).replace(QStringLiteral(".mid"), QStringLiteral(".mif"))
+        const QString name = QLatin1String(file), main = QString(name)
+                                                             .replace(QStringLiteral(".mid"), QStringLiteral(".mif"))
                                                              .replace(QStringLiteral(".shx"), QStringLiteral(".shp"));
         const QString read = QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: %1 %2\nRENSA_BASFIL: J")
                                  .arg(QLatin1String(format), QLatin1String(settings)),
@@ -274,6 +275,42 @@ TEST_F(ExchangeProgram, CentredTextsStandWhereTheyStood) {
     }
 }
 
+// Most programs number a table's rows in its first field, where ours has the codes.
+TEST_F(ExchangeProgram, RowNumbersAreNoCodes) {
+    const auto codesOf = [this](const char* field, std::initializer_list<int> values) {
+        put(QStringLiteral("karta bred\n"));
+        QStringList lines;
+        for (const int value : values)
+            lines += QStringLiteral("{\"type\":\"Feature\",\"properties\":{\"%1\":%2},\"geometry\":{\"type\":"
+                                    "\"LineString\",\"coordinates\":[[1450%3,6346000],[1450%3,6346100]]}}")
+                         .arg(QLatin1String(field))
+                         .arg(value)
+                         .arg(100 + lines.size());
+        EXPECT_TRUE(
+            Files::writeAll(path(QStringLiteral("rader.json")),
+                            ("{\"type\":\"FeatureCollection\",\"features\":[" + lines.join(u',') + "]}").toUtf8()));
+        tool(QStringLiteral("ogr2ogr"),
+             {QStringLiteral("-overwrite"), QStringLiteral("-a_srs"), QStringLiteral("EPSG:3021"),
+              path(QStringLiteral("rader.shp")), path(QStringLiteral("rader.json"))});
+        start({QStringLiteral("O_SHAPE_LINES"), path(QStringLiteral("rader.shp"))});
+        return objects();
+    };
+    EXPECT_EQ(codesOf("OBJECTID", {1, 7, 31, 101}), QStringList{QStringLiteral("L0 4")});
+    EXPECT_EQ(codesOf("id", {7, 31, 31}), (QStringList{QStringLiteral("L7 1"), QStringLiteral("L31 2")}));
+    EXPECT_EQ(codesOf("KOD", {7, 31}), (QStringList{QStringLiteral("L7 1"), QStringLiteral("L31 1")}));
+}
+
+// The delivered table names every code of the map.
+TEST_F(ExchangeProgram, OnlyKindsThatAreReadMakeRoom) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";L;linjer")}).code, 0);
+    const QStringList before = objects();
+    const Result result = importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: SHAPE\nRENSA_BASFIL: S"),
+                                    QStringLiteral("L;linjer.shp"));
+    EXPECT_EQ(result.code, 0) << result.page.toStdString();
+    EXPECT_TRUE(result.page.contains(QStringLiteral("45 objekt togs bort"))) << result.page.toStdString();
+    EXPECT_EQ(objects(), before);
+}
+
 // The old file comes back with what has become of each name.
 TEST_F(ExchangeProgram, PlaceNamesTellWhatHasChanged) {
     const QString text =
@@ -369,12 +406,19 @@ TEST_F(ExchangeProgram, ARecordWithoutCodeIsToldAndTakesNoNeighboursCode) {
 
 TEST_F(ExchangeProgram, WhatIsNotReadIsTold) {
     EXPECT_EQ(
-        exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";Y;ytor"), QStringLiteral(";L;linjer")}).code, 0);
+        exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";P;punkter"), QStringLiteral(";L;linjer")}).code,
+        0);
     const QStringList before = objects();
-    Result result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("ytor.shp"))});
+    Result result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("punkter.shp"))});
     EXPECT_EQ(result.code, 2);
-    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Inget lagrades"))) << result.page.toStdString();
+    EXPECT_EQ(result.page.count(QStringLiteral("OBS!! Inget lagrades")), 1) << result.page.toStdString();
     EXPECT_EQ(objects(), before);
+
+    result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("linjer.shp"))});
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! 45 objekt ligger på likadana objekt")))
+        << result.page.toStdString();
+    EXPECT_FALSE(result.page.contains(QStringLiteral("Inget lagrades"))) << result.page.toStdString();
 
     ASSERT_TRUE(QFile::remove(out(QStringLiteral("linjer.dbf"))));
     result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("linjer.shp"))});
