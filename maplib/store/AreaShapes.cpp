@@ -54,11 +54,27 @@ bool insideExact(const Rings& rings, PointD p) {
 }
 
 // Decided by a node that does not lie on the other ring.
-bool ringInside(const Nodes& ring, const Nodes& outer) {
-    const Rings rings{outer};
-    for (Node node : ring)
-        if (distanceToBoundary(rings, node) > 0)
-            return inside(rings, node);
+bool ringInside(const Ring& ring, const Ring& outer) {
+    const Box& box = outer.box();
+    for (const Node node : ring.nodes) {
+        if (node.isMarker())
+            continue;
+        if (!box.contains(node))
+            return false;
+        bool odd = false, on = false;
+        const Node* last = nullptr;
+        for (const Node& next : outer.nodes) {
+            if (next.isMarker())
+                continue;
+            if (last) {
+                odd ^= crossesRightOf(node, *last, next);
+                on |= Box::of(*last, next).contains(node) && RivMath::FootOn(node, *last, next).distance == 0;
+            }
+            last = &next;
+        }
+        if (!on)
+            return odd;
+    }
     return true;
 }
 
@@ -201,9 +217,9 @@ void group(std::vector<Ring> rings, std::vector<std::vector<Ring>>& areas) {
         std::vector<Ring> next;
         next.push_back(std::move(rings.front()));
         rings.erase(rings.begin());
-        const bool hole = ringInside(next.front().nodes, areas[own].front().nodes);
+        const bool hole = ringInside(next.front(), areas[own].front());
         for (size_t i = 0; i < rings.size();)
-            if (ringInside(rings[i].nodes, next.front().nodes)) {
+            if (ringInside(rings[i], next.front())) {
                 next.push_back(std::move(rings[i]));
                 rings.erase(rings.begin() + qsizetype(i));
             } else {

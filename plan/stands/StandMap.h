@@ -20,7 +20,7 @@ public:
     virtual bool exists() const { return false; }
     virtual bool isShown() const { return false; }
     virtual bool shows(const TActProjPara& /*property*/) const { return false; } // its map; several may be open
-    virtual bool close() { return true; } // true when no map window is left
+    virtual bool close() { return true; }                                        // true when no map window is left
     virtual void standWindowActivated() {}
 
     // ---- marking; keys are the stand's 64 characters ----
@@ -30,6 +30,7 @@ public:
 
     // ---- colouring a selection ----
     virtual std::vector<int> areaCodes() const { return {}; } // that have a symbology
+    virtual int plainAreaCode() const { return 42; }          // of stands without a theme's colour
     // Fills the rectangle white and, for a code from 1 to 199, draws its sample.
     virtual void paintAreaCode(QPainter& painter, int code, const QRect& place) const;
     virtual bool recolourStand(const QString& /*key*/, int /*areaCode*/) { return false; }

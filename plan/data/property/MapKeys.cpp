@@ -5,6 +5,7 @@
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/AreaShapes.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/RunScope.h"
@@ -96,6 +97,47 @@ template <class Use> void eachKey(MapContents& contents, Use use) {
                 use(area.attributes.front(), code);
 }
 
+// Calls `use(area, code, key)` for each area that belongs to no stand of the property; a key is another property's.
+template <class Use> void eachLoose(MapContents& contents, const QString& head, Use use) {
+    constexpr int lastStandCode = 194, biotopes = 46; // those lie upon stands
+    for (int code = 0; code <= lastStandCode && code < int(contents.areas.size()); ++code)
+        for (::Area& area : contents.areas[size_t(code)]) {
+            const TAttriRec* record = area.attributes.empty() ? nullptr : &area.attributes.front();
+            std::optional<StandKey> key;
+            if (record && isStand(*record))
+                key = StandKey::ofRecord(record->bytes());
+            else if (code == biotopes || (record && !StandKey::ofRecord(record->bytes()).text().trimmed().isEmpty()))
+                continue; // a name
+            if (!key || key->propertyHead() != head)
+                use(area, code, key);
+        }
+}
+
+// Where a property's stands may lie on several sheets, one has to say which areas are of one stand.
+QStringList sheetsToTie(const TActProjPara& property, const QString& head) {
+    const QStringList all = sheetNumbers(property);
+    return StandKey(head).part(StandKey::IDTYP) == u"1" ? all.filter(QStringLiteral("0101")) : all;
+}
+
+void write(const QString& path, const MapContents& contents) {
+    ByteWriter file;
+    KarFile::write(file, contents);
+    Files::AtomicWriter out(path, path.chopped(1) + u'$');
+    out.write(file.data());
+    if (!out.commit())
+        throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1 kan inte sparas: %2").arg(path, out.error()));
+}
+
+// The map window's sheets, until the last copy is gone; it reads them again then.
+std::shared_ptr<void> released() {
+    if (window().release && !window().release())
+        throw RegisterError(RegisterStatus::Busy, QStringLiteral("Den öppna kartan kan inte sparas."));
+    return std::shared_ptr<void>(nullptr, [](void*) {
+        if (window().reload)
+            window().reload();
+    });
+}
+
 QString markOf(const QByteArray& bytes) {
     return QString::fromLatin1(QCryptographicHash::hash(bytes, QCryptographicHash::Sha1).toHex());
 }
@@ -118,12 +160,7 @@ void rename(const QString& path, const QString& mark, const NewKeys& newKeys) {
         if (const auto key = newKeys.constFind(StandKey::ofRecord(record.bytes())); key != newKeys.cend())
             key->store(record.data.data());
     });
-    ByteWriter file;
-    KarFile::write(file, contents);
-    Files::AtomicWriter out(path, path.chopped(1) + u'$');
-    out.write(file.data());
-    if (!out.commit())
-        throw RegisterError(RegisterStatus::IoError, QStringLiteral("%1 kan inte sparas: %2").arg(path, out.error()));
+    write(path, contents);
 }
 
 // What a program that died had noted.
@@ -179,6 +216,58 @@ std::vector<MapKeys::Area> MapKeys::areas(const TActProjPara& property) {
     return found;
 }
 
+int MapKeys::looseAreas(const TActProjPara& property, const QString& head) {
+    if (!hasMap(property))
+        return 0;
+    int count = 0;
+    for (const QString& number : sheetsToTie(property, head)) {
+        const QString path = sheetFile(property, number);
+        MapContents contents = contentsOf(path, bytesOf(path));
+        eachLoose(contents, head, [&](const ::Area&, int, const std::optional<StandKey>&) { ++count; });
+    }
+    return count;
+}
+
+void MapKeys::tieLooseAreas(const TActProjPara& property, const QString& head, const std::function<StandKey()>& next,
+                            int plainCode) {
+    const std::shared_ptr<void> aside = released();
+    for (const QString& number : sheetsToTie(property, head)) {
+        const QString path = sheetFile(property, number);
+        const auto lock = lockSheet(path);
+        MapContents contents = contentsOf(path, bytesOf(path));
+        std::vector<::Area*> unnamed;
+        eachLoose(contents, head, [&](::Area& area, int, const std::optional<StandKey>& key) {
+            if (key)
+                StandKey(head + key->text().mid(head.size())).store(area.attributes.front().data.data());
+            else
+                unnamed.push_back(&area);
+        });
+        std::stable_sort(unnamed.begin(), unnamed.end(), [](const ::Area* a, const ::Area* b) {
+            return std::pair(a->box().y0, a->box().x0) < std::pair(b->box().y0, b->box().x0);
+        });
+        for (::Area* area : unnamed) {
+            TAttriRec record;
+            next().store(record.data.data());
+            record.style = {6, 26}; // its number in bold letters of 2.6 mm, as the stands' attributes have it
+            const AreaShapes::Rings shape = AreaShapes::ringsOf(*area);
+            record.anchor = AreaShapes::innerPoint(shape).value_or(shape.front().front());
+            area->attributes = {record};
+        }
+        if (contents.areas.empty())
+            continue;
+        contents.areas.resize(std::max(contents.areas.size(), size_t(plainCode) + 1));
+        std::vector<::Area>& plain = contents.areas[size_t(plainCode)];
+        std::vector<::Area>& uncoded = contents.areas.front();
+        const auto stays = std::stable_partition(uncoded.begin(), uncoded.end(), [](const ::Area& area) {
+            return area.attributes.empty() || !isStand(area.attributes.front());
+        });
+        std::move(stays, uncoded.end(), std::back_inserter(plain));
+        uncoded.erase(stays, uncoded.end());
+        contents.attributes = true;
+        write(path, contents);
+    }
+}
+
 void MapKeys::setWindow(Window installed) {
     window() = std::move(installed);
 }
@@ -186,12 +275,7 @@ void MapKeys::setWindow(Window installed) {
 MapKeys::Change::Change(const TActProjPara& property, const std::vector<KeyChange>& changes)
     : property_(property), changes_(changes) {
     finishNotes(property_);
-    if (window().release && !window().release())
-        throw RegisterError(RegisterStatus::Busy, QStringLiteral("Den öppna kartan kan inte sparas."));
-    released_ = std::shared_ptr<void>(nullptr, [](void*) { // also when a sheet cannot be locked
-        if (window().reload)
-            window().reload();
-    });
+    released_ = released(); // also when a sheet cannot be locked
     QSet<StandKey> leaving;
     for (const KeyChange& change : changes)
         leaving.insert(change.from);

@@ -28,6 +28,14 @@ struct Area {
 // Every area of the codes 1 to 199 that carries a key. Throws RegisterError when a sheet cannot be read.
 std::vector<Area> areas(const TActProjPara& property);
 
+// Areas of stands' codes that no stand of the property can find: they carry no key, as what another program has drawn,
+// or another property's. `head` is what the property's keys begin with.
+int looseAreas(const TActProjPara& property, const QString& head);
+// They get keys: their own with this head, or the next from `next`, from north to south. `plainCode` takes the place of
+// area code 0. Both throw RegisterError.
+void tieLooseAreas(const TActProjPara& property, const QString& head, const std::function<StandKey()>& next,
+                   int plainCode);
+
 // New keys for the areas of stands that a transaction over the registers renames:
 //
 //     Change map(property, changes); // locks the sheets; throws RegisterError when somebody else holds one

@@ -43,7 +43,9 @@ std::optional<PointD> toMap(const GpsFix& fix) {
 } // namespace
 
 std::optional<GpsFix> parseGga(QByteArrayView sentence) {
-    if (!sentence.startsWith("$GPGGA,") || !undamaged(sentence))
+    constexpr qsizetype talker = 3; // "$GP", "$GN": whose satellites it sees
+    if (!sentence.startsWith('$') || sentence.size() <= talker || !sentence.sliced(talker).startsWith("GGA,") ||
+        !undamaged(sentence))
         return {};
     const QList<QByteArray> fields = sentence.toByteArray().split(',');
     if (fields.size() < 9 || fields[6] == "0")

@@ -12,7 +12,7 @@ struct GpsFix {
     int satellites = 0;
     double hdop = 0;
 };
-// Of a "$GPGGA" sentence; nothing for other sentences, damaged ones and those without a position.
+// Of a "$GPGGA" or "$GNGGA" sentence; nothing for other sentences, damaged ones and those without a position.
 std::optional<GpsFix> parseGga(QByteArrayView sentence);
 
 class GpsPort {

@@ -83,6 +83,12 @@ std::vector<int> ForestMap::areaCodes() const {
     return codes;
 }
 
+int ForestMap::plainAreaCode() const {
+    const SessionScope scope(symbology());
+    const int code = StandAreaWalk::StandardYtkod();
+    return code > 0 ? code : StandMap::plainAreaCode();
+}
+
 void ForestMap::paintAreaCode(QPainter& painter, int code, const QRect& place) const {
     const SessionScope scope(symbology());
     if (code < 1 || code > 199)

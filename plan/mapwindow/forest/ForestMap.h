@@ -27,6 +27,7 @@ public:
     void clearMarkedStand() override;
 
     std::vector<int> areaCodes() const override;
+    int plainAreaCode() const override;
     void paintAreaCode(QPainter& painter, int code, const QRect& place) const override;
     bool recolourStand(const QString& key, int areaCode) override;
     void blank() override;

@@ -60,7 +60,9 @@ std::vector<Place> places(const GpsTable& table, GPSSupport::CoordinateType type
     std::vector<Place> found;
     const QStringList* before = nullptr;
     for (const QStringList& row : table.rows) {
-        const auto x = number(row.value(latitude)), y = number(row.value(longitude)), z = number(row.value(height));
+        const QString up = row.value(height).trimmed(); // most receivers leave it out, and the map has no use for it
+        const auto x = number(row.value(latitude)), y = number(row.value(longitude)),
+                   z = up.isEmpty() ? std::optional(0.0) : number(up);
         const auto at = x && y && z ? grid.place({*x, *y, *z}) : std::nullopt;
         if (!at) {
             problem = QStringLiteral("Rad %1 har ingen läsbar latitud, longitud och höjd. Inget har lagts in.\n%2")

@@ -1,6 +1,7 @@
 // The main window's commands for a property as a whole.
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
+#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/StandMap.h"
@@ -39,19 +40,49 @@ static void renumber() {
         VisaOmnumrering();
 }
 
+// Numbers that no stand of the parcel has, neither in the register nor on the map.
+static std::function<StandKey()> freeNumbers(TDataModule1& plan, const QStringList& onMap) {
+    const StandKey shown = StandKey::of(plan.TableAVD.row<Avd>());
+    StandKey key(plan.PropertyKeyHead());
+    key.set(StandKey::SKIFTE,
+            shown.part(StandKey::SKIFTE).isEmpty() ? QStringLiteral("1") : shown.part(StandKey::SKIFTE))
+        .set(StandKey::AVDDEL, u"0")
+        .set(StandKey::AVDSKIKT, u"0")
+        .set(StandKey::TRAKT, u"0")
+        .set(StandKey::KOD, u"0");
+    int last = 0;
+    const auto taken = [&](const StandKey& other) {
+        if (other.part(StandKey::SKIFTE) == key.part(StandKey::SKIFTE))
+            last = std::max(last, other.number(StandKey::AVDNR));
+    };
+    for (RegisterWalk walk(plan.TableAVD); walk.next();)
+        taken(StandKey::of(walk.row<Avd>()));
+    for (const QString& other : onMap)
+        taken(StandKey(other));
+    return [key, last]() mutable { return key.set(StandKey::AVDNR, QString::number(++last)); };
+}
+
 static void createFromMap() {
-    const QStringList keys = KartbestandUtanRegister(true, DataModule1());
-    if (keys.isEmpty()) {
-        ShowInfo(QStringLiteral("Alla bestånd i kartan finns i beståndsregistret."));
-        return;
-    }
-    if (messages().ask(
-            QStringLiteral("%1 bestånd i kartan saknas i beståndsregistret.\n\nVill du skapa dem?").arg(keys.size())) !=
-        Answer::Yes)
-        return;
-    try { // with the map's own keys, or the areas would still be without a stand
-        StandRows rows(DataModule1());
-        for (const QString& key : keys)
+    TDataModule1& plan = DataModule1();
+    const QString head = plan.PropertyKeyHead();
+    try {
+        QStringList keys = KartbestandUtanRegister(true, plan);
+        const int loose = MapKeys::looseAreas(plan.project(), head);
+        const auto own =
+            std::count_if(keys.begin(), keys.end(), [&](const QString& key) { return key.startsWith(head); });
+        if (own + loose == 0) {
+            ShowInfo(QStringLiteral("Alla bestånd i kartan finns i beståndsregistret."));
+            return;
+        }
+        if (messages().ask(QStringLiteral("%1 bestånd i kartan saknas i beståndsregistret.\n\nVill du skapa dem?")
+                               .arg(own + loose)) != Answer::Yes)
+            return;
+        if (loose > 0) {
+            MapKeys::tieLooseAreas(plan.project(), head, freeNumbers(plan, keys), standMap().plainAreaCode());
+            keys = KartbestandUtanRegister(true, plan);
+        }
+        StandRows rows(plan); // with the map's keys, or the areas would still be without a stand
+        for (const QString& key : std::as_const(keys))
             rows.store(rows.newStand(StandKey(key)));
         rows.commit();
     } catch (const RegisterError& error) {

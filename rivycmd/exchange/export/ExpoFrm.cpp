@@ -80,7 +80,7 @@ void ExportRun::work() {
     for (const QString& line : outputs) {
         const auto output = TUtkorPara::parse(line);
         if (!output) {
-            ReportError(line);
+            ReportError(QStringLiteral("Utkörningen \"%1\" anger inget av slagen P, L, Y, T och S.").arg(line));
             continue;
         }
         job_.output = *output;

@@ -160,7 +160,9 @@ private:
         for (const QString& extension : job_.format->extensions(job_).mid(1))
             paths += extension.isEmpty() ? QString() : Paths::withExtension(path, extension);
         writer_ = job_.format->writer(paths, job_);
-        QString line = QStringLiteral("Utfil: ") + paths.join(QStringLiteral(" + "));
+        QStringList named = paths; // without those that this job does not need
+        named.removeAll(QString());
+        QString line = QStringLiteral("Utfil: ") + named.join(QStringLiteral(" + "));
         if (one)
             line += QStringLiteral(" ; ") + LagraMan::GetDefinitionName(one->type, one->code);
         page_.add(line);

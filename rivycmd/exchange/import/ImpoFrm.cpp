@@ -239,7 +239,8 @@ void ImportRun::readInputs(bool store, bool withReport) {
         const auto input = TInkorPara::parse(line);
         if (!input) {
             if (withReport)
-                fail(line);
+                fail(QStringLiteral("Inkörningen \"%1\" anger inget av slagen P, L, Y, T och S, eller ingen fil.")
+                         .arg(line));
             continue;
         }
         job_.input = *input;

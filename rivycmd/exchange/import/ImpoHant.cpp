@@ -22,6 +22,12 @@ namespace {
 constexpr double directionMm = 10;      // how far away a direction point is put
 constexpr PointD nowhere{1e300, 1e300}; // has no place on the map's grid
 
+// "5", and "5U---" as our own shapefiles have it, where the other letters tell how the text was spread or bent.
+std::optional<int> placementOf(const QString& text) {
+    const bool good = !text.isEmpty() && text[0] >= u'1' && text[0] <= u'9' && !(text.size() > 1 && text[1].isDigit());
+    return good ? std::optional(text[0].digitValue()) : std::nullopt;
+}
+
 void widen(RivData::WorldRect& extent, const RivData::WorldRect& by) {
     extent.west = std::min(extent.west, by.west);
     extent.south = std::min(extent.south, by.south);
@@ -538,8 +544,8 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     }
 
     int alignment = object.alignment;
-    if (const auto read = Numbers::parseInt(values.placement); read && *read >= 1 && *read <= 9)
-        alignment = int(*read);
+    if (const auto read = placementOf(values.placement))
+        alignment = *read;
     else if (!object.isTextLike())
         alignment = symbol ? 5 : 1;
     const double spacing = Numbers::parseOr(values.spacing, object.spread);

@@ -44,9 +44,9 @@ struct ImportJob {
     TUtbredning clip;
     bool convert = false; // places: (file - fileOrigin) * factor + gridOriginKm * 1000
     double factor = 1;
-    PointD fileOrigin, gridOriginKm;
-    QString codeFile;      // level spec of an "Sd" file
-    QString attributeFile; // of an "Ia" file
+    PointD fileOrigin, gridOriginKm{1350, 6200}; // the latter as people are first offered it
+    QString codeFile;                            // level spec of an "Sd" file
+    QString attributeFile;                       // of an "Ia" file
     QString folder;
     QStringList inputs; // IMPORT values
     const MapFormat* format;

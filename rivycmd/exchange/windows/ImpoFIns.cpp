@@ -19,7 +19,6 @@ ImportJob newFile() {
     job.logFile = QStringLiteral("-");
     job.sheet = QStringLiteral("%ACTFILVAL%");
     job.folder = QStringLiteral("%ACTPROJKAT%\\IMPOFILE");
-    job.gridOriginKm = {1350, 6200};
     return job;
 }
 

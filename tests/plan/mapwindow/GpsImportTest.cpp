@@ -93,16 +93,18 @@ TEST_F(GpsImport, WaypointsOfGpxBecomePointsAndWhatIsWrongChangesNothing) {
                degrees[0] + "\" lon=\"" + degrees[1] + "\">" + height + "</wpt></gpx>";
     };
     const auto points = [] { return std::ranges::distance(mapStore().points(56)); };
-    import("no height.gpx", gpx(""));
+    import("wrong height.gpx", gpx("<ele>högt</ele>"));
     EXPECT_TRUE(user.last().startsWith("Error: Rad 1")) << user.last().toStdString();
     EXPECT_EQ(points(), 0);
     user.answer(Answer::Yes); // the map may be written
     import("point.gpx", gpx("<ele>201.5</ele>"));
     EXPECT_EQ(user.last(), "Info: 1 värden har blivit inlagda.");
-    EXPECT_EQ(points(), 1);
+    import("no height.gpx", gpx(""));
+    EXPECT_EQ(user.last(), "Info: 1 värden har blivit inlagda.");
+    EXPECT_EQ(points(), 2);
     import("cut.cwp", "WAYPOINTID;LATITUDE\r\nA;57\r\n");
     EXPECT_TRUE(user.last().contains("För få datafält"));
-    EXPECT_EQ(points(), 1);
+    EXPECT_EQ(points(), 2);
 }
 
 TEST(NmeaLog, CutSentencesHaveNoPosition) {
@@ -111,7 +113,7 @@ TEST(NmeaLog, CutSentencesHaveNoPosition) {
                           "$GPGLL,5714.5,N,01459.5,E,083700,A*2C",
                           "$GPGLL,,,,,083700,V*2C",
                           "$GPGGA,083700,5714.5,N,01459.5,E,1,09,1.2,211.4,M,32.6,M,,*5A",
-                          "$GPGGA,083700,5714.5,N,01459",
+                          "$GNGGA,083700,5714.5,N,01459",
                           "$GPGGA,083700,nan,N,01459.5,E,1",
                           "x$GPGGA,083700,5714.5,N,01459.5,E,1"};
     const struct {

@@ -20,7 +20,7 @@ TEST(Gps, onlyWholeSentencesWithAPositionCount) {
          {"$GPGGA,073030.00,5714.02566,N,01500.04227,E,1,21,0.90,211.365,M,32.600,M,,*54",
           "$GPGGA,073000.00,,,,,0,00,99.99,,,,,,*62", "$GPRMC,1,2,3,4,5,6,7,8,9", "$GPGGA,1,5714", ""})
         EXPECT_FALSE(parseGga(none)) << none;
-    EXPECT_LT(parseGga("$GPGGA,1,5714.0,S,01500.0,W,1,5,1")->latitude, 0);
+    EXPECT_LT(parseGga("$GNGGA,1,5714.0,S,01500.0,W,1,5,1")->latitude, 0);
 }
 
 TEST_F(MapWindow, theWayOfAReceiverBecomesALine) {

@@ -261,11 +261,13 @@ TEST_F(ExchangeProgram, CentredTextsStandWhereTheyStood) {
     };
     const QByteArray map = bytes(sheet);
     std::optional<int> expected;
-    for (const auto& [format, file] : {std::pair("KF", "karta.kf"), std::pair("V/G-KART", "karta.riv"),
-                                       std::pair("DXF", "karta.dxf"), std::pair("FF", "karta.ff")}) {
+    for (const auto& [format, file] :
+         {std::pair("KF", "karta.kf"), std::pair("V/G-KART", "karta.riv"), std::pair("DXF", "karta.dxf"),
+          std::pair("FF", "karta.ff"), std::pair("SHAPE FALTNR_MAP_ATTRI: 1 2 5 4 3 0", "karta.shp")}) {
         ASSERT_TRUE(Files::writeAll(path(sheet), map));
         const QString word = QString::fromUtf8(format);
-        EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: ") + word, {QStringLiteral(";T;karta")}).code, 0);
+        EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: ") + word.section(u' ', 0, 0), {QStringLiteral(";T;karta")}).code,
+                  0);
         importMap(QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: ") + word,
                   QStringLiteral("T;") + QString::fromUtf8(file));
         if (!expected) // this format has alignments of its own
