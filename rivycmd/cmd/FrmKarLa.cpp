@@ -2,6 +2,7 @@
 
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivWUtil.h"
+#include "maplib/definitions/SheetIndex.h"
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
@@ -155,7 +156,14 @@ bool MapExists(const QString& name) {
     return Paths::fileExists(DefFiler::SheetIndexPath(ProjUtil::ActiveProject().projectFolder, name));
 }
 
-bool MapIsEmpty(const QString& name) {
+bool MapIsNew(const QString& name) {
+    MapState map;
+    const auto index = Files::readAll(DefFiler::SheetIndexPath(ProjUtil::ActiveProject().projectFolder, name));
+    if (!index || !SheetIndex::read(*index, map) ||
+        std::count_if(map.sheets.begin(), map.sheets.end(), [](const TDelbladRec& sheet) { return sheet.exists; }) !=
+            1 ||
+        !Paths::find(folderOf(name), QStringLiteral("UTSNITT.LST")).isEmpty())
+        return false;
     const QStringList sheets = Paths::find(folderOf(name), name.left(4) + QStringLiteral("????.KAR"));
     return std::all_of(sheets.begin(), sheets.end(), [](const QString& sheet) {
         const QByteArray bytes = Files::readAll(sheet).value_or(QByteArray());
@@ -166,20 +174,30 @@ bool MapIsEmpty(const QString& name) {
     });
 }
 
+// The sheet index is the last: until it is gone the folder is a map.
+static QStringList mapFiles(const QString& name) {
+    QStringList masks{QStringLiteral("KART.INI"), QStringLiteral("DELBLAD.LST"), QStringLiteral("UTSNITT.LST")};
+    for (const char* ending : {"0000", "????.KAR", "????.ATG", "????.BLA", "????.UTS"})
+        masks += name.left(4) + QLatin1String(ending);
+    QStringList files = Paths::find(folderOf(name), masks.join(u';'));
+    const QString index = DefFiler::SheetIndexPath(ProjUtil::ActiveProject().projectFolder, name);
+    std::stable_partition(files.begin(), files.end(),
+                          [&](const QString& file) { return !Paths::samePath(file, index); });
+    return files;
+}
+
+bool RemoveMap(const QString& name) {
+    const QStringList files = mapFiles(name);
+    return std::all_of(files.begin(), files.end(), [](const QString& file) { return Files::remove(file); });
+}
+
 bool PutMapAside(const QString& name) {
     QString aside = folderOf(u'~' + name);
     for (int i = 2; Paths::folderExists(aside); ++i)
         aside = folderOf(QStringLiteral("~%1%2").arg(name).arg(i));
     if (!Files::makeFolder(aside))
         return false;
-    QStringList masks{QStringLiteral("KART.INI"), QStringLiteral("DELBLAD.LST"), QStringLiteral("UTSNITT.LST")};
-    for (const char* ending : {"0000", "????.KAR", "????.ATG", "????.BLA", "????.UTS"})
-        masks += name.left(4) + QLatin1String(ending);
-    // The sheet index goes last: until then the folder is a map.
-    QStringList files = Paths::find(folderOf(name), masks.join(u';'));
-    const QString index = DefFiler::SheetIndexPath(ProjUtil::ActiveProject().projectFolder, name);
-    std::stable_partition(files.begin(), files.end(),
-                          [&](const QString& file) { return !Paths::samePath(file, index); });
+    const QStringList files = mapFiles(name);
     return std::all_of(files.begin(), files.end(), [&](const QString& file) {
         return Files::rename(file, Paths::join(aside, Paths::nameOf(file)));
     });

@@ -37,8 +37,9 @@ Origin ComputeOrigin(const TSkapaKartaPara& para);
 bool CreateMap(const TSkapaKartaPara& para, QString& message);
 bool WriteKartIni(const QString& title); // of the active map
 
-bool MapExists(const QString& name);  // in the active project
-bool MapIsEmpty(const QString& name); // each of its sheets could be read and holds no object
+bool MapExists(const QString& name); // in the active project
+bool MapIsNew(const QString& name);  // one sheet, no extracts, and no object yet: nothing is lost with it
+bool RemoveMap(const QString& name); // its own files; what else its folder holds stays
 // Moves a map's own files to "~NAME" beside it, or to "~NAME2" ...; what else its folder holds stays. False when one
 // cannot be moved.
 bool PutMapAside(const QString& name);

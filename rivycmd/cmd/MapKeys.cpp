@@ -57,11 +57,12 @@ bool MapKeys::mayCreate(const QString& name) {
     if (!FrmKarLa::MapExists(name))
         return true;
     const QString exists = QStringLiteral("Kartan \"%1\" finns redan").arg(name);
-    if (!FrmKarLa::MapIsEmpty(name) && !Meny::AskYesNo(exists + QStringLiteral(". Ska den skapas om"))) {
+    const bool isNew = FrmKarLa::MapIsNew(name);
+    if (!isNew && !Meny::AskYesNo(exists + QStringLiteral(". Ska den skapas om"))) {
         KommTolk::AddError(exists);
         return false;
     }
-    if (FrmKarLa::PutMapAside(name))
+    if (isNew ? FrmKarLa::RemoveMap(name) : FrmKarLa::PutMapAside(name))
         return true;
     KommTolk::AddError(QStringLiteral("Kartan \"%1\" kunde ej flyttas undan").arg(name));
     return false;

@@ -34,3 +34,28 @@ bool FormatFields::integer(Fields& f, int& value, int min, int max, const Fields
     QString written = QString::number(value);
     return f.writing() ? text(f, written, name) : f.integer(value, min, max, name);
 }
+
+void FormatFields::firstLine(Fields& f, QStringList& lines) {
+    QString line = lines.value(0);
+    if (!f.forming() && text(f, line, {}))
+        lines = line.isEmpty() ? QStringList() : QStringList{line};
+}
+
+void FormatFields::furtherLines(Fields& f, QStringList& lines, int number) {
+    if (f.forming())
+        return;
+    QString line;
+    if (!f.writing()) {
+        if (text(f, line, {}) && !line.isEmpty())
+            lines += line;
+        return;
+    }
+    line = lines.value(1);
+    text(f, line, {});
+    for (qsizetype i = 2; i < lines.size(); ++i) {
+        f.again();
+        line = QString::number(number);
+        f.raw(line, {});
+        text(f, lines[i], {});
+    }
+}

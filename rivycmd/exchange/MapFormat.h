@@ -49,8 +49,9 @@ struct MapFormat {
     QString caption =
         {}; // for people; exports and imports may call one format differently; empty: it is none of theirs
     QString importCaption = {};
-    // The files of a set, the main one first: {".shp", ".dbf", ".shx"}
-    QStringList (*extensions)(const ExportJob& job) = nullptr;
+    QStringList endings = {}; // of the files of a set, the main one first: {".shp", ".dbf", ".shx"}
+    QStringList (*endingsOf)(const ExportJob& job) = nullptr; // where they depend on the job
+    QStringList extensions(const ExportJob& job) const { return endingsOf ? endingsOf(job) : endings; }
     // `paths` as `extensions`; those that the job does not need are empty. Null: is only read.
     std::unique_ptr<MapWriter> (*writer)(const QStringList& paths, const ExportJob& job) = nullptr;
     std::vector<FormatParameter<ExportJob>> exportParameters = {};
@@ -60,6 +61,24 @@ struct MapFormat {
     bool oneKind = false; // a file holds points, lines or areas, not several of them
     // Its texts are placed by their lower left corner alone; null: as the map places them.
     bool (*lowerLeft)(const ExportJob& job) = nullptr;
+    QString (*styles)(const ExportJob& job) = nullptr; // spec of the "Sm" file that tells how objects look there
+
+    // ---- for the editor of settings files ----
+    void (*fresh)(ExportJob& job) = nullptr; // sets what a new file begins with, where a run takes something else
+    // Lines that the format takes over as they stand, and ticks that propose some: "J" or "N" each.
+    struct Proposal {
+        const char* name;
+        QString caption;
+        QStringList lines;
+    };
+    struct Lines {
+        QString caption;
+        QStringList& (*of)(ExportJob& job);
+        QString proposalCaption = {}, heading = {}; // "Columns %1": how many follow
+        std::vector<Proposal> proposals = {};
+        QString& (*proposed)(ExportJob& job) = nullptr;
+    };
+    std::optional<Lines> lines = {};
 };
 
 const std::vector<MapFormat>& mapFormats();   // never empty; the first one is the default
@@ -73,6 +92,10 @@ bool yesNo(Fields& f, bool& value, const Fields::Name& name);
 bool oneOf(Fields& f, int& value, const QStringList& words, const Fields::Name& name);
 bool oneOf(Fields& f, bool& value, const QStringList& words, const Fields::Name& name); // true is the second
 bool integer(Fields& f, int& value, int min, int max, const Fields::Name& name);
+// A text of several lines, each a parameter: the first has a number of its own, all others share one. An editor has a
+// field of its own for it (MapFormat::Lines).
+void firstLine(Fields& f, QStringList& lines);
+void furtherLines(Fields& f, QStringList& lines, int number);
 template <class Job> const FormatParameter<Job>* find(const std::vector<FormatParameter<Job>>& all, int number) {
     for (const auto& parameter : all)
         if (parameter.number == number)

@@ -21,12 +21,10 @@ TfrmSkapaKarta::TfrmSkapaKarta() {
     auto* explanation =
         new QLabel(QStringLiteral("Kartans utbredning anges med hela kilometer. Ett ekonomiskt blad är 5*5 km.\r\n\r\n"
                                   "Du kan exempelvis ange Väst 1350, Öst 1355, Syd 6230 och Norr 6235.\r\n\r\n"
-                                  "Du bör undvika att ange utbredning större än 30*30 km."));
+                                  "Du bör undvika att ange utbredning större än 30*30 km.\r\n\r\n"
+                                  "I SWEREF 99 TM, som kartor har sedan 2007, kan det vara Väst 500, Öst 505, Syd 6360 "
+                                  "och Norr 6365."));
     column->addWidget(explanation);
-    auto* today =
-        new QLabel(QStringLiteral("I SWEREF 99 TM, som kartor har sedan 2007, kan det vara Väst 500, Öst 505, "
-                                  "Syd 6360 och Norr 6365."));
-    column->addWidget(today);
 
     // As they lie on the map, west before south, so that each can fill in the side across it.
     auto* sides = new QGridLayout;

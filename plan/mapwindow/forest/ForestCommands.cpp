@@ -2,6 +2,7 @@
 #include "plan/mapwindow/forest/ForestCommands.h"
 
 #include "common/records/Fast.h"
+#include "maplib/store/MapStore.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/StandStep.h"

@@ -344,8 +344,8 @@ void ExpoHant::PrepareExport(ExportJob& job) {
     if (!Paths::folderExists(job.folder) && !Files::makeFolder(job.folder))
         throw ExchangeError(QStringLiteral("Kan ej skapa mappen ") + job.folder);
     job.styles = {};
-    if (job.format->word == QLatin1String("MIF") && job.mif.styles.size() >= 2 &&
-        !job.styles.read(ProjUtil::SettingsFilePath(QStringLiteral("Sm"), job.mif.styles)))
+    const QString styles = job.format->styles ? job.format->styles(job) : QString();
+    if (styles.size() >= 2 && !job.styles.read(ProjUtil::SettingsFilePath(QStringLiteral("Sm"), styles)))
         throw ExchangeError(QStringLiteral("Kan ej läsa MapInfo:s manerfil"));
     job.unitMm = RivData::UnitMm();
     job.unitGround = RivData::UnitGround();

@@ -26,6 +26,11 @@ ExportJob::ExportJob() : format(&mapFormats().front()) {
     clip.runLetter = 'E';
 }
 
+bool ExportJob::withoutPlacement() const {
+    return !columns.empty() &&
+           std::none_of(columns.begin(), columns.end(), [](const ExportColumn& column) { return column.isPlacement; });
+}
+
 double ExportJob::angleOf(const ExchangeObject& object) const {
     if (!object.towards)
         return 0;

@@ -6,6 +6,7 @@
 #include "maplib/definitions/SheetSelection.h"
 #include "maplib/geom/Projection.h"
 #include "maplib/state/RivData.h"
+#include "rivycmd/exchange/FormatParameters.h"
 #include "rivycmd/exchange/MapFormat.h"
 #include "rivycmd/exchange/export/CodeNames.h"
 
@@ -71,37 +72,7 @@ struct ExportJob {
     enum Gaps { Ignored = 1, Removed = 2, AsCode = 3 };
     int gaps = Ignored;
 
-    struct {
-        bool byColour = false, insert = false;
-    } dxf;
-    struct {
-        QString title, signature, system;
-        int scale = 0, precision = 0, origin = 0, checkIn = 0, technique = 1, underlay = 0;
-    } ff;
-    struct {
-        QString officer, message, system = QStringLiteral("RIKETS NÄT");
-    } kf;
-    bool genPlus = false;
-    struct {
-        QChar delimiter = u' ';
-        QString clause = QStringLiteral("Coordsys Nonearth Units \"m\"");
-        QString proposed = QStringLiteral(" "); // an editor's: which columns it proposes, J or N for each
-        QStringList columns;
-        QString styles; // spec of an "Sm" file
-    } mif;
-    struct {
-        QString oldFile, user;
-    } placeNames;
-    struct {
-        bool directionLines = false;
-        QString field = QStringLiteral("Objektkod");
-        QChar type = u'C';
-        int length = 20, language = 21;
-    } shape;
-    struct {
-        QString id = QStringLiteral("100001");
-        QStringList header;
-    } polish;
+    FormatParameters parameters;
 
     // ---- the file that is being written ----
     QString mapName;
@@ -116,5 +87,6 @@ struct ExportJob {
     std::vector<std::pair<ObjectType, int>> usedCodes; // that have objects: lines, points, areas, texts, symbols
 
     double ground(double mm) const { return mm / unitMm * unitGround; } // metres
-    double angleOf(const ExchangeObject& object) const;                 // counted as VINK_KONV says; 0: not turned
+    bool withoutPlacement() const;                      // it has records, and they don't say how a text is placed
+    double angleOf(const ExchangeObject& object) const; // counted as VINK_KONV says; 0: not turned
 };

@@ -10,14 +10,23 @@
 
 namespace {
 
+struct Out {
+    bool byColour = false, insert = false;
+};
+struct In {
+    bool codeFromLayer = false, textsAsCodes = false;
+};
+
 // ---- writing ----
 
 class Writer : public MapWriter {
 public:
-    Writer(const QString& path, const ExportJob& job) : job_(job), file_(path) { head(); }
+    Writer(const QString& path, const ExportJob& job) : job_(job), own_(job.parameters.of<Out>()), file_(path) {
+        head();
+    }
 
     void write(const ExchangeObject& object) override {
-        layer_ = job_.dxf.byColour ? layerOfType(object.type) : name(object);
+        layer_ = own_.byColour ? layerOfType(object.type) : name(object);
         if (object.type == ObjectType::Line || object.type == ObjectType::Area)
             for (const auto& part : object.parts)
                 polyline(object, part);
@@ -75,7 +84,7 @@ private:
                     continue;
                 object.gap = gap;
                 object.name = job_.simpleSelection ? QString() : job_.names.of(object).name;
-                names += job_.dxf.byColour ? layerOfType(type) : name(object);
+                names += own_.byColour ? layerOfType(type) : name(object);
             }
         }
         names.removeDuplicates();
@@ -125,7 +134,7 @@ private:
         constexpr double width = 0.125;
         group(0, "POLYLINE");
         said(8, layer_);
-        if (job_.dxf.byColour)
+        if (own_.byColour)
             said(62, QString::number(Numbers::parseInt(object.name).value_or(1)));
         group(66, "  1");
         real(40, width);
@@ -141,7 +150,7 @@ private:
     }
 
     void insert(const ExchangeObject& object) {
-        group(0, job_.dxf.insert ? "INSERT" : "SHAPE");
+        group(0, own_.insert ? "INSERT" : "SHAPE");
         said(8, layer_);
         said(2, object.type == ObjectType::Symbol ? object.text : name(object));
         place(object.parts[0][0]);
@@ -166,6 +175,7 @@ private:
     }
 
     const ExportJob& job_;
+    const Out& own_;
     ExchangeFile file_;
     QString layer_;
 };
@@ -174,7 +184,8 @@ private:
 
 class Reader {
 public:
-    Reader(const QString& path, const ImportJob& job, ImportSink& sink) : file_(path), job_(job), sink_(sink) {}
+    Reader(const QString& path, const ImportJob& job, ImportSink& sink)
+        : file_(path), job_(job), own_(job.parameters.of<In>()), sink_(sink) {}
 
     void read() {
         do {
@@ -313,14 +324,14 @@ private:
         object.parts = {{e.place(10)}};
         object.name = e.layer;
         if (name == "TEXT") {
-            if (job_.parameters.dxfTextsAsCodes && sink_.named(ObjectType::Point, e.text)) {
+            if (own_.textsAsCodes && sink_.named(ObjectType::Point, e.text)) {
                 object.name = e.text;
             } else {
                 object.type = ObjectType::Text;
                 object.text = e.text;
                 object.height = e.at(40) / job_.unitGround * job_.unitMm * job_.heightScale;
             }
-        } else if (name != "POINT" && !job_.parameters.dxfCodeFromLayer) {
+        } else if (name != "POINT" && !own_.codeFromLayer) {
             object.name = e.block;
         }
         if (name != "POINT")
@@ -488,6 +499,7 @@ private:
     TFIOUbe file_;
     FileLetters letters_;
     const ImportJob& job_;
+    const In& own_;
     ImportSink& sink_;
     int code_ = -1;
     QByteArrayView value_;
@@ -500,10 +512,18 @@ private:
 
 } // namespace
 
-std::unique_ptr<MapWriter> ExImDxf::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths[0], job);
-}
-
-void ExImDxf::ReadDxf(const QString& path, const ImportJob& job, ImportSink& sink) {
-    Reader(path, job, sink).read();
+MapFormat ExImDxf::format() {
+    // clang-format off
+    return {.word = QStringLiteral("DXF"), .caption = QStringLiteral("DXF"), .importCaption = QStringLiteral("DXF"),
+        .endings = {QStringLiteral(".dxf")},
+        .writer = Format::writesFile<Writer>,
+        .exportParameters = {
+            {1, [](Fields& f, ExportJob& j) { FormatFields::oneOf(f, j.parameters.of<Out>().byColour, {QStringLiteral("Layer"), QStringLiteral("Color nr")}, QStringLiteral("Kodning sätt")); }},
+            {2, [](Fields& f, ExportJob& j) { bool& insert = j.parameters.of<Out>().insert; bool shape = !insert; FormatFields::oneOf(f, shape, {QStringLiteral("Insert"), QStringLiteral("Shape")}, QStringLiteral("Punkter som")); insert = !shape; }}},
+        .read = Format::reads<Reader>,
+        .importParameters = {
+            {1, [](Fields& f, ImportJob& j) { bool& layer = j.parameters.of<In>().codeFromLayer; bool name = !layer; FormatFields::oneOf(f, name, {QStringLiteral("Layer"), QStringLiteral("INSERT/SHAPE namn")}, QStringLiteral("Vid INSERT/SHAPE detalj-kod från:")); layer = !name; }},
+            {2, [](Fields& f, ImportJob& j) { FormatFields::yesNo(f, j.parameters.of<In>().textsAsCodes, QStringLiteral("Koll om text sträng är en punktkod")); }}},
+        .lowerLeft = [](const ExportJob&) { return true; }};
+    // clang-format on
 }

@@ -14,14 +14,19 @@ constexpr int noWord = 32767, noLong = 2147483647, registerRole = 32767;
 constexpr double turn = 2e9;
 enum ObjectKind { PointKind = 1000, LineKind = 1001, OtherPoint = 1002, TextKind = 1003 };
 
+struct Out {
+    QString title = {}, signature = {}, system = {};
+    int scale = 0, precision = 0, origin = 0, checkIn = 0, technique = 1, underlay = 0;
+};
+
 // ---- writing ----
 
 class Writer : public MapWriter {
 public:
     Writer(const QString& path, const ExportJob& job)
-        : job_(job), file_(path), origin_(std::floor(job.sheetCorner.x), std::floor(job.sheetCorner.y)),
-          unit_(job.ff.precision == 1 ? 1000 : 1),
-          producer_(job.ff.signature.isEmpty() ? QStringLiteral("RIV") : job.ff.signature) {
+        : job_(job), own_(job.parameters.of<Out>()), file_(path),
+          origin_(std::floor(job.sheetCorner.x), std::floor(job.sheetCorner.y)), unit_(own_.precision == 1 ? 1000 : 1),
+          producer_(own_.signature.isEmpty() ? QStringLiteral("RIV") : own_.signature) {
         const QDateTime now = QDateTime::currentDateTime();
         const QDate day = now.date();
         time_ = qint32(day.year()) * 599040 + day.month() * 46080 + day.day() * 1440 + now.time().hour() * 60 +
@@ -101,9 +106,9 @@ private:
     }
 
     void head() {
-        const QString title = job_.ff.title.isEmpty()
+        const QString title = own_.title.isEmpty()
                                   ? QStringLiteral("Flyttfil med texter från Ritvy. Karta: ") + job_.mapName
-                                  : job_.ff.title;
+                                  : own_.title;
         group(0, 538);
         word(544);
         word(8);
@@ -114,9 +119,9 @@ private:
         word(11);
         text({}, 80);
         text(job_.mapName, 80);
-        text(job_.ff.system.isEmpty() ? QStringLiteral("Rikets system") : job_.ff.system, 80);
+        text(own_.system.isEmpty() ? QStringLiteral("Rikets system") : own_.system, 80);
         text({}, 80);
-        word(job_.ff.precision == 1 ? -3 : 0);
+        word(own_.precision == 1 ? -3 : 0);
         packed(origin_.y);
         packed(origin_.x);
         word(-3);
@@ -136,7 +141,7 @@ private:
         group(10, 34);
         word(0); // the record's length, when it is known
         word(0);
-        word(job_.ff.checkIn);
+        word(own_.checkIn);
         number(++serial_);
         text(name, 10);
         word(0);
@@ -145,14 +150,14 @@ private:
         number(noLong);
     }
     void end(int groups) {
-        const double scale = job_.ff.scale > 0 ? job_.ff.scale : job_.unitGround * 1000 / job_.unitMm;
+        const double scale = own_.scale > 0 ? own_.scale : job_.unitGround * 1000 / job_.unitMm;
         group(38, 24);
         word(1);
-        word(job_.ff.origin);
+        word(own_.origin);
         number(noLong);
         word(3);
         word(8);
-        word(job_.ff.technique);
+        word(own_.technique);
         word(0);
         number(scale);
         group(2, 6);
@@ -258,6 +263,7 @@ private:
     }
 
     const ExportJob& job_;
+    const Out& own_;
     ExchangeFile file_;
     const PointD origin_; // as it is written
     const double unit_;
@@ -483,10 +489,22 @@ private:
 
 } // namespace
 
-std::unique_ptr<MapWriter> ExImFlyt::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths[0], job);
-}
-
-void ExImFlyt::ReadFlyttFil(const QString& path, const ImportJob& job, ImportSink& sink) {
-    Reader(path, job, sink).read();
+MapFormat ExImFlyt::format() {
+    // clang-format off
+    return {.word = QStringLiteral("FF"), .caption = QStringLiteral("FlyttFil"), .importCaption = QStringLiteral("FlyttFil"),
+        .endings = {QStringLiteral(".ff")},
+        .writer = Format::writesFile<Writer>,
+        .exportParameters = {
+            {1, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().title, QStringLiteral("Rubrik:")); }},
+            {2, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().signature, QStringLiteral("SkapSign:")); }},
+            {3, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().system, QStringLiteral("Plan system:")); }},
+            {4, [](Fields& f, ExportJob& j) { FormatFields::integer(f, j.parameters.of<Out>().scale, 0, 999999999, QStringLiteral("Orginalskala:")); }},
+            {5, [](Fields& f, ExportJob& j) { FormatFields::oneOf(f, j.parameters.of<Out>().precision, {QStringLiteral("0"), QStringLiteral("-3")}, QStringLiteral("BasXYPrec")); }},
+            {6, [](Fields& f, ExportJob& j) { FormatFields::oneOf(f, j.parameters.of<Out>().origin, {QStringLiteral("Plan"), QStringLiteral("Höjd")}, QStringLiteral("Ursprungs typ")); }},
+            {7, [](Fields& f, ExportJob& j) { FormatFields::oneOf(f, j.parameters.of<Out>().checkIn, {QStringLiteral("Ospecificerad"), QStringLiteral("Till geodatabanken")}, QStringLiteral("Check in mark")); }},
+            {8, [](Fields& f, ExportJob& j) { FormatFields::oneOf(f, j.parameters.of<Out>().technique, {QStringLiteral("Ospecificerad"), QStringLiteral("Bordsdigitaliserning"), QStringLiteral("Skärmdigitaliserning"), QStringLiteral("Scanning")}, QStringLiteral("Teknik")); }},
+            {9, [](Fields& f, ExportJob& j) { FormatFields::oneOf(f, j.parameters.of<Out>().underlay, {QStringLiteral("Ospecificerat"), QStringLiteral("Äldre geodetiskt"), QStringLiteral("Moderernt geodetiskt"), QStringLiteral("Fotogrammetriskt"), QStringLiteral("Ortofoto")}, QStringLiteral("Underlag")); }}},
+        .read = Format::reads<Reader>,
+        .fresh = [](ExportJob& j) { j.parameters.of<Out>() = {.signature = QStringLiteral("RIV"), .system = QStringLiteral("Rikets system")}; }};
+    // clang-format on
 }

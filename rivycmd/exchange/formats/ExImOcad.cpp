@@ -444,10 +444,12 @@ private:
 
 } // namespace
 
-std::unique_ptr<MapWriter> ExImOcad::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths[0], job);
-}
-
-void ExImOcad::ReadOcad(const QString& path, const ImportJob& job, ImportSink& sink) {
-    Reader(path, job, sink).read();
+MapFormat ExImOcad::format() {
+    // clang-format off
+    return {.word = QStringLiteral("OCAD"), .caption = QStringLiteral("OCAD"), .importCaption = QStringLiteral("OCAD"),
+        .endings = {QStringLiteral(".ocd")},
+        .writer = Format::writesFile<Writer>,
+        .read = Format::reads<Reader>,
+        .lowerLeft = [](const ExportJob&) { return true; }};
+    // clang-format on
 }

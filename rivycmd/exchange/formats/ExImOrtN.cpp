@@ -44,6 +44,10 @@ QByteArray keyOf(const QStringList& fields) {
     return key;
 }
 
+struct Out {
+    QString oldFile = {}, user = {};
+};
+
 class Writer : public MapWriter {
 public:
     Writer(const QString& path, const ExportJob& job) : job_(job), old_(readOld(path, job)), file_(path) {}
@@ -79,7 +83,7 @@ private:
     };
 
     static QStringList readOld(const QString& path, const ExportJob& job) {
-        const QString& old = job.placeNames.oldFile;
+        const QString& old = job.parameters.of<Out>().oldFile;
         if (old.isEmpty())
             throw ExchangeError(QStringLiteral("Ej inskriven gammal oraclefil"));
         if (Paths::samePath(old, path))
@@ -99,7 +103,7 @@ private:
         for (const QString& field : fields.first(kept))
             result += quoted(field);
         result << quoted(QStringLiteral("RIVY")) << QDate::currentDate().toString(QStringLiteral("yyyyMMdd"))
-               << quoted(job_.placeNames.user) << quoted(QStringLiteral("Anm:"));
+               << quoted(job_.parameters.of<Out>().user) << quoted(QStringLiteral("Anm:"));
         return result.join(u',');
     }
 
@@ -188,11 +192,7 @@ std::optional<PointD> placeOf(QStringView text) {
 
 } // namespace
 
-std::unique_ptr<MapWriter> ExImOrtN::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths[0], job);
-}
-
-void ExImOrtN::ReadOrtnamn(const QString& path, const ImportJob&, ImportSink& sink) {
+static void read(const QString& path, const ImportJob&, ImportSink& sink) {
     TFIOUbe file(path);
     QByteArrayView bytes;
     while (file.ReadLine(bytes)) {
@@ -236,4 +236,17 @@ void ExImOrtN::ReadOrtnamn(const QString& path, const ImportJob&, ImportSink& si
                 object.bend.push_back(*place);
         sink.take(std::move(object));
     }
+}
+
+MapFormat ExImOrtN::format() {
+    // clang-format off
+    return {.word = QStringLiteral("ORTNAMN"), .caption = QStringLiteral("ORTNAMN"), .importCaption = QStringLiteral("ORTNAMN"),
+        .endings = {QStringLiteral(".tor")},
+        .writer = Format::writesFile<Writer>,
+        .exportParameters = {
+            {1, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().oldFile, QStringLiteral("Den gamla filens namn:")); }},
+            {2, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().user, QStringLiteral("Användar ID:")); }}},
+        .read = read, .openEnd = true,
+        .fresh = [](ExportJob& j) { j.parameters.of<Out>() = {.oldFile = QStringLiteral("%ACTPROJKAT%\\%BASKAT%\\%BASKAT%.FOR")}; }};
+    // clang-format on
 }

@@ -7,13 +7,19 @@
 
 namespace {
 
+struct Out {
+    QString id = QStringLiteral("100001");
+    QStringList header = {};
+};
+
 class Writer : public MapWriter {
 public:
     Writer(const QString& path, const ExportJob& job) : job_(job), file_(path) {
+        const Out& own = job.parameters.of<Out>();
         file_.line(u"[IMG ID]");
-        file_.line(QStringLiteral("ID=") + job.polish.id.trimmed());
+        file_.line(QStringLiteral("ID=") + own.id.trimmed());
         file_.line(QStringLiteral("Name=") + Paths::stemOf(path));
-        for (const QString& line : job.polish.header)
+        for (const QString& line : own.header)
             file_.line(line);
         file_.line(u"[END-IMG ID]");
     }
@@ -105,6 +111,20 @@ private:
 
 } // namespace
 
-std::unique_ptr<MapWriter> ExImPolish::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths[0], job);
+MapFormat ExImPolish::format() {
+    // clang-format off
+    return {.word = QStringLiteral("POLISH"), .caption = QStringLiteral("Polish"),
+        .endings = {QStringLiteral(".mp")},
+        .writer = Format::writesFile<Writer>,
+        .exportParameters = {
+            {1, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().id, QStringLiteral("Img ID")); }},
+            {2, [](Fields& f, ExportJob& j) { FormatFields::firstLine(f, j.parameters.of<Out>().header); }},
+            {3, [](Fields& f, ExportJob& j) { FormatFields::furtherLines(f, j.parameters.of<Out>().header, 3); }}},
+        .fresh = [](ExportJob& j) {
+            j.parameters.of<Out>() = {.header = {QStringLiteral("PreProcess=N"), QStringLiteral("Preview=Y"), QStringLiteral("CodePage=1252"),
+                                                 QStringLiteral("Levels=2"), QStringLiteral("Level0=24"), QStringLiteral("Zoom0=0"),
+                                                 QStringLiteral("Level1=23"), QStringLiteral("Zoom1=1")}};
+        },
+        .lines = MapFormat::Lines{.caption = QStringLiteral("Header"), .of = [](ExportJob& j) -> QStringList& { return j.parameters.of<Out>().header; }}};
+    // clang-format on
 }

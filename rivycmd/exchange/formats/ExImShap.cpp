@@ -33,13 +33,24 @@ bool isTextTable(const QStringList& names) {
            names.value(2).compare(u"HEIGHT", Qt::CaseInsensitive) == 0;
 }
 
+// Points and texts may be lines of two places, which tell their direction.
+struct Out {
+    bool directionLines = false;
+    QString field = QStringLiteral("Objektkod");
+    QChar type = u'C';
+    int length = 20, language = 21;
+};
+struct In {
+    bool directedPoints = false;
+};
+
 // ---- writing ----
 
 class Writer : public MapWriter {
 public:
     Writer(const QStringList& paths, const ExportJob& job)
-        : job_(job), kind_(job.output.oneKind().value_or(ObjectType::Point)), shape_(shapeOf()), shapes_(paths[0]),
-          index_(paths[2]), table_(paths[1], columns(), job.shape.language) {
+        : job_(job), own_(job.parameters.of<Out>()), kind_(job.output.oneKind().value_or(ObjectType::Point)),
+          shape_(shapeOf()), shapes_(paths[0]), index_(paths[2]), table_(paths[1], columns(), own_.language) {
         head(shapes_);
         head(index_);
     }
@@ -79,7 +90,7 @@ private:
     Shape shapeOf() const {
         if (kind_ == ObjectType::Area)
             return Polygon;
-        return kind_ == ObjectType::Line || job_.shape.directionLines ? Polyline : Point;
+        return kind_ == ObjectType::Line || own_.directionLines ? Polyline : Point;
     }
 
     std::vector<DbfWriter::Field> columns() {
@@ -87,10 +98,10 @@ private:
         for (const ExportColumn& column : job_.columns)
             fields.push_back({column.name, column.type == 'S' ? 'C' : 'N', column.width, column.decimals});
         if (fields.empty()) {
-            const char type = job_.shape.type == u'C' ? 'C' : 'N';
-            fields.push_back({job_.shape.field, type, job_.shape.length, 0});
+            const char type = own_.type == u'C' ? 'C' : 'N';
+            fields.push_back({own_.field, type, own_.length, 0});
             const bool shapes = kind_ == ObjectType::Line || kind_ == ObjectType::Area;
-            if (!shapes && !job_.shape.directionLines)
+            if (!shapes && !own_.directionLines)
                 fields.push_back({QStringLiteral("ANGLE"), 'N', 6, 2});
             if (textLike()) {
                 fields.push_back({QStringLiteral("HEIGHT"), 'N', 9, 2});
@@ -115,7 +126,7 @@ private:
         }
         values += object.nameOrNumber();
         const bool shapes = object.type == ObjectType::Line || object.type == ObjectType::Area;
-        if (!shapes && !job_.shape.directionLines)
+        if (!shapes && !own_.directionLines)
             values += Numbers::formatFixed(job_.angleOf(object), 2);
         if (object.isTextLike()) {
             values += Numbers::formatFixed(job_.ground(object.height), 2);
@@ -203,6 +214,7 @@ private:
     }
 
     const ExportJob& job_;
+    const Out& own_;
     const ObjectType kind_;
     const Shape shape_;
     ExchangeFile shapes_, index_;
@@ -424,7 +436,7 @@ private:
         for (std::size_t i = 0; i + 1 < first.size(); ++i)
             if (auto part = places(first[i + 1] - first[i]); !part.empty())
                 object.parts.push_back(std::move(part));
-        if (object.type == ObjectType::Line && job_.parameters.shapeDirectedPoints)
+        if (object.type == ObjectType::Line && job_.parameters.of<In>().directedPoints)
             return directed(object);
         object.regroup = object.parts.size() > 1; // a ring that lies outside the others is an area of its own
         sink_.take(std::move(object));
@@ -480,13 +492,56 @@ private:
     qint64 end_ = 0, content_ = 0, next_ = 0;
 };
 
-} // namespace
+// ---- parameters ----
 
-std::unique_ptr<MapWriter> ExImShap::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths, job);
+// The first letter is enough.
+void codeFieldType(Fields& f, ExportJob& job) {
+    static const QStringList types{QStringLiteral("Character"), QStringLiteral("Float"), QStringLiteral("Number")};
+    const QString caption = QStringLiteral("Typ");
+    QChar& own = job.parameters.of<Out>().type;
+    if (f.forming()) {
+        int type = std::max<int>(0, int(QStringView(u"CFN").indexOf(own)));
+        f.choice(type, types, caption);
+        own = types[type][0];
+        return;
+    }
+    QString text = own;
+    if (FormatFields::text(f, text, caption) && !text.isEmpty())
+        own = text[0];
 }
 
-void ExImShap::ReadShape(const QString& path, const ImportJob& job, ImportSink& sink) {
+void dbaseLanguage(Fields& f, ExportJob& job) {
+    const QString caption = QStringLiteral("dBase språkkod (dlft=21)");
+    int& own = job.parameters.of<Out>().language;
+    if (f.forming() || f.writing()) {
+        FormatFields::integer(f, own, 1, 255, caption);
+        return;
+    }
+    int code = own; // others are passed over
+    if (FormatFields::integer(f, code, -999999, 999999, caption) && code >= 1 && code <= 255)
+        own = code;
+}
+
+void read(const QString& path, const ImportJob& job, ImportSink& sink) {
     readPrj(path, sink);
     Reader(path, job, sink).read();
+}
+
+} // namespace
+
+MapFormat ExImShap::format() {
+    // clang-format off
+    return {.word = QStringLiteral("SHAPE"), .caption = QStringLiteral("Shape"), .importCaption = QStringLiteral("Shape (ArcView)"),
+        .endings = {QStringLiteral(".shp"), QStringLiteral(".dbf"), QStringLiteral(".shx")},
+        .writer = Format::writesSet<Writer>,
+        .exportParameters = {
+            {1, [](Fields& f, ExportJob& j) { FormatFields::yesNo(f, j.parameters.of<Out>().directionLines, QStringLiteral("Punkter och texter som 2 koordinats linje")); }},
+            {2, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().field, QStringLiteral("Fältnamn")); }},
+            {3, codeFieldType},
+            {4, [](Fields& f, ExportJob& j) { FormatFields::integer(f, j.parameters.of<Out>().length, 1, 254, {QStringLiteral("Längd"), "EditKodFaltLangd"}); }},
+            {5, dbaseLanguage}},
+        .read = read,
+        .importParameters = {{1, [](Fields& f, ImportJob& j) { FormatFields::yesNo(f, j.parameters.of<In>().directedPoints, QStringLiteral("Punkter och texter som 2 koordinats linje")); }}},
+        .oneKind = true, .lowerLeft = [](const ExportJob& j) { return j.withoutPlacement(); }};
+    // clang-format on
 }

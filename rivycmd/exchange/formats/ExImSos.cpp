@@ -240,6 +240,9 @@ private:
 
 } // namespace
 
-void ExImSos::ReadSos(const QString& path, const ImportJob& job, ImportSink& sink) {
-    Reader(path, job, sink).read();
+MapFormat ExImSos::format() {
+    return {.word = QStringLiteral("SOS-MAP"),
+            .importCaption = QStringLiteral("SOS-MAP"),
+            .read = Format::reads<Reader>,
+            .openEnd = true};
 }

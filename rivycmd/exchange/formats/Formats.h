@@ -1,62 +1,54 @@
-// The readers and writers of the formats, as FormatTable.cpp enters them. Each says in its file how it lies there.
+// The exchange formats. Each says in its file how it lies there, what can be set for it, and what of that is shown.
 #pragma once
 
 #include "rivycmd/exchange/export/ExportJob.h"
 #include "rivycmd/exchange/import/ImportJob.h"
 
-namespace VgKart {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadVgKart(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace VgKart
+namespace Format { // what most have for `writer` and `read`
+template <class Writer> std::unique_ptr<MapWriter> writesFile(const QStringList& paths, const ExportJob& job) {
+    return std::make_unique<Writer>(paths[0], job);
+}
+template <class Writer> std::unique_ptr<MapWriter> writesSet(const QStringList& paths, const ExportJob& job) {
+    return std::make_unique<Writer>(paths, job);
+}
+template <class Reader> void reads(const QString& path, const ImportJob& job, ImportSink& sink) {
+    Reader(path, job, sink).read();
+}
+} // namespace Format
 
 namespace ExImDxf {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadDxf(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace ExImDxf
-
-namespace Kf {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadKf(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace Kf
-
-namespace Gen {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadGen(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace Gen
-
+MapFormat format();
+}
 namespace ExImFlyt {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadFlyttFil(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace ExImFlyt
-
-namespace ExImOcad {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadOcad(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace ExImOcad
-
-namespace ExImOrtN {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadOrtnamn(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace ExImOrtN
-
-namespace TxFiler {
-void ReadTxFiler(const QString& path, const ImportJob& job, ImportSink& sink);
+MapFormat format();
 }
-
-namespace ExImSos {
-void ReadSos(const QString& path, const ImportJob& job, ImportSink& sink);
+namespace Kf {
+MapFormat format();
 }
-
-namespace ExImShap {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadShape(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace ExImShap
-
+namespace Gen {
+MapFormat format();
+}
+namespace VgKart {
+MapFormat format();
+}
 namespace MapInfo {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
-void ReadMif(const QString& path, const ImportJob& job, ImportSink& sink);
-} // namespace MapInfo
-
+MapFormat format();
+}
+namespace ExImOrtN {
+MapFormat format();
+}
+namespace ExImOcad {
+MapFormat format();
+}
+namespace ExImShap {
+MapFormat format();
+}
 namespace ExImPolish {
-std::unique_ptr<MapWriter> writer(const QStringList& paths, const ExportJob& job);
+MapFormat format();
+}
+namespace TxFiler {
+MapFormat format();
+}
+namespace ExImSos {
+MapFormat format();
 }

@@ -13,6 +13,32 @@ namespace {
 
 constexpr QByteArrayView hole = "-99999";
 
+// With the files of LMV:s GenPlus.
+struct Out {
+    bool plus = false;
+};
+struct In {
+    bool plus = false;
+};
+
+// Points, lines, areas, texts and symbols lie in files of their own kind: ".poi" and its records ".atp".
+QStringList endings(const ExportJob& job) {
+    static const QStringList main{QStringLiteral(".poi"), QStringLiteral(".lin"), QStringLiteral(".pol"),
+                                  QStringLiteral(".txt"), QStringLiteral(".sym")};
+    const ObjectType kind = job.output.oneKind().value_or(ObjectType::Line);
+    const QString letter(u"plats"[int(kind)]);
+    const bool plus = job.parameters.of<Out>().plus, records = plus || job.output.conversion >= 0;
+    return {plus && kind == ObjectType::Area ? QStringLiteral(".are") : main[int(kind)],
+            records ? QStringLiteral(".at") + letter : QString(),
+            plus && kind == ObjectType::Text ? QStringLiteral(".txk") : QString(),
+            plus ? QStringLiteral(".ad") + letter : QString()};
+}
+
+// Without a record a text is a line of its place, angle, height and letters.
+bool plainTexts(const ExportJob& job) {
+    return job.columns.empty() ? !job.parameters.of<Out>().plus : job.withoutPlacement();
+}
+
 // Directions in the attribute files: gon, clockwise from north.
 double fromNorth(double gon) {
     return gon + 100 >= 400 ? gon - 300 : gon + 100;
@@ -159,7 +185,7 @@ public:
     Reader(const QString& path, const ImportJob& job, ImportSink& sink)
         : file_(path), job_(job), sink_(sink), kind_(job.input.oneKind().value_or(ObjectType::Line)) {
         const QString letter(u"plats"[int(kind_)]);
-        if (job.parameters.genPlus) {
+        if (job.parameters.of<In>().plus) {
             open(records_, Paths::withExtension(path, QStringLiteral(".at") + letter),
                  QStringLiteral("Attribut filen "));
             if (kind_ == ObjectType::Text)
@@ -231,7 +257,7 @@ private:
                 object_.label = at;
             else if (placed && kind_ != ObjectType::Line)
                 object_.parts = {{at}};
-        } else if (values.size() == 5 && !job_.parameters.genPlus) {
+        } else if (values.size() == 5 && !job_.parameters.of<In>().plus) {
             named(values);
         } else if (values.size() == 1 && kind_ == ObjectType::Area && line.startsWith(hole)) {
             object_.parts.emplace_back();
@@ -295,7 +321,7 @@ private:
                            (kind_ == ObjectType::Symbol && record.mid(identifier_.size(), 1) == QLatin1String(";"));
         const QChar delimiter = texts ? u';' : u',';
         QStringList fields = Records::split(record, delimiter);
-        if (!job_.parameters.genPlus) {
+        if (!job_.parameters.of<In>().plus) {
             object.attributes = fields;
             object.recordNames = true;
             return true;
@@ -339,10 +365,14 @@ private:
 
 } // namespace
 
-std::unique_ptr<MapWriter> Gen::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths, job);
-}
-
-void Gen::ReadGen(const QString& path, const ImportJob& job, ImportSink& sink) {
-    Reader(path, job, sink).read();
+MapFormat Gen::format() {
+    // clang-format off
+    return {.word = QStringLiteral("GEN"), .caption = QStringLiteral("Ungenerate (Arcinfo)"), .importCaption = QStringLiteral("Ungenerate (ArcInfo)"),
+        .endingsOf = endings,
+        .writer = Format::writesSet<Writer>,
+        .exportParameters = {{1, [](Fields& f, ExportJob& j) { FormatFields::yesNo(f, j.parameters.of<Out>().plus, QStringLiteral("Med attributfiler enligt LMV:s GenPlus")); }}},
+        .read = Format::reads<Reader>,
+        .importParameters = {{1, [](Fields& f, ImportJob& j) { FormatFields::yesNo(f, j.parameters.of<In>().plus, QStringLiteral("Med attributfiler enligt LMV:s GenPlus")); }}},
+        .oneKind = true, .lowerLeft = plainTexts};
+    // clang-format on
 }

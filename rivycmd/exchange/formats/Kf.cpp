@@ -9,12 +9,17 @@
 
 namespace {
 
+struct Out {
+    QString officer = {}, message = {}, system = QStringLiteral("RIKETS NÄT");
+};
+
 // ---- writing ----
 
 class Writer : public MapWriter {
 public:
     Writer(const QString& path, const ExportJob& job)
-        : job_(job), file_(path), origin_(std::floor(job.extent.west), std::floor(job.extent.south)) {
+        : job_(job), own_(job.parameters.of<Out>()), file_(path),
+          origin_(std::floor(job.extent.west), std::floor(job.extent.south)) {
         head();
     }
 
@@ -74,7 +79,7 @@ private:
         left(u"RITVY", 16);
         left(job_.mapName, 6);
         left(u"G", 1);
-        left(job_.kf.system, 32);
+        left(own_.system, 32);
         left(u"K", 1);
         last(u" 0", 2);
         left(u"H", 1);
@@ -87,12 +92,12 @@ private:
         right(Numbers::formatFixed(scale, 0), 8);
         last(u"0", 3);
         left(u"J", 1);
-        left(job_.kf.officer, 16);
+        left(own_.officer, 16);
         left(u" ", 16);
         left(u" ", 6);
         last(QDate::currentDate().toString(Qt::ISODate), 10);
         left(u"F", 1);
-        put(job_.kf.message.leftJustified(62, u' ', true), ';');
+        put(own_.message.leftJustified(62, u' ', true), ';');
         file_.line();
     }
 
@@ -138,6 +143,7 @@ private:
     }
 
     const ExportJob& job_;
+    const Out& own_;
     ExchangeFile file_;
     const PointD origin_; // as it is written
     QByteArray number_;
@@ -293,10 +299,16 @@ private:
 
 } // namespace
 
-std::unique_ptr<MapWriter> Kf::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths[0], job);
-}
-
-void Kf::ReadKf(const QString& path, const ImportJob& job, ImportSink& sink) {
-    Reader(path, job, sink).read();
+MapFormat Kf::format() {
+    // clang-format off
+    return {.word = QStringLiteral("KF"), .caption = QStringLiteral("KF-85"), .importCaption = QStringLiteral("KF-85"),
+        .endings = {QStringLiteral(".kf")},
+        .writer = Format::writesFile<Writer>,
+        .exportParameters = {
+            {1, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().officer, QStringLiteral("Handläggare:")); }},
+            {2, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().message, QStringLiteral("Övriga meddelande:")); }},
+            {3, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().system, QStringLiteral("Koordinatsystem:")); }}},
+        .read = Format::reads<Reader>,
+        .fresh = [](ExportJob& j) { j.parameters.of<Out>() = {.system = QStringLiteral("Rikets system")}; }};
+    // clang-format on
 }

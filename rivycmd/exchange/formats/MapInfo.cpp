@@ -25,11 +25,25 @@ struct Datum {
 constexpr Datum datums[]{
     {33, TProjektion::Grs80}, {1011, TProjektion::Bessel}, {104, TProjektion::Wgs84}, {112, TProjektion::Bessel}};
 
+struct Out {
+    QChar delimiter = u' ';
+    QString clause = QStringLiteral("Coordsys Nonearth Units \"m\"");
+    QString proposed = QStringLiteral(" "); // an editor's: which columns it proposes, J or N for each
+    QStringList columns = {};
+    QString styles = {}; // spec of an "Sm" file
+};
+struct In {
+    bool codeFromField = false; // of the MID file, else from the style
+};
+
 // ---- writing ----
 
 class Writer : public MapWriter {
 public:
-    Writer(const QStringList& paths, const ExportJob& job) : job_(job), mif_(paths[0]), mid_(paths[1]) { head(); }
+    Writer(const QStringList& paths, const ExportJob& job)
+        : job_(job), own_(job.parameters.of<Out>()), mif_(paths[0]), mid_(paths[1]) {
+        head();
+    }
 
     void write(const ExchangeObject& object) override {
         switch (object.type) {
@@ -60,7 +74,7 @@ private:
     void head() {
         mif_.line(u"Version 300");
         mif_.line(u"Charset \"WindowsLatin1\"");
-        mif_.line(QStringLiteral("Delimiter \"%1\"").arg(job_.mif.delimiter));
+        mif_.line(QStringLiteral("Delimiter \"%1\"").arg(own_.delimiter));
         mif_.text(coordinateSystem());
         mif_.put(" Bounds (");
         const auto corner = [this](double x, double y) {
@@ -80,7 +94,7 @@ private:
     QString coordinateSystem() const {
         const TProjektion& p = job_.projection;
         if (p.ellipsoid == TProjektion::Own)
-            return job_.mif.clause;
+            return own_.clause;
         const auto* datum = std::find_if(std::begin(datums), std::end(datums),
                                          [&](const Datum& d) { return d.ellipsoid == p.ellipsoid; });
         QStringList values{QStringLiteral("CoordSys Earth Projection 8"),
@@ -91,7 +105,7 @@ private:
     }
 
     QStringList columns() {
-        QStringList lines = job_.mif.columns;
+        QStringList lines = own_.columns;
         const bool own = lines.value(0).startsWith(u"COLUMNS", Qt::CaseInsensitive);
         for (std::size_t i = 0; i < job_.columns.size(); ++i)
             if (job_.columns[i].isName)
@@ -194,10 +208,11 @@ private:
                                       : oneLine(column.isName ? name : object.attributes.value(qsizetype(i)));
             values += column.type == 'S' ? Records::quoted(value) : value.trimmed();
         }
-        mid_.line(values.join(job_.mif.delimiter));
+        mid_.line(values.join(own_.delimiter));
     }
 
     const ExportJob& job_;
+    const Out& own_;
     ExchangeFile mif_, mid_;
     bool textKey_ = true;
     int rows_ = 0;
@@ -209,7 +224,7 @@ class Reader {
 public:
     Reader(const QString& path, const ImportJob& job, ImportSink& sink)
         : job_(job), sink_(sink), records_(Paths::withExtension(path, QStringLiteral(".MID"))),
-          needsRecords_(job.parameters.mifCodeFromField || job.input.attributes), mif_(path) {
+          needsRecords_(job.parameters.of<In>().codeFromField || job.input.attributes), mif_(path) {
         if (Paths::fileExists(records_)) // else it only tells how many objects there should be
             mid_.emplace(records_);
         else if (needsRecords_)
@@ -276,7 +291,7 @@ private:
         while (names.size() < count && mif_.ReadLine(line))
             names += letters_(line.trimmed()).section(u' ', 0, 0).section(u'\t', 0, 0);
         sink_.fieldNames(names, QStringLiteral("MIF filen"), [this](int field) {
-            if (!job_.parameters.mifCodeFromField)
+            if (!job_.parameters.of<In>().codeFromField)
                 return false;
             TFIOUbe rows(records_);
             return Records::allDiffer([&]() -> std::optional<QString> {
@@ -505,7 +520,7 @@ private:
             placeText();
         if (!row_.isEmpty()) {
             object_.attributes = row_;
-            object_.recordNames = job_.parameters.mifCodeFromField;
+            object_.recordNames = job_.parameters.of<In>().codeFromField;
         }
         object_.name = object_.type == ObjectType::Area ? brush_ : object_.type == ObjectType::Text ? font_ : pen_;
         if (object_.type == ObjectType::Point)
@@ -554,12 +569,40 @@ private:
     QString pen_ = QStringLiteral("1"), brush_ = pen_, font_ = pen_, symbol_ = pen_, shape_, afterShape_, fontName_;
 };
 
-} // namespace
+// ---- parameters ----
 
-std::unique_ptr<MapWriter> MapInfo::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths, job);
+void delimiter(Fields& f, ExportJob& job) {
+    QChar& own = job.parameters.of<Out>().delimiter;
+    QString text = own == u' ' ? QString() : QString(own);
+    if (FormatFields::text(f, text, QStringLiteral("Delimeter:")))
+        own = text.isEmpty() ? u' ' : text[0];
 }
 
-void MapInfo::ReadMif(const QString& path, const ImportJob& job, ImportSink& sink) {
-    Reader(path, job, sink).read();
+} // namespace
+
+MapFormat MapInfo::format() {
+    // clang-format off
+    return {.word = QStringLiteral("MIF"), .caption = QStringLiteral("MIF (MapInfo interchanged format)"), .importCaption = QStringLiteral("MIF (MapInfo)"),
+        .endings = {QStringLiteral(".mif"), QStringLiteral(".mid")},
+        .writer = Format::writesSet<Writer>,
+        .exportParameters = {
+            {1, delimiter},
+            {2, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().clause, QStringLiteral("Koordinat systen:")); }},
+            {3, [](Fields& f, ExportJob& j) { if (!f.forming()) FormatFields::text(f, j.parameters.of<Out>().proposed, {}); }},
+            {4, [](Fields& f, ExportJob& j) { FormatFields::firstLine(f, j.parameters.of<Out>().columns); }},
+            {5, [](Fields& f, ExportJob& j) { FormatFields::furtherLines(f, j.parameters.of<Out>().columns, 5); }},
+            {6, [](Fields& f, ExportJob& j) { f.spec(j.parameters.of<Out>().styles, QStringLiteral("Manér uppgifter:"), QStringLiteral("Sm")); }}},
+        .read = Format::reads<Reader>,
+        .importParameters = {{1, [](Fields& f, ImportJob& j) { bool& field = j.parameters.of<In>().codeFromField; bool style = !field; FormatFields::oneOf(f, style, {QStringLiteral("Fält i MID filen. (se fliken Parameter)"), QStringLiteral("Manéret")}, QStringLiteral("Detalj-kod från:")); field = !style; }}},
+        .lowerLeft = [](const ExportJob&) { return true; },
+        .styles = [](const ExportJob& j) { return j.parameters.of<Out>().styles; },
+        .fresh = [](ExportJob& j) { j.parameters.of<Out>() = {.proposed = QStringLiteral("JNN"), .columns = {QStringLiteral("Columns 1"), QStringLiteral("   Objekt_Name Char(9)")}}; },
+        .lines = MapFormat::Lines{
+            .caption = QStringLiteral("Kolumner i MID filen"), .of = [](ExportJob& j) -> QStringList& { return j.parameters.of<Out>().columns; },
+            .proposalCaption = QStringLiteral("Uppgifter i MID filen"), .heading = QStringLiteral("Columns %1"),
+            .proposals = {{"CheckBoxObjektKod", QStringLiteral("Objekt kod"), {QStringLiteral("  Objekt_Name Char(9)")}},
+                          {"CheckBoxAttributNyckel", QStringLiteral("Attribut nyckel"), {QStringLiteral("  AvdId Char(64)")}},
+                          {"CheckBoxAttributKoord", QStringLiteral("Attribut koord"), {QStringLiteral("  XCOORD Decimal(10,#DECI#)"), QStringLiteral("  YCOORD Decimal(10,#DECI#)")}}},
+            .proposed = [](ExportJob& j) -> QString& { return j.parameters.of<Out>().proposed; }}};
+    // clang-format on
 }

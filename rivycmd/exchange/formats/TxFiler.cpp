@@ -9,6 +9,10 @@
 
 namespace {
 
+struct In {
+    bool named = false, searchCode = false;
+};
+
 class Layout {
 public:
     explicit Layout(double unitMm) : unitMm_(unitMm) {}
@@ -39,9 +43,8 @@ private:
     double x_ = 15.0 * sheet_.m, y_ = 0, widest_ = 0;
 };
 
-} // namespace
-
-void TxFiler::ReadTxFiler(const QString& path, const ImportJob& job, ImportSink& sink) {
+void read(const QString& path, const ImportJob& job, ImportSink& sink) {
+    const In& own = job.parameters.of<In>();
     TFIOUbe file(path);
     Layout layout(job.unitMm);
     std::optional<QString> code;
@@ -64,17 +67,29 @@ void TxFiler::ReadTxFiler(const QString& path, const ImportJob& job, ImportSink&
         object.type = ObjectType::Text;
         const int number = int(Numbers::parseInt(*code).value_or(0));
         const int valid = Codes::valid(ObjectType::Text, number) ? number : 0;
-        if (job.parameters.txNamed)
+        if (own.named)
             object.name = *code;
         else
             object.code = valid;
         object.text = object.group = text;
         object.height = 2;
-        if (const qsizetype blank = text.indexOf(u' '); job.parameters.txSearchCode && blank > 0) {
+        if (const qsizetype blank = text.indexOf(u' '); own.searchCode && blank > 0) {
             object.text = text.sliced(blank).trimmed(); // the first word is what the register finds it by
             object.group = text.left(blank) + u' ' + object.text;
         }
         object.parts = {{RivData::ToWorld(layout.place(valid, text))}};
         sink.take(std::move(object));
     }
+}
+
+} // namespace
+
+MapFormat TxFiler::format() {
+    // clang-format off
+    return {.word = QStringLiteral("TX-FILER"), .importCaption = QStringLiteral("Tx-filer (inmatningstexter)"),
+        .read = read,
+        .importParameters = {
+            {1, [](Fields& f, ImportJob& j) { FormatFields::yesNo(f, j.parameters.of<In>().named, QStringLiteral("Med detaljtabell")); }},
+            {2, [](Fields& f, ImportJob& j) { FormatFields::yesNo(f, j.parameters.of<In>().searchCode, QStringLiteral("Med sök kod i registertexten")); }}}};
+    // clang-format on
 }

@@ -9,6 +9,10 @@
 
 namespace {
 
+struct In {
+    bool named = false; // codes are looked up in the code table
+};
+
 class Writer : public MapWriter {
 public:
     Writer(const QString& path, const ExportJob& job) : job_(job), file_(path) {}
@@ -100,7 +104,7 @@ private:
         object_->parts.emplace_back();
         const int number = code.size() > 6 ? -1 : code.toInt();
         const int valid = Codes::valid(object_->type, number) ? number : 0;
-        if (job_.parameters.vgNamed)
+        if (job_.parameters.of<In>().named)
             object_->name = letter + code.toString();
         else
             object_->code = valid;
@@ -166,10 +170,13 @@ private:
 
 } // namespace
 
-std::unique_ptr<MapWriter> VgKart::writer(const QStringList& paths, const ExportJob& job) {
-    return std::make_unique<Writer>(paths[0], job);
-}
-
-void VgKart::ReadVgKart(const QString& path, const ImportJob& job, ImportSink& sink) {
-    Reader(path, job, sink).read();
+MapFormat VgKart::format() {
+    // clang-format off
+    return {.word = QStringLiteral("V/G-KART"), .caption = QStringLiteral("V/G-KART"), .importCaption = QStringLiteral("V/G-KART"),
+        .endings = {QStringLiteral(".riv")},
+        .writer = Format::writesFile<Writer>,
+        .read = Format::reads<Reader>,
+        .importParameters = {{1, [](Fields& f, ImportJob& j) { FormatFields::yesNo(f, j.parameters.of<In>().named, QStringLiteral("Med detaljtabell")); }}},
+        .openEnd = true, .lowerLeft = [](const ExportJob&) { return true; }};
+    // clang-format on
 }

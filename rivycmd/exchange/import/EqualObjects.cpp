@@ -45,30 +45,21 @@ quint64 hash(const TextGroup& group) {
 
 qint64 EqualObjects::count() {
     std::vector<quint64> seen;
-    const auto add = [&](ObjectType type, int code, const auto& objects) {
+    const auto add = [&](ObjectType type, const auto& objects) {
         for (const auto& object : objects)
-            seen.push_back(mixed(hash(object) + quint64(type) * 1000 + quint64(code)));
+            seen.push_back(mixed(hash(object) + quint64(type)));
     };
     const MapStore& store = mapStore();
-    for (int type = 0; type < Codes::types; ++type)
-        for (int code = 0; code < Codes::of(ObjectType(type)); ++code)
-            switch (ObjectType(type)) {
-            case ObjectType::Point:
-                add(ObjectType::Point, code, store.points(code));
-                break;
-            case ObjectType::Line:
-                add(ObjectType::Line, code, store.lines(code));
-                break;
-            case ObjectType::Area:
-                add(ObjectType::Area, code, store.areas(code));
-                break;
-            case ObjectType::Text:
-                add(ObjectType::Text, code, store.texts(code));
-                break;
-            case ObjectType::Symbol:
-                add(ObjectType::Symbol, code, store.symbols(code));
-                break;
-            }
+    for (int code = 0; code < Codes::of(ObjectType::Point); ++code)
+        add(ObjectType::Point, store.points(code));
+    for (int code = 0; code < Codes::of(ObjectType::Line); ++code)
+        add(ObjectType::Line, store.lines(code));
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code)
+        add(ObjectType::Area, store.areas(code));
+    for (int code = 0; code < Codes::of(ObjectType::Text); ++code)
+        add(ObjectType::Text, store.texts(code));
+    for (int code = 0; code < Codes::of(ObjectType::Symbol); ++code)
+        add(ObjectType::Symbol, store.symbols(code));
     std::sort(seen.begin(), seen.end());
     qint64 equal = 0;
     for (std::size_t i = 1; i < seen.size(); ++i)

@@ -1,4 +1,5 @@
-// What lies on its like: the same kind and code at the same places, as when a file is read in twice.
+// What lies on its like: the same kind of object at the same places, as when a file is read in twice. Codes may have
+// changed on the way.
 #pragma once
 
 #include <QtGlobal>

@@ -23,8 +23,8 @@ using KommTolk::ReportError;
 namespace {
 
 // A batch's next import begins with them.
-ImportParameters& lastParameters() {
-    static ImportParameters parameters;
+FormatParameters& lastParameters() {
+    static FormatParameters parameters;
     return parameters;
 }
 
@@ -326,7 +326,7 @@ void ImportRun::readInput(bool store, bool withReport) {
     if (store && sink_->stored() == before && sink_->file().coordinates > sink_->file().outside)
         say(QStringLiteral("OBS!! Inget lagrades: filen har inget av de slag och koder som ska läsas in."));
     if (const qint64 equal = store ? equalObjects() - equalBefore : 0; equal > 0)
-        say(QStringLiteral("OBS!! %1 objekt ligger på likadana objekt. Är filen redan inläst?").arg(equal));
+        say(QStringLiteral("OBS!! %1 objekt ligger precis på andra. Är filen redan inläst?").arg(equal));
 }
 
 // What a sheet begins empty with has nothing to lie on.

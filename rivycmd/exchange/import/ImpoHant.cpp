@@ -132,11 +132,24 @@ PointD ImpoHant::onGrid(PointD place) const {
     return convert_ ? RivMath::TransformBetweenSystems(*convert_, place).value_or(nowhere) : place;
 }
 
-void ImpoHant::measure(PointD place) {
-    ++file_.coordinates;
-    file_.outside += !inside(place);
-    if (place != nowhere)
-        widen(file_.extent, {place.x, place.y, place.x, place.y});
+bool ImpoHant::measure(const ExchangeObject::Part& part) {
+    const auto boxOf = [](PointD place) { return RivData::WorldRect{place.x, place.y, place.x, place.y}; };
+    file_.coordinates += qint64(part.size());
+    RivData::WorldRect extent = Measures().extent;
+    for (const PointD& place : part)
+        widen(extent, boxOf(place));
+    if (inside({extent.west, extent.south}) && inside({extent.east, extent.north})) { // as most do
+        widen(file_.extent, extent);
+        return true;
+    }
+    qint64 outside = 0;
+    for (const PointD& place : part) {
+        outside += !inside(place);
+        if (place != nowhere)
+            widen(file_.extent, boxOf(place));
+    }
+    file_.outside += outside;
+    return outside == 0;
 }
 
 bool ImpoHant::inside(PointD p) const {
@@ -279,12 +292,13 @@ void ImpoHant::take(ExchangeObject object) {
     if (goOn && !goOn())
         throw ExchangeError(QStringLiteral("Importen avbröts."));
     const bool moves = job_.convert || convert_;
-    for (ExchangeObject::Part& part : object.parts)
-        for (PointD& place : part) {
-            if (moves)
+    allInside_ = true;
+    for (ExchangeObject::Part& part : object.parts) {
+        if (moves)
+            for (PointD& place : part)
                 place = onGrid(place);
-            measure(place);
-        }
+        allInside_ &= measure(part);
+    }
     if (moves) {
         if (object.towards)
             object.towards = onGrid(*object.towards);
@@ -322,7 +336,7 @@ void ImpoHant::applyRecord(ObjectType type, Node at) {
 void ImpoHant::storeLine(const ExchangeObject& object, const CodeTable::Entry& entry) {
     const PointD least(limits_.west, limits_.south), greatest(limits_.east, limits_.north);
     for (const ExchangeObject::Part& part : object.parts) {
-        if (std::all_of(part.begin(), part.end(), [this](PointD p) { return inside(p); })) {
+        if (allInside_ || std::all_of(part.begin(), part.end(), [this](PointD p) { return inside(p); })) {
             storePiece(object, entry, part);
             continue;
         }

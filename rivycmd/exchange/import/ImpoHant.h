@@ -58,8 +58,8 @@ private:
     const CodeTable::Entry* byName(ObjectType type, const QString& name);
     const CodeTable::Entry* byCode(ObjectType type, const QString& code);
 
-    PointD onGrid(PointD place) const; // of the map
-    void measure(PointD place);
+    PointD onGrid(PointD place) const;              // of the map
+    bool measure(const ExchangeObject::Part& part); // true: all of it lies inside
     bool inside(PointD place) const;
     void storeLine(const ExchangeObject& object, const CodeTable::Entry& entry);
     void storePiece(const ExchangeObject& object, const CodeTable::Entry& entry, const ExchangeObject::Part& piece);
@@ -84,6 +84,6 @@ private:
     std::array<int, 6> fieldNumbers_{1};     // from 1; 0: none
     qint64 stored_ = 0;
     int transferCode_ = -1; // of lines that no map file keeps
-    bool store_ = false, adopt_ = false, codeFieldValid_ = true, missingCode_ = false,
-         toldOfTransfer_ = false, met_ = false, countsRows_ = false;
+    bool store_ = false, adopt_ = false, codeFieldValid_ = true, missingCode_ = false, toldOfTransfer_ = false,
+         met_ = false, countsRows_ = false, allInside_ = true; // of the object
 };

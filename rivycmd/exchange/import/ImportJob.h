@@ -4,6 +4,7 @@
 
 #include "maplib/definitions/Extent.h"
 #include "rivycmd/exchange/AttributeConversion.h"
+#include "rivycmd/exchange/FormatParameters.h"
 #include "rivycmd/exchange/MapFormat.h"
 
 // One IMPORT value: "0101; P L Y A0,1; Vägar.shp".
@@ -18,16 +19,6 @@ struct TInkorPara {
     QString toText() const;
     bool reads(ObjectType type) const { return types[std::size_t(type)]; }
     std::optional<ObjectType> oneKind() const;
-};
-
-// What F_PARA sets. A batch's next import keeps it.
-struct ImportParameters {
-    bool dxfCodeFromLayer = false, dxfTextsAsCodes = false;
-    bool mifCodeFromField = false; // of the MID file, else from the style
-    bool shapeDirectedPoints = false;
-    bool txNamed = false, txSearchCode = false;
-    bool genPlus = false;
-    bool vgNamed = false; // codes are looked up in the code table
 };
 
 struct ImportJob {
@@ -60,13 +51,13 @@ struct ImportJob {
     std::array<QString, 6> fields{QStringLiteral("1")};
     enum Clear { WholeSheet, CodesOfTable, Nothing };
     int clear = Nothing;
-    ImportParameters parameters;
+    FormatParameters parameters; // a batch's next import keeps them
 
     // ---- the file that is being read ----
     TInkorPara input;
     std::optional<AttributeConversion> conversion; // of its columns
-    double unitMm = 0.03, unitGround = 0.45; // a map unit
-    double tolerance() const;                // how far a chord may lie from its curve, in the file's own lengths
+    double unitMm = 0.03, unitGround = 0.45;       // a map unit
+    double tolerance() const;                      // how far a chord may lie from its curve, in the file's own lengths
 };
 
 // How many chords an arc needs to lie so close to it.

@@ -21,45 +21,26 @@ ExportJob newFile() {
     job.codes = ExportJob::AsLeft;
     job.clip.kind = 'U';
     job.folder = QStringLiteral("%ACTPROJKAT%\\EXPOFILE");
-    job.ff.signature = QStringLiteral("RIV");
-    job.ff.system = job.kf.system = QStringLiteral("Rikets system");
-    job.ff.technique = 1;
-    job.mif.proposed = QStringLiteral("JNN");
-    job.mif.columns = {QStringLiteral("Columns 1"), QStringLiteral("   Objekt_Name Char(9)")};
-    job.placeNames.oldFile = QStringLiteral("%ACTPROJKAT%\\%BASKAT%\\%BASKAT%.FOR");
-    job.polish.header = {QStringLiteral("PreProcess=N"), QStringLiteral("Preview=Y"), QStringLiteral("CodePage=1252"),
-                         QStringLiteral("Levels=2"),     QStringLiteral("Level0=24"), QStringLiteral("Zoom0=0"),
-                         QStringLiteral("Level1=23"),    QStringLiteral("Zoom1=1")};
+    for (const MapFormat& format : mapFormats())
+        if (format.fresh)
+            format.fresh(job);
     return job;
 }
 
-// With the lines that MIF and Polish files take over as they stand.
+// With the lines that some formats take over as they stand.
 class FormatForm : public SectionForm<ExportJob> {
 public:
-    FormatForm(const QStringList& fresh, const ExportJob& start)
-        : SectionForm(ExpoKomm::Keys(), 'f', fresh), start_(start) {
+    explicit FormatForm(const QStringList& fresh) : SectionForm(ExpoKomm::Keys(), 'f', fresh) {
         before = [this] { shown(); };
         lines_ = new QGroupBox;
         auto* row = new QHBoxLayout(lines_);
         memo_ = new QPlainTextEdit;
         memo_->setObjectName(QStringLiteral("MemoRader"));
         row->addWidget(memo_, 1);
-        proposal_ = new QGroupBox(QStringLiteral("Uppgifter i MID filen"));
+        proposal_ = new QGroupBox;
         auto* column = new QVBoxLayout(proposal_);
-        for (const auto& [name, caption] : {std::pair{"CheckBoxObjektKod", "Objekt kod"},
-                                            {"CheckBoxAttributNyckel", "Attribut nyckel"},
-                                            {"CheckBoxAttributKoord", "Attribut koord"}}) {
-            auto* box = new QCheckBox(QString::fromUtf8(caption));
-            box->setObjectName(QLatin1String(name));
-            column->addWidget(box);
-            columns_.push_back(box);
-            connect(box, &QCheckBox::clicked, this, [this] {
-                job.mif.proposed.clear();
-                for (const QCheckBox* each : columns_)
-                    job.mif.proposed += each->isChecked() ? u'J' : u'N';
-                tell();
-            });
-        }
+        ticks_ = new QVBoxLayout;
+        column->addLayout(ticks_);
         auto* make = new QPushButton(QStringLiteral("S&kapa"));
         make->setObjectName(QStringLiteral("ButtonSkapa"));
         make->setAutoDefault(false);
@@ -67,11 +48,11 @@ public:
         column->addStretch();
         row->addWidget(proposal_);
         addBelow(lines_);
-        connect(make, &QPushButton::clicked, this, [this] { memo_->setPlainText(proposedColumns().join(u'\n')); });
+        connect(make, &QPushButton::clicked, this, [this] { memo_->setPlainText(proposedLines().join(u'\n')); });
         connect(memo_, &QPlainTextEdit::textChanged, this, [this] {
-            QStringList* lines = linesOfFormat();
-            if (filling_ || !lines)
+            if (filling_ || !job.format->lines)
                 return;
+            QStringList* lines = &job.format->lines->of(job);
             *lines = memo_->toPlainText().split(u'\n');
             while (!lines->isEmpty() && lines->last().trimmed().isEmpty())
                 lines->removeLast();
@@ -81,16 +62,9 @@ public:
 
     void setLines(const QStringList& lines) override {
         SectionForm::setLines(lines);
-        // Another format begins as in a new file.
-        const auto begin = [this](QStringView format, auto ExportJob::*parameters) {
-            if (job.format->word != format)
-                job.*parameters = start_.*parameters;
-        };
-        begin(u"FF", &ExportJob::ff);
-        begin(u"KF", &ExportJob::kf);
-        begin(u"MIF", &ExportJob::mif);
-        begin(u"ORTNAMN", &ExportJob::placeNames);
-        begin(u"POLISH", &ExportJob::polish);
+        for (const MapFormat& other : mapFormats()) // which begin as in a new file
+            if (&other != job.format && other.fresh)
+                other.fresh(job);
     }
     void check(Faults& faults) override {
         SectionForm::check(faults);
@@ -100,43 +74,59 @@ public:
     std::function<void(const QString& format)> named;
 
 private:
-    QStringList* linesOfFormat() {
-        return job.format->word == QLatin1String("MIF")      ? &job.mif.columns
-               : job.format->word == QLatin1String("POLISH") ? &job.polish.header
-                                                             : nullptr;
-    }
     void shown() override {
-        const QStringList* lines = linesOfFormat();
-        const bool mif = lines == &job.mif.columns;
-        lines_->setVisible(lines);
-        lines_->setTitle(mif ? QStringLiteral("Kolumner i MID filen") : QStringLiteral("Header"));
-        proposal_->setVisible(mif);
-        for (std::size_t i = 0; i < columns_.size(); ++i)
-            columns_[i]->setChecked(job.mif.proposed.mid(qsizetype(i), 1) == QLatin1String("J"));
-        if (lines && memo_->toPlainText().trimmed() != lines->join(u'\n').trimmed()) {
-            filling_ = true;
-            memo_->setPlainText(lines->join(u'\n'));
-            filling_ = false;
+        const auto& lines = job.format->lines;
+        lines_->setVisible(lines.has_value());
+        if (lines) {
+            lines_->setTitle(lines->caption);
+            proposal_->setTitle(lines->proposalCaption);
+            proposal_->setVisible(!lines->proposals.empty());
+            showTicks(*lines);
+            if (const QString text = lines->of(job).join(u'\n'); memo_->toPlainText().trimmed() != text.trimmed()) {
+                filling_ = true;
+                memo_->setPlainText(text);
+                filling_ = false;
+            }
         }
         if (named)
             named(job.format->caption);
     }
-    QStringList proposedColumns() const {
-        QStringList lines;
-        if (columns_[0]->isChecked())
-            lines += QStringLiteral("  Objekt_Name Char(9)");
-        if (columns_[1]->isChecked())
-            lines += QStringLiteral("  AvdId Char(64)");
-        if (columns_[2]->isChecked())
-            lines += {QStringLiteral("  XCOORD Decimal(10,#DECI#)"), QStringLiteral("  YCOORD Decimal(10,#DECI#)")};
-        lines.prepend(QStringLiteral("Columns %1").arg(lines.size()));
-        return lines;
+    void showTicks(const MapFormat::Lines& lines) {
+        if (ticksOf_ != &lines) {
+            qDeleteAll(std::exchange(boxes_, {}));
+            ticksOf_ = &lines;
+            for (const MapFormat::Proposal& proposal : lines.proposals) {
+                auto* box = new QCheckBox(proposal.caption);
+                box->setObjectName(QLatin1String(proposal.name));
+                ticks_->addWidget(box);
+                boxes_.push_back(box);
+                connect(box, &QCheckBox::clicked, this, [this] {
+                    QString& proposed = job.format->lines->proposed(job);
+                    proposed.clear();
+                    for (const QCheckBox* each : boxes_)
+                        proposed += each->isChecked() ? u'J' : u'N';
+                    tell();
+                });
+            }
+        }
+        for (std::size_t i = 0; i < boxes_.size(); ++i)
+            boxes_[i]->setChecked(lines.proposed(job).mid(qsizetype(i), 1) == QLatin1String("J"));
+    }
+    QStringList proposedLines() const {
+        const MapFormat::Lines& lines = *job.format->lines;
+        QStringList proposed;
+        for (std::size_t i = 0; i < boxes_.size(); ++i)
+            if (boxes_[i]->isChecked())
+                proposed += lines.proposals[i].lines;
+        proposed.prepend(lines.heading.arg(proposed.size()));
+        return proposed;
     }
 
-    const ExportJob start_;
     QGroupBox *lines_, *proposal_;
     QPlainTextEdit* memo_;
-    std::vector<QCheckBox*> columns_;
+    QVBoxLayout* ticks_;
+    std::vector<QCheckBox*> boxes_;
+    const MapFormat::Lines* ticksOf_ = nullptr;
     bool filling_ = false;
 };
 
@@ -154,7 +144,7 @@ public:
             addPage(section, name, name, heading,
                     new SectionForm<ExportJob>(ExpoKomm::Keys(), section, fresh(section)));
         };
-        auto* format = new FormatForm(fresh('f'), start);
+        auto* format = new FormatForm(fresh('f'));
         addPage('f', QStringLiteral("Format"), QStringLiteral("Format"), QStringLiteral("#FORMAT"), format);
         format->named = [this, tab = PageControl1->count() - 1](const QString& caption) {
             PageControl1->setTabText(tab, QStringLiteral("Format = ") + caption);

@@ -16,6 +16,7 @@
 
 #include <QElapsedTimer>
 #include <QLineEdit>
+#include <QProcess>
 #include <QSignalSpy>
 #include <gtest/gtest.h>
 
@@ -181,6 +182,38 @@ TEST_F(Bridge, AMapsGridFollowsFromItsPlace) {
     inWindow(place(500));
     SkapaNyKarta::makeAnew(made);
     EXPECT_EQ(falseEasting(), 500000) << said_.last().toStdString();
+
+    // What a colleague has drawn in that grid comes in, and its areas get stands' keys: the free numbers from the
+    // north.
+    const QString areas = path(QStringLiteral("bestånd.shp")), drawn = path(QStringLiteral("bestånd.json"));
+    QStringList features;
+    for (const int north : {6361000, 6362000, 6361500})
+        features +=
+            QStringLiteral("{\"type\":\"Feature\",\"properties\":{\"id\":null},\"geometry\":{\"type\":\"Polygon\","
+                           "\"coordinates\":[[[501000,%1],[501000,%2],[501200,%2],[501000,%1]]]}}")
+                .arg(north)
+                .arg(north + 200);
+    ASSERT_TRUE(Files::writeAll(
+        drawn, ("{\"type\":\"FeatureCollection\",\"features\":[" + features.join(u',') + "]}").toUtf8()));
+    ASSERT_EQ(QProcess::execute(QStringLiteral("ogr2ogr"), {"-a_srs", "EPSG:3006", areas, drawn}), 0);
+    said_.input(areas);
+    EXPECT_TRUE(rivysupport::RunImportScript(QStringLiteral("O_SHAPE_LINES.ins"), made)) << said_.last().toStdString();
+    StandKey key(QStringLiteral("   1           0        2      0     1             4 0 0   0   0"));
+    const QString head = key.propertyHead();
+    EXPECT_EQ(MapKeys::looseAreas(made, head), 3);
+    constexpr int plain = 42;
+    MapKeys::tieLooseAreas(
+        made, head, [&] { return key.set(StandKey::AVDNR, QString::number(key.number(StandKey::AVDNR) + 1)); }, plain);
+    EXPECT_EQ(MapKeys::looseAreas(made, head), 0);
+    QStringList numbers;
+    for (const MapKeys::Area& area : MapKeys::areas(made)) {
+        numbers += area.key.part(StandKey::AVDNR);
+        EXPECT_EQ(area.areaCode, plain);
+    }
+    numbers.sort();
+    EXPECT_EQ(numbers, (Words{"5", "6", "7"}));
+    // Another property's keys are none of ours.
+    EXPECT_EQ(MapKeys::looseAreas(made, QString(head).replace(u'2', u'3')), 3);
 }
 
 TEST_F(Bridge, ADefinitionsFileGetsItsFolder) {

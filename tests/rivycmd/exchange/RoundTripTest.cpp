@@ -418,7 +418,7 @@ TEST_F(ExchangeProgram, WhatIsNotReadIsTold) {
 
     result = start({QStringLiteral("O_SHAPE_LINES"), out(QStringLiteral("linjer.shp"))});
     EXPECT_EQ(result.code, 2);
-    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! 45 objekt ligger på likadana objekt")))
+    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! 45 objekt ligger precis på andra")))
         << result.page.toStdString();
     EXPECT_FALSE(result.page.contains(QStringLiteral("Inget lagrades"))) << result.page.toStdString();
 
