@@ -14,6 +14,7 @@
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/FrmKarLa.h"
+#include "rivycmd/cmd/SheetsBefore.h"
 #include "rivycmd/exchange/import/EqualObjects.h"
 #include "rivycmd/exchange/import/ImpoKomm.h"
 #include "rivycmd/exchange/import/ImportIn.h"
@@ -411,8 +412,11 @@ void ImportRun::closeTarget() {
         report().add(QStringLiteral("%1 objekt togs bort för att ge plats.").arg(target.removed));
     if (target.open->held() || !Lagra::IsChanged())
         return;
-    if (!LagraFil::SaveMap())
+    const bool replaces = !job_.creates();
+    if ((replaces && !SheetsBefore::keep(target.file)) || !LagraFil::SaveMap())
         return ReportError(target.file + QStringLiteral(" gick EJ att lagra"));
+    if (replaces)
+        SheetsBefore::left(target.file);
     runState().noteWritten(Paths::resolve(target.file));
 }
 

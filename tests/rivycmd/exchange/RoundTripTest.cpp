@@ -306,10 +306,12 @@ TEST_F(ExchangeProgram, RowNumbersAreNoCodes) {
 TEST_F(ExchangeProgram, OnlyKindsThatAreReadMakeRoom) {
     EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";L;linjer")}).code, 0);
     const QStringList before = objects();
+    const QByteArray old = bytes(sheet);
     const Result result = importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: SHAPE\nRENSA_BASFIL: S"),
                                     QStringLiteral("L;linjer.shp"));
     EXPECT_EQ(result.code, 0) << result.page.toStdString();
     EXPECT_TRUE(result.page.contains(QStringLiteral("45 objekt togs bort"))) << result.page.toStdString();
+    EXPECT_EQ(bytes(sheet + QStringLiteral(".FORE")), old); // the way back
     EXPECT_EQ(objects(), before);
 }
 
