@@ -1,5 +1,7 @@
 #include "plan/mapwindow/forest/ArealBerakning.h"
 
+#include "maplib/definitions/OpenMap.h"
+#include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/data/property/AreaKeeper.h"
@@ -42,6 +44,45 @@ bool AreaChangeApplies(const Avd& stand, const StandKey& key, float area) {
     const int layer = key.layer();
     return layer != 1 && layer != 2;
 }
+
+// A stand may go on in other sheets than the open one. They are as their files have them.
+class OtherSheets {
+public:
+    OtherSheets() {
+        const auto& open = ProjUtil::ActiveProject();
+        const MapState& map = RivData::map();
+        for (int row = 1; row <= MapState::rows; ++row)
+            for (int column = 1; column <= MapState::columns; ++column)
+                if (RivData::SheetExists(row, column) && (row != map.row || column != map.column)) {
+                    const auto& sheet = sheets_.emplace_back(std::make_unique<OpenMap>(
+                        MapPlace{open.projectFolder, open.mapName, ProjUtil::SheetNumberText(row, column)}));
+                    if (!sheet->error().isEmpty())
+                        throw RegisterError(RegisterStatus::IoError, sheet->error());
+                    const SessionScope there(sheet->session());
+                    measures_.push_back(std::make_unique<StandMeasure>());
+                }
+    }
+    double hectares(QByteArrayView key, StandMeasure::Deduct deduct, StandMeasure::LineGround& taken) const {
+        double sum = 0;
+        for (size_t i = 0; i < sheets_.size(); ++i) {
+            const SessionScope there(sheets_[i]->session());
+            sum += measures_[i]->hectares(key, deduct, taken);
+        }
+        return sum;
+    }
+    std::optional<Node> numberPlace(const StandKey& key) const { // all have the units of the map
+        for (const auto& sheet : sheets_) {
+            const SessionScope there(sheet->session());
+            if (const auto place = StandAreaWalk::numberPlace(key))
+                return place;
+        }
+        return {};
+    }
+
+private:
+    std::vector<std::unique_ptr<OpenMap>> sheets_;
+    std::vector<std::unique_ptr<StandMeasure>> measures_;
+};
 
 int parcelOf(const StandKey& key) {
     const QString text = key.part(StandKey::SKIFTE);
@@ -99,6 +140,7 @@ int followMainStands(StandRows& rows, const std::vector<qint64>& positions) {
 ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& plan) {
     LongRun run(mode == Mode::Areas ? QStringLiteral("Beräknar arealer...") : QStringLiteral("Kooridnatsätter..."));
     const StandMeasure map;
+    const OtherSheets others;
     const std::vector<int> groups = GruppkodLista(plan);
     StandRows rows(plan);
     const std::vector<qint64> positions = rows.stands.positions();
@@ -119,13 +161,16 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
             const auto deduct = key.layer() != 0 ? StandMeasure::Deduct::Nothing
                                 : forest         ? StandMeasure::Deduct::AllLines
                                                  : StandMeasure::Deduct::Lines;
-            const float area = float(map.hectares(bytes, deduct, taken[parcelOf(key)]));
+            StandMeasure::LineGround& lines = taken[parcelOf(key)];
+            const auto area = float(map.hectares(bytes, deduct, lines) + others.hectares(bytes, deduct, lines));
             changed = AreaChangeApplies(stand, key, area);
             if (changed) {
                 AdjustDeduction(stand, area);
                 stand.AREAL = area;
             }
-        } else if (const std::optional<Node> place = StandAreaWalk::numberPlace(key)) {
+        } else if (const std::optional<Node> here = StandAreaWalk::numberPlace(key),
+                   place = here ? here : others.numberPlace(key);
+                   place) {
             const PointD at = RivData::ToWorld(*place);
             const auto x = qint32(std::floor(at.x + 0.5)), y = qint32(std::floor(at.y + 0.5));
             changed = stand.KOORDX1 != x || stand.KOORDY1 != y;

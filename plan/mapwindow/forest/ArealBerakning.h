@@ -1,5 +1,5 @@
-// What the open map says of the stands, into the property's stand register: their areas less the lines that cross them,
-// and where they lie. All stands or none: a run that is stopped has changed nothing.
+// What the open map, with all its sheets, says of the stands, into the property's stand register: their areas less the
+// lines that cross them, and where they lie. All stands or none: a run that is stopped has changed nothing.
 #pragma once
 
 #include "plan/data/property/DataModule1.h"

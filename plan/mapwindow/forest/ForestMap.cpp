@@ -106,7 +106,7 @@ void ForestMap::blank() {
         return;
     if (PlanSession* plan = viewsko::window()->plan())
         FrmTemaK::ShowLegend({}, plan->data);
-    StandAreaWalk::toPlainCode();
+    StandAreaWalk::takeThemeAway();
 }
 
 void ForestMap::showFilledAreas() {

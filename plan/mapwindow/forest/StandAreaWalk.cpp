@@ -125,7 +125,8 @@ void ResetThemeAreas() {
         }
 }
 
-void toPlainCode() {
+void takeThemeAway() {
+    ResetThemeAreas();
     for (const Lagra::KeyedArea& found : standAreas())
         if (found.code != StandardYtkod())
             Lagra::MoveKeyedArea(found, StandardYtkod());

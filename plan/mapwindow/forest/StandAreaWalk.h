@@ -27,7 +27,7 @@ bool SetStandAreaLabel(const StandKey& key, const QString& letters, int last);
 // A copy of each under another key, whose number isn't shown.
 bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code);
 void ResetThemeAreas(); // takes such copies away: areas whose key has a layer other than '0'
-void toPlainCode();     // no stand has a theme's colour any more
+void takeThemeAway();   // those, and every stand's colour
 
 int StandardYtkod(); // of stands without a theme colour
 

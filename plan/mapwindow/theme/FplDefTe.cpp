@@ -51,7 +51,7 @@ QString WriteThemeLegend(const std::vector<Row>& rows, int size, const QString& 
         const QString corner = whole(left * scale) + whole(y);
         lines +=
             whole(3 * scale) + whole(y + 3.5 * scale) + QStringLiteral("T0 ") + tenths(2 * scale) + u' ' + row.title;
-        lines += corner + u'Y' + QString::number(row.areaCode.value_or(0)) + swatch;
+        lines += corner + u'Y' + QString::number(row.areaCode.value_or(StandAreaWalk::StandardYtkod())) + swatch;
         lines += corner + QStringLiteral("R1") + swatch;
         y += 7 * scale;
     }
@@ -64,8 +64,7 @@ QString WriteThemeLegend(const std::vector<Row>& rows, int size, const QString& 
 
 bool colourStands(const std::vector<Row>& rows, TDataModule1& plan, LongRun& run, QStringList* wrong) {
     run.setMaximum(qint64(rows.size()) * plan.AvdAntal());
-    StandAreaWalk::ResetThemeAreas();
-    StandAreaWalk::toPlainCode();
+    StandAreaWalk::takeThemeAway();
     for (const Row& row : rows) {
         const auto selection = row.areaCode ? Selection::fromFile(row.selection, plan) : nullptr;
         if (!selection) {

@@ -8,9 +8,13 @@
 RecordFilter::RecordFilter(const AttributeDefinition& definition, const QString& text) {
     if (text.trimmed().isEmpty())
         return;
-    const QString where = text.contains(u'=') ? text.section(u'=', 0, 0).trimmed() : QString();
-    value_ = text.section(u'=', 1);
-    if (const int field = Numbers::parseIntOr(where, 0); field > 0 && field <= int(definition.fields.size())) {
+    const qsizetype equals = text.indexOf(u'='), less = text.indexOf(u'<');
+    before_ = less >= 0 && (equals < 0 || less < equals);
+    const qsizetype sign = before_ ? less : equals;
+    const QString where = text.left(std::max<qsizetype>(sign, 0)).trimmed();
+    value_ = text.sliced(sign + 1);
+    if (const int field = Numbers::parseIntOr(where, 0);
+        !before_ && field > 0 && field <= int(definition.fields.size())) {
         field_ = definition.fields[std::size_t(field - 1)];
         value_ = value_.trimmed();
     } else if (const auto span = LagraKod::ReadSpan(where);
@@ -24,7 +28,11 @@ RecordFilter::RecordFilter(const AttributeDefinition& definition, const QString&
 bool RecordFilter::passes(const QByteArray& data) const {
     if (field_)
         return LagraKod::FormatFieldValue(*field_, data).trimmed() == value_;
-    return length_ == 0 || LagraKod::BytesAt(data, start_, length_) == QByteArrayView(Text::encode(value_));
+    if (length_ == 0)
+        return true;
+    const QByteArray value = Text::encode(value_);
+    const int order = LagraKod::BytesAt(data, start_, length_).compare(value);
+    return before_ ? order < 0 : order == 0;
 }
 
 std::vector<KeyedObject> objectsByKey(ObjectType type, int definition, const RecordFilter& filter) {

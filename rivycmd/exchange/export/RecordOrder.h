@@ -5,7 +5,8 @@
 
 #include <variant>
 
-// Which records go out: "2=AB" (the second field) or "1-4=ABCD" (the bytes as they stand); "" for all.
+// Which records go out: "2=AB" (the second field), "1-4=ABCD" (the bytes as they stand) or "56-56<1" (bytes that come
+// before these, as do none); "" for all.
 class RecordFilter {
 public:
     RecordFilter(const AttributeDefinition& definition, const QString& text); // throws ExchangeError
@@ -14,6 +15,7 @@ public:
 private:
     std::optional<TRivAttriEditFData> field_;
     int start_ = 0, length_ = 0; // of the bytes, from 1; 0: not asked for
+    bool before_ = false;
     QString value_;
 };
 

@@ -1,5 +1,6 @@
 // The program with the sample property and its map open side by side.
 #include "common/records/Avd.h"
+#include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
@@ -203,6 +204,23 @@ TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
     EXPECT_EQ(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan()).changed, 0);
 }
 
+TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
+    const auto area = [&] {
+        EXPECT_TRUE(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan()).complete);
+        EXPECT_TRUE(FindHelaNyckel(current().text(), plan()));
+        return float(plan().TableAVD.row<Avd>().AREAL);
+    };
+    const float one = area();
+    ASSERT_GT(one, 1);
+    RivData::map().sheet(1, 2) = RivData::map().currentSheet();
+    ASSERT_TRUE(DefFiler::SaveSheetIndex());
+    const QString second = home->filePath("Ekbacken/Ekba0102.KAR");
+    ASSERT_TRUE(Files::copy(LagraFil::MapFileName(), second));
+    EXPECT_NEAR(area(), 2 * one, 0.11);
+    ASSERT_TRUE(Files::writeAll(second, "x"));
+    EXPECT_THROW(area(), RegisterError); // half a stand is no answer
+}
+
 TEST_F(Forest, LayersFollowTheirStandAndWhatTheMapLacksStaysAsItIs) {
     const auto change = [&](const StandKey& key, const std::function<void(Avd&)>& as) {
         StandRows rows(plan());
@@ -287,10 +305,9 @@ TEST_F(Forest, ThemeColoursLeaveNothingBehind) {
     EXPECT_TRUE(StandAreaWalk::CopyStandAreasToCode(key, copy, 60));
     EXPECT_GT(count(), before);
     EXPECT_TRUE(StandAreaWalk::SetStandAreaLabel(key, QStringLiteral("GA "), 2));
-    StandAreaWalk::ResetThemeAreas();
+    standMap().blank(); // as before a selection gets its colour
     EXPECT_EQ(count(), before);
     EXPECT_FALSE(StandAreaWalk::RecolourStandAreas(copy, 60));
-    StandAreaWalk::toPlainCode();
     for (const Found& area : areas())
         EXPECT_EQ(area.stand.has_value() && area.code > 0, area.stand && area.code == StandAreaWalk::StandardYtkod());
 }

@@ -64,7 +64,8 @@ TEST_F(RecordsOut, ObjectsComeInTheOrderOfTheirKeysAndNoneIsLost) {
     EXPECT_EQ(order(""), QStringLiteral("11:5 12:6 12:9 21:5"));
     EXPECT_EQ(order("2=2"), QStringLiteral("12:6 12:9"));
     EXPECT_EQ(order("1-4=   2"), QStringLiteral("21:5"));
-    for (const char* wrong : {"1-4=2", "9=2", "2", "=2"})
+    EXPECT_EQ(order("1-4<   2"), QStringLiteral("11:5 12:6 12:9"));
+    for (const char* wrong : {"1-4=2", "2<2", "9=2", "2", "=2"})
         EXPECT_THROW(order(wrong), ExchangeError) << wrong;
 }
 

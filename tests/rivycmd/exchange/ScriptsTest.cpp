@@ -5,12 +5,16 @@
 // The scripts that plan's menus start.
 
 TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
-    const auto keysOfMap = [this] {
+    const auto map = [this] {
         const QByteArray file = bytes(sheet);
         ByteReader reader(file);
         MapContents contents;
         QString error;
         EXPECT_TRUE(KarFile::read(reader, contents, error));
+        return contents;
+    };
+    const auto keysOfMap = [&] {
+        const MapContents contents = map();
         QMap<QByteArray, int> keys;
         for (int code = 100; code < 195 && code < int(contents.areas.size()); ++code)
             for (const Area& area : contents.areas[std::size_t(code)])
@@ -20,6 +24,13 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     };
     const QMap<QByteArray, int> expected = keysOfMap();
     ASSERT_GT(expected.size(), 30);
+    MapContents themed = map(); // a pattern lies on a copy of its stand
+    Area pattern = themed.areas[105].at(0);
+    pattern.attributes[0].data[55] = '5';
+    themed.areas[46].push_back(pattern);
+    ByteWriter changed;
+    KarFile::write(changed, themed);
+    ASSERT_TRUE(Files::writeAll(path(sheet), changed.data()));
     EXPECT_EQ(start({QStringLiteral("E_Arcview")}).code, 0);
     const QString ytor = path(QStringLiteral("EXPOFILE/Ekbacken/Ytor"));
     QMap<QByteArray, int> found;
