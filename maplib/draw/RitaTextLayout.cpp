@@ -85,6 +85,15 @@ bool isSpecialLetter(char32_t letter) {
                        [code](const SpecialLetter& s) { return s.code == code; });
 }
 
+// Threads that draw one map would all count the references to its font's name: each has a copy.
+static const QString& ownName(const LetterWidths& tables, size_t font) {
+    thread_local std::array<QString, std::tuple_size_v<decltype(tables.fontNames)>> names;
+    const QString& shared = tables.fontNames[font];
+    if (names[font] != shared)
+        names[font] = QString(shared.constData(), shared.size());
+    return names[font];
+}
+
 Look::Look() {
     const TextBuffer& text = LagraTxt::Buffer();
     definition = LagraMan::GetDefinition(ObjectType::Text, text.code);
@@ -109,7 +118,7 @@ Look::Look() {
     font = number >= u'0' && number <= u'9' ? number.unicode() - u'0' : 0;
     const LetterWidths& tables = LagraTxt::Widths();
     if (!state().keepCodes)
-        fontName = tables.fontNames[size_t(font)];
+        fontName = ownName(tables, size_t(font));
     widths = &tables.fonts[size_t(font)][(italic ? 1 : 0) + (bold ? 2 : 0)].widths;
 }
 

@@ -59,11 +59,13 @@ int& prepared(int& argc, char** argv) {
 
 } // namespace
 
-Application::Application(int& argc, char** argv, const QString& name) : QApplication(prepared(argc, argv), argv) {
+Application::Application(int& argc, char** argv, const QString& name, bool windows)
+    : QApplication(prepared(argc, argv), argv) {
     setApplicationName(name); // no display name: it would be added to each window's title
     useHouseStyle();
     useSwedishTexts();
-    useShippedTypeface();
+    if (windows)
+        useShippedTypeface();
 }
 
 void useHouseStyle() {

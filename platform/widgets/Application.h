@@ -14,7 +14,8 @@ class QLocalServer;
 
 class Application : public QApplication {
 public:
-    Application(int& argc, char** argv, const QString& name); // the product's name, as windows and logs show it
+    // The product's name, as windows and logs show it. A program that will show none does without typefaces.
+    Application(int& argc, char** argv, const QString& name, bool windows = true);
     bool notify(QObject* receiver, QEvent* event) override;
 };
 

@@ -389,6 +389,11 @@ MapPicture::Paint TVIEWFORM::under() const {
 void TVIEWFORM::draw(bool again) {
     if (!map_)
         return;
+    if (!isVisible()) { // it may get another size; showEvent() draws
+        if (again)
+            graf_.forgetPicture();
+        return;
+    }
     const auto view = graf_.pictureToDraw(again);
     if (!view)
         return;
@@ -534,6 +539,7 @@ void TVIEWFORM::showEvent(QShowEvent* event) {
     QMainWindow::showEvent(event);
     if (!std::exchange(placed_, true) && MainForm())
         placeBeside(this, MainForm()); // the stands stay in sight
+    draw(false);
     refreshCommands();
 }
 

@@ -50,7 +50,8 @@ int RunRivyCmd(int argc, char** argv, void (*addRuns)()) {
     const bool attended = personPresent();
     if (!attended)
         qputenv("QT_QPA_PLATFORM", "offscreen");
-    new Application(argc, argv, QStringLiteral("Ritvy Cmd")); // to the end: taking it down would read all fonts first
+    // To the end: taking it down would read all fonts first.
+    new Application(argc, argv, QStringLiteral("Ritvy Cmd"), attended);
     if (attended) {
         installWindowHost();
         SetRunWindow([](Run& run, bool mayStart) {
