@@ -6,6 +6,7 @@
 #include "platform/widgets/Application.h"
 #include "platform/widgets/Icons.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDialog>
@@ -339,6 +340,21 @@ void TfrmProgress::closeEvent(QCloseEvent* event) {
 void TfrmProgress::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape)
         cancel();
+}
+
+void offerPath(QLineEdit* field, bool folder) {
+    const QString caption = folder ? QStringLiteral("Välj mapp") : QStringLiteral("Välj fil");
+    QAction* choose = field->addAction(icon(QStringLiteral("open")), QLineEdit::TrailingPosition);
+    choose->setObjectName(QStringLiteral("choosePath"));
+    choose->setToolTip(caption);
+    QObject::connect(choose, &QAction::triggered, field, [field, folder, caption] {
+        const QString path = folder ? messages().chooseFolder(caption, field->text())
+                                    : messages().openFile(caption, field->text(), QStringLiteral("Alla filer (*)"));
+        if (path.isEmpty())
+            return;
+        field->setText(path);
+        Q_EMIT field->textEdited(path);
+    });
 }
 
 void PrintForm(QWidget* form) {

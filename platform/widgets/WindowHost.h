@@ -7,6 +7,7 @@
 #include <functional>
 
 class QLabel;
+class QLineEdit;
 class QProgressBar;
 class QPushButton;
 
@@ -34,6 +35,9 @@ protected:
 private:
     bool cancelled_ = false;
 };
+
+// Puts a button into a field of paths that lets the user choose one: a folder or a file.
+void offerPath(QLineEdit* field, bool folder);
 
 // Prints a window fitted to the page, in landscape when it is wider than tall. Asks for the printer first.
 void PrintForm(QWidget* form);

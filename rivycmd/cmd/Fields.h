@@ -57,8 +57,9 @@ public:
     virtual bool word(int& value, const std::vector<Word>& words, int otherwise, const Name& name) = 0;
     virtual bool letter(QChar& value, const Name& name) = 0;
     virtual bool text(QString& value, const Name& name) = 0;
-    virtual bool rest(QString& value, const Name& name) = 0;       // all that is left, with its ";"
-    virtual bool projection(TProjektion& value, const Name& name); // likewise
+    virtual bool file(QString& value, const Name& name) { return text(value, name); } // its path
+    virtual bool rest(QString& value, const Name& name) = 0;                          // all that is left, with its ";"
+    virtual bool projection(TProjektion& value, const Name& name);                    // likewise
 
     // A group that can be off: "N" in place of a key's first value, or before it when it is written ("N0"). False: its
     // fields do not follow.

@@ -405,8 +405,8 @@ const std::vector<SettingsKey<AnvParaType>>& Keys() {
         {u"ManyPage", 'f', pages},
         {u"Staende", 'f', upright},
         {u"MaxKoord", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.integer(p.maxPoints, F::Range{10, 999999999, 10, 999999}, QStringLiteral("Max koordinater:")); }},
-        {u"StartInitFil", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.text(p.startInitFile, QStringLiteral("Startfil:")); }},
-        {u"SlutInitFil", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.text(p.endInitFile, QStringLiteral("Slutfil:")); }},
+        {u"StartInitFil", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.file(p.startInitFile, QStringLiteral("Startfil:")); }},
+        {u"SlutInitFil", 'f', [](F& f, P& p) { f.follows(p.format != P::Raster); f.file(p.endInitFile, QStringLiteral("Slutfil:")); }},
 
         {u"Rubrik", 'l', TEXT(title, "Med rubrik")},
         {u"Passmarke", 'l', YES_NO(registrationMarks, "Med passmärke")},

@@ -143,7 +143,7 @@ QGroupBox* TFormRamRutnat::group(const char* name, const char* text, bool& value
     group->setCheckable(true);
     group->setChecked(value);
     const auto showFrame = [group](bool on) { // none round nothing
-        group->setMaximumHeight(on ? QWIDGETSIZE_MAX : group->fontMetrics().height() + 8);
+        group->setMaximumHeight(on ? QWIDGETSIZE_MAX : group->fontMetrics().height() + 2);
     };
     showFrame(value);
     connect(group, &QGroupBox::toggled, this, [this, showFrame, &value](bool on) {

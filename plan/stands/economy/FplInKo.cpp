@@ -132,9 +132,9 @@ void TFormInKo::fillIncomes() {
         put(grid, row, Code, line.code, false);
         put(grid, row, SolidVolume, QString::number(line.solid), true);
         put(grid, row, Share, {}, true);
-        put(grid, row, TradeVolume, QString::number(line.trade), true);
+        put(grid, row, TradeVolume, whole(double(line.trade)), true);
         put(grid, row, TradeUnit, line.unit, false);
-        put(grid, row, Price, QString::number(line.price), true);
+        put(grid, row, Price, whole(double(line.price)), true);
         put(grid, row++, Sum, whole(double(line.sum())), true);
     }
     for (int column = 0; column < grid.columnCount(); ++column)
@@ -155,7 +155,7 @@ void TFormInKo::sumIncomes() {
     }
     for (int row = 0; row < last; ++row)
         grid.item(row, Share)->setText(Numbers::formatFixedSv(volume_ ? solid(row) * 100.0 / double(volume_) : 0, 1));
-    grid.item(last, SolidVolume)->setText(QString::number(volume_));
+    grid.item(last, SolidVolume)->setText(whole(double(volume_)));
     grid.item(last, Sum)->setText(whole(double(money)));
 }
 
@@ -230,9 +230,9 @@ void TFormInKo::UpdateControls() {
                 window_.stands().field(QStringLiteral("TSLKOD%1").arg(row + 1)).displayText(),
                 Numbers::formatFixedSv(stand.TSL[row] * stand.UTGV[0] / 100.0, 0)));
 
-    ui_->lblVolym->setText(QString::number(volumeAtOpening_));
+    ui_->lblVolym->setText(whole(double(volumeAtOpening_)));
     const qint64 difference = volume_ - volumeAtOpening_;
-    ui_->lblNuvarande->setText((difference > 0 ? QStringLiteral("+") : QString()) + QString::number(difference));
+    ui_->lblNuvarande->setText((difference > 0 ? QStringLiteral("+") : QString()) + whole(double(difference)));
     ui_->lblNuvarande->setVisible(difference != 0);
     ui_->CaptionNuvarande->setVisible(difference != 0);
 }

@@ -622,11 +622,14 @@ bool TFormMdiFplAvd::eventFilter(QObject* object, QEvent* event) {
         if (event->type() == QEvent::MouseButtonPress || !binder_->tryStore(field)) // a click has left the field before
             return true;
     // In a field that nothing was typed in, Ctrl+Z is the window's.
-    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo))
-        if (const auto* line = qobject_cast<QLineEdit*>(object); line && !line->isModified()) {
+    if (event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo)) {
+        const auto* combo = qobject_cast<QComboBox*>(object);
+        const auto* line = combo ? combo->lineEdit() : qobject_cast<QLineEdit*>(object);
+        if (line && !line->isModified()) {
             event->ignore();
             return true;
         }
+    }
     // A page chosen with its letter is where the user wants to write.
     if (event->type() == QEvent::Shortcut && object == ui->PageControl1->tabBar())
         QTimer::singleShot(0, this, [this] {

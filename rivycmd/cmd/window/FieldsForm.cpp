@@ -4,10 +4,12 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "platform/base/Numbers.h"
+#include "platform/widgets/WindowHost.h"
 #include "rivycmd/cmd/frProjektion.h"
 #include "rivycmd/cmd/window/ChoiceFields.h"
 #include "rivycmd/cmd/window/TFrameProjektion.h"
 
+#include <QAction>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
@@ -89,6 +91,7 @@ void FieldsForm::startColumn() {
         auto* column = new QVBoxLayout;
         auto* grid = new QGridLayout;
         grid->setColumnStretch(1, 1);
+        grid->setVerticalSpacing(6); // else that between the columns
         column->addLayout(grid);
         column->addStretch(1);
         columns_->addLayout(column, 1);
@@ -400,6 +403,14 @@ bool FieldsForm::text(QString& value, const Name& name) {
     if (key_ < 0) // it would end the field
         require(!value.contains(u';'), QStringLiteral("Får inte innehålla ;"));
     requireQuotable(value);
+    return true;
+}
+
+bool FieldsForm::file(QString& value, const Name& name) {
+    text(value, name);
+    auto* edit = static_cast<QLineEdit*>(rows_[at_ - 1].control);
+    if (!edit->findChild<QAction*>(QStringLiteral("choosePath")))
+        offerPath(edit, false);
     return true;
 }
 

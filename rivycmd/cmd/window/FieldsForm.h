@@ -46,6 +46,7 @@ public:
     bool word(int&, const std::vector<Word>&, int, const Name&) override;
     bool letter(QChar&, const Name&) override;
     bool text(QString&, const Name&) override;
+    bool file(QString&, const Name&) override;
     bool rest(QString&, const Name&) override;
     bool projection(TProjektion&, const Name&) override;
     bool on(bool&, const Name&) override;

@@ -8,6 +8,7 @@
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/widgets/Application.h"
+#include "platform/widgets/WindowHost.h"
 #include "rivycmd/plot/PlotKomm.h"
 #include "rivycmd/plot/PlotUt.h"
 #include "rivycmd/plot/windows/PlotFIns.h"
@@ -75,6 +76,7 @@ PlotPage::PlotPage(PlotRun& run) : ui_(std::make_unique<Ui::PlotFrm>()), run_(ru
         connect(box, &QComboBox::activated, this, &PlotPage::UpdateControls);
     for (QCheckBox* box : {ui_->CheckBoxViaPlotlog, ui_->CheckBoxTillFil, ui_->CheckBoxVridnaWindowsTexter})
         connect(box, &QCheckBox::toggled, this, &PlotPage::UpdateControls);
+    offerPath(ui_->EditUtKat, true);
     for (QLineEdit* edit : findChildren<QLineEdit*>())
         connect(edit, &QLineEdit::textEdited, this, &PlotPage::UpdateControls);
     UpdateControls();

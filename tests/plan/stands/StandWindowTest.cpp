@@ -665,9 +665,9 @@ TEST_F(StandWindowTest, AStandGoesBackToWhatItWasWhenItWasShown) {
     plan().TableHIS.insert();
     plan().TableHIS.field(u"HISKOD").setInteger(1);
     plan().TableHIS.post();
-    control("edAreal")->setFocus();
+    EXPECT_EQ(QApplication::focusWidget(), control("cbBKod1"));
     EXPECT_TRUE(main->SpeedButtonAngra->isEnabled());
-    QTest::keyClick(control("edAreal"), Qt::Key_Z, Qt::ControlModifier);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Z, Qt::ControlModifier);
     EXPECT_TRUE(everything() == before);
     EXPECT_EQ(text("EditALDER"), "60");
     EXPECT_FALSE(main->SpeedButtonAngra->isEnabled());
