@@ -57,8 +57,7 @@ void TMainForm::FormCreate() {
     setWindowTitle(GetVersionInfo().product);
     setWindowIcon(icon(QStringLiteral("stand")));
     area_->setObjectName(QStringLiteral("mdiArea"));
-    const bool dark = palette().color(QPalette::Window).lightness() < 128;
-    area_->setBackground(dark ? palette().color(QPalette::Window).darker(120) : QColor(0xe4, 0xe9, 0xe2));
+    area_->setBackground(desktopIsDark() ? palette().color(QPalette::Window).darker(120) : QColor(0xe4, 0xe9, 0xe2));
     area_->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     area_->installEventFilter(this);
     setCentralWidget(area_);

@@ -6,4 +6,6 @@
 
 #include <QIcon>
 
-QIcon icon(const QString& name); // an empty icon when there is none of that name
+QIcon icon(const QString& name); // an empty icon when there is none of that name; light lines on a dark desktop
+
+bool desktopIsDark();

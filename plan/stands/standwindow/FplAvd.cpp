@@ -144,7 +144,7 @@ void TFormMdiFplAvd::FormCreate() {
         emphasise(fault, true, QColor(0xc0, 0, 0));
     emphasise(ui->LabelSkifteNamn, true, {});
     ui->PanelNycklar->setBackgroundRole(QPalette::Base);
-    ui->PanelNycklar->setAutoFillBackground(true);
+    ui->PanelNycklar->setAutoFillBackground(!desktopIsDark()); // there its fields have no frame that one sees
     // What comes and goes with the stand leaves its place empty, so that nothing else moves.
     for (QWidget* guest : std::initializer_list<QWidget*>{ui->LabelFelSumma, ui->LabelProduktiv, ui->LabelBONITET,
                                                           ui->LabelTILLV, ui->LabelPROCKOMB, ui->DBEditProcKomb}) {
