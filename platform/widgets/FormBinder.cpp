@@ -2,6 +2,7 @@
 
 #include "platform/base/Dates.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
 #include "platform/registers/Table.h"
@@ -295,6 +296,11 @@ void FormBinder::refresh() {
         showAll(*source, false);
 }
 
+static QString shownText(const Field& field, const QWidget& control) {
+    const QString mask = control.property("mask").toString();
+    return mask.isEmpty() ? field.displayText() : Numbers::formatMask(mask, field.asFloat());
+}
+
 void FormBinder::show(Binding& binding, bool force) {
     if (!binding.control)
         return;
@@ -310,7 +316,7 @@ void FormBinder::show(Binding& binding, bool force) {
     case Kind::Label: {
         auto* label = static_cast<QLabel*>(binding.control.data());
         const QString text = binding.showsLabel ? (field ? field->displayLabel() : label->text())
-                                                : (any ? field->displayText() : QString());
+                                                : (any ? shownText(*field, *label) : QString());
         if (label->text() != text)
             label->setText(text);
         break;
@@ -319,7 +325,7 @@ void FormBinder::show(Binding& binding, bool force) {
         auto* line = static_cast<QLineEdit*>(binding.control.data());
         QString text;
         if (any)
-            text = line->hasFocus() && !line->isReadOnly() ? field->editText() : field->displayText();
+            text = line->hasFocus() && !line->isReadOnly() ? field->editText() : shownText(*field, *line);
         if (line->text() != text) {
             line->setText(text);
             if (line->hasFocus())

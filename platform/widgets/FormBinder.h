@@ -3,6 +3,7 @@
 //
 //     field       a field's name: "ALDER". On a QLabel, QLineEdit, QComboBox, QCheckBox, QPlainTextEdit, QTextEdit, or
 //                 on a QGroupBox of radio buttons (the n-th one stands for n, or for its own property `value`)
+//     mask        how a QLabel or QLineEdit shows the field's number: ",0" (Numbers::formatMask)
 //     fieldLabel  a QLabel shows the field's display label instead
 //     table       the table's name: "AVD"; on the control or on any panel around it, the nearest one counts. Also on a
 //                 TableGrid or TableNavigator
