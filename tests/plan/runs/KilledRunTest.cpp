@@ -8,6 +8,8 @@
 #include "platform/base/LongRun.h"
 #include "tests/plan/runs/Ekbacken.h"
 
+#include <QThreadPool>
+
 #ifdef Q_OS_UNIX
 #include <csignal>
 #include <sys/wait.h>
@@ -21,6 +23,8 @@ protected:
     template <class Work> void killed(int times, useconds_t microseconds, Work work) {
         int done[2];
         ASSERT_EQ(pipe(done), 0);
+        // The look at the registers after opening holds a lock of SQLite's that the child would wait for without end.
+        QThreadPool::globalInstance()->waitForDone();
         const pid_t child = fork();
         if (child == 0) {
             Ekbacken::open();
