@@ -23,8 +23,9 @@ double redraw(bool smooth) {
     Grafikli::SetCanvas(&surface);
     Grafikli::SetViewReal(true, 0, 0, pixels - 1, pixels - 1, double(side) / pixels, 0, 0);
     Grafikli::SetSmooth(smooth);
-    const double time = processorSeconds(3, [] {
-        Grafikli::ClearBitmap();
+    const double time = processorSeconds(3, [&] {
+        surface.setInk(0xffffffffu);
+        surface.fillRect(0, 0, surface.width(), surface.height());
         Uppritni::RedrawMap(true);
     });
     if (const QString path = qEnvironmentVariable("BENCH_PICTURE"); !path.isEmpty())

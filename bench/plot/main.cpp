@@ -58,8 +58,9 @@ double redraw() {
     Grafikli::SetCanvas(&surface);
     Grafikli::SetViewReal(true, 0, 0, pixels - 1, pixels - 1, double(LargeSheet::side) / pixels, 0, 0);
     Grafikli::SetSmooth(false);
-    return processorSeconds(3, [] {
-        Grafikli::ClearBitmap();
+    return processorSeconds(3, [&] {
+        surface.setInk(0xffffffffu);
+        surface.fillRect(0, 0, surface.width(), surface.height());
         Uppritni::RedrawMap(true);
     });
 }

@@ -323,10 +323,6 @@ QString DefFiler::FontsFolder() {
     return RivData::map().fontsFolder;
 }
 
-void DefFiler::SetSymbolLibrary(const QString& path) {
-    state().symbolLibrary = path;
-}
-
 QString DefFiler::SheetIndexPath(const QString& folder, const QString& map) {
     return Paths::join(folder, map, map.left(4) + QStringLiteral("0000"));
 }

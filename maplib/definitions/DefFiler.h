@@ -70,7 +70,6 @@ Lack LoadActiveMap(bool again = false);
 bool LoadTextFonts();
 const StrokeFont& LetterFont();
 QString FontsFolder();
-void SetSymbolLibrary(const QString& path); // in place of SYM.DAT in the fonts folder; "" for that one
 // The symbols of a file, or of the one set. False after a message, and no symbols, when it is missing or damaged.
 bool LoadSymbolLibrary(bool createEmpty = false, const QString& fileName = {});
 

@@ -263,11 +263,6 @@ void LagraKod::LoadAttributeDefs(const QString& fileName) {
     s.clearCodes();
 }
 
-void LagraKod::ReloadAttributeDefs(const QString& fileName) {
-    state().fileName.clear();
-    LoadAttributeDefs(fileName);
-}
-
 bool LagraKod::HasAttributeDefs() {
     return RivData::map().program.attributes && !state().lines.isEmpty();
 }
@@ -428,20 +423,6 @@ bool LagraKod::AttributeDataStartsWith(ObjectType type, int code, QByteArrayView
     const AttributeDefinition* d = find(DefinitionOfCode(type, code));
     return record && d && text.size() >= d->keyLength &&
            record->bytes().first(std::min(d->keyLength, dataLength)) == text.first(std::min(d->keyLength, dataLength));
-}
-
-QByteArray LagraKod::GetAttributeKey() {
-    const TAttriRec* record = RivData::map().program.attributes ? recordOf(ObjectType::Area) : nullptr;
-    return record && record->data[0] ? record->bytes().toByteArray() : QByteArray();
-}
-
-std::optional<int> LagraKod::FindAttributeKey(QByteArrayView key) {
-    const auto found = RivData::map().program.attributes ? Lagra::AreasWithKey(key) : std::vector<Lagra::KeyedArea>();
-    if (found.empty())
-        return {};
-    Lagra::SelectCode(Lagra::Areas, found.front().code);
-    Lagra::SetCurrentArea(found.front().area);
-    return found.front().code;
 }
 
 std::optional<int> LagraKod::FindNearestAnchor(Node at, bool anyStyle) {

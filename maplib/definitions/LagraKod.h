@@ -59,7 +59,6 @@ constexpr int dataLength = 64;
 
 // Definitions
 void LoadAttributeDefs(const QString& fileName); // nothing when it is the loaded one; a missing file leaves none
-void ReloadAttributeDefs(const QString& fileName);
 bool HasAttributeDefs();                         // attributes are on and a file with lines is loaded
 void SetupAttributeCodes(const QString& sheet);  // the definitions that count for it ("0101", "*": for all)
 int DefinitionOfCode(ObjectType type, int code); // -1 none
@@ -91,9 +90,6 @@ AttributeStyle GetDefaultStyle(int definition);                               //
 bool AttributeDataStartsWith(ObjectType type, int code, QByteArrayView text); // in its key's bytes
 
 // The forest map: an area's 64 bytes are its stand's key. Without attributes in the map there are no keys.
-QByteArray GetAttributeKey(); // of the current area, empty when it has none
-// The first area with the key becomes current; gives its code. Lagra::AreasWithKey gives them all.
-std::optional<int> FindAttributeKey(QByteArrayView key);
 // The area whose label's anchor lies nearest becomes current; gives its code. Code 0 and areas without data do not
 // count, nor do those whose label is not a plain shown one, unless `anyStyle`.
 std::optional<int> FindNearestAnchor(Node at, bool anyStyle);

@@ -81,11 +81,7 @@ bool stepInList(const TDelbladUrval& selection, TFindDelbladUrval& at) {
     const QString& list = selection.list;
     while (at.position < list.size()) {
         const QChar c = list[at.position];
-        if (c == u'-') {
-            if (at.partMode)
-                return false;
-            ++at.position;
-        } else if (c == u'(') {
+        if (c == u'(') {
             const auto block = readBlock(list, at.position);
             if (!block)
                 return false;
@@ -113,17 +109,6 @@ bool stepInList(const TDelbladUrval& selection, TFindDelbladUrval& at) {
 
 bool isList(const TDelbladUrval& selection) {
     return selection.kind == TDelbladUrval::List || selection.kind == TDelbladUrval::SavedList;
-}
-
-// The "-" that ends the part of a list beginning at `from`; those in parentheses belong to a block. -1: none.
-int partEnd(const QString& list, int from) {
-    bool block = false;
-    for (int i = from; i < list.size(); ++i) {
-        if (list[i] == u'-' && !block)
-            return i;
-        block = list[i] == u'(' || (block && list[i] != u')');
-    }
-    return -1;
 }
 
 bool loadSheet(const TFindDelbladUrval& at) {
@@ -297,32 +282,6 @@ bool RivUrval::LoadSelectedSheets(bool load, TDelbladUrval& selection) {
             ok &= loadSheet(at);
     }
     return ok;
-}
-
-bool RivUrval::LoadSheetsFromPart(int part, const TDelbladUrval& selection) {
-    Lagra::ClearAll();
-    TFindDelbladUrval at;
-    if (isList(selection)) {
-        for (int i = 0; i < part; ++i) {
-            const int dash = partEnd(selection.list, at.position);
-            if (dash < 0)
-                return false;
-            at.position = dash + 1;
-        }
-        at.mustExist = at.partMode = true;
-        if (!NextSheet(selection, at))
-            return false;
-    } else if (part > 0 || !FirstSheet(selection, true, at)) {
-        return false;
-    }
-    do
-        loadSheet(at);
-    while (NextSheet(selection, at));
-    return true;
-}
-
-bool RivUrval::IsListWithRange(const TDelbladUrval& selection) {
-    return isList(selection) && selection.list.contains(u'-');
 }
 
 QString RivUrval::ReadListFile(const QString& spec) {

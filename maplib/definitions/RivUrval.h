@@ -16,7 +16,7 @@ struct TFindDelbladUrval {
     // The block being walked and the place in a list; the walk's own.
     int firstColumn = 1, lastColumn = 1, lastRow = 1;
     int position = 0;
-    bool insideBlock = false, finished = false, mustExist = false, partMode = false;
+    bool insideBlock = false, finished = false, mustExist = false;
 };
 
 namespace RivUrval {
@@ -38,9 +38,6 @@ bool SheetInSelection(const QString& sheet, const QString& selectionText);
 // Counts the sheets that have a map file; with `load` the store is emptied and they are read into it. False when one
 // could not be read, which has been reported.
 bool LoadSelectedSheets(bool load, TDelbladUrval& selection);
-// A list falls into parts at its "-". Reads the sheets of one part, from 0; false when the list has no such part.
-bool LoadSheetsFromPart(int part, const TDelbladUrval& selection);
-bool IsListWithRange(const TDelbladUrval& selection);
 QString ReadListFile(const QString& spec); // first line of a saved list; a missing file throws FileError
 
 // "P3-5,9L10Y": points, lines, areas (Y), texts and symbols; a letter alone is its whole type, an empty text

@@ -25,23 +25,9 @@ namespace UbeUtils {
 
 namespace {
 
-QPointer<QWidget> mainWindow;
-int depth = 1; // of windows cascaded over the main window
-
 QIcon iconIn(const QString& folder, const QString& iconFile) {
     const QString path = Paths::join(folder, iconFile);
     return Paths::fileExists(path) ? QIcon(Paths::resolve(path)) : QApplication::windowIcon();
-}
-
-// A form that no one has given a size takes the one its contents ask for.
-void settleSize(QWidget* form) {
-    if (!form->testAttribute(Qt::WA_Resized))
-        form->adjustSize();
-}
-
-bool isSizeable(const QWidget* form) {
-    return form->minimumSize() != form->maximumSize() &&
-           !(form->layout() && form->layout()->sizeConstraint() == QLayout::SetFixedSize);
 }
 
 } // namespace
@@ -97,15 +83,6 @@ void SetListIcons(const QString& projectFolder, QTreeWidget* view, const QString
         view->topLevelItem(i)->setIcon(0, iconIn(Paths::join(projectFolder, view->topLevelItem(i)->text(0)), iconFile));
 }
 
-bool SelectTreeNode(QTreeWidget* tree, const QString& folder) {
-    for (QTreeWidgetItemIterator it(tree); *it; ++it)
-        if (ProjUtil::SameFolder(SplitValueComment((*it)->text(0)).value, folder)) {
-            tree->setCurrentItem(*it);
-            return true;
-        }
-    return false;
-}
-
 bool SelectListItem(QTreeWidget* view, const QString& caption) {
     view->clearSelection();
     const int count = view->topLevelItemCount();
@@ -121,55 +98,13 @@ bool SelectListItem(QTreeWidget* view, const QString& caption) {
     return false;
 }
 
-void MoveListItem(QTreeWidget* view, int count) {
-    const int from = view->indexOfTopLevelItem(view->currentItem());
-    const int to = std::clamp(from + count, 0, view->topLevelItemCount() - 1);
-    if (from < 0 || from == to)
-        return;
-    QTreeWidgetItem* item = view->takeTopLevelItem(from);
-    view->insertTopLevelItem(to, item);
-    view->setCurrentItem(item);
-}
-
-void SetMainWindow(QWidget* window) {
-    mainWindow = window;
-    depth = 1;
-}
-
-void PlaceForm(QWidget* form) {
-    const QRect screen = (mainWindow ? mainWindow.data() : form)->screen()->availableGeometry();
-    if (!mainWindow) {
-        settleSize(form);
-        form->move(screen.center() - form->rect().center());
-        return;
-    }
-    const QRect over = mainWindow->frameGeometry();
-    const int step = (form->style()->pixelMetric(QStyle::PM_TitleBarHeight) + 3) * depth;
-    int left = std::max(over.left(), screen.left());
-    if (isSizeable(form)) {
-        const int height = over.height() - step;
-        form->resize(over.width(), height < 100 ? screen.height() - 60 : height);
-    } else {
-        settleSize(form);
-        if (form->width() < over.width())
-            left += (over.width() - form->width()) / 2;
-    }
-    left = std::min(left, screen.right() + 1 - form->width());
-    const int top = std::min(over.top() + step, screen.bottom() + 1 - form->height());
-    form->move(std::max(left, screen.left()), std::max(top, screen.top()));
-    ++depth;
-}
-
-void EndPlaceForm() {
-    depth = std::max(1, depth - 1);
-}
-
 bool ExecForm(QDialog& form) {
-    PlaceForm(&form);
+    if (!form.testAttribute(Qt::WA_Resized))
+        form.adjustSize(); // nobody has given it a size
+    form.move(form.screen()->availableGeometry().center() - form.rect().center());
     RestoreFormPos(&form);
     const bool accepted = form.exec() == QDialog::Accepted;
     SaveFormPos(&form);
-    EndPlaceForm();
     return accepted;
 }
 

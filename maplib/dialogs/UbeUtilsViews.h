@@ -19,15 +19,8 @@ void SaveListView(const QString& path, int column, const QTreeWidget* view); // 
 // Icons: a file of that name in the folder that the item stands for, else the program's.
 void SetTreeIcons(QTreeWidget* tree, const QString& iconFile);
 void SetListIcons(const QString& projectFolder, QTreeWidget* view, const QString& iconFile);
-bool SelectTreeNode(QTreeWidget* tree, const QString& folder); // whatever its case
 bool SelectListItem(QTreeWidget* view, const QString& caption);
-// The chosen item past `count` others (negative: up), as CmdPUtil::MoveSection moves its section.
-void MoveListItem(QTreeWidget* view, int count);
 
-// Windows cascade over the main window when there is one, else they are centred.
-void SetMainWindow(QWidget* window);
-void PlaceForm(QWidget* form);
-void EndPlaceForm(); // when the placed window closes
 // Shows a dialog until it is closed, where and as large as it was last time. True after "Ok".
 bool ExecForm(QDialog& form);
 

@@ -307,10 +307,4 @@ void FlushJoin() {
         RoundJoin(x, s.joinY, exactWidth());
 }
 
-void ResetJoin() {
-    state().joinX = State::none;
-    state().polyline.clear();
-    state().tailWaits = false;
-}
-
 } // namespace GrafBuff

@@ -56,6 +56,5 @@ void RoundJoin(qint32 x, qint32 y, int width);
 void Disc(qint32 x, qint32 y, int radius);
 
 void FlushJoin(); // draws the pending cap and strokes the collected polyline
-void ResetJoin(); // forgets them
 
 } // namespace GrafBuff

@@ -126,26 +126,8 @@ void SetViewReal(bool clip, qint32 px0, qint32 py0, qint32 px1, qint32 py1, doub
     GrafBuff::SetClip(clip ? QRect(QPoint(px0, py0), QPoint(px1, py1)) : QRect());
 }
 
-void GetView(bool& clip, qint32& px0, qint32& py0, qint32& px1, qint32& py1, qint32& scale, qint32& ox, qint32& oy) {
-    const View& v = state().view;
-    clip = v.clip;
-    px0 = v.px0, py0 = v.py0, px1 = v.px1, py1 = v.py1;
-    scale = v.scale;
-    ox = v.ox, oy = v.oy;
-}
-
-void GetViewRect(bool& clip, qint32& xmin, qint32& ymin, qint32& xmax, qint32& ymax) {
-    const View& v = state().view;
-    clip = v.clip;
-    xmin = v.rect.x0, ymin = v.rect.y0, xmax = v.rect.x1, ymax = v.rect.y1;
-}
-
 double GetScale() {
     return state().view.realScale;
-}
-
-qint32 GetIntScale() {
-    return state().view.scale;
 }
 
 bool InView(qint32 x, qint32 y) {
@@ -154,12 +136,6 @@ bool InView(qint32 x, qint32 y) {
 
 bool InView(const Box& box) {
     return state().view.rect.meets(box);
-}
-
-void ClampToView(qint32& x, qint32& y) {
-    const Box& r = state().view.rect;
-    x = std::clamp(x, r.x0, std::max(r.x0, r.x1));
-    y = std::clamp(y, r.y0, std::max(r.y0, r.y1));
 }
 
 void WorldToPixel(qint32& x, qint32& y) {
@@ -171,36 +147,6 @@ void WorldToPixel(qint32& x, qint32& y) {
         x = qint32((qint64(x) - v.ox) / v.scale);
         y = qint32((qint64(y) - v.oy) / v.scale);
     }
-}
-
-void PixelToWorld(qint32& x, qint32& y) {
-    const View& v = state().view;
-    const double scale = v.real ? v.realScale : v.scale;
-    x = toInt(std::nearbyint(x * scale) + v.ox);
-    y = toInt(std::nearbyint(y * scale) + v.oy);
-}
-
-void WorldToPixelReal(double& x, double& y) {
-    const QPointF p = toPixel({x, y});
-    x = p.x();
-    y = p.y();
-}
-
-void SaveRestoreView(bool save) {
-    thread_local struct {
-        Surface* canvas = nullptr;
-        View view;
-        double unitMm = 0;
-    } kept;
-    if (save) {
-        kept = {state().canvas, state().view, RivData::UnitMm()};
-        return;
-    }
-    SetCanvas(kept.canvas);
-    const View& v = kept.view;
-    SetView(v.clip, v.px0, v.py0, v.px1, v.py1, v.scale, v.ox, v.oy);
-    if (kept.unitMm > 0)
-        RivData::map().unitMm = kept.unitMm;
 }
 
 // ---- targets ----
@@ -231,10 +177,6 @@ void SetDriver(OutputDriver* driver) {
     state().driver = driver;
 }
 
-void InitDriverHooks() {
-    SetDriver(&noDriver);
-}
-
 OutputDriver& Driver() {
     return state().driver ? *state().driver : noDriver;
 }
@@ -256,17 +198,6 @@ Visible Shows() {
 void SetSmooth(bool smooth) {
     GrafBuff::FlushJoin();
     GrafBuff::state().smooth = smooth;
-}
-
-void ClearBitmap() {
-    State& s = state();
-    if (!s.canvas)
-        return;
-    GrafBuff::ResetJoin();
-    s.canvas->setInk(0xffffffffu);
-    s.canvas->fillRect(0, 0, qint64(s.view.px1) + 1, qint64(s.view.py1) + 1);
-    s.hasBrush = false;
-    GrafBuff::SetMode(s.penMode);
 }
 
 void RefreshWindow() {
@@ -679,12 +610,6 @@ void SetTextFont(bool italic, bool bold, const QString& name, double height) {
     s.bold = bold;
     s.fontName = name;
     s.fontHeight = height;
-}
-
-double WideTextWidth(const QString& text) {
-    const State& s = state();
-    return std::nearbyint(DrawFonts::width({s.fontName, s.italic, s.bold}, text) * DrawFonts::emOfHeight *
-                          s.fontHeight);
 }
 
 namespace {

@@ -68,27 +68,18 @@ private:
 // View
 void SetView(bool clip, qint32 px0, qint32 py0, qint32 px1, qint32 py1, qint32 scale, qint32 ox, qint32 oy);
 void SetViewReal(bool clip, qint32 px0, qint32 py0, qint32 px1, qint32 py1, double scale, qint32 ox, qint32 oy);
-void GetView(bool& clip, qint32& px0, qint32& py0, qint32& px1, qint32& py1, qint32& scale, qint32& ox, qint32& oy);
-void GetViewRect(bool& clip, qint32& xmin, qint32& ymin, qint32& xmax, qint32& ymax);
 double GetScale();
-qint32 GetIntScale();
 bool InView(qint32 x, qint32 y);
 bool InView(const Box& box); // any part of it
-void ClampToView(qint32& x, qint32& y);
 void WorldToPixel(qint32& x, qint32& y);
-void PixelToWorld(qint32& x, qint32& y);
-void WorldToPixelReal(double& x, double& y);
-void SaveRestoreView(bool save); // one slot: canvas, view and the size of a map unit; a real scale is not kept
 
 // Targets
 void SetCanvas(Surface* canvas); // none: nullptr. Also sets width 1 and draw mode
 void AttachCanvas(Surface* canvas, bool attach);
 void SetDriver(OutputDriver* driver); // not owned; nullptr ends driver mode
-void InitDriverHooks();               // driver mode with operations that do nothing
 OutputDriver& Driver();               // the one in force, or one that does nothing
 bool DriverMode();                    // drawing goes to a driver
 Visible Shows();                      // what the target shows
-void ClearBitmap();
 // Smooth lines and letters for pictures that people look at. Exact drawing is the default.
 void SetSmooth(bool smooth);
 void RefreshWindow(); // when every object is to be shown at once
@@ -133,7 +124,6 @@ void FillFigure(const Rings& rings); // solid, for symbols: nothing meets their 
 
 // Texts
 void SetTextFont(bool italic, bool bold, const QString& name, double height);
-double WideTextWidth(const QString& text); // map units, in the font set last
 void TextOut(const TextRun& run);
 void WideTextOut(const TextRun& run);
 void GlyphOut(const GlyphRun& run);

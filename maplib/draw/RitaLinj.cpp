@@ -664,57 +664,14 @@ void SelectLineCode(int code) {
         SetLineStyle(*definition, 0);
 }
 
-void StartLine(Node at, bool plain) {
-    State& s = state();
-    if (plain) {
-        s.style.kind = TManerDef::Solid;
-        s.style.pixels[0] = 1;
-        Grafikli::SetLineWidth(1);
-    } else {
-        resetPattern();
-    }
-    s.pattern.at = at;
-    s.pattern.penUp = false;
-}
-
 Node GetLinePoint() {
     return state().pattern.at;
-}
-
-void LineSegmentTo(Node to) {
-    State& s = state();
-    s.joins = s.style.pen[0].Cap == 0 && Grafikli::GetPenMode() < 2;
-    s.pattern.lastSegment = true;
-    moveTo(s.pattern.at);
-    styledSegment(s.pattern.at, to);
-    s.pattern.at = to;
-}
-
-void DrawSegment(Node to) {
-    Grafikli::SetLineCap(state().style.pen[0].Cap);
-    LineSegmentTo(to);
-    Grafikli::SetLineCap(state().style.pen[0].Cap);
-    Grafikli::RefreshWindow();
 }
 
 void DrawLine(const Line& line) {
     if (inView(line))
         allPasses(line);
     Grafikli::SetLineCap(state().style.pen[0].Cap);
-}
-
-void DrawCurrentLine() {
-    if (const Line* line = Lagra::CurrentLine())
-        DrawLine(*line);
-    Grafikli::RefreshWindow();
-}
-
-void EraseCurrentLine(bool refresh) {
-    const bool kept = std::exchange(Grafikli::state().refreshAtOnce, refresh);
-    Grafikli::SetPenMode(0);
-    DrawCurrentLine();
-    Grafikli::SetPenMode(1);
-    Grafikli::state().refreshAtOnce = kept;
 }
 
 void DrawLineCode(int code, int part, bool allParts) {
@@ -765,11 +722,6 @@ void TraceLine(const Line& line) {
         s.style.side = 0;
     }
     walk(line);
-}
-
-void TraceCurrentLine() {
-    if (const Line* line = Lagra::CurrentLine())
-        TraceLine(*line);
 }
 
 double CurrentLineLength() {

@@ -79,21 +79,14 @@ inline void OwnPen(bool keep) {
     state().ownPen = keep;
 }
 
-// A line given point by point.
-void StartLine(Node at, bool plain);
 Node GetLinePoint();
-void LineSegmentTo(Node to);
-void DrawSegment(Node to);
 
 void DrawLine(const Line& line); // with all its parts, in the style set before
-void DrawCurrentLine();          // of the store
-void EraseCurrentLine(bool refresh);
 void DrawLineCode(int code, int part, bool allParts);
 void DrawLinesWithStyle(const TManerDef& definition, int code, int part);
 
 // The line's dashes as MoveTo and LineTo, or its symbols as dots, to the driver in force; no pen is set.
 void TraceLine(const Line& line);
-void TraceCurrentLine();
 
 double CurrentLineLength();
 

@@ -121,11 +121,6 @@ void SetDirection(const PointObject& point) {
         SetDirection(PointD(point.at), PointD(point.towards));
 }
 
-void SetDirectionFromCurrentPoint() {
-    const PointObject* point = LagraPun::CurrentPoint();
-    SetDirection(point ? *point : PointObject());
-}
-
 void DrawPointSymbol(PointD at) {
     State& s = state();
     if (s.singlePart) {
@@ -170,13 +165,6 @@ void DrawPointCode(int code, int part, bool allParts) {
     }
 }
 
-void DrawCurrentPoint(int code) {
-    if (const PointObject* point = LagraPun::CurrentPoint()) {
-        SetDirection(*point);
-        DrawPointSymbolOfCode(code, PointD(point->at));
-    }
-}
-
 void DrawGlyphSymbol(PointD at, Node towards, Fill fill, const Nodes& drawing, double scale) {
     const StateScope<RitaPunk::state> keep;
     state().scale = scale;
@@ -202,16 +190,6 @@ void PointSymbolExtent(int code, const PointObject& point, Box& box) {
         for (const Node& node : drawing)
             if (const Step step(node); step.command != 2)
                 box.add(RivMath::RoundCoord(place(step, PointD(point.at))));
-}
-
-void PointSymbolExtent(int code, Node at, Box& box) {
-    PointObject point;
-    point.at = at;
-    if (const PointObject* current = LagraPun::CurrentPoint(); current && current->towards) {
-        const PointD direction = PointD(current->towards) - PointD(current->at);
-        point.towards = RivMath::RoundCoord(PointD(at) + direction);
-    }
-    PointSymbolExtent(code, point, box);
 }
 
 Size SymbolSize(int code) {

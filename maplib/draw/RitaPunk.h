@@ -26,19 +26,16 @@ State& state();
 void SetPointStyle(const TManerDef& definition, int part); // part -1: no pen is set
 void SetDirection(PointD from, PointD towards);
 void SetDirection(const PointObject& point); // not turned when it has none
-void SetDirectionFromCurrentPoint();
 
 void DrawPointSymbol(PointD at);
 void DrawPointSymbolOfCode(int code, PointD at);
 void DrawPointCode(int code, int part, bool allParts);
-void DrawCurrentPoint(int code);
 // In the pen that is set, fills or outlines alone; `size` takes the place of the point factor of the map.
 void DrawSymbolScaled(PointD at, Node towards, Fill fill, double size, const TManerDef& definition);
 // Any drawing; `scale` is map units a drawing unit.
 void DrawGlyphSymbol(PointD at, Node towards, Fill fill, const Nodes& drawing, double scale);
 
-// Widens the box by the code's symbol at a point with the store's current direction, or a given one.
-void PointSymbolExtent(int code, Node at, Box& box);
+// Widens the box by the code's symbol.
 void PointSymbolExtent(int code, const PointObject& point, Box& box);
 struct Size {
     qint32 width = 1, height = 1;

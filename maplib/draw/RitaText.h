@@ -41,7 +41,6 @@ Node ShiftByAlignment(Node point);     // from the alignment point to where the 
 void SetTextRenderMode(bool smallInFull, bool keepCodes);
 // Letters of the older font that files write as codes such as "A_'&".
 void ConvertSpecialLetters(QString& text, bool toLetters);
-bool TransferBendLine(bool toText); // the store's current line to the text, or the text's bend line to line code 0
 
 // ---- drawing ----
 void DrawText(Node at); // the current text with its start point there
@@ -53,12 +52,10 @@ void DrawTextCode(int code, int part, bool inColours);
 void DrawSymbolCode(int code, int part, bool allParts);
 void SetTextStyle(const TManerDef& definition, int part); // 0 letters, 1 their outline, 2 filled frame, 3 frame line
 void SetTextFrame(int kind, int symbolCode, double sizeMm);
-void ClearOutlinePass(bool clear);
 
 // ---- attribute labels ----
 void SetLabelText(const QString& text, const AttributeStyle& style);
 bool DrawLabel(const QString& text, const AttributeStyle& style, Node at);
-void DrawObjectLabel(bool draw, ObjectType type, int code); // of the current object, when labels are on
 void DrawAreaLabels(bool plain);
 
 // ---- edits that redraw what they change ----

@@ -579,9 +579,4 @@ void SetTextFrame(int kind, int symbolCode, double sizeMm) {
     state().frameSymbol = symbolCode;
 }
 
-void ClearOutlinePass(bool clear) {
-    if (clear)
-        state().outlinePass = false;
-}
-
 } // namespace RitaText

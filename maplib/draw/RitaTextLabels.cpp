@@ -142,14 +142,6 @@ bool DrawLabel(const QString& label, const AttributeStyle& style, Node at) {
     return true;
 }
 
-void DrawObjectLabel(bool draw, ObjectType type, int code) {
-    if (RivData::map().display.attributeLabels != 1)
-        return;
-    if (const AttributeRecords* records = Lagra::AttributesOfCurrent(type))
-        drawLabelOf(*records, type, code, draw);
-    Grafikli::RefreshWindow();
-}
-
 void DrawAreaLabels(bool plain) {
     if (RivData::map().display.attributeLabels != 1)
         return;

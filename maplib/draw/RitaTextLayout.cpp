@@ -314,26 +314,4 @@ void ConvertSpecialLetters(QString& text, bool toLetters) {
     }
 }
 
-bool TransferBendLine(bool toText) {
-    TextPlacement& p = LagraTxt::Buffer().placement;
-    if (toText) {
-        const Line* line = Lagra::CurrentLine();
-        if (!line)
-            return false;
-        LagraTxt::ClearBendLine();
-        bool first = true;
-        for (const Node& node : line->nodes) {
-            if (node.isMarker())
-                continue;
-            first ? LagraTxt::StartBendLine(node) : LagraTxt::AddBendNode(node);
-            first = false;
-        }
-        return !first;
-    }
-    if (p.bend.empty())
-        return false;
-    Lagra::PutLine(0, Line(p.bend));
-    return true;
-}
-
 } // namespace RitaText

@@ -268,44 +268,6 @@ void DrawArea(const Area& area) {
         drawParts(ringsOf(area), false);
 }
 
-void DrawCurrentArea(bool draw) {
-    const Area* area = Lagra::CurrentArea();
-    const Line* ring = Lagra::CurrentLine();
-    if (!area || area->rings.empty())
-        return;
-    const bool whole = Lagra::IsOuterRing() || !ring;
-    Grafikli::SetPenMode(draw == whole ? 1 : 0);
-    if (whole) {
-        DrawArea(*area);
-    } else {
-        Area hole;
-        hole.rings.emplace_back(ring->nodes);
-        if (inView(hole.box()))
-            drawParts(ringsOf(hole), draw);
-    }
-    Grafikli::SetPenMode(1);
-    Grafikli::RefreshWindow();
-}
-
-void DrawAreaAndLabel(bool draw) {
-    DrawCurrentArea(draw);
-    if (RivData::map().display.attributeLabels != 1)
-        return;
-    RitaText::DrawObjectLabel(draw, ObjectType::Area, Lagra::AreaCode());
-    SetAreaStyle(state().style, 0);
-}
-
-void FillCurrentArea(bool draw) {
-    const Area* area = Lagra::CurrentArea();
-    if (!area || area->rings.empty() || !inView(area->box()))
-        return;
-    const int mode = Grafikli::GetPenMode();
-    Grafikli::SetPenMode(draw ? 1 : 0);
-    Grafikli::SetFillColors(-1, 0);
-    Grafikli::FillPolygon(ringsOf(*area));
-    Grafikli::SetPenMode(mode);
-}
-
 void DrawAreaCode(int code, int part, bool allParts) {
     State& s = state();
     if (allParts)
@@ -316,27 +278,6 @@ void DrawAreaCode(int code, int part, bool allParts) {
     for (const Area& area : mapStore().areas(code))
         DrawArea(area);
     s.part = Part::All;
-}
-
-void DrawAreasOfCode(int code, bool draw) {
-    const CursorScope cursors;
-    Lagra::SelectCode(Lagra::Areas, code);
-    if (draw)
-        SelectAreaCode(code);
-    while (LagraYt::StoreResultAreas())
-        if (draw)
-            DrawAreaAndLabel(true);
-}
-
-void FitLineEndsOfCode(bool inside, bool draw, int code) {
-    const CursorScope cursors;
-    Lagra::SelectCode(Lagra::Lines, code);
-    RitaLinj::SelectLineCode(code);
-    while (LagraYt::StoreClippedPieces(inside)) {
-        StreckAn::FitDashLineEntry();
-        if (draw)
-            RitaLinj::DrawCurrentLine();
-    }
 }
 
 double AreaByScanlines(const Area& area) {
@@ -366,11 +307,6 @@ double AreaByScanlines(const Area& area) {
             sum += std::nearbyint(x[1]) - std::nearbyint(x[0]);
     });
     return sum;
-}
-
-double AreaByScanlines() {
-    const Area* area = Lagra::CurrentArea();
-    return area ? AreaByScanlines(*area) : 0;
 }
 
 void DrawAreaSample(const TManerDef& definition, qint32 x0, qint32 y0, qint32 x1, qint32 y1) {

@@ -23,17 +23,9 @@ void SetAreaStyle(const TManerDef& definition, int part); // 0 fill, 1 underlay,
 void SelectAreaCode(int code);
 
 void DrawArea(const Area& area); // in the style set before
-void DrawCurrentArea(bool draw); // false erases; a hole is drawn by erasing its inside
-void DrawAreaAndLabel(bool draw);
-void FillCurrentArea(bool draw); // solid, in the current colour
 void DrawAreaCode(int code, int part, bool allParts);
 
-// After a cut: its results go to the code, one by one.
-void DrawAreasOfCode(int code, bool draw);
-void FitLineEndsOfCode(bool inside, bool draw, int code);
-
 double AreaByScanlines(const Area& area); // square map units, one row each
-double AreaByScanlines();                 // of the current area
 
 void DrawAreaSample(const TManerDef& definition, qint32 x0, qint32 y0, qint32 x1, qint32 y1); // map units
 

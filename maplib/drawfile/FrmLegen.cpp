@@ -288,14 +288,6 @@ QString FrmLegen::WritePlacement(const QString& file, const Box& placement) {
     return error;
 }
 
-bool FrmLegen::ExtentOutsideView(const Box& extent) {
-    for (const qint32 x : {extent.x0, extent.x1})
-        for (const qint32 y : {extent.y0, extent.y1})
-            if (!Grafikli::InView(x, y))
-                return true;
-    return false;
-}
-
 FrmLegen::Drawn FrmLegen::ReadDrawingFile(const QString& file, Run run) {
     Drawn result;
     const QString path = Paths::resolve(file);

@@ -40,7 +40,6 @@ std::optional<Box> ReadPlacement(const QString& file);
 QString PlacementLine(const Box& placement);
 // Gives the file the placement in place of the one it had; makes the file when it is missing. Else the reason.
 QString WritePlacement(const QString& file, const Box& placement);
-bool ExtentOutsideView(const Box& extent); // a corner of it
 
 // Map texts that show something of the property carry its name between "%" as their register text. All that a macro
 // names get the value; their register text becomes the macro and the caption, when there is one.

@@ -285,36 +285,6 @@ void moveClosedStart(NodeList& list, double distance) {
     }
 }
 
-Nodes insertAfter(NodeList& list, int current, Node at, bool split) {
-    if (current < 0 || current >= list.size())
-        return {};
-    int place = current; // the node that the line may end at
-    if (list[current] == at) {
-        if (!split || current == 0)
-            return {};
-    } else {
-        const int next = list.nextReal(current);
-        if (next < 0)
-            return {};
-        if (list[next] == at) {
-            if (!split || list.nextReal(next) < 0)
-                return {};
-            place = next;
-        } else {
-            place = afterMarkers(list.nodes(), current);
-            list.insert(place, at);
-        }
-    }
-    if (!split || list.nextReal(place) < 0)
-        return {};
-    const bool up = gapMarkers(list.nodes(), place) % 2;
-    Nodes rest(list.nodes().begin() + place, list.nodes().end());
-    if (up)
-        rest.insert(rest.begin() + 1, gapMarker);
-    list.erase(place + 1, list.size() - place - 1);
-    return rest;
-}
-
 namespace {
 
 void append(Nodes& nodes, Node node) {

@@ -54,9 +54,6 @@ struct Chord {
 };
 Chord longestChord(const Nodes& nodes); // the first of equal ones
 
-// Puts a node after `current`. With `split` the line ends there and what follows is returned as a line of its own.
-Nodes insertAfter(NodeList& list, int current, Node at, bool split);
-
 // A section of a line between two places on it: `node` starts the segment that the place lies on.
 struct Section {
     int node1 = -1;

@@ -116,10 +116,6 @@ PointD Frame::FrameToWorld(PointD p) const {
     return PointD{p.x * c_ + p.y * s_, p.x * s_ - p.y * c_} + origin_;
 }
 
-PointD Frame::MirrorInFrame(PointD p) const {
-    return WorldToFrame(p) + origin_;
-}
-
 Offset OffsetSegment(Segment s, double distance) {
     const double apart = Distance(s.a, s.b);
     const PointD u = apart == 0 ? PointD{} : (s.b - s.a) * (distance / apart);

@@ -86,7 +86,6 @@ public:
     explicit operator bool() const { return valid_; }
     PointD WorldToFrame(PointD p) const;
     PointD FrameToWorld(PointD p) const;
-    PointD MirrorInFrame(PointD p) const; // the frame coordinates put back at the origin
 
 private:
     PointD origin_;

@@ -26,10 +26,6 @@ void sortNearlySorted(auto& entries) {
 
 SegmentIndex::SegmentIndex(int cell) : firstShift_(std::bit_width(quint32(cell)) - 1) {}
 
-void SegmentIndex::clear() {
-    *this = SegmentIndex(1 << firstShift_);
-}
-
 quint64 SegmentIndex::keyOf(size_t level, qint64 column, qint64 row) {
     constexpr quint64 mask = (1u << 29) - 1;
     return quint64(level + 1) << 58 | (quint64(column >> blockBits) & mask) << 29 | (quint64(row >> blockBits) & mask);

@@ -24,7 +24,6 @@ public:
     // A segment that has moved or has been split is added once more, under the same name when it is the same. It is
     // found where it was as well: the caller looks at what the segment is now.
     void add(const Entry& segment);
-    void clear();
 
     // Calls `found(entry)` for the segments whose boxes meet the box: in ascending order, each once, none missing.
     // False ends it. Segments may be added meanwhile; they are not found before the next call. Those before `from` are

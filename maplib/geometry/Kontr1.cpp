@@ -16,21 +16,6 @@ Node lastReal(const Nodes& nodes) {
 
 } // namespace
 
-double NearestLineDistance(const std::vector<Line>& lines, Node at) {
-    double best = noLines;
-    for (const Line& line : lines) {
-        const Box& box = line.box();
-        if (box.empty() || at.x < box.x0 - best || at.x > box.x1 + best || at.y < box.y0 - best || at.y > box.y1 + best)
-            continue;
-        for (int i = 0, next; (next = NodeEdit::nextReal(line.nodes, i)) >= 0; i = next) {
-            best = std::min(best, RivMath::FootOn(at, line.nodes[size_t(i)], line.nodes[size_t(next)]).distance);
-            if (best == 0)
-                return 0;
-        }
-    }
-    return best;
-}
-
 // ---- joining ----
 
 namespace {

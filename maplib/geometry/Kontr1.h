@@ -1,5 +1,5 @@
 // Topology of lines: splitting them where they cross or where others end on them, bringing ends together, finding and
-// trimming loose ends, joining lines that meet, distance to a list. Plain functions on lists of lines in the order of
+// trimming loose ends, joining lines that meet. Plain functions on lists of lines in the order of
 // the store's lists, or on a LineNet where there may be a million nodes. Lengths are internal map units.
 #pragma once
 
@@ -8,10 +8,6 @@
 #include <functional>
 
 namespace Kontr1 {
-
-constexpr double noLines = 2147483647;
-// 0 as soon as a line passes through the place; noLines for an empty list.
-double NearestLineDistance(const std::vector<Line>& lines, Node at);
 
 // Told before each line what is being done, with which code, and how much of it has been done: 0 to 1. What it throws
 // ends the work.

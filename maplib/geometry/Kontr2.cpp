@@ -135,20 +135,4 @@ std::optional<std::vector<Nodes>> CutOverlaps(const Nodes& line, double toleranc
     return cutter.take();
 }
 
-void OrientRings(Area& area) {
-    for (Ring& ring : area.rings) {
-        double twice = 0;
-        NodeEdit::eachSegment(ring.nodes, [&](Node a, Node b, bool) {
-            const PointD p = PointD(a) - PointD(ring.nodes.front()), q = PointD(b) - PointD(ring.nodes.front());
-            twice += p.x * q.y - q.x * p.y;
-        });
-        const bool outer = &ring == &area.rings.front();
-        if (twice != 0 && (twice > 0) != outer) {
-            NodeList nodes(ring.nodes);
-            NodeEdit::reverse(nodes);
-            ring.changed();
-        }
-    }
-}
-
 } // namespace Kontr2

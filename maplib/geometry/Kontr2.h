@@ -30,7 +30,4 @@ private:
 std::optional<std::vector<Nodes>> CutOverlaps(const Nodes& line, double tolerance, const Neighbours& others,
                                               quint32 own = ~0u, const AttributeRecords& says = {});
 
-// Outer rings have their inside on the first side of RivMath::Offset, holes their outside.
-void OrientRings(Area& area);
-
 } // namespace Kontr2

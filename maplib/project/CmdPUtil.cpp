@@ -66,34 +66,6 @@ int DeepestLinkLevel(const QStringList& lines) {
     return deepest;
 }
 
-int MoveSection(QStringList& lines, int heading, int count) {
-    if (count == 0 || heading < 0 || heading >= lines.size() || !IsHeading(lines[heading]))
-        return heading;
-    const int end = headingFrom(lines, heading + 1);
-    int place = count < 0 ? heading : end;
-    for (; count > 0 && place < lines.size(); --count)
-        place = headingFrom(lines, place + 1);
-    for (; count < 0; ++count) {
-        int before = place - 1;
-        while (before >= 0 && !IsHeading(lines[before]))
-            --before;
-        if (before < 0)
-            break;
-        place = before;
-    }
-    if (place <= heading) {
-        std::rotate(lines.begin() + place, lines.begin() + heading, lines.begin() + end);
-        return place;
-    }
-    std::rotate(lines.begin() + heading, lines.begin() + end, lines.begin() + place);
-    return heading + place - end;
-}
-
-void DeleteSection(QStringList& lines, int heading) {
-    if (heading >= 0 && heading < lines.size() && IsHeading(lines[heading]))
-        lines.remove(heading, headingFrom(lines, heading + 1) - heading);
-}
-
 char SectionLetter(char run, const QString& heading) {
     const auto letter = [&](int at) { return at < heading.size() ? heading[at].toLower().toLatin1() : '\0'; };
     if (!letter(1))

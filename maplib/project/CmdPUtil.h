@@ -22,9 +22,6 @@ std::optional<QString> NextKey(qsizetype& at, const QString& line);
 
 bool IsHeading(const QString& line);
 int DeepestLinkLevel(const QStringList& lines); // the highest level that the headings' links name; 0 without links
-// Moves the section whose heading is at `heading` past `count` others (negative: up) and gives the heading's new line.
-int MoveSection(QStringList& lines, int heading, int count);
-void DeleteSection(QStringList& lines, int heading);
 
 // The page of a heading in the editor of a run ('E', 'K', ...): its second letter but for two exceptions.
 char SectionLetter(char run, const QString& heading);

@@ -32,10 +32,6 @@ DeviceStore& device() {
     throw FileError(text.arg(path));
 }
 
-[[noreturn]] void failCopy(const QString& from, const QString& to) {
-    throw FileError(QStringLiteral("Kan ej kopiera från \"%1\" till \"%2\".").arg(from, to));
-}
-
 } // namespace
 
 namespace FIOce {
@@ -46,7 +42,7 @@ bool IsCePath(const QString& path) {
 
 void setDeviceMaker(std::function<std::unique_ptr<DeviceStore>()> maker) {
     deviceMaker = std::move(maker);
-    Disconnect();
+    connected.reset();
 }
 
 std::unique_ptr<DeviceStore> OpenDevice() {
@@ -65,10 +61,6 @@ void Connect() {
             (deviceMaker || !namedFolder().isEmpty() ? QString() : QStringLiteral(" ActiveSynk ej installerad.")));
 }
 
-void Disconnect() {
-    connected.reset();
-}
-
 std::vector<DeviceStore::Entry> FindEntries(const QString& path, bool files) {
     std::vector<DeviceStore::Entry> entries = device().find(devicePath(path));
     std::erase_if(entries, [&](const DeviceStore::Entry& entry) { return entry.folder == files; });
@@ -77,38 +69,6 @@ std::vector<DeviceStore::Entry> FindEntries(const QString& path, bool files) {
 
 bool FileExists(const QString& path) {
     return !FindEntries(path, true).empty();
-}
-
-bool DirectoryExists(const QString& path) {
-    return !FindEntries(path, false).empty();
-}
-
-void MoveFile(const QString& from, const QString& to) {
-    if (!device().move(devicePath(from), devicePath(to)))
-        throw FileError(QStringLiteral("Kan ej flytta/ändra namn från \"%1\" till \"%2\".").arg(from, to));
-}
-
-void DeleteFile(const QString& path) {
-    if (!device().remove(devicePath(path)))
-        fail(QStringLiteral("Kan ej ta bort: %1"), path);
-}
-
-void CopyToDevice(const QString& local, const QString& target) {
-    Connect();
-    const auto bytes = Files::readAll(local);
-    const QDateTime time = QFileInfo(Paths::resolve(local)).lastModified();
-    if (!bytes || !replaceOnDevice(device(), devicePath(target), *bytes, time))
-        failCopy(local, target);
-}
-
-void CopyFromDevice(const QString& source, const QString& local) {
-    const auto found = FindEntries(source, true);
-    const auto bytes = device().read(devicePath(source));
-    Files::AtomicWriter writer(local, Paths::withExtension(local, QStringLiteral(".$$$")));
-    if (!bytes || !writer.write(*bytes) || !writer.commit())
-        failCopy(source, local);
-    if (!found.empty())
-        Files::setTime(local, found.front().written);
 }
 
 void WriteStream(const QString& path, QByteArrayView bytes) {

@@ -12,21 +12,15 @@ namespace FIOce {
 
 bool IsCePath(const QString& path); // exactly "WinCe:", in this case
 
-// How a device is reached; asked at the first use and again after Disconnect(). The maker gives null when no device
+// How a device is reached; asked at the first use. The maker gives null when no device
 // answers. Without a maker the device is the folder that the user's settings name, when they name one.
 void setDeviceMaker(std::function<std::unique_ptr<DeviceStore>()> maker);
 std::unique_ptr<DeviceStore> OpenDevice(); // a connection of the caller's own; null when no device answers
 void Connect();                            // throws FileError
-void Disconnect();
 
 // Paths with or without "WinCe:". All throw FileError.
 std::vector<DeviceStore::Entry> FindEntries(const QString& path, bool files); // files or folders
 bool FileExists(const QString& path);
-bool DirectoryExists(const QString& path);
-void MoveFile(const QString& from, const QString& to);
-void DeleteFile(const QString& path);
-void CopyToDevice(const QString& local, const QString& device);
-void CopyFromDevice(const QString& device, const QString& local);
 void WriteStream(const QString& path, QByteArrayView bytes);
 QByteArray ReadStream(const QString& path);
 void SaveStrings(const QString& path, const QStringList& lines);

@@ -15,36 +15,6 @@ bool FileExists(const QString& path) {
     return FIOce::IsCePath(path) ? FIOce::FileExists(path) : Paths::fileExists(path);
 }
 
-bool DirectoryExists(const QString& path) {
-    return FIOce::IsCePath(path) ? FIOce::DirectoryExists(path) : Paths::folderExists(path);
-}
-
-bool CopyFile(const QString& from, const QString& to) {
-    if (FIOce::IsCePath(from) && FIOce::IsCePath(to))
-        FIOce::WriteStream(to, FIOce::ReadStream(from));
-    else if (FIOce::IsCePath(from))
-        FIOce::CopyFromDevice(from, to);
-    else if (FIOce::IsCePath(to))
-        FIOce::CopyToDevice(from, to);
-    else
-        return CopyLocalFile(from, to);
-    return true;
-}
-
-bool CopyLocalFile(const QString& from, const QString& to) {
-    const QString target = Paths::folderExists(to) ? Paths::join(to, Paths::nameOf(from)) : to;
-    if (!QFile(Paths::resolve(from)).open(QIODevice::ReadOnly)) {
-        messages().error(QStringLiteral("Kan inte kopiera filen %1").arg(from));
-        return false;
-    }
-    if (!Files::copy(from, target)) {
-        messages().error(QStringLiteral("Kan inte skapa filen %1").arg(target));
-        return false;
-    }
-    Files::setTime(target, QFileInfo(Paths::resolve(from)).lastModified());
-    return true;
-}
-
 QStringList LoadStrings(const QString& path) {
     if (FIOce::IsCePath(path))
         return FIOce::LoadStrings(path);

@@ -10,12 +10,7 @@
 namespace MyFileCtrl {
 
 bool FileExists(const QString& path);
-bool DirectoryExists(const QString& path);
-// Copies of local files say why they failed and give false; those to and from a device throw FileError.
-bool CopyFile(const QString& from, const QString& to);
-bool CopyLocalFile(const QString& from, const QString& to);      // into `to` when it is a folder
 QStringList LoadStrings(const QString& path);                    // throws FileError, also for a missing file
 void SaveStrings(const QString& path, const QStringList& lines); // throws FileError; code page 1252
-
 
 } // namespace MyFileCtrl

@@ -46,10 +46,6 @@ bool looksOem(const QStringList& lines) {
 
 } // namespace
 
-QString AnsiToOem(const QString& text) {
-    return Text::decode(Text::encode(text, Text::CodePage::Oem850));
-}
-
 QString OemToAnsi(const QString& text) {
     return Text::decode(Text::encode(text), Text::CodePage::Oem850);
 }
@@ -61,13 +57,6 @@ bool IsBlank(const QString& text) {
 std::optional<double> StrToFloatRange(const QString& text, double min, double max) {
     const auto value = Numbers::parse(text);
     return value && *value >= min && *value <= max ? value : std::nullopt;
-}
-
-bool IsBadNumber(const QString& text, double min, double max) {
-    if (text.startsWith(u'%'))
-        return false;
-    const auto value = Numbers::parse(text);
-    return !value || ((min != 0 || max != 0) && (*value < min || *value > max));
 }
 
 ValueComment SplitValueComment(const QString& text) {

@@ -9,15 +9,12 @@
 namespace UbeUtils {
 
 // A text whose bytes were read in the wrong one of the code pages 1252 and 850.
-QString AnsiToOem(const QString& text);
 QString OemToAnsi(const QString& text);
 
 bool IsBlank(const QString& text); // empty or blanks only
 
 // A number with comma or point that lies within min..max.
 std::optional<double> StrToFloatRange(const QString& text, double min, double max);
-// What an edit field refuses: no number, or one outside min..max (both 0: any number). "%1%" and other macros pass.
-bool IsBadNumber(const QString& text, double min, double max);
 
 // "K Skog ; huvudkarta" -> "K Skog" and "huvudkarta". Only the blanks next to the first ";" go.
 struct ValueComment {

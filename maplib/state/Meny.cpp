@@ -29,7 +29,7 @@ State& state() {
     return session().part<State>();
 }
 
-bool abortChecking = true, stopped = false; // of the whole program: a run may visit several maps
+bool stopped = false; // of the whole program: a run may visit several maps
 std::function<void(const QString&)> statusReceiver, captionReceiver;
 QString& abortQuestion() {
     static QString text = QStringLiteral("Avbryt");
@@ -191,7 +191,7 @@ void SetAbortQuestion(const QString& question) {
 }
 
 bool AbortRequested() {
-    if (abortChecking && !stopped && LongRun::stopAsked()) {
+    if (!stopped && LongRun::stopAsked()) {
         stopped = messages().ask(abortQuestion()) == Answer::Yes;
         if (!stopped)
             LongRun::goOn();
@@ -201,10 +201,6 @@ bool AbortRequested() {
 
 void ClearAbort() {
     stopped = false;
-}
-
-void SetAbortChecking(bool on) {
-    abortChecking = on;
 }
 
 void setCaptionReceiver(std::function<void(const QString&)> receiver) {

@@ -35,7 +35,6 @@ void SetAbortQuestion(const QString& question);
 // Asks the question when Escape was pressed; true from when the user has said yes until ClearAbort(). Cheap.
 bool AbortRequested();
 void ClearAbort();
-void SetAbortChecking(bool on); // on at start
 
 // "FAST12 - 0101 Norra  AKTIV" to the map window; nobody listens at start.
 void ShowKartCaption();

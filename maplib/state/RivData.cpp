@@ -180,18 +180,6 @@ void MapState::updateResolution() {
 
 namespace RivData {
 
-void InitMapState() {
-    map() = MapState();
-}
-
-void DefaultProjection() {
-    map().projection = TProjektion();
-}
-
-void ResetSettingsBlock() {
-    map().draw = TDrawOptions();
-}
-
 bool SheetExists(int row, int column) {
     return std::as_const(map()).sheet(row, column).exists;
 }
@@ -234,13 +222,6 @@ WorldRect SheetsExtentWorld() {
     const Box box = SheetsExtent();
     const PointD northWest = ToWorld(Node{box.x0, box.y0}), southEast = ToWorld(Node{box.x1, box.y1});
     return {northWest.x, southEast.y, southEast.x, northWest.y};
-}
-
-WorldRect MaxExtentWorld() {
-    const MapState& state = map();
-    const double near = 31950 * state.unitGround, away = state.wide ? 1e9 * state.unitGround : near;
-    const PointD origin = state.para.origin;
-    return {origin.x - near, origin.y - away, origin.x + away, origin.y + near};
 }
 
 bool OutOfRange(PointD p) {

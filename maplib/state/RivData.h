@@ -149,9 +149,6 @@ namespace RivData {
 inline MapState& map() {
     return session().part<MapState>();
 }
-void InitMapState();       // all start values again
-void DefaultProjection();  // RT 90 2.5 gon V
-void ResetSettingsBlock(); // the drawing options
 inline void UpdateResolution() {
     map().updateResolution();
 }
@@ -197,7 +194,6 @@ struct WorldRect {
     double west = 0, south = 0, east = 0, north = 0;
 };
 WorldRect SheetsExtentWorld();
-WorldRect MaxExtentWorld(); // all that coordinates can reach
 bool OutOfRange(PointD internal);
 
 // The code's own flag; the type flags are not looked at.

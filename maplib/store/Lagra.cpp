@@ -125,12 +125,6 @@ size_t ringIndex(const Area& area, quint32 id) {
     return i;
 }
 
-Line copyOf(const Line& line) {
-    Line copy = line;
-    copy.changed();
-    return copy;
-}
-
 void beginRing(Ref<Area> ref, size_t index, Ring ring) {
     Area* area = mapStore().areaSlots().find(ref);
     ring.id = mapStore().newId();
@@ -248,85 +242,6 @@ void ReplaceArea(Ref<Area> ref, Area with) {
     SetCurrentArea(ref);
 }
 
-void NewLine(Node first) {
-    PutLine(cur().lineCode, Line({first}));
-}
-
-void NewArea(Node first) {
-    Area area;
-    area.rings.push_back(Ring({first}));
-    PutArea(cur().areaCode, std::move(area));
-    cur().appended = cur().node;
-}
-
-void NewHole(Node first) {
-    if (!currentArea())
-        return;
-    CurrentChanged(ObjectType::Area);
-    beginRing(cur().area, std::min<size_t>(1, currentArea()->rings.size()), Ring({first}));
-}
-
-void AddNode(Node node) {
-    NodePlace& last = cur().appended;
-    Line* line = mapStore().find(last.line);
-    if (!line || last.index < 0 || (line->nodes[size_t(last.index)] == node && !node.isMarker()))
-        return;
-    if (last.index + 1 == int(line->nodes.size())) {
-        mapStore().touch(*line);
-        line->nodes.push_back(node);
-    } else {
-        mapStore().edit(last.line).insert(last.index + 1, node);
-    }
-    ++last.index;
-}
-
-void SetNode(Node node) {
-    Line* line = mapStore().find(cur().node.line);
-    if (!line || cur().node.index < 0)
-        return;
-    line->nodes[size_t(cur().node.index)] = node;
-    line->changed();
-    mapStore().underWork(cur().node.line) ? mapStore().touch() : SetChanged(true);
-}
-
-void SetLastNode(Node node) {
-    Line* line = mapStore().find(cur().appended.line);
-    if (!line || cur().appended.index < 0)
-        return;
-    line->nodes[size_t(cur().appended.index)] = node;
-    mapStore().touch(*line);
-}
-
-RemovedNode RemoveLastNode() {
-    CurrentChanged(ObjectType::Line);
-    if (!currentLine())
-        return {};
-    const LineRef ref = cur().line;
-    NodeList nodes = mapStore().edit(ref);
-    if (nodes.size() < 2)
-        return {};
-    const int last = nodes.size() - 1;
-    RemovedNode result{{}, nodes[last]};
-    nodes.erase(last);
-    cur().appended = {ref, last - 1};
-    int real = last - 1;
-    if (nodes[real].isMarker()) {
-        real = nodes.previousReal(real);
-        cur().node = {ref, real};
-    }
-    if (real >= 0)
-        result.last = nodes[real];
-    return result;
-}
-
-void AdoptScratchNodes() {
-    if (!currentLine())
-        return;
-    CurrentChanged(ObjectType::Line);
-    mapStore().edit(cur().line).assign(std::move(edits().scratch.nodes));
-    edits().scratch = {};
-}
-
 // ---- walking ----
 
 Node FirstLine() {
@@ -359,11 +274,6 @@ Node FirstNode() {
     return standOn(cur().line);
 }
 
-Node GetNode() {
-    const Line* line = mapStore().find(cur().node.line);
-    return line && cur().node.index >= 0 ? line->nodes[size_t(cur().node.index)] : Node{};
-}
-
 Node NextNode() {
     const Line* line = mapStore().find(cur().node.line);
     int& index = cur().node.index;
@@ -372,11 +282,6 @@ Node NextNode() {
         return {};
     }
     return line->nodes[size_t(index)];
-}
-
-bool IsLastNode() {
-    const Line* line = mapStore().find(cur().node.line);
-    return line && cur().node.index >= 0 && cur().node.index + 1 == int(line->nodes.size());
 }
 
 Node FirstArea() {
@@ -429,35 +334,6 @@ void SetCurrentLine(const LineRef& line) {
 void SetCurrentArea(Ref<Area> area) {
     cur().area = area;
     FirstRing();
-}
-
-void SaveRestoreLine(bool save) {
-    if (save) {
-        cur().savedLine = cur().line;
-    } else {
-        cur().line = cur().savedLine;
-        cur().savedLine = {};
-    }
-}
-
-void SaveRestoreArea(bool save) {
-    if (save) {
-        cur().savedArea = cur().area;
-    } else {
-        cur().area = cur().savedArea;
-        cur().savedArea = {};
-    }
-}
-
-void SaveRestoreLastNode(bool save) {
-    if (save)
-        cur().savedAppended = cur().appended;
-    else
-        cur().appended = cur().savedAppended;
-}
-
-bool IsSavedLine() {
-    return currentLine() && cur().line == cur().savedLine;
 }
 
 AttributeRecords* AttributesOfCurrent(ObjectType type) {
@@ -551,32 +427,12 @@ void DeleteLineNoUndo() {
     deleteLine(false);
 }
 
-void ClearUndoLine() {
-    edits().undoLine.reset();
-}
-
-void CopyLineToUndo() {
-    if (const Line* line = currentLine()) {
-        edits().undoLine = copyOf(*line);
-        NodeEdit::removeRepeats(edits().undoLine->nodes);
-    }
-}
-
 bool RestoreUndoLine(int code) {
     if (!edits().undoLine)
         return false;
     PutLine(code, std::move(*edits().undoLine));
     edits().undoLine.reset();
     return true;
-}
-
-void CopyLineToCode(int code) {
-    const Line* line = currentLine();
-    if (!line)
-        return;
-    code = validCode(code, MapStore::workLine);
-    mapStore().lineSlots().put(mapStore().lineList(code, MapStore::Map), copyOf(*line));
-    changedCode(code, MapStore::workLine);
 }
 
 void DeleteRing() {
@@ -624,24 +480,6 @@ void DetachRing() {
         cur().line = {};
 }
 
-void CopyLineToUndoArea() {
-    const Line* line = currentLine();
-    if (!line)
-        return;
-    Ring ring;
-    for (const Node& node : line->nodes)
-        if (!node.isMarker() && (ring.nodes.empty() || ring.nodes.back() != node))
-            ring.nodes.push_back(node);
-    if (!ring.nodes.empty() && !NodeEdit::closed(ring.nodes))
-        ring.nodes.push_back(ring.nodes.front());
-    edits().undoArea.emplace();
-    edits().undoArea->rings.push_back(std::move(ring));
-}
-
-void ClearUndoArea() {
-    edits().undoArea.reset();
-}
-
 bool RestoreUndoArea(bool asRing, int code) {
     if (!edits().undoArea || edits().undoArea->rings.empty())
         return false;
@@ -655,20 +493,6 @@ bool RestoreUndoArea(bool asRing, int code) {
     }
     edits().undoArea.reset();
     return true;
-}
-
-void CopyAreaToCode(int code) {
-    const Area* area = currentArea();
-    if (!area)
-        return;
-    Area copy = *area;
-    for (Ring& ring : copy.rings)
-        ring.id = mapStore().newId();
-    code = validCode(code, MapStore::workArea);
-    const SameKeysScope keys;
-    keyIndex().add(code,
-                   mapStore().areaSlots().put(mapStore().areaList(code, mapStore().activeSet()), std::move(copy)));
-    changedCode(code, MapStore::workArea);
 }
 
 void KeepForUndo(Line line) {
@@ -745,55 +569,16 @@ bool RemoveGap(int n) {
     return removed;
 }
 
-void ReverseLine() {
-    editCurrent([](NodeList& nodes) { NodeEdit::reverse(nodes); });
-}
-
 bool IsLineClosed() {
     return currentLine() && NodeEdit::closed(currentLine()->nodes);
-}
-
-FarthestNodes FindFarthestNodes() {
-    if (!currentLine())
-        return {};
-    const Nodes& nodes = currentLine()->nodes;
-    const NodeEdit::Chord chord = NodeEdit::longestChord(nodes);
-    if (chord.first < 0)
-        return {};
-    return {nodes[size_t(chord.first)], nodes[size_t(chord.second)], chord.first};
-}
-
-void RotateLineStart(int count) {
-    editCurrent([&](NodeList& nodes) { NodeEdit::rotateStart(nodes, count); });
-}
-
-void SetLineStart(Node at) {
-    editCurrent([&](NodeList& nodes) { NodeEdit::setStart(nodes, at); });
 }
 
 void MoveClosedLineStart(double distance) {
     editCurrent([&](NodeList& nodes) { NodeEdit::moveClosedStart(nodes, distance); });
 }
 
-void InsertNodeAfter(Node at, bool split) {
-    if (!currentLine() || currentIndex() < 0)
-        return;
-    const Ref<Line> line = cur().line.line;
-    split = split && line; // a ring cannot fall in two
-    editCurrent([&](NodeList& nodes) {
-        Nodes rest = NodeEdit::insertAfter(nodes, currentIndex(), at, split);
-        if (!rest.empty())
-            mapStore().lineSlots().putAfter(line, Line(std::move(rest)));
-    });
-}
-
 void RemoveDuplicateNodes() {
     editCurrent([](NodeList& nodes) { NodeEdit::removeRepeats(nodes); });
-}
-
-void DropRepeatedSecondNode() {
-    if (currentLine() && currentLine()->nodes.size() == 2 && IsLineClosed())
-        mapStore().edit(cur().line).erase(1);
 }
 
 } // namespace Lagra

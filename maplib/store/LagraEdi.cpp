@@ -98,22 +98,4 @@ bool NearestRingOfArea(Node at, Ref<Area> ref, bool outerOnly, quint32& best) {
     return found;
 }
 
-bool SnapToLine(const LineRef& ref, Node& at) {
-    StoreEdits& edits = mapStore().edits();
-    const Line* line = mapStore().find(ref);
-    if (!line)
-        return false;
-    const LineSnap snap = snapToLine(line->nodes, at, {edits.snapDistance, RivData::DrawOptions().snapDistance});
-    if (snap.node < 0)
-        return false;
-    edits.snapPoint = snap.foot;
-    mapStore().cursors().node = {ref, snap.node};
-    at = snap.at;
-    return snap.near;
-}
-
-Node SnapPoint() {
-    return mapStore().edits().snapPoint;
-}
-
 } // namespace LagraEdi

@@ -12,11 +12,6 @@ void SetExcludedLine(const LineRef& line); // the search skips it; none: nothing
 bool NearestLineInChain(Node at, int code, MapStore::Set set, quint32& best);
 bool NearestRingOfArea(Node at, Ref<Area> area, bool outerOnly, quint32& best); // the same for an area's rings
 
-// Moves the place onto the line when it lies within the snap distance, else onto a node of it. The node that starts the
-// segment, or that the place was moved to, becomes current.
-bool SnapToLine(const LineRef& line, Node& at);
-Node SnapPoint(); // the nearest point of the last SnapToLine, before it was moved onto a node
-
 // The line of the last Lagra::FindEndCrossing with its end at the crossing; empty when none was found. The map stays.
 Nodes LineToEndCrossing();
 

@@ -158,10 +158,6 @@ QString WriteText() {
     return KarText::fromMap(map);
 }
 
-bool AttributesHidden() {
-    return mapFile().attributesHidden;
-}
-
 int TransferCode() {
     const auto set = LagraMan::Set();
     const int code = set ? set->para.transferLineCode : -1;

@@ -37,9 +37,6 @@ void Store(MapContents&& contents);
 bool ReadText(const QString& text, QString& error);
 QString WriteText();
 
-// Attributes were read while the map's attributes are switched off. They are kept and written back.
-bool AttributesHidden();
-
 // Lines of the transfer code go with the user from one sheet or map to the next. No map file holds them.
 int TransferCode(); // -1: the symbology names none
 void SaveTransferLines();

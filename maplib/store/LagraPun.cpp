@@ -25,10 +25,6 @@ void SelectCode(int code) {
     cur().pointCode = std::clamp(code, 0, Codes::of(ObjectType::Point) - 1);
 }
 
-int Code() {
-    return cur().pointCode;
-}
-
 void AddPoint(Node at, Node towards) {
     cur().point = mapStore().pointSlots().put(currentList(), {at, towards, {}});
     Lagra::SetChanged(true);
@@ -59,13 +55,6 @@ Value ResumeAfterDeletedPoint() {
     return standOn(cur().afterPoint);
 }
 
-void SaveRestorePoint(bool save) {
-    if (save)
-        cur().savedPoint = cur().point;
-    else
-        cur().point = cur().savedPoint;
-}
-
 const PointObject* CurrentPoint() {
     return mapStore().pointSlots().find(cur().point);
 }
@@ -86,14 +75,6 @@ void DeletePoint() {
     edits().undoPoint = points.take(cur().point);
     cur().point = {};
     Lagra::SetChanged(true);
-}
-
-void ClearUndoPoint() {
-    edits().undoPoint.reset();
-}
-
-bool HasUndoPoint() {
-    return edits().undoPoint.has_value();
 }
 
 bool RestoreUndoPoint(int code) {

@@ -12,21 +12,17 @@ struct Value {
 };
 
 void SelectCode(int code);
-int Code();
 void AddPoint(Node at, Node towards = {}); // at the head of the code; becomes current
 void SetPoint(Node at, Node towards = {});
 Value GetPoint();
 Value FirstPoint();
 Value NextPoint(); // after the last no point is current
 Value ResumeAfterDeletedPoint();
-void SaveRestorePoint(bool save); // a restored place stays saved
 const PointObject* CurrentPoint();
 Ref<PointObject> CurrentPointRef();
 void SetCurrentPoint(Ref<PointObject> point); // select its code first
 
 void DeletePoint(); // kept for undo
-void ClearUndoPoint();
-bool HasUndoPoint();
 bool RestoreUndoPoint(int code);
 
 void SetCycling(bool on); // repeated searches at one place step through the points there

@@ -192,18 +192,6 @@ const TextPlacement* CurrentPlacement() {
     return placement();
 }
 
-void SaveRestoreCursor(bool save) {
-    if (save) {
-        cur().savedGroup = cur().group;
-        cur().savedPlacement = cur().placement;
-        return;
-    }
-    cur().group = std::exchange(cur().savedGroup, {});
-    cur().placement = std::exchange(cur().savedPlacement, 0);
-    if (placement())
-        LoadPlacement();
-}
-
 int CountPlacements() {
     return group() ? int(group()->placements.size()) : 0;
 }
@@ -217,7 +205,6 @@ void NewText() {
     p.id = mapStore().newId();
     p.bend.clear();
     cur().placement = p.id;
-    cur().bendNode = -1;
     if (newGroup) {
         TextGroup g;
         g.name = buffer.groupText;
@@ -268,22 +255,6 @@ void ReplaceGroupText() {
     Lagra::SetChanged(true);
 }
 
-AttributeRecords* GroupAttributes(bool create) {
-    TextGroup* g = group();
-    if (!g)
-        return nullptr;
-    if (g->attributes.empty() && create)
-        g->attributes.emplace_back();
-    return g->attributes.empty() ? nullptr : &g->attributes;
-}
-
-void FreeGroupAttributes() {
-    if (TextGroup* g = group(); g && !g->attributes.empty()) {
-        g->attributes.clear();
-        Lagra::SetChanged(true);
-    }
-}
-
 void DeletePlacement() {
     TextGroup* g = group();
     if (!g || !placement())
@@ -304,7 +275,6 @@ void DeletePlacement() {
         Buffer().newGroup = true;
     }
     cur().placement = 0;
-    cur().bendNode = -1;
     Lagra::SetChanged(true);
 }
 
@@ -350,26 +320,11 @@ void LeaveGroup() {
     Lagra::SetChanged(true);
 }
 
-void MoveCodeChain(bool toSecond, int code, int target) {
-    const bool symbols = Buffer().symbols;
-    const ObjectType type = symbols ? ObjectType::Symbol : ObjectType::Text;
-    if (!Codes::valid(type, code) || !Codes::valid(type, target))
-        return;
-    const MapStore& store = mapStore();
-    const quint32 map = store.groupList(symbols, code, MapStore::Map);
-    if (toSecond)
-        slots().joinBefore(map, store.groupList(symbols, target, MapStore::Second));
-    else
-        slots().joinBefore(store.groupList(symbols, code, MapStore::Second), map);
-    mapStore().touch();
-}
-
 // ---- bend line ----
 
 void StartBendLine(Node first) {
     if (TextPlacement* p = placement()) {
         p->bend = {first};
-        cur().bendNode = 0;
         Lagra::SetChanged(true);
     }
 }
@@ -378,36 +333,6 @@ void AddBendNode(Node node) {
     TextPlacement* p = placement();
     if (p && !p->bend.empty()) {
         p->bend.push_back(node);
-        Lagra::SetChanged(true);
-    }
-}
-
-static Node bendNode(int index) {
-    const TextPlacement* p = placement();
-    const bool exists = p && index >= 0 && size_t(index) < p->bend.size();
-    cur().bendNode = exists ? index : -1;
-    return exists ? p->bend[size_t(index)] : Node{};
-}
-
-Node FirstBendNode() {
-    return bendNode(0);
-}
-
-Node NextBendNode() {
-    return cur().bendNode < 0 ? Node{} : bendNode(cur().bendNode + 1);
-}
-
-void SetBendNode(Node node) {
-    if (bendNode(cur().bendNode)) {
-        placement()->bend[size_t(cur().bendNode)] = node;
-        Lagra::SetChanged(true);
-    }
-}
-
-void ClearBendLine() {
-    if (TextPlacement* p = placement()) {
-        p->bend.clear();
-        cur().bendNode = -1;
         Lagra::SetChanged(true);
     }
 }
@@ -468,44 +393,6 @@ void FindGroupByText(const QString& text) {
             Buffer().newGroup = false;
             return;
         }
-}
-
-bool AttributeKeyExists(int startCode) {
-    if (Modes().attributeMode != 2)
-        return false;
-    auto& key = Buffer().attributes;
-    // Places in the 64 bytes: place names carry two keys, others one.
-    struct Field {
-        int from, length;
-    };
-    const std::vector<Field> fields = key[0] == 'O' ? std::vector<Field>{{1, 10}, {11, 6}} : std::vector<Field>{{1, 6}};
-    const auto value = [](const std::array<char, TAttriRec::dataSize>& data, Field f) {
-        return QByteArray(data.data() + f.from, f.length).replace('\0', ' ').trimmed();
-    };
-    for (const Field& f : fields)
-        if (value(key, f).isEmpty())
-            return false;
-    const auto same = [&](const TextGroup& g) {
-        if (g.attributes.empty() || g.attributes.front().data[0] != key[0])
-            return false;
-        return std::all_of(fields.begin(), fields.end(),
-                           [&](Field f) { return value(g.attributes.front().data, f) == value(key, f); });
-    };
-    // A changed text is compared with those that follow it.
-    bool reached = startCode < 0;
-    for (int code = std::max(startCode, 0); code < Codes::of(ObjectType::Text); ++code) {
-        const auto groups = mapStore().texts(code);
-        for (auto g = groups.begin(); g != groups.end(); ++g) {
-            if (reached && same(*g)) {
-                if (startCode < 0)
-                    std::fill_n(key.begin() + fields.back().from, fields.back().length, ' ');
-                return true;
-            }
-            reached |= g.ref() == cur().group;
-        }
-        reached = true;
-    }
-    return false;
 }
 
 // ---- letter widths ----

@@ -62,7 +62,6 @@ void SetCurrentGroup(Ref<TextGroup> group);
 Ref<TextGroup> CurrentGroupRef();
 const TextGroup* CurrentGroup();
 const TextPlacement* CurrentPlacement();
-void SaveRestoreCursor(bool save);
 int CountPlacements();
 
 // ---- changing ----
@@ -70,28 +69,19 @@ void NewText();
 void StorePlacementValues();
 void ReplaceText(bool all);
 void ReplaceGroupText();
-AttributeRecords* GroupAttributes(bool create); // null without a group, or without attributes unless `create`
-void FreeGroupAttributes();
 void DeletePlacement();                   // and its group with the last one; kept for undo
 bool RestoreUndoText(int code, int type); // type 3 texts, 4 symbols
 void MoveGroupToCode(int code);
 void LeaveGroup(); // the current placement becomes a group of its own, under the buffer's register text
-// For renumbering: out of the map into the second set under a new code, and back.
-void MoveCodeChain(bool toSecond, int code, int target);
 
 void StartBendLine(Node first);
 void AddBendNode(Node node);
-Node FirstBendNode();
-Node NextBendNode();
-void SetBendNode(Node node);
-void ClearBendLine();
 
 // ---- finding ----
 void SetCycling(bool on);
 bool FindTextAt(Node at); // loads it into the buffer
 Node LastHitPoint();
 void FindGroupByText(const QString& text);
-bool AttributeKeyExists(int startCode);
 
 // BOKSTBR2.TAB or BOKSTBRE.TAB from the first folder when given, else from the other.
 bool LoadLetterWidths(const QString& folder, const QString& firstFolder);

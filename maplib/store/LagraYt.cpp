@@ -50,35 +50,6 @@ Area toArea(const AreaShapes::Rings& rings, const AttributeRecords& attributes) 
 
 } // namespace
 
-// ---- the remembered area ----
-
-void NoteCurrentArea() {
-    if (const Area* area = currentArea(); area && (Lagra::IsOuterRing() || cur().line.area != cur().area))
-        NoteArea(*area);
-    else if (const Line* line = Lagra::CurrentLine()) {
-        Area ring;
-        ring.rings.emplace_back(line->nodes);
-        NoteArea(ring);
-    }
-}
-
-void NoteCurrentAreaOuter() {
-    if (const Area* area = currentArea())
-        NoteArea(*area);
-}
-
-void NoteArea(const Area& area) {
-    edits().remembered = AreaShapes::ringsOf(area);
-}
-
-bool PointInArea(Node at) {
-    return AreaShapes::inside(edits().remembered, at);
-}
-
-std::vector<qint32> ScanArea(qint32 y) {
-    return AreaShapes::crossings(edits().remembered, y);
-}
-
 // ---- points against the areas of a code ----
 
 bool OutsideAllAreas(Node at) {
@@ -87,21 +58,6 @@ bool OutsideAllAreas(Node at) {
         return true;
     Lagra::SetCurrentArea(area);
     return false;
-}
-
-bool PointInCode(int code, Node at) {
-    Lagra::SelectCode(Lagra::Areas, code);
-    return bool(areaAt(code, at));
-}
-
-LineSides LineAgainstAreas(int code) {
-    Lagra::SelectCode(Lagra::Areas, code);
-    LineSides sides{true, true};
-    if (const Line* line = Lagra::CurrentLine())
-        for (Node node : line->nodes)
-            if (!node.isMarker())
-                (areaAt(code, node) ? sides.allOutside : sides.allInside) = false;
-    return sides;
 }
 
 int FindAreaAtPoint(bool freshStart, Node at) {
@@ -190,36 +146,6 @@ bool FindInnerPoint(Node& at, bool tryGiven) {
     return found.has_value();
 }
 
-int RegroupRings() {
-    Area* area = currentArea();
-    if (!area)
-        return -1;
-    auto groups = AreaShapes::regroup(area->rings);
-    if (groups.empty())
-        return -1;
-    Lagra::CurrentChanged(ObjectType::Area);
-    const AttributeRecords attributes = area->attributes;
-    area->rings = std::move(groups.front());
-    for (size_t i = groups.size(); i-- > 1;) {
-        Area added;
-        added.rings = std::move(groups[i]);
-        added.attributes = attributes;
-        placeAnchor(added);
-        mapStore().areaSlots().putAfter(cur().area, std::move(added));
-    }
-    if (groups.size() > 1)
-        placeAnchor(*area);
-    Lagra::FirstRing();
-    return int(groups.size()) - 1;
-}
-
-void WidestRingFirst() {
-    if (Area* area = currentArea()) {
-        AreaShapes::widestFirst(area->rings);
-        Lagra::CurrentChanged(ObjectType::Area);
-    }
-}
-
 std::vector<Area> AreasOf(const std::vector<AreaShapes::Rings>& pieces, const AttributeRecords& attributes) {
     std::vector<Area> areas;
     for (const AreaShapes::Rings& rings : pieces) {
@@ -234,87 +160,6 @@ std::vector<Area> AreasOf(const std::vector<AreaShapes::Rings>& pieces, const At
         for (size_t i = 0; i < attributes.size(); ++i)
             areas.front().attributes[i].style[0] = attributes[i].style[0];
     return areas;
-}
-
-// ---- cutting by the remembered area ----
-
-int ClipLineByArea() {
-    FreeClipLists();
-    const Line* line = Lagra::CurrentLine();
-    if (!line)
-        return int(AreaShapes::Side::Outside);
-    AreaShapes::ClippedLine clipped = AreaShapes::clipLine(line->nodes, edits().remembered);
-    for (const bool inside : {false, true})
-        for (Nodes& piece : inside ? clipped.inside : clipped.outside) {
-            edits().clip.lines[inside].emplace_back(std::move(piece));
-            edits().clip.lines[inside].back().attributes = line->attributes;
-        }
-    return int(clipped.side);
-}
-
-bool StoreClippedPieces(bool inside) {
-    auto& pieces = edits().clip.lines[inside];
-    if (pieces.empty())
-        return false;
-    Line piece = std::move(pieces.front());
-    pieces.erase(pieces.begin());
-    Lagra::PutLine(cur().lineCode, std::move(piece));
-    return true;
-}
-
-int CutArea(bool keepInside) {
-    edits().clip.areas.clear();
-    const Area* area = currentArea();
-    if (!area)
-        return -1;
-    const AreaShapes::CutAreas cut = AreaShapes::cut(AreaShapes::ringsOf(*area), edits().remembered);
-    if (!cut.ok)
-        return -1;
-    if (cut.side != AreaShapes::Side::Across)
-        return int(cut.side);
-    edits().clip.areas = AreasOf(keepInside ? cut.inside : cut.outside, area->attributes);
-    return int(cut.side);
-}
-
-bool StoreResultAreas() {
-    auto& areas = edits().clip.areas;
-    while (!areas.empty()) {
-        Area area = std::move(areas.front());
-        areas.erase(areas.begin());
-        Lagra::PutArea(cur().areaCode, std::move(area));
-        if (CheckHole())
-            return true;
-    }
-    return false;
-}
-
-void FreeClipResults() {
-    edits().clip = {};
-}
-
-void FreeClipLists() {
-    edits().clip.lines = {};
-}
-
-bool MergeWithSavedArea(int savedCode, int currentCode) {
-    auto& areas = mapStore().areaSlots();
-    const Ref<Area> savedRef = cur().savedArea, currentRef = cur().area;
-    const Area *saved = areas.find(savedRef), *current = areas.find(currentRef);
-    if (!saved || !current || saved == current)
-        return false;
-    const auto merged = AreaShapes::merge(AreaShapes::ringsOf(*saved), AreaShapes::ringsOf(*current));
-    if (!merged || merged->front().size() < 4)
-        return false;
-    Area result = toArea(*merged, saved->attributes.empty() ? current->attributes : saved->attributes);
-    const auto remove = [](int code, Ref<Area> ref) {
-        Lagra::SelectCode(Lagra::Areas, code);
-        Lagra::SetCurrentArea(ref);
-        Lagra::DeleteRing();
-    };
-    remove(currentCode, currentRef);
-    remove(savedCode, savedRef);
-    Lagra::PutArea(savedCode, std::move(result));
-    return true;
 }
 
 } // namespace LagraYt

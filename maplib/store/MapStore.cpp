@@ -70,8 +70,7 @@ NodeList MapStore::edit(const LineRef& ref) {
     touch(*line);
     std::vector<int*> positions;
     const auto collect = [&](StoreCursors& cursors) {
-        for (NodePlace* place :
-             {&cursors.node, &cursors.appended, &cursors.savedAppended, &cursors.mark[0], &cursors.mark[1]})
+        for (NodePlace* place : {&cursors.node, &cursors.appended, &cursors.mark[0], &cursors.mark[1]})
             if (place->index >= 0 && place->line == ref)
                 positions.push_back(&place->index);
     };

@@ -121,8 +121,8 @@ inline MapStore& mapStore() {
     return session().part<MapStore>();
 }
 
-// Puts every cursor of the store back at its end: current objects and codes, saved and last appended nodes, marks, the
-// text buffer. For whoever walks with cursors while an editing tool may be waiting.
+// Puts every cursor of the store back at its end: current objects and codes, the last appended node, marks, the text
+// buffer. For whoever walks with cursors while an editing tool may be waiting.
 class CursorScope {
 public:
     CursorScope();

@@ -13,18 +13,17 @@ struct NodePlace {
 // What CursorScope saves, with the text buffer.
 struct StoreCursors {
     int lineCode = 0, areaCode = 0, pointCode = 0;
-    Ref<Area> area, savedArea, afterArea;
-    LineRef line, savedLine, afterLine;
-    NodePlace node, appended, savedAppended;
+    Ref<Area> area, afterArea;
+    LineRef line, afterLine;
+    NodePlace node, appended;
     std::array<NodePlace, 2> mark;
     std::array<Node, 2> markPoint;
     bool marksReversed = false;
 
-    Ref<PointObject> point, savedPoint, afterPoint;
+    Ref<PointObject> point, afterPoint;
 
-    Ref<TextGroup> group, savedGroup, afterGroup;
-    quint32 placement = 0, savedPlacement = 0, afterPlacement = 0; // ids
-    int bendNode = -1;
+    Ref<TextGroup> group, afterGroup;
+    quint32 placement = 0, afterPlacement = 0; // ids
 };
 
 struct StoreEdits {
@@ -73,7 +72,7 @@ struct StoreEdits {
     std::array<Ref<Area>, 2> areaHits;
     Ref<Area> excludedArea;
     LineRef excludedLine;
-    Node lastTextHit, snapPoint;
+    Node lastTextHit;
 
     // Where Lagra::FindEndCrossing found the current line's end to meet another line.
     struct EndCrossing {
@@ -81,13 +80,6 @@ struct StoreEdits {
         bool atStart = false;
         Node at;
     } endCrossing;
-
-    // What the area tests and cuts of LagraYt work against, and what they have made.
-    AreaShapes::Rings remembered;
-    struct ClipResults {
-        std::array<std::vector<Line>, 2> lines; // outside, inside
-        std::vector<Area> areas;
-    } clip;
 
     int searchStep = 20, boxMargin = 50, snapDistance = 20; // map units; the last two follow the view's scale
     bool ascending = true;                                  // order of the next line search

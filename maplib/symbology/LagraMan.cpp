@@ -185,10 +185,6 @@ bool LagraMan::LoadManer(const QString& fileName) {
     return ok;
 }
 
-QString LagraMan::LoadedManerName() {
-    return state().name;
-}
-
 void LagraMan::ForgetLoadedManer() {
     state().name.clear();
 }

@@ -14,7 +14,6 @@ std::shared_ptr<TManerListor> Set();
 // Reads the set of a file and of those it inherits from. The same file is read again only when it has changed. False
 // with a message when a file is missing, damaged or newer than the program; the set then holds what was read before it.
 bool LoadManer(const QString& fileName);
-QString LoadedManerName(); // empty when none is loaded
 void ForgetLoadedManer();  // the next LoadManer reads its file whatever its name
 bool ReadManerChain(const QString& fileName, TManerListor& set);
 // Own definitions only, through a temporary file. False with a message when it could not be saved.

@@ -12,11 +12,6 @@ TManerPen TManerPen::cleared() {
     return pen;
 }
 
-void TManerPen::setScreen(Screen screen) {
-    Tag = {quint8(std::clamp(screen.frequency, 0, 255)), quint8(qint8(std::clamp(screen.angle, -128, 127))),
-           quint8(std::clamp(screen.spot, 0, 2))};
-}
-
 void TManerPen::setSource(Source source) {
     Tag = {quint8(source.symbol >> 8), quint8(source.symbol), quint8(0x80 | (source.layer & 0x7f))};
 }

@@ -45,7 +45,6 @@ struct TManerPen {
 
     bool hasScreen() const { return Tag[0] > 0 && Tag[2] < 0x80; }
     Screen screen() const { return {Tag[0], qint8(Tag[1]), Tag[2]}; }
-    void setScreen(Screen screen);
     Source source() const { return {Tag[0] << 8 | Tag[1], Tag[2] & 0x7f}; }
     void setSource(Source source);
 

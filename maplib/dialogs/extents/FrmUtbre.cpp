@@ -31,10 +31,6 @@ char FrmUtbre::KindOfItem(int item, char runLetter) {
     return kindsOf(runLetter)[std::clamp(item, 0, 5)];
 }
 
-void FrmUtbre::AllowExtractChooser(bool allow) {
-    extractChooser = allow;
-}
-
 TFormUtbredning::TFormUtbredning(const TUtbredning& extent) : ui_(std::make_unique<Ui::FrmUtbre>()), extent_(extent) {
     ui_->setupUi(this);
     kinds_ = {ui_->RadioKapning0, ui_->RadioKapning1, ui_->RadioKapning2,

@@ -37,7 +37,6 @@ namespace FrmUtbre {
 // With `show` the user may change the extent. In any case the combo box gets the choices, the current one chosen. True
 // after "Ok".
 bool EditUtbredning(bool show, QComboBox* combo, TUtbredning& extent);
-void AllowExtractChooser(bool allow);      // ".." beside the extract's name; at first on
 int ItemOfKind(const TUtbredning& extent); // in the combo box
 char KindOfItem(int item, char runLetter);
 } // namespace FrmUtbre

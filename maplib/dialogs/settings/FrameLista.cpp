@@ -330,11 +330,6 @@ void TFrameLista::SetEditColumns(const QSet<int>& editable, const QSet<int>& dro
                                                        : QAbstractItemView::SelectItems);
 }
 
-void TFrameLista::SetListEnabled(bool enabled) {
-    enabled_ = enabled;
-    UpdateButtons();
-}
-
 void TFrameLista::RefreshRows() {
     const QModelIndex at = DrawGrid1->currentIndex();
     QList<int> widths;

@@ -51,7 +51,6 @@ public:
     // numbers, "8.2f_" with blanks between thousands, "8.2f_x" with their commas below one another.
     void SetColumnFormats(const QString& formats);
     void SetEditColumns(const QSet<int>& editable, const QSet<int>& dropDown = {});
-    void SetListEnabled(bool enabled); // false: nothing can be changed
     void RefreshRows();
     void UpdateButtons();
     int rowCount() const;

@@ -9,42 +9,11 @@
 
 namespace {
 
-qint32 limited(qint64 value) {
-    constexpr qint64 narrow = 32000, wide = 1'000'000'000;
-    return qint32(std::clamp(value, -narrow, RivData::map().wide ? wide : narrow));
-}
-
 bool seen(Node at) {
     return !mapView() || mapView()->visible().contains(at);
 }
 
-ToolInput waitForButton(ToolIo& io) {
-    ToolInput input = io.next();
-    while (input.kind == ToolInput::Moved || input.kind == ToolInput::Pulse)
-        input = io.next();
-    return input;
-}
-
 } // namespace
-
-DraggedRectangle pullRectangle(ToolIo& io, Node from) {
-    io.rubberBand({RubberBand::Rectangle, from});
-    const ToolInput input = waitForButton(io);
-    io.rubberBand({});
-    const Node to{limited(input.at.x), limited(input.at.y)};
-    return {input, Box::of(from, to), seen(to)};
-}
-
-DraggedRectangle moveRectangle(ToolIo& io, Node at, qint32 width, qint32 height) {
-    io.rubberBand({RubberBand::Figure, at, {{0, 0}, {width, 0}, {width, height}, {0, height}, {0, 0}}});
-    const ToolInput input = waitForButton(io);
-    io.rubberBand({});
-    if (input.kind == ToolInput::Pressed)
-        at = input.at;
-    const Node corner{limited(qint64(at.x) + width), limited(qint64(at.y) + height)};
-    const bool whole = corner.x - at.x == width && corner.y - at.y == height;
-    return {input, Box::of(at, corner), whole && seen(at) && seen(corner)};
-}
 
 bool confirmFarObject(Node object, Node pointer) {
     constexpr double far = 150; // pixels

@@ -1,17 +1,8 @@
-// What tools do with the pointer beside picking places: rectangles that follow it, a question before something far from
-// it goes, and small objects enlarged while they are worked on.
+// What tools do with the pointer beside picking places: a question before something far from it goes, and small objects
+// enlarged while they are worked on.
 #pragma once
 
 #include "maplib/draw/ToolIo.h"
-
-struct DraggedRectangle {
-    ToolInput end; // the button that ended it
-    Box box;
-    bool inView = false;
-};
-DraggedRectangle pullRectangle(ToolIo& io, Node from); // from there to the pointer
-// Moves with the pointer, which holds its upper left corner.
-DraggedRectangle moveRectangle(ToolIo& io, Node at, qint32 width, qint32 height);
 
 // Asked before an object that a search has found is deleted, when it lies out of sight or away from the pointer.
 bool confirmFarObject(Node object, Node pointer);

@@ -321,21 +321,3 @@ TFormRektangel& FrmRekt::window() {
         only = new TFormRektangel(qobject_cast<QWidget*>(dynamic_cast<QObject*>(mapView())));
     return *only;
 }
-
-bool FrmRekt::AskRectangle(Box& rectangle, bool& inMillimetres) {
-    TFormRektangel& form = window();
-    bool chosen = false;
-    QEventLoop wait;
-    form.closed = [&wait] { wait.quit(); };
-    form.ask(
-        QStringLiteral("Märk ut en rektangel"),
-        [&](const Box& given) {
-            chosen = true;
-            rectangle = given;
-        },
-        rectangle);
-    wait.exec();
-    form.closed = {};
-    inMillimetres = form.inMillimetres();
-    return chosen;
-}

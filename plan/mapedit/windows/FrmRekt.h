@@ -66,7 +66,5 @@ private:
 namespace FrmRekt {
 
 TFormRektangel& window(); // the one there is
-// Waits for the user, who can work in the map meanwhile. False: cancelled, and nothing changed.
-bool AskRectangle(Box& rectangle, bool& inMillimetres);
 
 } // namespace FrmRekt

@@ -77,14 +77,6 @@ Position RadiansToRt90(Position radians) {
     return {place.y, place.x, radians.z};
 }
 
-Position DegreesToRt90(Position degrees) {
-    return RadiansToRt90(inRadians(degrees, Degrees));
-}
-
-Position Wgs84ToRt90(Position nmea) {
-    return RadiansToRt90(inRadians(nmea, Nmea));
-}
-
 double NmeaToDegrees(double value) {
     const double degrees = std::trunc(value / 100);
     return degrees + (value - 100 * degrees) / 60;

@@ -12,8 +12,6 @@ struct Position {
 
 // From WGS 84 to RT 90 2.5 gon V, within half a metre. The height stays.
 Position RadiansToRt90(Position radians);
-Position DegreesToRt90(Position degrees);
-Position Wgs84ToRt90(Position nmea); // 5920.5 is 59 degrees and 20.5 minutes
 double NmeaToDegrees(double value);
 
 // As the import window lists them.

@@ -64,7 +64,8 @@ TEST_F(DamagedFiles, AreReadWithinTheirBoundsAndTheWholeFileIsReadAgain) {
         return LagraMan::LoadManer(path);
     };
     const auto attributes = [path = setting("Ia", "P SKOG")] {
-        LagraKod::ReloadAttributeDefs(path);
+        LagraKod::LoadAttributeDefs({}); // forgets what was read before
+        LagraKod::LoadAttributeDefs(path);
         LagraKod::SetupAttributeCodes(QStringLiteral("*"));
         return LagraKod::HasAttributeDefs();
     };

@@ -18,7 +18,8 @@ protected:
         const QString path = folder_.filePath(QStringLiteral("IaTEST.INS"));
         ASSERT_TRUE(Text::writeLines(path, lines));
         RivData::map().program.attributes = true;
-        LagraKod::ReloadAttributeDefs(path);
+        LagraKod::LoadAttributeDefs({}); // forgets what was read before
+        LagraKod::LoadAttributeDefs(path);
         LagraKod::SetupAttributeCodes(sheet);
     }
     // Stands with parcel, number and area; the number is the label.
@@ -34,11 +35,14 @@ protected:
                 QStringLiteral("ATTRI2:Nummer;5-10;-6s;;7"),
                 QStringLiteral("ATTRI3:Areal;11-18;f;;2,5;S")};
     }
+    static void triangle(int code) {
+        Area area;
+        area.rings.emplace_back(Nodes{{0, 0}, {10, 0}, {0, 0}});
+        Lagra::PutArea(code, std::move(area));
+    }
+    static QByteArray key() { return Lagra::CurrentArea()->attributes.front().bytes().toByteArray(); }
     static void area(int code, int parcel, const char* number, int flags = 2) {
-        Lagra::SelectCode(Lagra::Areas, code);
-        Lagra::NewArea({0, 0});
-        Lagra::AddNode({10, 0});
-        Lagra::AddNode({0, 0});
+        triangle(code);
         auto fields = LagraKod::Definition(0)->fields;
         fields[0].value = QString::number(parcel);
         fields[1].value = QString::fromLatin1(number);
@@ -78,7 +82,7 @@ TEST_F(Attributes, FieldsLieWhereTheirDefinitionSays) {
     EXPECT_FALSE(LagraKod::HasAttributeDefs());
 }
 
-TEST_F(Attributes, AnAreaIsFoundByItsKeyAndByItsLabel) {
+TEST_F(Attributes, AnAreaIsFoundByItsLabel) {
     load(stands());
     area(5, 1, "1");
     area(6, 1, "2");
@@ -88,21 +92,14 @@ TEST_F(Attributes, AnAreaIsFoundByItsKeyAndByItsLabel) {
     LagraKod::SetAttributePoint(ObjectType::Area, {500, 500});
     area(6, 1, "3", 34); // its label is not shown
     LagraKod::SetAttributePoint(ObjectType::Area, {100, 100});
-    const QByteArray key = LagraKod::GetAttributeKey();
-    ASSERT_EQ(key.size(), 64);
+    const QByteArray last = key();
     Lagra::SelectCode(Lagra::Areas, 5);
     Lagra::FirstArea();
     EXPECT_TRUE(LagraKod::AttributeDataStartsWith(ObjectType::Area, 5, "   11     "));
     EXPECT_EQ(LagraKod::AttributeShortText(ObjectType::Area, 5), QStringLiteral("1/1"));
-    EXPECT_EQ(LagraKod::FindAttributeKey(key), 6);
-    EXPECT_EQ(LagraKod::GetAttributeKey(), key);
-    EXPECT_FALSE(LagraKod::FindAttributeKey(QByteArray(key).replace(63, 1, "x")));
     EXPECT_EQ(LagraKod::FindNearestAnchor({110, 110}, true), 6);
-    EXPECT_EQ(LagraKod::GetAttributeKey(), key);
+    EXPECT_EQ(key(), last);
     EXPECT_EQ(LagraKod::FindNearestAnchor({110, 110}, false), 5);
-    RivData::map().program.attributes = false;
-    EXPECT_TRUE(LagraKod::GetAttributeKey().isEmpty());
-    EXPECT_FALSE(LagraKod::FindAttributeKey(key));
 }
 
 TEST_F(Attributes, ValuesKeepToTheirBytes) {
@@ -158,8 +155,7 @@ TEST_F(Attributes, DataMayAskForTheNextDefinition) {
               << QStringLiteral("ATTRI1:A;1-4;-4s;;");
     }
     load(lines);
-    Lagra::SelectCode(Lagra::Lines, 1);
-    Lagra::NewLine({0, 0});
+    Lagra::PutLine(1, Line({{0, 0}, {9, 0}}));
     LagraKod::SetAttributeData(0, ObjectType::Line, "XY  ");
     EXPECT_EQ(LagraKod::AttributeText(ObjectType::Line, 1), QStringLiteral("XY A"));
     LagraKod::SetAttributeData(0, ObjectType::Line, "AY  ");

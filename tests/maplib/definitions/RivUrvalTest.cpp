@@ -42,12 +42,6 @@ protected:
     SessionScope scope_{map_};
 };
 
-QByteArray emptyMap() {
-    ByteWriter file;
-    KarFile::write(file, MapContents());
-    return file.data();
-}
-
 } // namespace
 
 TEST_F(Sheets, SelectionsWalkTheirSheetsInOrder) {
@@ -93,14 +87,8 @@ TEST_F(Sheets, OnlyThoseWithAMapFileWhereItMustExist) {
     TDelbladUrval selection = RivUrval::ParseSelection(QStringLiteral("*"));
     EXPECT_TRUE(RivUrval::LoadSelectedSheets(false, selection));
     EXPECT_EQ(selection.count, 1);
-    // A dash parts a list, but not inside a block.
-    ASSERT_TRUE(Files::remove(ProjUtil::SheetFileName(1, 9)));
-    ASSERT_TRUE(Files::writeAll(ProjUtil::SheetFileName(2, 1), emptyMap()));
-    const TDelbladUrval list = RivUrval::ParseSelection(QStringLiteral("(1-1,1-9)-0201"));
-    EXPECT_TRUE(RivUrval::IsListWithRange(list));
-    EXPECT_FALSE(RivUrval::LoadSheetsFromPart(0, list));
-    EXPECT_TRUE(RivUrval::LoadSheetsFromPart(1, list));
-    EXPECT_FALSE(RivUrval::LoadSheetsFromPart(2, list));
+    ASSERT_TRUE(Files::writeAll(ProjUtil::SheetFileName(2, 1), QByteArray("x")));
+    EXPECT_EQ(walk(QStringLiteral("(1-1,1-9)-0201"), true), QStringLiteral("0109 0201"));
 }
 
 TEST_F(Sheets, ASheetIsTestedAgainstASelection) {

@@ -1,6 +1,5 @@
 #include "maplib/dialogs/FrmOppna.h"
 #include "maplib/dialogs/MapListViews.h"
-#include "maplib/dialogs/MyWindows.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
 #include "maplib/state/Meny.h"
 #include "platform/base/Files.h"
@@ -49,8 +48,6 @@ TEST_F(MapViews, ListsKeepTheirColumns) {
     EXPECT_EQ(Text::readLines(path).lines, (QStringList{"AKER     ; Åkrarna", "SKOG", "LANGTNAMN ; a ; b"}));
     UbeUtils::LoadListView(path, &sheets);
     EXPECT_EQ(UbeUtils::ListViewToLines(8, &sheets), UbeUtils::ListViewToLines(8, &maps));
-    UbeUtils::MoveListItem(&maps, 5);
-    EXPECT_EQ(UbeUtils::ListViewToLines(0, &maps).last(), QStringLiteral("AKER ; Åkrarna"));
     UbeUtils::LoadListView(path + u'x', &sheets);
     EXPECT_EQ(sheets.topLevelItemCount(), 0);
 }
@@ -75,9 +72,6 @@ TEST_F(MapViews, TheProjectsLastMapAndSheetAreChosen) {
     EXPECT_EQ(ProjUtil::ActiveProject().mapName, QStringLiteral("AKER"));
     RivWUtil::FillSheetList(project, QStringLiteral("BORTA"), {}, &sheets, &maps);
     EXPECT_EQ(ProjUtil::ActiveProject().mapName, QString());
-
-    EXPECT_TRUE(UbeUtils::SelectTreeNode(&tree, project.toUpper() + QStringLiteral("\\lan\\")));
-    EXPECT_FALSE(UbeUtils::SelectTreeNode(&tree, QStringLiteral("B:")));
 }
 
 TEST_F(MapViews, AMapIsOpenedWhenItsSheetIsChosen) {
@@ -109,43 +103,6 @@ TEST_F(MapViews, AMapIsOpenedWhenItsSheetIsChosen) {
     EXPECT_EQ(choice.map + choice.sheet, QStringLiteral("SKOG0203"));
     EXPECT_EQ(ProjUtil::ActiveProject().mapName + ProjUtil::ActiveProject().sheet, QStringLiteral("AKER0305"));
     EXPECT_EQ(ProjUtil::ProjectLevels(), QStringList{project});
-}
-
-TEST_F(MapViews, WindowsCascadeOverTheMainWindow) {
-    QWidget main, fixed, sizeable;
-    main.setGeometry(20, 30, 500, 400);
-    main.show();
-    fixed.setFixedSize(100, 80);
-    UbeUtils::SetMainWindow(&main);
-    UbeUtils::PlaceForm(&fixed);
-    EXPECT_NEAR(fixed.geometry().center().x(), main.frameGeometry().center().x(), 1);
-    UbeUtils::PlaceForm(&sizeable);
-    EXPECT_EQ(sizeable.width(), main.frameGeometry().width());
-    EXPECT_GT(sizeable.y(), fixed.y());
-    EXPECT_EQ(sizeable.y() + sizeable.height(), main.frameGeometry().y() + main.frameGeometry().height());
-    UbeUtils::EndPlaceForm();
-    UbeUtils::EndPlaceForm();
-    const int first = fixed.y();
-    UbeUtils::PlaceForm(&fixed);
-    EXPECT_EQ(fixed.y(), first);
-    UbeUtils::SetMainWindow(nullptr);
-    UbeUtils::PlaceForm(&fixed);
-    EXPECT_NEAR(fixed.geometry().center().x(), fixed.screen()->availableGeometry().center().x(), 1);
-}
-
-TEST_F(MapViews, StatusTextsGoToTheInformationWindowWhileItIsUp) {
-    TFormInfoText* window = nullptr;
-    MyInfTxt::ShowInfoText(QStringLiteral("Skapar SKOG"));
-    Meny::ShowStatus(QStringLiteral("SKOG0101.KAR inläst."));
-    for (QWidget* widget : QApplication::topLevelWidgets())
-        if (auto* found = qobject_cast<TFormInfoText*>(widget))
-            window = found;
-    ASSERT_TRUE(window);
-    EXPECT_EQ(window->windowTitle(), QStringLiteral("Skapar SKOG"));
-    EXPECT_EQ(window->LabelInfo->text(), QStringLiteral("SKOG0101.KAR inläst."));
-    MyInfTxt::CloseInfoText();
-    Meny::ShowStatus(QStringLiteral("klar"));
-    EXPECT_EQ(said.status(), QStringLiteral("klar"));
 }
 
 TEST_F(MapViews, AMissingHelpPageIsSaid) {

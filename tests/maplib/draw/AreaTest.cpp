@@ -101,13 +101,6 @@ TEST_F(Areas, partsComeOneByOneOrTogether) {
     RitaYta::DrawAreaCode(5, 2, false);
     EXPECT_EQ(surface.at(5, 5), 0xff000000u);
     EXPECT_EQ(surface.at(7, 7), 0xffff0000u);
-
-    RitaYta::SetAreaStyle(style, 0);
-    Lagra::SelectCode(Lagra::Areas, 5);
-    Lagra::FirstArea();
-    RitaYta::DrawCurrentArea(false);
-    EXPECT_EQ(painted(), 0);
-    EXPECT_EQ(Grafikli::GetPenMode(), 1);
 }
 
 TEST_F(Areas, surfaceByRows) {

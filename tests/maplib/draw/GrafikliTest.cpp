@@ -132,20 +132,12 @@ TEST_F(Drawing, linesAreCutAtTheViewHoweverFarTheyReach) {
     EXPECT_NE(surface.at(12, 12), white);
 }
 
-TEST_F(Drawing, viewsRoundTheirScaleAndOldOnesLoseIt) {
-    Grafikli::SetViewReal(true, 0, 0, 39, 29, 0.4, 0, 0);
-    EXPECT_EQ(Grafikli::GetIntScale(), 1);
+TEST_F(Drawing, placesRoundToPixels) {
     Grafikli::SetViewReal(true, 0, 0, 39, 29, 2.6, 100, 50);
-    EXPECT_EQ(Grafikli::GetIntScale(), 3);
     qint32 x = 126, y = 63;
     Grafikli::WorldToPixel(x, y);
     EXPECT_EQ(x, 10);
     EXPECT_EQ(y, 5);
-    Grafikli::SaveRestoreView(true);
-    Grafikli::SetViewReal(true, 0, 0, 5, 5, 9.5, 1, 1);
-    Grafikli::SaveRestoreView(false);
-    EXPECT_EQ(Grafikli::GetScale(), 3);
-    EXPECT_EQ(Grafikli::state().view.px1, 39);
 }
 
 TEST_F(Drawing, widthsAreThinnedAtCoarseScales) {
@@ -373,7 +365,8 @@ TEST_F(Drawing, lettersAreCutAtTheEdgeOfTheView) {
         Grafikli::SetCanvas(&target);
         Grafikli::SetViewReal(true, from, 0, 119, 39, 1, 0, 0);
         Grafikli::SetSmooth(smooth);
-        Grafikli::ClearBitmap();
+        target.setInk(0xffffffffu);
+        target.fillRect(0, 0, target.width(), target.height());
         TextRun name;
         name.text = "Ekbacken";
         name.fontName = "Arial";

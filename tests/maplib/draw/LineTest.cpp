@@ -169,7 +169,8 @@ TEST_F(Lines, finePatternsBecomeSolidOnTheBitmapAndNothingOutsideIsWalked) {
     for (int x = 0; x < 49; ++x)
         EXPECT_NE(surface.at(x, 10), 0xffffffffu) << x;
 
-    Grafikli::ClearBitmap();
+    surface.setInk(0xffffffffu);
+    surface.fillRect(0, 0, surface.width(), surface.height());
     Grafikli::SetViewReal(true, 0, 0, 49, 19, 0.5, 600000000, 0);
     draw({{0, 5}, {1000000000, 5}}); // 166 million dashes, of which four are seen
     EXPECT_NE(surface.at(2, 10), 0xffffffffu);
@@ -206,14 +207,11 @@ TEST_F(Lines, aFigureTooLargeToBeSeenEnds) {
 TEST_F(Lines, fittingEndsALineWithAWholeDash) {
     dashes(40, 20);
     for (int length = 200; length <= 320; length += 7) {
-        Lagra::SelectCode(Lagra::Lines, 1);
-        Lagra::NewLine({0, 0});
-        Lagra::AddNode({length / 3, 0});
-        Lagra::AddNode({length, 0});
+        Lagra::PutLine(1, Line({{0, 0}, {length / 3, 0}, {length, 0}}));
         RitaLinj::SetLineStyle(style, 0);
         StreckAn::FitDashLine();
         recorder.lines.clear();
-        RitaLinj::DrawCurrentLine();
+        RitaLinj::DrawLine(*Lagra::CurrentLine());
         const QStringList drawn = recorder.strokesAlongX().split(u' ');
         const QString last = drawn.last();
         EXPECT_EQ(last.section(u'-', 1).toInt(), length) << qPrintable(recorder.strokesAlongX());
@@ -225,16 +223,13 @@ TEST_F(Lines, fittingEndsALineWithAWholeDash) {
 TEST_F(Lines, aDashEndsWhereItIsMoved) {
     dashes(40, 20);
     const auto drawn = [&](std::initializer_list<std::pair<Node, Node>> moves) {
-        Lagra::SelectCode(Lagra::Lines, 1);
-        Lagra::NewLine({0, 0});
-        Lagra::AddNode({150, 0});
-        Lagra::AddNode({400, 0});
+        Lagra::PutLine(1, Line({{0, 0}, {150, 0}, {400, 0}}));
         RitaLinj::SetLineStyle(style, 0);
         StreckAn::FitDashLine();
         for (const auto& [picked, to] : moves)
             StreckAn::MoveDashEnd(picked, to);
         recorder.lines.clear();
-        RitaLinj::DrawCurrentLine();
+        RitaLinj::DrawLine(*Lagra::CurrentLine());
         return recorder.strokesAlongX();
     };
     const QString before = drawn({});

@@ -163,8 +163,7 @@ TEST_F(Redraw, aWaitingToolDrawsOnAsBefore) {
         const Grafikli::Scope keep;
         Grafikli::SetDriver(&tool);
         tool.lines.clear();
-        RitaLinj::StartLine({0, 0}, false);
-        RitaLinj::LineSegmentTo({9, 0});
+        RitaLinj::DrawLine(Line({{0, 0}, {9, 0}}));
         RitaPunk::DrawPointSymbol({3, 3});
         RitaYta::DrawArea(*mapStore().areas(7).begin());
         return tool.all() + LagraTxt::GetPlacementText() + QString::number(LagraTxt::Buffer().code);

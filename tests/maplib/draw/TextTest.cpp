@@ -132,7 +132,8 @@ TEST_F(Texts, tinyTextsAreBoxes) {
     Grafikli::SetCanvas(&surface);
     auto pixelsOfText = [&](double scale) {
         Grafikli::SetViewReal(true, 0, 0, 59, 39, scale, 0, 0);
-        Grafikli::ClearBitmap();
+        surface.setInk(0xffffffffu);
+        surface.fillRect(0, 0, surface.width(), surface.height());
         place("HHHH", {int(10 * scale), int(20 * scale)});
         RitaText::DrawText(LagraTxt::Buffer().placement.start);
         QStringList row;

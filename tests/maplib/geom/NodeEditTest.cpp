@@ -79,23 +79,12 @@ TEST(NodeEdit, ChangesNodesAndMarkers) {
     }
 }
 
-TEST(NodeEdit, GapsStayWhereTheyAreHoweverTheLineIsTurnedOrCut) {
+TEST(NodeEdit, GapsStayWhereTheyAreHoweverTheLineIsTurned) {
     const Nodes line{{0, 0}, {1, 0}, up, {2, 0}, {3, 0}, up, {4, 0}, {5, 0}, up, {6, 0}};
     Nodes reversed = line;
     NodeList list(reversed);
     NodeEdit::reverse(list);
     EXPECT_EQ(drawn(reversed), drawn(line));
-
-    for (int at = 1; at < 6; ++at) { // split at every node
-        Nodes first = line;
-        NodeList part(first);
-        const Node place{at, 0};
-        const int node = int(std::find(line.begin(), line.end(), place) - line.begin());
-        const Nodes second = NodeEdit::insertAfter(part, node, place, true);
-        auto both = drawn(first);
-        both.merge(drawn(second));
-        EXPECT_EQ(both, drawn(line)) << at;
-    }
 
     Nodes ring = line;
     ring.back() = {0, 0};

@@ -71,7 +71,6 @@ TEST(RivMath, AFrameMapsThereAndBack) {
     expectNear(frame.WorldToFrame({13, 24}), {5, 0});
     expectNear(frame.WorldToFrame({10.8, 19.4}), {0, 1}); // to the right of the direction
     expectNear(frame.FrameToWorld(frame.WorldToFrame({-7, 3})), {-7, 3});
-    expectNear(Frame({5, 5}, {9, 5}).MirrorInFrame({7, 8}), {7, 2});
     const Frame none({5, 5}, {5, 5});
     EXPECT_FALSE(none);
     expectNear(none.WorldToFrame({7, 5}), {2, 0});

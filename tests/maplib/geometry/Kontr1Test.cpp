@@ -13,14 +13,6 @@ std::vector<Nodes> nodesOf(const auto& lines) {
     return result;
 }
 
-TEST(Kontr1, DistanceToTheNearestOfSeveralLines) {
-    const std::vector<Line> lines{Line({{0, 0}, {100, 0}}), Line({{0, 50}, {100, 50}})};
-    EXPECT_EQ(Kontr1::NearestLineDistance(lines, {100, 0}), 0);
-    EXPECT_EQ(Kontr1::NearestLineDistance(lines, {50, 40}), 10);
-    EXPECT_EQ(Kontr1::NearestLineDistance(lines, {103, 4}), 5);
-    EXPECT_EQ(Kontr1::NearestLineDistance({}, {1, 1}), Kontr1::noLines);
-}
-
 std::vector<CheckedLine> through(const std::vector<Line>& lines, auto work) {
     LineNet net;
     for (size_t i = 0; i < lines.size(); ++i)

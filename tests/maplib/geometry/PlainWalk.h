@@ -13,6 +13,43 @@ inline Node lastReal(const Nodes& nodes) {
     return nodes[size_t(NodeEdit::previousReal(nodes, int(nodes.size())))];
 }
 
+inline int afterMarkers(const Nodes& nodes, int i) {
+    while (++i < int(nodes.size()) && nodes[size_t(i)].isMarker())
+        ;
+    return i;
+}
+
+// Puts a node after `current`. With `split` the line ends there and what follows is returned as a line of its own.
+inline Nodes insertAfter(NodeList& list, int current, Node at, bool split) {
+    if (current < 0 || current >= list.size())
+        return {};
+    int place = current; // the node that the line may end at
+    if (list[current] == at) {
+        if (!split || current == 0)
+            return {};
+    } else {
+        const int next = list.nextReal(current);
+        if (next < 0)
+            return {};
+        if (list[next] == at) {
+            if (!split || list.nextReal(next) < 0)
+                return {};
+            place = next;
+        } else {
+            place = afterMarkers(list.nodes(), current);
+            list.insert(place, at);
+        }
+    }
+    if (!split || list.nextReal(place) < 0)
+        return {};
+    const bool up = NodeEdit::gapMarkers(list.nodes(), place) % 2;
+    Nodes rest(list.nodes().begin() + place, list.nodes().end());
+    if (up)
+        rest.insert(rest.begin() + 1, Node{0, Node::gapMarker});
+    list.erase(place + 1, list.size() - place - 1);
+    return rest;
+}
+
 struct Hit {
     int segment = -1; // node that starts it
     Node at;
@@ -122,7 +159,7 @@ private:
             RivMath::Length(NodeEdit::between(lines_[target].nodes, section)) < para_.endDistance)
             return false;
         NodeList nodes(lines_[target].nodes);
-        Line rest(NodeEdit::insertAfter(nodes, hit.segment, hit.at, true));
+        Line rest(insertAfter(nodes, hit.segment, hit.at, true));
         lines_[target].changed();
         if (rest.nodes.empty())
             return false;

@@ -17,14 +17,6 @@ TEST(UbeUtils, ValuesAndCommentsLoseOnlyTheBlanksBetweenThem) {
 }
 
 TEST(UbeUtils, NumbersInEditFields) {
-    const struct {
-        const char* text;
-        double min, max;
-        bool bad;
-    } cases[] = {{"12,5", 0, 0, false}, {"%1%", 10, 20, false}, {"", 0, 0, true},      {"5", 10, 20, true},
-                 {"20", 10, 20, false}, {"x", 0, 0, true},      {"1e400", 0, 0, true}, {"nan", 0, 0, true}};
-    for (const auto& c : cases)
-        EXPECT_EQ(UbeUtils::IsBadNumber(QString::fromLatin1(c.text), c.min, c.max), c.bad) << c.text;
     EXPECT_EQ(UbeUtils::StrToFloatRange(QStringLiteral("1,5"), 1, 2), 1.5);
     EXPECT_FALSE(UbeUtils::StrToFloatRange(QStringLiteral("2.1"), 1, 2));
 }
@@ -65,29 +57,6 @@ TEST(CmdPUtil, LinesAreReadWordByWord) {
     EXPECT_FALSE(CmdPUtil::NextToken(at, line));
     at = 0;
     EXPECT_EQ(CmdPUtil::NextToken(at, QStringLiteral("'öppen")), QStringLiteral("öppen"));
-}
-
-TEST(CmdPUtil, SectionsMoveWithTheirLines) {
-    const QStringList lines{"före", "#A", "a", "#B", "b1", "b2", "#C"};
-    const struct {
-        int heading, count, newHeading;
-        QStringList result;
-    } cases[] = {{3, -1, 1, {"före", "#B", "b1", "b2", "#A", "a", "#C"}},
-                 {3, 1, 4, {"före", "#A", "a", "#C", "#B", "b1", "b2"}},
-                 {1, 2, 5, {"före", "#B", "b1", "b2", "#C", "#A", "a"}},
-                 {6, -2, 1, {"före", "#C", "#A", "a", "#B", "b1", "b2"}},
-                 {1, -1, 1, lines},
-                 {6, 1, 6, lines},
-                 {4, 1, 4, lines}};
-    for (const auto& c : cases) {
-        QStringList moved = lines;
-        EXPECT_EQ(CmdPUtil::MoveSection(moved, c.heading, c.count), c.newHeading);
-        EXPECT_EQ(moved, c.result);
-    }
-    QStringList left = lines;
-    CmdPUtil::DeleteSection(left, 3);
-    CmdPUtil::DeleteSection(left, 0);
-    EXPECT_EQ(left, (QStringList{"före", "#A", "a", "#C"}));
 }
 
 TEST(CmdPUtil, HeadingsLinksAndParameters) {

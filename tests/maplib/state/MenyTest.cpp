@@ -104,9 +104,6 @@ TEST_F(MenyTest, EscapeAsksOnceAndTheAnswerHolds) {
     }
     EXPECT_EQ(said.said().size(), 2);
     Meny::ClearAbort();
-    Meny::SetAbortChecking(false);
-    EXPECT_FALSE(Meny::AbortRequested());
-    Meny::SetAbortChecking(true);
 }
 
 TEST_F(MenyTest, NumbersAreAskedForWithinTheirRange) {

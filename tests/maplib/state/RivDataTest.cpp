@@ -64,12 +64,9 @@ TEST_F(RivDataTest, FittingCornersMustLieInTheSheet) {
 TEST_F(RivDataTest, TheReachOfCoordinates) {
     EXPECT_FALSE(OutOfRange({32000.0005, 0}));
     EXPECT_TRUE(OutOfRange({40000, 0}));
-    EXPECT_EQ(MaxExtentWorld().east, 1500000 + 15975.);
     map().wide = true;
     EXPECT_FALSE(OutOfRange({40000, 0}));
     EXPECT_TRUE(OutOfRange({0, -32001}));
-    EXPECT_EQ(MaxExtentWorld().south, 6500000 - 5e8);
-    EXPECT_EQ(MaxExtentWorld().north, 6500000 + 15975.);
 }
 
 TEST_F(RivDataTest, CodeSelectionIsPutBackByItsScope) {

@@ -115,7 +115,6 @@ TEST_F(MapFileTest, SwitchedOffAttributesAreKeptAndWrittenBack) {
     put(sample);
     RivData::map().program.attributes = false;
     LagraFil::LoadMap();
-    EXPECT_TRUE(LagraFil::AttributesHidden());
     Lagra::SetChanged(true);
     ASSERT_TRUE(LagraFil::SaveMap());
     EXPECT_TRUE(onDisk().contains("NYCKEL"));

@@ -28,38 +28,11 @@ TEST_F(MapTest, ACodeWithoutLinesLeavesNoneCurrent) {
 
 TEST_F(MapTest, NewestLineComesFirstAndTheEndKeepsTheLastCurrent) {
     Lagra::SelectCode(Lagra::Lines, 5);
-    for (int i : {1, 2, 3}) {
-        Lagra::NewLine({i, 0});
-        Lagra::AddNode({i, 0}); // a repeat is left out
-        Lagra::AddNode({i, 9});
-    }
+    for (int i : {1, 2, 3})
+        Lagra::PutLine(5, Line({{i, 0}, {i, 9}}));
     EXPECT_EQ(walk(), "3,0 2,0 1,0 ");
     EXPECT_EQ(Lagra::FirstNode(), (Node{1, 0}));
-    EXPECT_EQ(Lagra::CurrentLine()->nodes.size(), 2u);
     EXPECT_TRUE(Lagra::IsChanged());
-}
-
-TEST_F(MapTest, AWalkDropsWhatIsNoLineButNotTheOneBeingDrawn) {
-    Lagra::SelectCode(Lagra::Lines, 5);
-    Lagra::NewLine({1, 1}); // given up
-    Lagra::NewLine({7, 7}); // being drawn when the map is walked
-    EXPECT_FALSE(Lagra::FirstLine());
-    Lagra::AddNode({8, 8});
-    EXPECT_EQ(walk(), "7,7 ");
-    EXPECT_EQ(text(), "linje 5 7,7 8,8\n");
-}
-
-TEST_F(MapTest, AHoleTakesThePlaceOfAnOuterRingThatIsNone) {
-    Lagra::SelectCode(Lagra::Areas, 3);
-    Lagra::NewArea({0, 0});
-    Lagra::NewHole({10, 10});
-    for (Node n : Nodes{{20, 10}, {20, 20}, {10, 10}})
-        Lagra::AddNode(n);
-    EXPECT_EQ(Lagra::FirstArea(), (Node{10, 10}));
-    EXPECT_TRUE(Lagra::IsOuterRing());
-    EXPECT_FALSE(Lagra::NextLine());
-    EXPECT_FALSE(Lagra::NextArea());
-    EXPECT_EQ(Lagra::CurrentArea(), nullptr);
 }
 
 TEST_F(MapTest, SecondSetIsApartUntilItIsMergedAheadOfTheMap) {
@@ -81,14 +54,11 @@ TEST_F(MapTest, OneLineCanBeTakenBackAndReferencesToDeletedOnesReadAsNone) {
     load("linje 1 1,1 2,2\nlinje 1 3,3 4,4\nlinje 1 5,5 6,6\n");
     Lagra::SelectCode(Lagra::Lines, 1);
     Lagra::FirstLine();
-    Lagra::SaveRestoreLine(true);
     const LineRef gone = Lagra::CurrentLineRef();
     Lagra::DeleteLine();
     EXPECT_EQ(Lagra::ResumeAfterDeletedLine(), (Node{3, 3}));
     Lagra::DeleteLine();
     EXPECT_EQ(mapStore().find(gone), nullptr);
-    Lagra::SaveRestoreLine(false);
-    EXPECT_EQ(Lagra::CurrentLine(), nullptr);
     EXPECT_TRUE(Lagra::RestoreUndoLine(2));
     EXPECT_FALSE(Lagra::RestoreUndoLine(2));
     EXPECT_EQ(text(), "linje 1 5,5 6,6\nlinje 2 3,3 4,4\n");
@@ -123,13 +93,13 @@ TEST_F(MapTest, ACursorScopePutsEveryCursorBackWhileItsPlacesFollowTheLine) {
         const CursorScope cursors;
         Lagra::SelectCode(Lagra::Lines, 1);
         Lagra::FirstLine();
-        Lagra::InsertNodeAfter({5, 0}, false);
+        Lagra::NextNode();
+        Lagra::InsertMarker({5, 0}, 3, Node::gapMarker);
         Lagra::NextLine();
         LagraPun::SelectCode(3);
         LagraPun::FirstPoint();
     }
-    EXPECT_EQ(Lagra::GetNode(), (Node{20, 0}));
-    EXPECT_TRUE(Lagra::IsLastNode());
+    EXPECT_FALSE(Lagra::NextNode()); // it stood on the last one
     EXPECT_FALSE(LagraPun::GetPoint());
 }
 
@@ -193,7 +163,7 @@ TEST_F(MapTest, AreasAreFoundByTheirKeyWhateverHappensToThem) {
             Lagra::RestoreUndoArea(false, code);
             break;
         case 1:
-            Lagra::CopyAreaToCode(code);
+            Lagra::PutArea(code, Area(*Lagra::CurrentArea()));
             break;
         case 2:
             Lagra::DeleteRing();
@@ -211,14 +181,11 @@ TEST_F(MapTest, ObjectsUnderWorkAreNoChangeOfTheMap) {
         Lagra::SetChanged(false);
         Lagra::PutLine(line, Line({{0, 0}, {9, 0}, {9, 9}}));
         Lagra::FirstNode();
-        Lagra::SetNode({1, 1});
         Lagra::InsertMarker({5, 0}, 3, Node::gapMarker);
-        Lagra::RemoveLastNode();
         Lagra::DeleteLine();
         Area mask;
         mask.rings.emplace_back(Nodes{{0, 0}, {9, 0}, {9, 9}, {0, 0}});
         Lagra::PutArea(area, mask);
-        Lagra::NewHole({3, 3});
         Lagra::FirstRing();
         Lagra::DeleteRing();
         return Lagra::IsChanged();
@@ -255,21 +222,6 @@ TEST_F(MapTest, PickingTakesTheNearestLineAndStepsOnAtTheSamePlace) {
     EXPECT_EQ(Lagra::FindLineAt({500, 3}, 0, 20, 399), 2);
 }
 
-TEST_F(MapTest, APlaceSnapsOntoTheLineAndOntoItsNodes) {
-    load("linje 1 0,0 1000,0 1000,1000\n");
-    Lagra::SelectCode(Lagra::Lines, 1);
-    Lagra::FirstLine();
-    struct {
-        Node from, to;
-        bool onLine;
-    } const cases[] = {{{500, 5}, {500, 0}, true}, {{998, 1}, {1000, 0}, true}, {{300, 90}, {0, 0}, false}};
-    for (const auto& c : cases) {
-        Node at = c.from;
-        EXPECT_EQ(Lagra::SnapToCurrentLine(at), c.onLine);
-        EXPECT_EQ(at, c.to) << c.from.x;
-    }
-}
-
 TEST_F(MapTest, ClicksAtOnePlaceStepThroughPointsAndAreas) {
     load("punkt 1 5,5\npunkt 2 5,5\n"
          "yta 1 0,0 9,0 9,9 0,9 0,0\nyta 2 0,0 9,0 9,9 0,9 0,0\nyta 3 0,0 9,0 9,9 0,9 0,0\n");
@@ -300,96 +252,15 @@ TEST_F(MapTest, ALineAndABoundaryAtOnePlaceArePickedInTurn) {
     RivData::DrawOptions().searchScope = 1;
 }
 
-// ---- block editing ----
-
-class BlockEdit : public MapTest {
-protected:
-    // Marks two places of the current line and draws a path between them.
-    static void mark(Node a, Node b, const Nodes& path = {}) {
-        Lagra::SetBlockMark({});
-        LagraEdi::SnapToLine(Lagra::CurrentLineRef(), a);
-        Lagra::SetBlockMark(a);
-        for (Node n : path)
-            Lagra::AddNode(n);
-        LagraEdi::SnapToLine(Lagra::CurrentLineRef(), b);
-        Lagra::SetBlockMark(b);
-    }
-};
-
-TEST_F(BlockEdit, APathReplacesWhatLiesBetweenTheMarks) {
-    load("linje 1 0,0 100,0 200,0 300,0 attribut \"A\"\n");
-    Lagra::SelectCode(Lagra::Lines, 1);
-    Lagra::FirstLine();
-    mark({250, 0}, {50, 0}, {{150, 80}}); // drawn against the line's direction
-    int status = 1;
-    Lagra::ReplaceLinePart(false, false, status);
-    EXPECT_EQ(status, 1);
-    EXPECT_EQ(text(), "linje 1 0,0 50,0 150,80 250,0 300,0 attribut \"A\"\n");
-    Lagra::RestoreUndoLine(2);
-    EXPECT_EQ(text().section('\n', 1, 1), "linje 2 50,0 100,0 200,0 250,0 attribut \"A\"");
-}
-
-TEST_F(BlockEdit, CuttingLeavesAGapAndTwoLines) {
-    load("linje 1 0,0 100,0 200,0 attribut \"A\"\nlinje 2 0,0 100,0 100,100 0,0\n");
-    Lagra::SelectCode(Lagra::Lines, 1);
-    Lagra::FirstLine();
-    mark({50, 0}, {150, 0});
-    int status = 2;
-    Lagra::ReplaceLinePart(false, false, status);
-    EXPECT_EQ(status, 2);
-    Lagra::SelectCode(Lagra::Lines, 2);
-    Lagra::FirstLine();
-    mark({50, 0}, {100, 50});
-    Lagra::ReplaceLinePart(false, false, status);
-    EXPECT_EQ(status, 1); // what was closed stays in one piece
-    Lagra::SelectCode(Lagra::Lines, 3);
-    Lagra::PutLine(3, Line({{0, 0}, {100, 0}, {0, Node::gapMarker}, {200, 0}, {0, Node::gapMarker}, {300, 0}}));
-    Lagra::FirstNode();
-    mark({150, 0}, {150, 0});
-    status = 2;
-    Lagra::ReplaceLinePart(false, false, status);
-    EXPECT_EQ(text(), "linje 1 150,0 200,0 attribut \"A\" ankare 150,0\nlinje 1 0,0 50,0 attribut \"A\"\n"
-                      "linje 2 100,50 100,100 0,0 50,0\n"
-                      "linje 3 150,0 glapp 200,0 glapp 300,0\nlinje 3 0,0 100,0 glapp 150,0\n");
-}
-
-TEST_F(BlockEdit, WhatIsCutOffAnAreaCanBecomeAnArea) {
-    load("yta 1 0,0 100,0 100,100 0,100 0,0 attribut \"A\"\n");
-    Lagra::SelectCode(Lagra::Areas, 1);
-    Lagra::FirstArea();
-    mark({50, 0}, {50, 100});
-    int status = 1;
-    Lagra::ReplaceLinePart(true, false, status);
-    Lagra::RestoreUndoArea(false, 2);
-    EXPECT_EQ(text(), "yta 1 0,0 50,0 50,100 0,100 0,0 attribut \"A\"\n"
-                      "yta 2 50,100 50,0 100,0 100,100 50,100 attribut \"A\"\n");
-}
-
-TEST_F(BlockEdit, AShortSectionGrowsOverTheStartOfAClosedLine) {
-    load("linje 1 0,0 100,0 100,100 0,100 0,0\n");
-    Lagra::SelectCode(Lagra::Lines, 1);
-    Lagra::FirstLine();
-    mark({0, 0}, {30, 0});
-    bool swapped = false;
-    Lagra::WidenSection(swapped, 50);
-    EXPECT_TRUE(swapped);
-    EXPECT_EQ(Lagra::GetSectionMark(1).at, (Node{40, 0}));
-    EXPECT_EQ(Lagra::GetSectionMark(2).at, (Node{0, 10}));
-    EXPECT_TRUE(Lagra::CopySection(false, true));
-    EXPECT_EQ(Lagra::ScratchLine().nodes, (Nodes{{0, 10}, {0, 0}, {40, 0}}));
-}
-
-TEST_F(BlockEdit, AnEndIsConnectedToTheLineItNearlyReaches) {
+TEST_F(MapTest, AnEndIsConnectedToTheLineItNearlyReaches) {
     load("linje 1 0,0 95,0\nlinje 1 100,-50 100,50\n");
     Lagra::SelectCode(Lagra::Lines, 1);
     Lagra::FirstLine();
-    mark({95, 0}, {0, 0});
     Lagra::SetSectionMark(1, 0, {95, 0});
     bool found = false;
     EXPECT_TRUE(Lagra::FindEndCrossing(found));
     ASSERT_TRUE(found);
-    Lagra::ApplyEndCrossing();
-    EXPECT_EQ(Lagra::CurrentLine()->nodes.back(), (Node{100, 0}));
+    EXPECT_EQ(LagraEdi::LineToEndCrossing(), (Nodes{{0, 0}, {100, 0}}));
 }
 
 // ---- texts ----

@@ -36,7 +36,7 @@ void fill(TManerListor& set) {
     line.SymbolSpacing = 12;
     line.GapPercent = -10;
     line.CentreLine = true;
-    line.Pen[2].setScreen({60, -45, 2});
+    line.Pen[2].Tag = {60, quint8(-45), 2};
     line.DashList = {3, 1, 250};
     set.add(line);
 
@@ -248,7 +248,6 @@ TEST_F(ManerChain, WhatCannotBeReadIsNamed) {
     EXPECT_FALSE(LagraMan::LoadManer(path(QStringLiteral("ARV"))));
     EXPECT_TRUE(said_.last().contains(QStringLiteral("M_BORTA.INS saknades"))) << said_.last().toStdString();
     EXPECT_EQ(LagraMan::GetDefinitionName(ObjectType::Point, 1), QStringLiteral("P")); // what was read stays
-    EXPECT_EQ(LagraMan::LoadedManerName(), QString());
 
     QByteArray newer = *Files::readAll(path(QStringLiteral("ARV")));
     newer[12] = 2;

@@ -273,7 +273,8 @@ TEST_F(DrawingWindow, attributesGoOnToEveryNewArea) {
     ASSERT_TRUE(Text::writeLines(
         path, {"Nummer", "#A", "*", "Y42", "JF--2,5;1;1;J;", "%s;1", "%s;1", "ATTRI1:Nummer;1-4;-4s;>LL99;A9"}));
     RivData::map().program.attributes = true;
-    LagraKod::ReloadAttributeDefs(path);
+    LagraKod::LoadAttributeDefs({}); // forgets what was read before
+    LagraKod::LoadAttributeDefs(path);
     LagraKod::SetupAttributeCodes("*");
 
     TFormRitaVerktyg window;

@@ -25,7 +25,8 @@ protected:
                    "CONV1F:Nr;Attribut;D2;S;6;0", "CONV1F:Yta;Attribut;3;F;8;2", "CONV1F:Form;Format;;S;5;0",
                    "CONV2F:Annat;X;;F;8;2", "CONV3F:Fel;Attribut;9;S;1;0"}));
         RivData::map().program.attributes = true;
-        LagraKod::ReloadAttributeDefs(path);
+        LagraKod::LoadAttributeDefs({}); // forgets what was read before
+        LagraKod::LoadAttributeDefs(path);
         LagraKod::SetupAttributeCodes(QStringLiteral("*"));
     }
     static void area(int code, int parcel, const char* number, int flags = 2) {
