@@ -47,7 +47,7 @@ void makeSheet() {
     for (int i = 0; i < 50000; ++i) {
         Line line({{any(0, 20000), any(0, 15000)}});
         while (line.nodes.size() < 20)
-            line.nodes.push_back({line.nodes.back().x + any(-13, 13), line.nodes.back().y + any(-13, 13)});
+            line.nodes.edit().push_back({line.nodes.back().x + any(-13, 13), line.nodes.back().y + any(-13, 13)});
         csv += "\"LINESTRING(";
         for (const Node& node : line.nodes)
             csv += QByteArray::number(500000 + node.x) + ' ' + QByteArray::number(6600000 - node.y) + ',';

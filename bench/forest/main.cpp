@@ -27,7 +27,7 @@ Area standAt(int row, int column, const StandKey& key) {
     constexpr int steps = 100;
     for (int i = 0; i <= steps; ++i) {
         const double turn = 2 * M_PI * (i % steps) / steps, radius = unit * (0.42 + 0.05 * std::sin(7 * turn));
-        ring.nodes.push_back({column * unit + unit / 2 + qint32(radius * std::cos(turn)),
+        ring.nodes.edit().push_back({column * unit + unit / 2 + qint32(radius * std::cos(turn)),
                               row * unit + unit / 2 + qint32(radius * std::sin(turn))});
     }
     Area area;
@@ -49,7 +49,7 @@ void makeMap() {
     for (int row = 0; row < side; row += 5) {
         Line road;
         for (int x = 0; x <= side * unit; x += unit / 4)
-            road.nodes.push_back({x, row * unit + unit / 2 + qint32(100 * std::sin(x / 900.0))});
+            road.nodes.edit().push_back({x, row * unit + unit / 2 + qint32(100 * std::sin(x / 900.0))});
         Lagra::PutLine(30, std::move(road));
     }
 }

@@ -35,7 +35,7 @@ void fill() {
     for (int i = 0; i < lines; ++i) {
         Line line;
         for (int n = 0; n < nodes; ++n)
-            line.nodes.push_back({(i * 37) % 30000 + n * 7, (i * 91) % 30000 + (n * n) % 11});
+            line.nodes.edit().push_back({(i * 37) % 30000 + n * 7, (i * 91) % 30000 + (n * n) % 11});
         Lagra::PutLine(i % 50, std::move(line));
     }
 }

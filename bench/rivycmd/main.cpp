@@ -41,7 +41,7 @@ int main() {
     for (int i = 0; i < 50000; ++i) {
         Line line;
         for (int n = 0; n < 20; ++n)
-            line.nodes.push_back({(i * 37) % 20000 + n * 7, (i * 91) % 15000 + (n * n) % 11});
+            line.nodes.edit().push_back({(i * 37) % 20000 + n * 7, (i * 91) % 15000 + (n * n) % 11});
         Lagra::PutLine(i % 50, std::move(line));
     }
     if (!LagraFil::SaveMap())

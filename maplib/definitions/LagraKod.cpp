@@ -199,9 +199,10 @@ const TAttriRec* recordOf(ObjectType type) {
 
 // The current object's record, made when it has none; nullptr without an object. The map counts as changed.
 TAttriRec* changeRecord(ObjectType type, bool create = true) {
-    AttributeRecords* records = Lagra::AttributesOfCurrent(type);
-    if (!records || (records->empty() && !create))
+    const AttributeRecords* now = Lagra::AttributesOfCurrent(type);
+    if (!now || (now->empty() && !create))
         return nullptr;
+    AttributeRecords* records = Lagra::ChangeAttributesOfCurrent(type);
     if (records->empty())
         records->emplace_back();
     Lagra::CurrentChanged(type);
@@ -210,7 +211,7 @@ TAttriRec* changeRecord(ObjectType type, bool create = true) {
 
 void removeRecord(ObjectType type) {
     Lagra::CurrentChanged(type);
-    if (AttributeRecords* records = Lagra::AttributesOfCurrent(type))
+    if (AttributeRecords* records = Lagra::ChangeAttributesOfCurrent(type))
         records->clear();
 }
 

@@ -36,27 +36,9 @@ QThreadPool& drawers() {
     return *pool;
 }
 
-// What the walks of a drawing would fill when they first ask for it, which only one thread may do.
-void fillBoxes(const MapStore& store) {
-    const auto ask = [](const Line& line) {
-        if (!line.nodes.empty())
-            line.box();
-    };
-    for (const MapStore::Set set : {MapStore::Map, MapStore::Second}) {
-        for (int code = 0; code <= MapStore::workLine; ++code)
-            for (const Line& line : store.lines(code, set))
-                ask(line);
-        for (int code = 0; code <= MapStore::workArea; ++code)
-            for (const Area& area : store.areas(code, set))
-                for (const Ring& ring : area.rings)
-                    ask(ring);
-    }
-}
-
 } // namespace
 
 MapLayer MapLayer::current(bool areas) {
-    fillBoxes(mapStore()); // here, so that they are there the next time too
     return {session().copy(), areas};
 }
 

@@ -64,14 +64,14 @@ void move(Nodes& nodes, const Place& place) {
 } // namespace
 
 void move(Line& line, const Place& place) {
-    move(line.nodes, place);
+    move(line.nodes.edit(), place);
     line.changed();
     move(line.attributes, place);
 }
 
 void move(Area& area, const Place& place) {
     for (Ring& ring : area.rings) {
-        move(ring.nodes, place);
+        move(ring.nodes.edit(), place);
         ring.changed();
     }
     move(area.attributes, place);

@@ -340,7 +340,7 @@ private:
         }
         edit.fit |= edit.now && scales();
         if (edit.now && block_.kind == Block::Factor)
-            for (Node& node : edit.now->nodes)
+            for (Node& node : edit.now->nodes.edit())
                 if (node.y == Node::dashMarker || node.y == Node::symbolMarker)
                     node.x = RivMath::RoundCoord(node.x * block_.factor);
         touchAll(edit, line);
@@ -546,7 +546,7 @@ private:
                 fit(edit, ref);
             }
             if (edit.now) {
-                *slots.find(edit.ref) = std::move(*edit.now);
+                *slots.edit(edit.ref) = std::move(*edit.now);
                 fit(edit, edit.ref);
             } else if (!edit.stays) {
                 remove(edit.code, edit.ref);
@@ -572,7 +572,7 @@ private:
         const StateScope<RitaLinj::state> keep;
         RitaLinj::SelectLineCode(edit.code);
         Lagra::SelectCode(Lagra::Lines, edit.code);
-        Lagra::SetCurrentLine({ref, {}, 0, false});
+        Lagra::SetCurrentLine({ref, {}, 0});
         Lagra::StripMarkers();
         StreckAn::FitDashLine();
     }
@@ -580,7 +580,7 @@ private:
     // What is deleted last can be undone.
     static void remove(int code, Ref<Line> line) {
         Lagra::SelectCode(Lagra::Lines, code);
-        Lagra::SetCurrentLine({line, {}, 0, false});
+        Lagra::SetCurrentLine({line, {}, 0});
         Lagra::DeleteLine();
     }
     static void remove(int code, Ref<Area> area) {

@@ -33,11 +33,11 @@ void loseTakenKeys() {
     for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
         const auto areas = mapStore().areas(code);
         for (auto area = areas.begin(); area != areas.end(); ++area) {
-            AttributeRecords& records = mapStore().areaSlots().find(area.ref())->attributes;
+            const AttributeRecords& records = area->attributes;
             // A name ends before the last byte.
             if (!records.empty() && !records.front().bytes().contains('\0') &&
                 !Lagra::AreasWithKey(records.front().bytes()).empty())
-                records.clear();
+                mapStore().areaSlots().edit(area.ref())->attributes.clear();
         }
     }
 }

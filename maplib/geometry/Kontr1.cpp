@@ -21,12 +21,12 @@ Node lastReal(const Nodes& nodes) {
 namespace {
 
 void reverse(Line& line) {
-    NodeList nodes(line.nodes);
+    NodeList nodes(line.nodes.edit());
     NodeEdit::reverse(nodes);
 }
 
 void strip(Line& line) {
-    NodeList nodes(line.nodes);
+    NodeList nodes(line.nodes.edit());
     NodeEdit::stripMarkers(nodes);
     line.changed();
 }
@@ -61,7 +61,7 @@ void JoinTwoLines(Line& first, Line second, const JoinPara& para) {
     if (turnSecond)
         reverse(second);
 
-    Nodes &a = first.nodes, &b = second.nodes;
+    Nodes &a = first.nodes.edit(), &b = second.nodes.edit();
     const int last = NodeEdit::previousReal(a, int(a.size())), before = NodeEdit::previousReal(a, last);
     const int next = NodeEdit::nextReal(b, 0);
     if (before >= 0 && next >= 0 && a[size_t(last)] != b.front())
@@ -79,7 +79,7 @@ void JoinTwoLines(Line& first, Line second, const JoinPara& para) {
 }
 
 bool CloseLine(Line& line, const JoinPara& para) {
-    Nodes& nodes = line.nodes;
+    Nodes& nodes = line.nodes.edit();
     if (nodes.size() < 3)
         return false;
     const int last = NodeEdit::previousReal(nodes, int(nodes.size())), before = NodeEdit::previousReal(nodes, last);
@@ -135,7 +135,7 @@ public:
             if (closed && lines_[own].nodes.front() != lastReal(lines_[own].nodes))
                 count += CloseLine(lines_[own], para_);
             finished.push_back(std::move(lines_[own]));
-            lines_[own].nodes.clear();
+            lines_[own].nodes = {};
         }
         lines_.assign(std::make_move_iterator(finished.rbegin()), std::make_move_iterator(finished.rend()));
         return count;
@@ -199,7 +199,7 @@ private:
             }
         }
         Line other = std::move(lines_[b]);
-        lines_[b].nodes.clear();
+        lines_[b].nodes = {};
         JoinTwoLines(lines_[a], std::move(other), para_);
         index(a);
         return true;

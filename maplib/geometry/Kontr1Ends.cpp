@@ -424,7 +424,7 @@ void JoinEndToEnd(std::vector<CheckedLine>& lines, const Changed& joined, const 
         forget(at, other);
         forget(far, other);
         ends.emplace(far, own);
-        NodeList a(lines[own].nodes), b(lines[other].nodes);
+        NodeList a(lines[own].nodes.edit()), b(lines[other].nodes.edit());
         NodeEdit::stripMarkers(a);
         NodeEdit::stripMarkers(b);
         if (atStart)
@@ -441,7 +441,7 @@ void JoinEndToEnd(std::vector<CheckedLine>& lines, const Changed& joined, const 
             lines[own].attributes = std::move(lines[other].attributes);
         lines[own].changed();
         lines[own].refit = true;
-        lines[other].nodes.clear();
+        lines[other].nodes = {};
         return true;
     };
     for (size_t i = 0; i < lines.size(); ++i) {

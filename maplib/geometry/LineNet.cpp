@@ -217,13 +217,14 @@ std::vector<CheckedLine> LineNet::take() {
             CheckedLine line;
             line.code = source.code;
             line.attributes = source.line->attributes;
+            Nodes& nodes = line.nodes.edit();
             quint32 flags = 0;
             for (bool end = false; !end; node = points_[node].next) {
                 const Point& point = points_[node];
                 end = point.flags & Last;
-                line.nodes.push_back(point.at);
+                nodes.push_back(point.at);
                 if (source.gaps || !markers_.empty())
-                    addMarkers(line.nodes, node, end);
+                    addMarkers(nodes, node, end);
                 flags |= point.flags;
             }
             line.touched = flags & (Changed | Refit);

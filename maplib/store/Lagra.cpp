@@ -12,11 +12,11 @@ using namespace StoreState;
 
 namespace {
 
-Line* currentLine() {
+const Line* currentLine() {
     return mapStore().find(cur().line);
 }
 
-Area* currentArea() {
+const Area* currentArea() {
     return mapStore().areaSlots().find(cur().area);
 }
 
@@ -63,7 +63,7 @@ int validCode(int code, int work) {
 }
 
 LineRef ringRef(Ref<Area> area, const Ring& ring) {
-    return {{}, area, ring.id, false};
+    return {{}, area, ring.id};
 }
 
 Node standOn(const LineRef& ref) {
@@ -73,47 +73,28 @@ Node standOn(const LineRef& ref) {
     return nodes.empty() ? Node{} : nodes.front();
 }
 
-// The first proper line from `ref` on; what is none leaves the store.
-Ref<Line> dropDegenerate(Ref<Line> ref) {
-    auto& lines = mapStore().lineSlots();
-    while (ref && lines.find(ref)->degenerate()) {
-        const Ref<Line> next = lines.next(ref);
-        if (!mapStore().underConstruction({ref, {}, 0, false}))
-            lines.take(ref);
-        ref = next;
-    }
-    return ref;
-}
-
+// The first proper line from `ref` on.
 Node standOnLine(Ref<Line> ref) {
-    ref = dropDegenerate(ref);
-    return ref ? standOn({ref, {}, 0, false}) : Node{};
+    const auto& lines = mapStore().lineSlots();
+    while (ref && lines.find(ref)->degenerate())
+        ref = lines.next(ref);
+    return ref ? standOn({ref, {}, 0}) : Node{};
 }
 
-// The ring at `index` or the first proper one after it; what is none leaves the area.
+// The ring at `index` or the first proper one after it.
 Node standOnRing(Ref<Area> ref, size_t index) {
-    auto& rings = mapStore().areaSlots().find(ref)->rings;
-    while (index < rings.size() && rings[index].degenerate()) {
-        if (mapStore().underConstruction(ringRef(ref, rings[index])))
-            ++index;
-        else
-            rings.erase(rings.begin() + qsizetype(index));
-    }
+    const auto& rings = mapStore().areaSlots().find(ref)->rings;
+    while (index < rings.size() && rings[index].degenerate())
+        ++index;
     return index < rings.size() ? standOn(ringRef(ref, rings[index])) : Node{};
 }
 
 Node standOnArea(Ref<Area> ref) {
-    auto& areas = mapStore().areaSlots();
-    while (ref) {
+    for (; ref; ref = mapStore().areaSlots().next(ref))
         if (const Node first = standOnRing(ref, 0)) {
             cur().area = ref;
             return first;
         }
-        const Ref<Area> next = areas.next(ref);
-        if (areas.find(ref)->rings.empty())
-            areas.take(ref);
-        ref = next;
-    }
     cur().area = {};
     return {};
 }
@@ -126,11 +107,11 @@ size_t ringIndex(const Area& area, quint32 id) {
 }
 
 void beginRing(Ref<Area> ref, size_t index, Ring ring) {
-    Area* area = mapStore().areaSlots().find(ref);
+    Area* area = mapStore().areaSlots().edit(ref);
     ring.id = mapStore().newId();
     area->rings.insert(area->rings.begin() + qsizetype(index), std::move(ring));
     cur().line = ringRef(ref, area->rings[index]);
-    cur().node = cur().appended = {cur().line, int(area->rings[index].nodes.size()) - 1};
+    cur().node = {cur().line, int(area->rings[index].nodes.size()) - 1};
 }
 
 } // namespace
@@ -211,8 +192,8 @@ void PutLine(int code, Line line) {
     code = validCode(code, MapStore::workLine);
     changedCode(code, MapStore::workLine);
     const int last = int(line.nodes.size()) - 1;
-    cur().line = {store.lineSlots().put(store.lineList(code, store.activeSet()), std::move(line)), {}, 0, false};
-    cur().node = cur().appended = {cur().line, last};
+    cur().line = {store.lineSlots().put(store.lineList(code, store.activeSet()), std::move(line)), {}, 0};
+    cur().node = {cur().line, last};
 }
 
 void PutArea(int code, Area area) {
@@ -228,8 +209,8 @@ void PutArea(int code, Area area) {
 }
 
 void ReplaceLine(const LineRef& ref, Line with) {
-    mapStore().edit(ref).assign(std::move(with.nodes));
-    mapStore().find(ref)->attributes = std::move(with.attributes);
+    mapStore().edit(ref).assign(with.nodes.take());
+    mapStore().change(ref)->attributes = std::move(with.attributes);
     SetChanged(true);
     SetCurrentLine(ref);
 }
@@ -237,7 +218,7 @@ void ReplaceLine(const LineRef& ref, Line with) {
 void ReplaceArea(Ref<Area> ref, Area with) {
     for (Ring& ring : with.rings)
         ring.id = mapStore().newId(); // whoever stands on a former ring stands on none
-    *mapStore().areaSlots().find(ref) = std::move(with);
+    *mapStore().areaSlots().edit(ref) = std::move(with);
     SetChanged(true);
     SetCurrentArea(ref);
 }
@@ -336,8 +317,8 @@ void SetCurrentArea(Ref<Area> area) {
     FirstRing();
 }
 
-AttributeRecords* AttributesOfCurrent(ObjectType type) {
-    const auto of = [](auto* object) { return object ? &object->attributes : nullptr; };
+const AttributeRecords* AttributesOfCurrent(ObjectType type) {
+    const auto of = [](const auto* object) { return object ? &object->attributes : nullptr; };
     switch (type) {
     case ObjectType::Point:
         return of(mapStore().pointSlots().find(cur().point));
@@ -348,6 +329,23 @@ AttributeRecords* AttributesOfCurrent(ObjectType type) {
     case ObjectType::Text:
     case ObjectType::Symbol:
         return of(mapStore().groupSlots().find(cur().group));
+    }
+    return nullptr;
+}
+
+AttributeRecords* ChangeAttributesOfCurrent(ObjectType type) {
+    const auto of = [](auto* object) { return object ? &object->attributes : nullptr; };
+    MapStore& store = mapStore();
+    switch (type) {
+    case ObjectType::Point:
+        return of(store.pointSlots().edit(cur().point));
+    case ObjectType::Line:
+        return of(store.change(cur().line));
+    case ObjectType::Area:
+        return of(store.areaSlots().edit(cur().area));
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        return of(store.groupSlots().edit(cur().group));
     }
     return nullptr;
 }
@@ -390,7 +388,7 @@ void MoveKeyedArea(const KeyedArea& area, int code) {
 
 void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style) {
     const SameKeysScope keys;
-    mapStore().areaSlots().find(area.area)->attributes.front().style = style;
+    mapStore().areaSlots().edit(area.area)->attributes.front().style = style;
     SetChanged(true);
 }
 
@@ -402,18 +400,13 @@ static void deleteLine(bool keep) {
     if (!lines.find(ref))
         return;
     CurrentChanged(ObjectType::Line);
-    const Ref<Line> next = lines.next(ref);
-    cur().afterLine = {next, {}, 0, false};
-    if (lines.find(ref)->nodes.size() == 1 && lines.isFirst(ref)) {
-        lines.take(ref); // a line that was given up; what can be undone stays
-    } else {
-        Line line = lines.take(ref);
-        if (keep) {
-            NodeList nodes(line.nodes);
-            NodeEdit::stripMarkers(nodes);
-            line.changed();
-            edits().undoLine = std::move(line);
-        }
+    cur().afterLine = {lines.next(ref), {}, 0};
+    Line line = lines.take(ref);
+    if (keep) {
+        NodeList nodes(line.nodes.edit());
+        NodeEdit::stripMarkers(nodes);
+        line.changed();
+        edits().undoLine = std::move(line);
     }
     cur().line = {};
     cur().node = {};
@@ -437,8 +430,7 @@ bool RestoreUndoLine(int code) {
 
 void DeleteRing() {
     auto& areas = mapStore().areaSlots();
-    Area* area = currentArea();
-    if (!area || cur().line.area != cur().area)
+    if (!currentArea() || cur().line.area != cur().area)
         return;
     const SameKeysScope keys;
     CurrentChanged(ObjectType::Area);
@@ -450,24 +442,25 @@ void DeleteRing() {
             edits().undoArea = std::move(taken);
         cur().area = {};
     } else {
-        const size_t ring = ringIndex(*area, cur().line.ring);
-        if (ring == area->rings.size())
+        const size_t ring = ringIndex(*currentArea(), cur().line.ring);
+        if (ring == currentArea()->rings.size())
             return;
-        area->rings.erase(area->rings.begin() + qsizetype(ring));
-        cur().afterLine = ring < area->rings.size() ? ringRef(cur().area, area->rings[ring]) : LineRef{};
+        auto& rings = areas.edit(cur().area)->rings;
+        rings.erase(rings.begin() + qsizetype(ring));
+        cur().afterLine = ring < rings.size() ? ringRef(cur().area, rings[ring]) : LineRef{};
     }
     cur().line = {};
     cur().node = {};
 }
 
 void DetachRing() {
-    Area* area = currentArea();
-    if (!area || cur().line.area != cur().area)
+    if (!currentArea() || cur().line.area != cur().area)
         return;
-    const size_t index = ringIndex(*area, cur().line.ring);
-    if (index == area->rings.size())
+    const size_t index = ringIndex(*currentArea(), cur().line.ring);
+    if (index == currentArea()->rings.size())
         return;
     CurrentChanged(ObjectType::Area);
+    Area* area = mapStore().areaSlots().edit(cur().area);
     Ring ring = std::move(area->rings[index]);
     area->rings.erase(area->rings.begin() + qsizetype(index));
     if (edits().undoArea) {
@@ -528,14 +521,6 @@ bool UndoBufferFilled(int type) {
 
 namespace {
 
-std::vector<int> marksOfCurrentLine() {
-    std::vector<int> marks;
-    for (const NodePlace& mark : cur().mark)
-        if (mark.index >= 0 && mark.line == cur().line)
-            marks.push_back(mark.index);
-    return marks;
-}
-
 // Runs an edit on the current line, which counts as changed; nothing without one.
 template <class Edit> void editCurrent(Edit edit) {
     if (!currentLine())
@@ -556,11 +541,11 @@ void InsertMarker(Node at, qint32 value, qint32 kind) {
 }
 
 void RemoveMarkers(qint32 kind) {
-    editCurrent([&](NodeList& nodes) { NodeEdit::removeMarkers(nodes, currentIndex(), kind, marksOfCurrentLine()); });
+    editCurrent([&](NodeList& nodes) { NodeEdit::removeMarkers(nodes, currentIndex(), kind); });
 }
 
 void StripMarkers() {
-    editCurrent([](NodeList& nodes) { NodeEdit::stripMarkers(nodes, marksOfCurrentLine()); });
+    editCurrent([](NodeList& nodes) { NodeEdit::stripMarkers(nodes); });
 }
 
 bool RemoveGap(int n) {

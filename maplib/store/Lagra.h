@@ -55,7 +55,8 @@ void SetCurrentLine(const LineRef& line); // its first node becomes current
 void SetCurrentArea(Ref<Area> area);      // and its outer ring
 
 // ---- attributes of the current line, area, point, text or symbol group ----
-AttributeRecords* AttributesOfCurrent(ObjectType type); // null when there is no such object; changing them: SetChanged
+const AttributeRecords* AttributesOfCurrent(ObjectType type); // null when there is no such object
+AttributeRecords* ChangeAttributesOfCurrent(ObjectType type); // for a change alone, which SetChanged tells of
 
 // The areas of the map whose 64 attribute bytes are these (a stand's key), in walk order. Quick after the first call,
 // also when areas have changed their colour.
@@ -112,8 +113,8 @@ bool IsLineClosed();
 void MoveClosedLineStart(double distance);
 void RemoveDuplicateNodes();
 
-// ---- connecting an end ----
-void SetSectionMark(int which, int node, Node at); // node: index in the current line, -1 clears the mark
-bool FindEndCrossing(bool& found); // the crossing line nearest to the end that the first mark stands on
+// The current line with an end moved to where it meets the line that it nearly reaches. `at` is the end and `node` starts
+// its segment. Empty when that is no end, or when no line is near.
+Nodes ConnectedEnd(int node, Node at);
 
 } // namespace Lagra

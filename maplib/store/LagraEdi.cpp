@@ -34,7 +34,7 @@ bool strictlyInside(Node p, qint64 x0, qint64 y0, qint64 x1, qint64 y1, int marg
 
 bool nearerLine(const StoreEdits& edits, Node at, const Line& line, quint32& best) {
     const int margin = edits.boxMargin;
-    const Box& box = line.box();
+    const Box box = line.box();
     if (box.empty() || !strictlyInside(at, box.x0, box.y0, box.x1, box.y1, margin))
         return false;
     const quint32 before = best;
@@ -71,7 +71,7 @@ bool NearestLineInChain(Node at, int code, MapStore::Set set, quint32& best) {
     const StoreEdits& edits = StoreState::edits();
     const auto lines = mapStore().lines(code, set);
     for (auto line = lines.begin(); line != lines.end() && best > 1; ++line) {
-        const LineRef ref{line.ref(), {}, 0, false};
+        const LineRef ref{line.ref(), {}, 0};
         if (!skipped(edits, ref) && nearerLine(edits, at, *line, best)) {
             mapStore().cursors().line = ref;
             found = true;
@@ -87,7 +87,7 @@ bool NearestRingOfArea(Node at, Ref<Area> ref, bool outerOnly, quint32& best) {
     if (!area)
         return false;
     for (const Ring& ring : area->rings) {
-        const LineRef ringRef{{}, ref, ring.id, false};
+        const LineRef ringRef{{}, ref, ring.id};
         if (best > 1 && !skipped(edits, ringRef) && nearerLine(edits, at, ring, best)) {
             mapStore().cursors().line = ringRef;
             found = true;

@@ -12,7 +12,4 @@ void SetExcludedLine(const LineRef& line); // the search skips it; none: nothing
 bool NearestLineInChain(Node at, int code, MapStore::Set set, quint32& best);
 bool NearestRingOfArea(Node at, Ref<Area> area, bool outerOnly, quint32& best); // the same for an area's rings
 
-// The line of the last Lagra::FindEndCrossing with its end at the crossing; empty when none was found. The map stays.
-Nodes LineToEndCrossing();
-
 } // namespace LagraEdi

@@ -31,7 +31,7 @@ void AddPoint(Node at, Node towards) {
 }
 
 void SetPoint(Node at, Node towards) {
-    if (PointObject* point = mapStore().pointSlots().find(cur().point)) {
+    if (PointObject* point = mapStore().pointSlots().edit(cur().point)) {
         point->at = at;
         point->towards = towards;
         Lagra::SetChanged(true);

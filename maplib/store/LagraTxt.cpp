@@ -23,16 +23,29 @@ quint32 listOf(int code) {
     return mapStore().groupList(symbols, std::clamp(code, 0, highest), mapStore().activeSet());
 }
 
-TextGroup* group() {
+const TextGroup* group() {
     return slots().find(cur().group);
 }
 
-TextPlacement* placement() {
-    if (TextGroup* g = group())
-        for (TextPlacement& p : g->placements)
+template <class Group> auto placementOf(Group* g) -> decltype(g->placements.data()) {
+    if (g)
+        for (auto& p : g->placements)
             if (p.id == cur().placement)
                 return &p;
     return nullptr;
+}
+
+const TextPlacement* placement() {
+    return placementOf(group());
+}
+
+// To change them.
+TextGroup* ownGroup() {
+    return slots().edit(cur().group);
+}
+
+TextPlacement* ownPlacement() {
+    return placement() ? placementOf(ownGroup()) : nullptr;
 }
 
 // The placement after the current one, 0 at the end.
@@ -213,14 +226,15 @@ void NewText() {
             setAttributes(g);
         cur().group = slots().put(listOf(buffer.code), std::move(g));
     } else {
-        group()->placements.insert(group()->placements.begin(), std::move(p));
+        auto& placements = ownGroup()->placements;
+        placements.insert(placements.begin(), std::move(p));
     }
     startsGroup(false);
     Lagra::SetChanged(true);
 }
 
 void StorePlacementValues() {
-    TextPlacement* p = placement();
+    TextPlacement* p = ownPlacement();
     if (!p)
         return;
     // All but the text and the bend line.
@@ -234,7 +248,7 @@ void StorePlacementValues() {
 }
 
 void ReplaceText(bool all) {
-    TextGroup* g = group();
+    TextGroup* g = ownGroup();
     if (!g)
         return;
     for (TextPlacement& p : g->placements)
@@ -246,7 +260,7 @@ void ReplaceText(bool all) {
 }
 
 void ReplaceGroupText() {
-    TextGroup* g = group();
+    TextGroup* g = ownGroup();
     if (!g)
         return;
     g->name = Buffer().groupText;
@@ -256,7 +270,7 @@ void ReplaceGroupText() {
 }
 
 void DeletePlacement() {
-    TextGroup* g = group();
+    TextGroup* g = ownGroup();
     if (!g || !placement())
         return;
     auto& undo = edits().undoText[Buffer().symbols];
@@ -290,7 +304,8 @@ bool RestoreUndoText(int code, int type) {
         standOn(slots().put(listOf(code), std::move(*undo.group)));
     } else {
         const quint32 id = undo.placement->id;
-        group()->placements.insert(group()->placements.begin(), std::move(*undo.placement));
+        auto& placements = ownGroup()->placements;
+        placements.insert(placements.begin(), std::move(*undo.placement));
         standOn(id);
     }
     Lagra::SetChanged(true);
@@ -307,10 +322,10 @@ void MoveGroupToCode(int code) {
 }
 
 void LeaveGroup() {
-    TextGroup* from = group();
-    const TextPlacement* current = placement();
-    if (!current || from->placements.size() < 2)
+    if (!placement() || group()->placements.size() < 2)
         return;
+    TextGroup* from = ownGroup();
+    const TextPlacement* current = placementOf(from);
     TextGroup own;
     own.name = Buffer().groupText;
     own.attributes = from->attributes;
@@ -323,14 +338,14 @@ void LeaveGroup() {
 // ---- bend line ----
 
 void StartBendLine(Node first) {
-    if (TextPlacement* p = placement()) {
+    if (TextPlacement* p = ownPlacement()) {
         p->bend = {first};
         Lagra::SetChanged(true);
     }
 }
 
 void AddBendNode(Node node) {
-    TextPlacement* p = placement();
+    TextPlacement* p = ownPlacement();
     if (p && !p->bend.empty()) {
         p->bend.push_back(node);
         Lagra::SetChanged(true);

@@ -11,7 +11,7 @@ using namespace StoreState;
 
 namespace {
 
-Area* currentArea() {
+const Area* currentArea() {
     return mapStore().areaSlots().find(cur().area);
 }
 
@@ -110,7 +110,7 @@ int HoleInsideOuter(bool removeOutside) {
         if (in && out)
             return 4;
         if (out) {
-            cur().line = {{}, cur().area, area->rings[i].id, false};
+            cur().line = {{}, cur().area, area->rings[i].id};
             Lagra::DetachRing();
         } else {
             ++i;

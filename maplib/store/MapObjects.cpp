@@ -1,5 +1,7 @@
 #include "maplib/store/MapObjects.h"
 
+#include "maplib/store/SlotList.h"
+
 void TAttriRec::setBytes(QByteArrayView bytes) {
     data.fill('\0');
     std::copy_n(bytes.begin(), std::min<qsizetype>(bytes.size(), dataSize), data.begin());
@@ -15,16 +17,35 @@ bool saysAll(const AttributeRecords& records, const AttributeRecords& others) {
     return saysNothing(others) || std::equal(records.begin(), records.end(), others.begin(), others.end(), same);
 }
 
-const Box& Line::box() const {
-    if (box_.empty())
+const Nodes& LineNodes::none() {
+    static const Nodes nodes;
+    return nodes;
+}
+
+Nodes& LineNodes::edit() {
+    if (!nodes_)
+        nodes_ = std::make_shared<Nodes>();
+    else if (!alone(nodes_))
+        nodes_ = std::make_shared<Nodes>(*nodes_);
+    return *nodes_;
+}
+
+Box Line::box() const {
+    Box box = box_.get();
+    // Another thread may have written half of it.
+    if (box.x0 > box.x1 || box.y0 > box.y1) {
+        box = {};
         for (const Node& node : nodes)
             if (!node.isMarker())
-                box_.add(node);
-    return box_;
+                box.add(node);
+        box_.set(box);
+    }
+    return box;
 }
 
 bool Line::degenerate() const {
-    if (!box_.empty() && (box_.x0 != box_.x1 || box_.y0 != box_.y1))
+    const Box box = box_.get();
+    if (box.x0 < box.x1 || (box.x0 == box.x1 && box.y0 < box.y1))
         return false; // without a look at the nodes: picking passes by many lines
     int real = 0;
     for (const Node& node : nodes)

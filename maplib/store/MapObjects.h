@@ -8,6 +8,8 @@
 #include <QString>
 #include <algorithm>
 #include <array>
+#include <atomic>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -40,23 +42,77 @@ inline bool sameOrNone(const AttributeRecords& a, const AttributeRecords& b) {
     return saysAll(a, b) || saysAll(b, a);
 }
 
+// The nodes of a line. Reads like Nodes; copies share them until one of them edits.
+class LineNodes {
+public:
+    using value_type = Node;
+    using const_iterator = Nodes::const_iterator;
+
+    LineNodes() = default;
+    LineNodes(Nodes nodes) : nodes_(nodes.empty() ? nullptr : std::make_shared<Nodes>(std::move(nodes))) {}
+    LineNodes(std::initializer_list<Node> nodes) : LineNodes(Nodes(nodes)) {}
+
+    const Nodes& all() const { return nodes_ ? *nodes_ : none(); }
+    operator const Nodes&() const { return all(); }
+    Nodes& edit(); // afterwards the line has changed()
+    Nodes take() { return std::exchange(edit(), {}); }
+
+    size_t size() const { return all().size(); }
+    bool empty() const { return all().empty(); }
+    const Node& operator[](size_t i) const { return all()[i]; }
+    const Node& front() const { return all().front(); }
+    const Node& back() const { return all().back(); }
+    const_iterator begin() const { return all().begin(); }
+    const_iterator end() const { return all().end(); }
+    auto rbegin() const { return all().rbegin(); }
+    auto rend() const { return all().rend(); }
+    friend bool operator==(const LineNodes& a, const LineNodes& b) { return a.nodes_ == b.nodes_ || a.all() == b.all(); }
+
+private:
+    static const Nodes& none();
+    std::shared_ptr<Nodes> nodes_;
+};
+
+// A box that is filled when it is first asked for, perhaps by several threads at once: each half is written whole.
+class KnownBox {
+public:
+    KnownBox() = default;
+    KnownBox(const KnownBox& other) { set(other.get()); }
+    KnownBox& operator=(const KnownBox& other) {
+        set(other.get());
+        return *this;
+    }
+    Box get() const { return {high(low_), lowPart(low_), high(high_), lowPart(high_)}; }
+    void set(const Box& box) {
+        low_.store(pack(box.x0, box.y0), std::memory_order_relaxed);
+        high_.store(pack(box.x1, box.y1), std::memory_order_relaxed);
+    }
+
+private:
+    static constexpr quint64 pack(qint32 a, qint32 b) { return quint64(quint32(a)) << 32 | quint32(b); }
+    static qint32 high(const std::atomic<quint64>& half) { return qint32(half.load(std::memory_order_relaxed) >> 32); }
+    static qint32 lowPart(const std::atomic<quint64>& half) { return qint32(half.load(std::memory_order_relaxed)); }
+    std::atomic<quint64> low_ = pack(Box().x0, Box().y0), high_ = pack(Box().x1, Box().y1);
+};
+
 // A line, or a ring of an area. Marker nodes (Node::isMarker) follow the real node they belong to; a ring's last node
 // repeats its first.
 struct Line {
-    Nodes nodes;
+    LineNodes nodes;
     AttributeRecords attributes;
 
     // Of the real nodes; kept until the store changes the line. After changing `nodes` of a line of your own, call
     // changed().
-    const Box& box() const;
-    void changed() { box_ = {}; }
+    Box box() const;
+    void changed() { box_.set({}); }
     bool degenerate() const; // fewer than two real nodes
 
     Line() = default;
     explicit Line(Nodes n) : nodes(std::move(n)) {}
+    friend bool operator==(const Line& a, const Line& b) { return a.nodes == b.nodes && a.attributes == b.attributes; }
 
 private:
-    mutable Box box_;
+    mutable KnownBox box_;
 };
 
 struct Ring : Line {
@@ -69,7 +125,8 @@ struct Area {
     std::vector<Ring> rings;
     AttributeRecords attributes;
 
-    const Box& box() const { return rings.front().box(); }
+    Box box() const { return rings.front().box(); }
+    friend bool operator==(const Area&, const Area&) = default;
 };
 
 // What a walk over a code shows: a line with fewer than two real nodes is no line yet.
@@ -86,6 +143,7 @@ struct PointObject {
     AttributeRecords attributes;
 
     explicit operator bool() const { return bool(at); }
+    friend bool operator==(const PointObject&, const PointObject&) = default;
 };
 
 // A text's own style, which overrides that of its code. In files it stands as two bytes before the text.
@@ -107,6 +165,7 @@ struct TextPlacement {
     quint32 id = 0; // names a placement within its group in the store
 
     bool empty() const { return text.isEmpty(); }
+    friend bool operator==(const TextPlacement&, const TextPlacement&) = default;
 };
 
 // A text (or a symbol string) under the name it is known by, with one or more placements, newest first.
@@ -114,6 +173,8 @@ struct TextGroup {
     QString name; // the register text
     std::vector<TextPlacement> placements;
     AttributeRecords attributes;
+
+    friend bool operator==(const TextGroup&, const TextGroup&) = default;
 };
 
 inline bool shown(const PointObject&) {

@@ -10,14 +10,14 @@ constexpr quint32 listsOf(int highest) {
 constexpr int groupCodes = Codes::of(ObjectType::Text) + Codes::of(ObjectType::Symbol);
 } // namespace
 
-MapStore::MapStore()
-    : lines_(listsOf(workLine)), areas_(listsOf(workArea)), points_(listsOf(Codes::of(ObjectType::Point) - 1)),
-      groups_(listsOf(groupCodes - 1)), cursors_(std::make_unique<StoreCursors>()),
-      edits_(std::make_unique<StoreEdits>()) {}
+StoredObjects::StoredObjects()
+    : lines(listsOf(MapStore::workLine)), areas(listsOf(MapStore::workArea)),
+      points(listsOf(Codes::of(ObjectType::Point) - 1)), groups(listsOf(groupCodes - 1)) {}
+
+MapStore::MapStore() : cursors_(std::make_unique<StoreCursors>()), edits_(std::make_unique<StoreEdits>()) {}
 
 MapStore::MapStore(const MapStore& other)
-    : lines_(other.lines_), areas_(other.areas_), points_(other.points_), groups_(other.groups_),
-      active_(other.active_), revision_(other.revision_), lastId_(other.lastId_),
+    : objects_(other.objects_), active_(other.active_), revision_(other.revision_), lastId_(other.lastId_),
       cursors_(std::make_unique<StoreCursors>()), edits_(std::make_unique<StoreEdits>()) {}
 
 MapStore::~MapStore() = default;
@@ -34,24 +34,22 @@ quint32 MapStore::groupList(bool symbols, int code, Set set) const {
 bool MapStore::hasObjects(ObjectType type, int code, Set set) const {
     switch (type) {
     case ObjectType::Point:
-        return !points_.empty(pointList(code, set));
+        return !objects_.points.empty(pointList(code, set));
     case ObjectType::Line:
-        return !lines_.empty(lineList(code, set));
+        return !objects_.lines.empty(lineList(code, set));
     case ObjectType::Area:
-        return !areas_.empty(areaList(code, set));
+        return !objects_.areas.empty(areaList(code, set));
     case ObjectType::Text:
     case ObjectType::Symbol:
-        return !groups_.empty(groupList(type == ObjectType::Symbol, code, set));
+        return !objects_.groups.empty(groupList(type == ObjectType::Symbol, code, set));
     }
     return false;
 }
 
 const Line* MapStore::find(const LineRef& ref) const {
     if (ref.line)
-        return lines_.find(ref.line);
-    if (ref.scratch)
-        return &edits_->scratch;
-    const Area* area = areas_.find(ref.area);
+        return objects_.lines.find(ref.line);
+    const Area* area = objects_.areas.find(ref.area);
     if (!area)
         return nullptr;
     const auto& rings = area->rings;
@@ -65,38 +63,55 @@ const Line* MapStore::find(const LineRef& ref) const {
     return nullptr;
 }
 
+Line* MapStore::change(const LineRef& ref) {
+    const Line* line = find(ref);
+    if (!line)
+        return nullptr;
+    Line* own = nullptr;
+    if (ref.line) {
+        own = objects_.lines.edit(ref.line);
+    } else {
+        const size_t ring = size_t(static_cast<const Ring*>(line) - objects_.areas.find(ref.area)->rings.data());
+        own = &objects_.areas.edit(ref.area)->rings[ring];
+    }
+    own->changed();
+    touch();
+    return own;
+}
+
 NodeList MapStore::edit(const LineRef& ref) {
-    Line* line = find(ref);
-    touch(*line);
     std::vector<int*> positions;
     const auto collect = [&](StoreCursors& cursors) {
-        for (NodePlace* place : {&cursors.node, &cursors.appended, &cursors.mark[0], &cursors.mark[1]})
-            if (place->index >= 0 && place->line == ref)
-                positions.push_back(&place->index);
+        if (cursors.node.index >= 0 && cursors.node.line == ref)
+            positions.push_back(&cursors.node.index);
     };
     collect(*cursors_);
     for (StoreCursors* outer : outer_)
         collect(*outer);
-    return NodeList(line->nodes, std::move(positions));
+    return NodeList(change(ref)->nodes.edit(), std::move(positions));
 }
 
-bool MapStore::underConstruction(const LineRef& ref) const {
-    return cursors_->appended.line == ref ||
-           std::any_of(outer_.begin(), outer_.end(), [&](const StoreCursors* c) { return c->appended.line == ref; });
-}
-
-void MapStore::clear() {
-    lines_.clear();
-    areas_.clear();
-    points_.clear();
-    groups_.clear();
-    // Chosen codes, the text buffer and the search's habits outlive the objects.
+void MapStore::leaveObjects() {
     StoreCursors cursors;
     cursors.lineCode = cursors_->lineCode;
     cursors.areaCode = cursors_->areaCode;
     cursors.pointCode = cursors_->pointCode;
     *cursors_ = std::move(cursors);
-    edits_->scratch = {};
+}
+
+void MapStore::restore(const StoredObjects& objects) {
+    objects_ = objects;
+    leaveObjects();
+    touch();
+}
+
+void MapStore::clear() {
+    objects_.lines.clear();
+    objects_.areas.clear();
+    objects_.points.clear();
+    objects_.groups.clear();
+    // Chosen codes, the text buffer and the search's habits outlive the objects.
+    leaveObjects();
     edits_->undoLine.reset();
     edits_->undoArea.reset();
     edits_->undoPoint.reset();

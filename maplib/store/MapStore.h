@@ -18,15 +18,24 @@ struct StoreCursors;
 struct StoreEdits;
 struct TextBuffer;
 
-// A line of a code, a ring of an area or the scratch line. Reads as none once the object is gone.
+// A line of a code or a ring of an area. Reads as none once the object is gone.
 struct LineRef {
     Ref<Line> line;
     Ref<Area> area;
     quint32 ring = 0;
-    bool scratch = false;
 
-    explicit operator bool() const { return line || area || scratch; }
+    explicit operator bool() const { return line || area; }
     friend bool operator==(const LineRef&, const LineRef&) = default;
+};
+
+// What the lists of a map hold. A copy shares it until one of the two changes an object.
+struct StoredObjects {
+    SlotLists<Line> lines;
+    SlotLists<Area> areas;
+    SlotLists<PointObject> points;
+    SlotLists<TextGroup> groups;
+
+    StoredObjects();
 };
 
 class MapStore {
@@ -41,15 +50,15 @@ public:
 
     // Codes out of range give an empty range. Without a set: the active one.
     SlotLists<Line>::Range lines(int code) const { return lines(code, active_); }
-    SlotLists<Line>::Range lines(int code, Set set) const { return lines_.range(lineList(code, set)); }
+    SlotLists<Line>::Range lines(int code, Set set) const { return objects_.lines.range(lineList(code, set)); }
     SlotLists<Area>::Range areas(int code) const { return areas(code, active_); }
-    SlotLists<Area>::Range areas(int code, Set set) const { return areas_.range(areaList(code, set)); }
+    SlotLists<Area>::Range areas(int code, Set set) const { return objects_.areas.range(areaList(code, set)); }
     SlotLists<PointObject>::Range points(int code) const { return points(code, active_); }
-    SlotLists<PointObject>::Range points(int code, Set set) const { return points_.range(pointList(code, set)); }
-    SlotLists<TextGroup>::Range texts(int code) const { return groups_.range(groupList(false, code, active_)); }
-    SlotLists<TextGroup>::Range symbols(int code) const { return groups_.range(groupList(true, code, active_)); }
+    SlotLists<PointObject>::Range points(int code, Set set) const { return objects_.points.range(pointList(code, set)); }
+    SlotLists<TextGroup>::Range texts(int code) const { return objects_.groups.range(groupList(false, code, active_)); }
+    SlotLists<TextGroup>::Range symbols(int code) const { return objects_.groups.range(groupList(true, code, active_)); }
     SlotLists<TextGroup>::Range groups(bool symbols, int code, Set set) const {
-        return groups_.range(groupList(symbols, code, set));
+        return objects_.groups.range(groupList(symbols, code, set));
     }
     bool hasObjects(ObjectType type, int code) const { return hasObjects(type, code, active_); }
     bool hasObjects(ObjectType type, int code, Set set) const;
@@ -61,16 +70,10 @@ public:
     // ---- for the units that change the store ----
 
     const Line* find(const LineRef& ref) const;
-    Line* find(const LineRef& ref) { return const_cast<Line*>(std::as_const(*this).find(ref)); }
-    void touch(Line& line) {
-        line.changed();
-        ++revision_;
-    }
+    Line* change(const LineRef& ref); // null: gone. Good until the next change of the map: never keep the pointer
     void touch() { ++revision_; }
     // The only way to change which nodes a stored line has: positions that point into it move along. `ref` must exist.
     NodeList edit(const LineRef& ref);
-    // The line that nodes are being appended to: a walk meanwhile must neither show nor drop it.
-    bool underConstruction(const LineRef& ref) const;
 
     quint32 lineList(int code, Set set) const { return list(code, workLine, set); }
     quint32 areaList(int code, Set set) const { return list(code, workArea, set); }
@@ -78,23 +81,26 @@ public:
     quint32 groupList(bool symbols, int code, Set set) const;
     // Objects under work are no part of the map: what happens to them does not change it.
     bool underWork(Ref<Area> area) const {
-        return areas_.find(area) && codeOf(areas_.listOf(area), workArea) == workArea;
+        return objects_.areas.find(area) && codeOf(objects_.areas.listOf(area), workArea) == workArea;
     }
     bool underWork(const LineRef& line) const {
         return line.area ? underWork(line.area)
-                         : lines_.find(line.line) && codeOf(lines_.listOf(line.line), workLine) == workLine;
+                         : objects_.lines.find(line.line) && codeOf(objects_.lines.listOf(line.line), workLine) == workLine;
     }
     quint32 newId() { return ++lastId_; }
 
-    SlotLists<Line>& lineSlots() { return lines_; }
-    SlotLists<Area>& areaSlots() { return areas_; }
-    SlotLists<PointObject>& pointSlots() { return points_; }
-    SlotLists<TextGroup>& groupSlots() { return groups_; }
+    SlotLists<Line>& lineSlots() { return objects_.lines; }
+    SlotLists<Area>& areaSlots() { return objects_.areas; }
+    SlotLists<PointObject>& pointSlots() { return objects_.points; }
+    SlotLists<TextGroup>& groupSlots() { return objects_.groups; }
     StoreCursors& cursors() { return *cursors_; }
     const StoreCursors& cursors() const { return *cursors_; }
     StoreEdits& edits() { return *edits_; }
     void activate(Set set) { active_ = set; }
     void clear();
+    // The map as it was, or will be again. Nobody stands on an object afterwards; "Bufferten" keeps what it has.
+    const StoredObjects& objects() const { return objects_; }
+    void restore(const StoredObjects& objects);
 
 private:
     friend class CursorScope;
@@ -104,10 +110,9 @@ private:
     }
     static int codeOf(quint32 list, int highest) { return int(list % quint32(highest + 2)); }
 
-    SlotLists<Line> lines_;
-    SlotLists<Area> areas_;
-    SlotLists<PointObject> points_;
-    SlotLists<TextGroup> groups_;
+    void leaveObjects(); // the cursors keep their codes
+
+    StoredObjects objects_;
     Set active_ = Map;
     quint64 revision_ = 0;
     quint32 lastId_ = 0;
@@ -121,8 +126,7 @@ inline MapStore& mapStore() {
     return session().part<MapStore>();
 }
 
-// Puts every cursor of the store back at its end: current objects and codes, the last appended node, marks, the text
-// buffer. For whoever walks with cursors while an editing tool may be waiting.
+// Puts every cursor of the store back at its end: current objects and codes, the text buffer. For whoever walks with cursors while an editing tool may be waiting.
 class CursorScope {
 public:
     CursorScope();

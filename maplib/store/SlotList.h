@@ -1,9 +1,12 @@
-// Objects in slots that never move, named by index and generation, in doubly linked lists. A reference to an object
-// that has been removed reads as none. Put, unlink and join take constant time.
+// Objects in slots, named by index and generation, in doubly linked lists. A reference to an object that has been
+// removed reads as none, also in a copy that has never had it. Slots lie in blocks, which copies share until one of them
+// changes an object there: a copy costs a pointer a block. Put, unlink and join take constant time.
 #pragma once
 
 #include <QtGlobal>
 #include <algorithm>
+#include <array>
+#include <atomic>
 #include <iterator>
 #include <memory>
 #include <vector>
@@ -16,28 +19,25 @@ template <class T> struct Ref {
     friend bool operator==(const Ref&, const Ref&) = default;
 };
 
+// Nobody else has it: what is behind the pointer may be changed in place. Who had it last may have been another thread.
+template <class T> bool alone(const std::shared_ptr<T>& shared) {
+    if (shared.use_count() > 1)
+        return false;
+    std::atomic_thread_fence(std::memory_order_acquire);
+    return true;
+}
+
 // Slots 1..lists are the heads of circular lists, so that an object can be unlinked without knowing its list.
 template <class T> class SlotLists {
 public:
-    explicit SlotLists(quint32 lists) : lists_(lists) {
-        while (size_ <= lists)
-            grow();
-        clear();
-    }
+    explicit SlotLists(quint32 lists) : lists_(lists) { clear(); }
 
-    SlotLists(const SlotLists& other)
-        : lists_(other.lists_), size_(other.size_), free_(other.free_), used_(other.used_) {
-        for (const auto& block : other.blocks_) {
-            blocks_.push_back(std::make_unique<Slot[]>(blockSize));
-            std::copy_n(block.get(), blockSize, blocks_.back().get());
-        }
+    const T* find(Ref<T> ref) const {
+        return ref.slot > lists_ && ref.slot < size() && at(ref.slot).generation == ref.generation ? &at(ref.slot).value
+                                                                                                   : nullptr;
     }
-
-    T* find(Ref<T> ref) {
-        return ref.slot > lists_ && ref.slot < size_ && at(ref.slot).generation == ref.generation ? &at(ref.slot).value
-                                                                                                  : nullptr;
-    }
-    const T* find(Ref<T> ref) const { return const_cast<SlotLists*>(this)->find(ref); }
+    // To change the object. The pointer is good until the next change or copy of the lists: never keep it.
+    T* edit(Ref<T> ref) { return find(ref) ? &own(ref.slot).value : nullptr; }
 
     Ref<T> first(quint32 list) const { return refOf(at(list + 1).next); }
     Ref<T> next(Ref<T> ref) const { return refOf(at(ref.slot).next); } // ref must be in a list
@@ -51,41 +51,69 @@ public:
 
     // The value leaves its list; every reference to it reads as none from now on.
     T take(Ref<T> ref) {
-        Slot& slot = at(ref.slot);
         unlink(ref.slot);
-        T value = std::move(slot.value);
-        release(ref.slot);
+        Slot& slot = own(ref.slot);
+        T value = std::exchange(slot.value, T{});
+        slot.generation = 0;
+        slot.next = free_;
+        free_ = ref.slot;
+        --used_;
         return value;
     }
     // The object keeps its references.
     void moveToHead(Ref<T> ref, quint32 list) {
         unlink(ref.slot);
         linkAfter(list + 1, ref.slot);
-        at(ref.slot).list = list;
+        own(ref.slot).list = list;
     }
     // All of `from`, in its order, ahead of what `to` holds.
     void joinBefore(quint32 from, quint32 to) {
         if (from == to || empty(from))
             return;
-        Slot &source = at(from + 1), &target = at(to + 1);
-        at(source.next).prev = to + 1;
-        at(source.prev).next = target.next;
-        at(target.next).prev = source.prev;
-        target.next = source.next;
-        source.next = source.prev = from + 1;
+        const quint32 first = at(from + 1).next, last = at(from + 1).prev, after = at(to + 1).next;
+        own(first).prev = to + 1;
+        own(last).next = after;
+        own(after).prev = last;
+        own(to + 1).next = first;
+        own(from + 1).next = own(from + 1).prev = from + 1;
     }
-    // All lists empty, all references none; slots are reused.
+    // All lists empty, all references none.
     void clear() {
-        free_ = 0;
-        for (quint32 i = size_; --i > lists_;) {
-            at(i).value = T{};
-            release(i);
-        }
+        blocks_.clear();
+        free_ = used_ = 0;
+        while (size() <= lists_)
+            blocks_.push_back(std::make_shared<Block>());
         for (quint32 i = 1; i <= lists_; ++i)
-            at(i).next = at(i).prev = i;
-        used_ = 0;
+            own(i).next = own(i).prev = i;
+        addFree(lists_ + 1);
     }
     quint32 count() const { return used_; }
+
+    // The objects that another copy has otherwise, or not, or in another order: `differs(theirs, ours)`, null where there
+    // is none. Lists for which `counts` is false are left out, with their objects.
+    template <class Counts, class Differs>
+    void compare(const SlotLists& other, const Counts& counts, const Differs& differs) const {
+        static const Slot none;
+        for (size_t b = 0; b < std::max(blocks_.size(), other.blocks_.size()); ++b) {
+            const Block* ours = b < blocks_.size() ? blocks_[b].get() : nullptr;
+            const Block* theirs = b < other.blocks_.size() ? other.blocks_[b].get() : nullptr;
+            if (ours == theirs)
+                continue;
+            for (quint32 i = 0; i < blockSize; ++i) {
+                if (quint32(b) * blockSize + i <= lists_) // a list's first object tells the same
+                    continue;
+                const auto slotOf = [&](const Block* block) -> const Slot& {
+                    const Slot& slot = block ? (*block)[i] : none;
+                    return slot.generation && counts(slot.list) ? slot : none;
+                };
+                const Slot &now = slotOf(ours), &then = slotOf(theirs);
+                if (&now == &then)
+                    continue;
+                if (&now == &none || &then == &none || now.prev != then.prev || !(now.value == then.value))
+                    differs(&then == &none ? nullptr : &then.value, &now == &none ? nullptr : &now.value);
+            }
+        }
+    }
 
     class Iterator {
     public:
@@ -134,55 +162,60 @@ public:
     Range range(quint32 list) const { return {this, list}; }
 
 private:
-    static constexpr quint32 blockBits = 8, blockSize = 1u << blockBits;
+    static constexpr quint32 blockBits = 6, blockSize = 1u << blockBits;
     struct Slot {
         T value{};
-        quint32 prev = 0, next = 0, generation = 1, list = 0;
+        quint32 prev = 0, next = 0, generation = 0, list = 0; // generation 0: free
     };
+    using Block = std::array<Slot, blockSize>;
 
-    Slot& at(quint32 i) { return blocks_[i >> blockBits][i & (blockSize - 1)]; }
-    const Slot& at(quint32 i) const { return blocks_[i >> blockBits][i & (blockSize - 1)]; }
+    quint32 size() const { return quint32(blocks_.size()) << blockBits; }
+    const Slot& at(quint32 i) const { return (*blocks_[i >> blockBits])[i & (blockSize - 1)]; }
+    Slot& own(quint32 i) {
+        std::shared_ptr<Block>& block = blocks_[i >> blockBits];
+        if (!alone(block))
+            block = std::make_shared<Block>(*block);
+        return (*block)[i & (blockSize - 1)];
+    }
     Ref<T> refOf(quint32 i) const { return i > lists_ ? Ref<T>{i, at(i).generation} : Ref<T>{}; }
 
-    void grow() {
-        blocks_.push_back(std::make_unique<Slot[]>(blockSize));
-        size_ += blockSize;
+    void addFree(quint32 from) {
+        for (quint32 i = size(); i-- > from;) {
+            own(i).next = free_;
+            free_ = i;
+        }
     }
     Ref<T> link(quint32 before, quint32 list, T&& value) {
+        // One row of numbers for all maps: a reference never means what has come later, in no copy.
+        static std::atomic<quint32> lastGeneration = 0;
         if (!free_) {
-            const quint32 from = size_;
-            grow();
-            for (quint32 i = size_; i-- > from;) {
-                at(i).next = free_;
-                free_ = i;
-            }
+            blocks_.push_back(std::make_shared<Block>());
+            addFree(size() - blockSize);
         }
-        const quint32 slot = free_;
-        free_ = at(slot).next;
-        at(slot).value = std::move(value);
-        at(slot).list = list;
-        linkAfter(before, slot);
+        const quint32 i = free_;
+        Slot& slot = own(i);
+        free_ = slot.next;
+        slot.value = std::move(value);
+        slot.list = list;
+        slot.generation = ++lastGeneration;
+        linkAfter(before, i);
         ++used_;
-        return refOf(slot);
+        return refOf(i);
     }
-    void linkAfter(quint32 before, quint32 slot) {
+    void linkAfter(quint32 before, quint32 i) {
         const quint32 after = at(before).next;
-        at(slot).prev = before;
-        at(slot).next = after;
-        at(before).next = slot;
-        at(after).prev = slot;
+        Slot& slot = own(i);
+        slot.prev = before;
+        slot.next = after;
+        own(before).next = i;
+        own(after).prev = i;
     }
-    void unlink(quint32 slot) {
-        at(at(slot).prev).next = at(slot).next;
-        at(at(slot).next).prev = at(slot).prev;
-    }
-    void release(quint32 slot) {
-        ++at(slot).generation;
-        at(slot).next = free_;
-        free_ = slot;
-        --used_;
+    void unlink(quint32 i) {
+        const quint32 before = at(i).prev, after = at(i).next;
+        own(before).next = after;
+        own(after).prev = before;
     }
 
-    std::vector<std::unique_ptr<Slot[]>> blocks_;
-    quint32 lists_, size_ = 0, free_ = 0, used_ = 0;
+    std::vector<std::shared_ptr<Block>> blocks_;
+    quint32 lists_, free_ = 0, used_ = 0;
 };

@@ -15,10 +15,7 @@ struct StoreCursors {
     int lineCode = 0, areaCode = 0, pointCode = 0;
     Ref<Area> area, afterArea;
     LineRef line, afterLine;
-    NodePlace node, appended;
-    std::array<NodePlace, 2> mark;
-    std::array<Node, 2> markPoint;
-    bool marksReversed = false;
+    NodePlace node;
 
     Ref<PointObject> point, afterPoint;
 
@@ -28,7 +25,6 @@ struct StoreCursors {
 
 struct StoreEdits {
     TextBuffer text;
-    Line scratch;
     std::optional<Line> undoLine;
     std::optional<Area> undoArea;
     std::optional<PointObject> undoPoint;
@@ -73,13 +69,6 @@ struct StoreEdits {
     Ref<Area> excludedArea;
     LineRef excludedLine;
     Node lastTextHit;
-
-    // Where Lagra::FindEndCrossing found the current line's end to meet another line.
-    struct EndCrossing {
-        LineRef line;
-        bool atStart = false;
-        Node at;
-    } endCrossing;
 
     int searchStep = 20, boxMargin = 50, snapDistance = 20; // map units; the last two follow the view's scale
     bool ascending = true;                                  // order of the next line search

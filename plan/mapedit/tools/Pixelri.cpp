@@ -31,7 +31,7 @@ std::vector<const Nodes*> boundaryLines() {
     for (int code = 0; code < Codes::of(ObjectType::Line); ++code)
         if (const TManerDef* look = LagraMan::GetDefinition(ObjectType::Line, code); look && look->AreaBoundary)
             for (const Line& line : mapStore().lines(code))
-                lines.push_back(&line.nodes);
+                lines.push_back(&line.nodes.all());
     return lines;
 }
 
@@ -107,7 +107,7 @@ LineRef Generating::ringAt(Node at) const {
     if (const Area* area = mapStore().areaSlots().find(around_))
         for (const Ring& ring : area->rings)
             if (RivMath::Distance(footOn(ring.nodes, at), at) < picture_.unitsPerPixel() + 2)
-                return {{}, around_, ring.id, false};
+                return {{}, around_, ring.id};
     return {};
 }
 
@@ -122,7 +122,7 @@ Pixelri::Generated Generating::run(AreaOutline outline) {
                                 : QStringLiteral("En yta genereras"));
     for (;;) {
         io_.labels({cancel, {}, QStringLiteral("Sudda linje"), QStringLiteral("Rätt begr.linje")});
-        show(unwanted ? mapStore().find(unwanted)->nodes : Nodes());
+        show(unwanted ? mapStore().find(unwanted)->nodes.all() : Nodes());
         const ToolInput input = io_.pick(outline.start());
         if (input.is(ToolInput::Green)) {
             picture_.erase(input.at);
@@ -201,11 +201,11 @@ void Generating::mend(Node end) {
         return;
     const Node to = footOn(onto.nodes(), onto.input.at);
     Line with = *mapStore().find(line.line);
-    NodeList nodes(with.nodes);
+    NodeList nodes(with.nodes.edit());
     NodeEdit::stripMarkers(nodes);
     const size_t last = size_t(NodeEdit::previousReal(with.nodes, int(with.nodes.size())));
     const bool first = RivMath::Distance(with.nodes.front(), end) <= RivMath::Distance(with.nodes[last], end);
-    with.nodes[first ? 0 : last] = to;
+    with.nodes.edit()[first ? 0 : last] = to;
     MapChange change;
     if (with.nodes.size() == 2 && with.nodes[0] == with.nodes[1])
         change.remove(line.line);

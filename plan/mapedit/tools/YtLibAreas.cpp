@@ -121,7 +121,7 @@ bool Masking::finish(Area& by) {
         for (const CutArea& cut : cutAreas_)
             for (const Area& piece : cut.pieces)
                 for (const Ring& ring : piece.rings)
-                    changed |= takeNodes(shore.nodes, ring.nodes);
+                    changed |= takeNodes(shore.nodes.edit(), ring.nodes);
     Nodes shores;
     for (const Ring& shore : by.rings)
         shores.insert(shores.end(), shore.nodes.begin(), shore.nodes.end());
@@ -132,7 +132,7 @@ bool Masking::finish(Area& by) {
         Line piece = *mapStore().find(cut.line);
         for (size_t i = 0; i < cut.pieces.size(); ++i) {
             piece.nodes = std::move(cut.pieces[i]);
-            takeNodes(piece.nodes, shores);
+            takeNodes(piece.nodes.edit(), shores);
             i == 0 ? change_.replace(cut.line, cut.code, piece) : change_.add(cut.code, piece);
         }
     }
@@ -141,7 +141,7 @@ bool Masking::finish(Area& by) {
             change_.absorb(cut.area);
         for (size_t i = 0; i < cut.pieces.size(); ++i) {
             for (Ring& ring : cut.pieces[i].rings)
-                takeNodes(ring.nodes, shores);
+                takeNodes(ring.nodes.edit(), shores);
             i == 0 ? change_.replace(cut.area, std::move(cut.pieces[i])) : change_.add(cut.code, cut.pieces[i]);
         }
     }
@@ -163,7 +163,7 @@ bool Masking::lines(LongRun& run) {
         for (auto each = all.begin(); each != all.end(); ++each) {
             if (!run.step())
                 return false;
-            line({each.ref(), {}, 0, false}, code);
+            line({each.ref(), {}, 0}, code);
         }
     }
     return true;
@@ -292,7 +292,7 @@ void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area>
             bool changed = false;
             for (Ring& ring : with.rings)
                 for (const NodeStep& step : steps)
-                    changed |= follow(ring.nodes, step);
+                    changed |= follow(ring.nodes.edit(), step);
             if (changed)
                 change.replace(area.ref(), std::move(with));
         }
@@ -313,7 +313,7 @@ void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
             Area with = *area;
             bool changed = false;
             for (Ring& ring : with.rings)
-                changed |= takeNodes(ring.nodes, nodes);
+                changed |= takeNodes(ring.nodes.edit(), nodes);
             if (changed)
                 change.replace(area.ref(), std::move(with));
         }
@@ -324,8 +324,8 @@ void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
             if (!line->box().meets(reach))
                 continue;
             Line with = *line;
-            if (takeNodes(with.nodes, nodes))
-                change.replace(LineRef{line.ref(), {}, 0, false}, code, std::move(with), true);
+            if (takeNodes(with.nodes.edit(), nodes))
+                change.replace(LineRef{line.ref(), {}, 0}, code, std::move(with), true);
         }
     }
 }

@@ -208,11 +208,11 @@ void Change::makeCurve() {
 
 // The line with this end moved to where it meets another line; empty when it is no end, or no line is near.
 Nodes Change::connected(const LineSnap& end) const {
+    if (area())
+        return {};
     const CursorScope keep;
     Lagra::SetCurrentLine(found_.line);
-    Lagra::SetSectionMark(1, end.node, end.at);
-    bool near = false;
-    return !area() && Lagra::FindEndCrossing(near) && near ? LagraEdi::LineToEndCrossing() : Nodes();
+    return Lagra::ConnectedEnd(end.node, end.at);
 }
 
 ToolInput Change::drawPath(Nodes& path, ToolInput to, const ButtonLabels& labels, const ShowPath& show) {
@@ -371,7 +371,7 @@ void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& opt
         const Nodes drawn = change.redraw();
         if (drawn.empty() || !areas || !options.others)
             return;
-        const LineRef own{{}, found.area, mapStore().areaSlots().find(found.area)->rings[ring].id, false};
+        const LineRef own{{}, found.area, mapStore().areaSlots().find(found.area)->rings[ring].id};
         changeOther(io, ObjectType::Area, own, drawn, change.replaced());
         changeOther(io, ObjectType::Line, own, drawn, change.replaced());
         io.codeChosen(ObjectType::Area, found.code);

@@ -98,7 +98,7 @@ void Moving::apply(const Transform& by) {
     Area with = *whole_;
     for (Ring& ring : with.rings) {
         ring.nodes = transformed(ring.nodes, by);
-        NodeEdit::removeRepeats(ring.nodes);
+        NodeEdit::removeRepeats(ring.nodes.edit());
         if (!fits(ring.nodes))
             return Meny::ShowStatus(QStringLiteral("Hamnar utanför."));
     }

@@ -110,7 +110,7 @@ bool Maker::mend(Node end) {
         const auto lines = mapStore().lines(each);
         for (auto line = lines.begin(); line != lines.end(); ++line)
             if (line->nodes.front() == end || line->nodes.back() == end) {
-                own = {line.ref(), {}, 0, false};
+                own = {line.ref(), {}, 0};
                 code = each;
                 first = line->nodes.front() == end;
             }

@@ -27,19 +27,22 @@ namespace {
 
 enum Flag : quint8 { Italic = 1, Shown = 2, Bold = 4, Underlined = 8, Hidden = 32 };
 
-const void* currentObject(ObjectType type) {
+// Names the current object whatever has been changed of it; 0: there is none.
+quint64 currentObject(ObjectType type) {
     switch (type) {
     case ObjectType::Point:
-        return LagraPun::CurrentPoint();
-    case ObjectType::Line:
-        return Lagra::CurrentLine();
+        return LagraPun::CurrentPointRef().generation;
+    case ObjectType::Line: {
+        const LineRef line = Lagra::CurrentLineRef();
+        return line.line ? line.line.generation : quint64(line.ring) << 32;
+    }
     case ObjectType::Area:
-        return Lagra::CurrentArea();
+        return Lagra::CurrentAreaRef().generation;
     case ObjectType::Text:
     case ObjectType::Symbol:
         break;
     }
-    return LagraTxt::CurrentGroup();
+    return LagraTxt::CurrentGroupRef().generation;
 }
 
 Box extentOf(ObjectType type) {
@@ -205,13 +208,13 @@ bool TfmAttribut::isCurrent() const {
 }
 
 void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
-    const void* object = withObject ? currentObject(type) : nullptr;
+    const quint64 object = withObject ? currentObject(type) : 0;
     if (type == type_ && code == code_ && object == object_ && definition_ >= 0)
         return;
     int definition = code < 0 ? -1 : LagraKod::DefinitionOfCode(type, code);
     type_ = type;
     code_ = definition < 0 ? -1 : code;
-    object_ = definition < 0 ? nullptr : object;
+    object_ = definition < 0 ? 0 : object;
     data_ = object_ ? LagraKod::GetAttributeData(definition, type) : QByteArray();
     if (definition != definition_) {
         definition_ = definition;
@@ -352,7 +355,7 @@ void TfmAttribut::ApplyToObject(ObjectType type) {
 }
 
 void TfmAttribut::EndEditing() {
-    object_ = nullptr;
+    object_ = 0;
     updateButtons();
 }
 

@@ -15,7 +15,7 @@ namespace {
 enum Flag : quint8 { Italic = 1, Number = 2, Bold = 4, Underline = 8, Other = 32 };
 constexpr int areaCodes = 200;
 
-// Calls `use(record, label)` for each area that has a label; what it gives tells whether it changed the record.
+// Calls `use(record, label)` for each area that has a label; it may change the record, and tells whether it did.
 template <class Use> void eachLabel(Use use) {
     bool changed = false;
     for (int code = 0; code < areaCodes; ++code) {
@@ -25,7 +25,10 @@ template <class Use> void eachLabel(Use use) {
         for (auto area = areas.begin(); area != areas.end(); ++area)
             if (const auto label = LagraKod::LabelOf(area->attributes, ObjectType::Area, code);
                 label && !label->text.isEmpty())
-                changed |= use(mapStore().areaSlots().find(area.ref())->attributes.front(), label->text);
+                if (TAttriRec record = area->attributes.front(); use(record, label->text)) {
+                    mapStore().areaSlots().edit(area.ref())->attributes.front() = record;
+                    changed = true;
+                }
     }
     if (changed)
         Lagra::SetChanged(true);

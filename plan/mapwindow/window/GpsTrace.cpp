@@ -23,7 +23,7 @@ void GpsTrace::add(Node at) {
         if (const Line* line = mapStore().find(line_)) {
             Line longer(line->nodes);
             longer.attributes = line->attributes;
-            longer.nodes.push_back(at);
+            longer.nodes.edit().push_back(at);
             Lagra::ReplaceLine(line_, std::move(longer));
         } else { // the first two places, or somebody has deleted the line
             Lagra::PutLine(RivData::map().window.traceLineCode, Line({last_, at}));

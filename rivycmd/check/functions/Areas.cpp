@@ -189,12 +189,13 @@ void CheckFunctions::areasToHoles(CheckSheet& sheet) {
     bool changed = false;
     for (const auto& [code, ref] : areas) {
         sheet.watch(u"Maskar ut öar..", code);
-        Area& container = *slots.find(ref);
+        Area container = *slots.find(ref);
         const Box box = container.box();
+        bool holed = false;
         boxes.near(box, [&](const SegmentIndex::Entry& entry) {
             const Area& inner = *slots.find(areas[entry.id].second);
             const Box& own = inner.box();
-            if (&inner == &container || !box.contains({own.x0, own.y0}) || !box.contains({own.x1, own.y1}) ||
+            if (areas[entry.id].second == ref || !box.contains({own.x0, own.y0}) || !box.contains({own.x1, own.y1}) ||
                 !within(inner.rings.front().nodes, container))
                 return true;
             const AreaShapes::Rings outline{AreaShapes::ringsOf(inner).front()};
@@ -203,8 +204,11 @@ void CheckFunctions::areasToHoles(CheckSheet& sheet) {
                                   container.rings.end());
             container.rings.emplace_back(outline.front()).id = store.newId();
             ++sheet.count(ObjectType::Area, code).count;
-            return changed = true;
+            return holed = true;
         });
+        if (holed)
+            *slots.edit(ref) = std::move(container);
+        changed |= holed;
     }
     if (changed) {
         store.touch();

@@ -366,7 +366,7 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
     }
     for (const auto& [code, line] : covered) {
         Lagra::SelectCode(Lagra::Lines, code);
-        Lagra::SetCurrentLine({line, {}, 0, false});
+        Lagra::SetCurrentLine({line, {}, 0});
         Lagra::DeleteLineNoUndo();
         ++sheet.count(ObjectType::Line, code).count;
     }

@@ -28,7 +28,7 @@ void eachPoint(int code, const std::function<bool(PointObject&)>& change) {
     SlotLists<PointObject>& slots = store.pointSlots();
     bool changed = false;
     for (Ref<PointObject> at = slots.first(store.pointList(code, store.activeSet())); at; at = slots.next(at))
-        changed |= change(*slots.find(at));
+        changed |= change(*slots.edit(at));
     if (changed) {
         store.touch();
         Lagra::SetChanged(true);
@@ -75,7 +75,7 @@ void eachGroup(ObjectType type, int code, const std::function<bool(TextGroup&)>&
     bool changed = false;
     for (Ref<TextGroup> at = slots.first(store.groupList(type == ObjectType::Symbol, code, store.activeSet())); at;
          at = slots.next(at))
-        changed |= change(*slots.find(at));
+        changed |= change(*slots.edit(at));
     if (changed) {
         store.touch();
         Lagra::SetChanged(true);
@@ -251,7 +251,7 @@ private:
                 continue;
             count().count += int(changed);
             if (from_.type == to_.type) { // a group goes as a whole
-                for (TextPlacement& placement : slots.find(ref)->placements)
+                for (TextPlacement& placement : slots.edit(ref)->placements)
                     if (!to_.text.isEmpty() && concerned(placement))
                         placement.text = to_.text;
                 slots.moveToHead(ref, store.groupList(to_.type == 2, to_.code, store.activeSet()));
@@ -264,7 +264,7 @@ private:
             if (group.placements.empty())
                 slots.take(ref);
             else
-                *slots.find(ref) = std::move(group);
+                *slots.edit(ref) = std::move(group);
         }
         store.touch();
         Lagra::SetChanged(true);

@@ -20,7 +20,7 @@ void StoredLines::add(int code, std::vector<CheckedLine> lines) {
         const Ref<Line> ref = store.lineSlots().put(list, std::move(static_cast<Line&>(*line)));
         if (!refit)
             continue;
-        Lagra::SetCurrentLine({ref, {}, 0, false});
+        Lagra::SetCurrentLine({ref, {}, 0});
         Lagra::StripMarkers();
         if (kind.dashed || kind.symbols)
             StreckAn::FitDashLine();

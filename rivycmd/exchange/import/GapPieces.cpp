@@ -73,12 +73,12 @@ std::vector<Line> GapPieces::join(std::vector<Line> lines, std::vector<Nodes> pi
             ends.add(lines.size() - 1);
             continue;
         }
-        Nodes& line = lines[*first].nodes;
+        Nodes& line = lines[*first].nodes.edit();
         if (!meet(line.back(), piece.front()))
             reverse(line);
         append(line, piece);
         if (const auto second = ends.find(piece.back(), first)) {
-            Nodes& next = lines[*second].nodes;
+            Nodes& next = lines[*second].nodes.edit();
             if (!meet(next.front(), piece.back()))
                 reverse(next);
             append(line, next);

@@ -36,7 +36,7 @@ protected:
         line.nodes = {first.at};
         io.labels({QStringLiteral("Nästa punkt"), QStringLiteral("Avsluta")});
         for (ToolInput to = io.pick(first.at); to.is(ToolInput::White); to = io.pick(to.at)) {
-            line.nodes.push_back(to.at);
+            line.nodes.edit().push_back(to.at);
             io.show(Sketch([&] {
                 RitaLinj::SelectLineCode(code);
                 RitaLinj::DrawLine(Line(line.nodes));

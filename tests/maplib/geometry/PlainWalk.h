@@ -158,7 +158,7 @@ private:
         if (RivMath::Length(NodeEdit::before(lines_[target].nodes, section)) < para_.endDistance ||
             RivMath::Length(NodeEdit::between(lines_[target].nodes, section)) < para_.endDistance)
             return false;
-        NodeList nodes(lines_[target].nodes);
+        NodeList nodes(lines_[target].nodes.edit());
         Line rest(insertAfter(nodes, hit.segment, hit.at, true));
         lines_[target].changed();
         if (rest.nodes.empty())

@@ -127,7 +127,7 @@ TEST_F(MapTest, AreasAreFoundByTheirKeyAlsoAfterItHasChanged) {
     ASSERT_EQ(Lagra::AreasWithKey("B").size(), 1u);
     EXPECT_EQ(Lagra::AreasWithKey("B")[0].code, 6);
     Lagra::SetCurrentArea(Lagra::AreasWithKey("B")[0].area);
-    Lagra::AttributesOfCurrent(ObjectType::Area)->front().setBytes("A");
+    Lagra::ChangeAttributesOfCurrent(ObjectType::Area)->front().setBytes("A");
     Lagra::SetChanged(true);
     EXPECT_EQ(Lagra::AreasWithKey("A").size(), 3u);
 }
@@ -169,7 +169,7 @@ TEST_F(MapTest, AreasAreFoundByTheirKeyWhateverHappensToThem) {
             Lagra::DeleteRing();
             break;
         case 3:
-            Lagra::AttributesOfCurrent(ObjectType::Area)->front().setBytes(QByteArray(1, char('A' + any(6))));
+            Lagra::ChangeAttributesOfCurrent(ObjectType::Area)->front().setBytes(QByteArray(1, char('A' + any(6))));
             Lagra::SetChanged(true);
         }
     }
@@ -256,11 +256,8 @@ TEST_F(MapTest, AnEndIsConnectedToTheLineItNearlyReaches) {
     load("linje 1 0,0 95,0\nlinje 1 100,-50 100,50\n");
     Lagra::SelectCode(Lagra::Lines, 1);
     Lagra::FirstLine();
-    Lagra::SetSectionMark(1, 0, {95, 0});
-    bool found = false;
-    EXPECT_TRUE(Lagra::FindEndCrossing(found));
-    ASSERT_TRUE(found);
-    EXPECT_EQ(LagraEdi::LineToEndCrossing(), (Nodes{{0, 0}, {100, 0}}));
+    EXPECT_EQ(Lagra::ConnectedEnd(0, {95, 0}), (Nodes{{0, 0}, {100, 0}}));
+    EXPECT_EQ(Lagra::ConnectedEnd(0, {50, 0}), Nodes());
 }
 
 // ---- texts ----
