@@ -28,7 +28,7 @@ Area standAt(int row, int column, const StandKey& key) {
     for (int i = 0; i <= steps; ++i) {
         const double turn = 2 * M_PI * (i % steps) / steps, radius = unit * (0.42 + 0.05 * std::sin(7 * turn));
         ring.nodes.edit().push_back({column * unit + unit / 2 + qint32(radius * std::cos(turn)),
-                              row * unit + unit / 2 + qint32(radius * std::sin(turn))});
+                                     row * unit + unit / 2 + qint32(radius * std::sin(turn))});
     }
     Area area;
     area.rings.push_back(std::move(ring));

@@ -113,7 +113,7 @@ int main() {
                 const auto found = Lagra::AreasWithKey(keyOf(stand));
                 Lagra::SetCurrentArea(found.front().area);
                 Lagra::DeleteRing();
-                Lagra::RestoreUndoArea(false, (found.front().code + 1) % 20);
+                Lagra::RestoreUndoArea((found.front().code + 1) % 20);
             }
         },
         nothing);

@@ -1,8 +1,8 @@
 #include "maplib/draw/RitaPunk.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/StateScope.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/LagraPun.h"
 #include "maplib/symbology/LagraMan.h"
 

@@ -1,10 +1,10 @@
 #include "maplib/draw/RitaYta.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/ScanLines.h"
 #include "maplib/draw/StreckAn.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraYt.h"
 #include "maplib/symbology/LagraMan.h"

@@ -87,9 +87,9 @@ struct WindowSettings {
     StartView startView = WholeInWindow;
     quint8 redrawMode = 0; // 0 the open sheet, 1 several, 2 by a plot log, 3 by a draw list
     bool filledAreas = true;
-    bool automaticSave = false;  // about once a minute
-    quint8 pointingDevice = 0;   // 0 mouse with two buttons, 1 with three, 2 tablet
-    qint16 traceLineCode = 90;   // of the line that follows a GPS receiver
+    bool automaticSave = false;      // about once a minute
+    quint8 pointingDevice = 0;       // 0 mouse with two buttons, 1 with three, 2 tablet
+    qint16 traceLineCode = 90;       // of the line that follows a GPS receiver
     void read(QByteArrayView block); // nothing changes when nobody has written it
     QByteArray write() const;
 };

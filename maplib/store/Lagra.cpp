@@ -106,14 +106,6 @@ size_t ringIndex(const Area& area, quint32 id) {
     return i;
 }
 
-void beginRing(Ref<Area> ref, size_t index, Ring ring) {
-    Area* area = mapStore().areaSlots().edit(ref);
-    ring.id = mapStore().newId();
-    area->rings.insert(area->rings.begin() + qsizetype(index), std::move(ring));
-    cur().line = ringRef(ref, area->rings[index]);
-    cur().node = {cur().line, int(area->rings[index].nodes.size()) - 1};
-}
-
 } // namespace
 
 // ---- codes, sets, flags ----
@@ -392,7 +384,7 @@ void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style) {
     SetChanged(true);
 }
 
-// ---- deleting and undo ----
+// ---- deleting ----
 
 static void deleteLine(bool keep) {
     auto& lines = mapStore().lineSlots();
@@ -453,48 +445,12 @@ void DeleteRing() {
     cur().node = {};
 }
 
-void DetachRing() {
-    if (!currentArea() || cur().line.area != cur().area)
-        return;
-    const size_t index = ringIndex(*currentArea(), cur().line.ring);
-    if (index == currentArea()->rings.size())
-        return;
-    CurrentChanged(ObjectType::Area);
-    Area* area = mapStore().areaSlots().edit(cur().area);
-    Ring ring = std::move(area->rings[index]);
-    area->rings.erase(area->rings.begin() + qsizetype(index));
-    if (edits().undoArea) {
-        auto& rings = edits().undoArea->rings;
-        rings.insert(rings.begin() + std::min<qsizetype>(1, qsizetype(rings.size())), std::move(ring));
-    }
-    if (index < area->rings.size())
-        standOn(ringRef(cur().area, area->rings[index]));
-    else
-        cur().line = {};
-}
-
-bool RestoreUndoArea(bool asRing, int code) {
-    if (!edits().undoArea || edits().undoArea->rings.empty())
+bool RestoreUndoArea(int code) {
+    if (!edits().undoArea)
         return false;
-    if (asRing) {
-        if (!currentArea())
-            return false;
-        beginRing(cur().area, 1, std::move(edits().undoArea->rings.front()));
-        CurrentChanged(ObjectType::Area);
-    } else {
-        PutArea(code, std::move(*edits().undoArea));
-    }
+    PutArea(code, std::move(*edits().undoArea));
     edits().undoArea.reset();
     return true;
-}
-
-void KeepForUndo(Line line) {
-    line.changed();
-    edits().undoLine = std::move(line);
-}
-
-void KeepForUndo(Area area) {
-    edits().undoArea = std::move(area);
 }
 
 bool UndoBufferFilled(int type) {

@@ -80,15 +80,12 @@ private:
 void MoveKeyedArea(const KeyedArea& area, int code);
 void SetKeyedStyle(const KeyedArea& area, const std::array<quint8, 7>& style);
 
-// ---- deleting and undo: the store keeps one line and one area ----
+// ---- deleting; "Bufferten" has the line and the area that went last ----
 void DeleteLine();
-void DeleteLineNoUndo();
+void DeleteLineNoUndo(); // what isn't for "Bufferten"
 bool RestoreUndoLine(int code);
-void DeleteRing();             // the whole area when it is the outer ring
-void DetachRing();             // into the undo area when there is one
-bool RestoreUndoArea(bool asRing, int code);
-void KeepForUndo(Line line);
-void KeepForUndo(Area area);
+void DeleteRing(); // the whole area when it is the outer ring
+bool RestoreUndoArea(int code);
 bool UndoBufferFilled(int type); // as ObjectType
 
 // ---- finding; codes are -32767 when nothing lies near ----
@@ -113,8 +110,8 @@ bool IsLineClosed();
 void MoveClosedLineStart(double distance);
 void RemoveDuplicateNodes();
 
-// The current line with an end moved to where it meets the line that it nearly reaches. `at` is the end and `node` starts
-// its segment. Empty when that is no end, or when no line is near.
+// The current line with an end moved to where it meets the line that it nearly reaches. `at` is the end and `node`
+// starts its segment. Empty when that is no end, or when no line is near.
 Nodes ConnectedEnd(int node, Node at);
 
 } // namespace Lagra

@@ -15,7 +15,8 @@ Nodes ConnectedEnd(int node, Node point) {
     const int last = NodeEdit::previousReal(nodes, int(nodes.size()));
     const bool atStart = node == 0 && nodes.front() == point;
     // The last node may also be held by the segment before it.
-    const bool atEnd = !atStart && nodes[size_t(last)] == point && (node == last || NodeEdit::nextReal(nodes, node) == last);
+    const bool atEnd =
+        !atStart && nodes[size_t(last)] == point && (node == last || NodeEdit::nextReal(nodes, node) == last);
     if (!atStart && !atEnd)
         return {};
     const int neighbour = atStart ? NodeEdit::nextReal(nodes, 0) : NodeEdit::previousReal(nodes, last);

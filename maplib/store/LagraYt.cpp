@@ -40,6 +40,13 @@ void placeAnchor(Area& area) {
     }
 }
 
+bool firstHoleInside(const Area& area) {
+    const AreaShapes::Rings outer{AreaShapes::ringsOf(area).front()};
+    const Nodes& hole = area.rings[1].nodes;
+    return std::all_of(hole.begin(), hole.end(),
+                       [&](Node node) { return node.isMarker() || AreaShapes::inside(outer, node); });
+}
+
 Area toArea(const AreaShapes::Rings& rings, const AttributeRecords& attributes) {
     Area area;
     for (const Nodes& ring : rings)
@@ -87,40 +94,6 @@ void SetExcludedArea(bool on) {
 
 // ---- rings of the current area ----
 
-int HoleInsideOuter(bool removeOutside) {
-    const Area* area = currentArea();
-    if (!area || area->rings.size() < 2)
-        return 0;
-    const AreaShapes::Rings outer{AreaShapes::ringsOf(*area).front()};
-    const LineRef before = cur().line;
-    bool anyInside = false, anyOutside = false;
-    for (size_t i = 1; i < area->rings.size();) {
-        bool in = false, out = false;
-        for (Node node : area->rings[i].nodes) {
-            if (node.isMarker())
-                continue;
-            (AreaShapes::inside(outer, node) ? in : out) = true;
-            if (out && !removeOutside)
-                break;
-        }
-        anyInside |= in;
-        anyOutside |= out;
-        if (!removeOutside)
-            break;
-        if (in && out)
-            return 4;
-        if (out) {
-            cur().line = {{}, cur().area, area->rings[i].id};
-            Lagra::DetachRing();
-        } else {
-            ++i;
-        }
-    }
-    if (!removeOutside)
-        cur().line = before;
-    return anyInside ? (anyOutside ? 3 : 1) : 2;
-}
-
 bool CheckHole() {
     if (!Lagra::CurrentLine())
         return false;
@@ -129,7 +102,7 @@ bool CheckHole() {
         Lagra::DeleteRing();
         return false;
     }
-    if (Lagra::IsOuterRing() || HoleInsideOuter(false) == 1)
+    if (Lagra::IsOuterRing() || firstHoleInside(*currentArea()))
         return true;
     Meny::ShowError(QStringLiteral("Hålet utanför yttre begränsningslinjen."));
     Lagra::DeleteRing();

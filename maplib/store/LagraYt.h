@@ -1,6 +1,5 @@
-// Geometry of areas: point tests, holes, label points, regrouping, clipping and joining. Works on the current area of
-// the store and on one remembered area, which is a copy: it stays what it was when the store changes. The pure
-// functions behind it are in maplib/store/AreaShapes.h.
+// Geometry of the store's areas: what holds a place, holes, label points. The pure functions behind it are in
+// maplib/store/AreaShapes.h.
 #pragma once
 
 #include "maplib/store/AreaShapes.h"
@@ -15,8 +14,7 @@ int FindAreaAtPoint(bool freshStart, Node at);
 void SetExcludedArea(bool on); // the current area
 
 // ---- rings of the current area ----
-int HoleInsideOuter(bool removeOutside); // 0 no hole, 1 inside, 2 outside, 3 both, 4 one hole lies across the ring
-bool CheckHole();                        // the current ring; one that cannot stay is deleted
+bool CheckHole(); // the current ring; one that cannot stay is deleted
 bool FindInnerPoint(Node& at, bool tryGiven);
 
 // The pieces that an area was cut into, each with its attributes; labels that lie outside of their piece are moved in.

@@ -66,7 +66,9 @@ public:
     const_iterator end() const { return all().end(); }
     auto rbegin() const { return all().rbegin(); }
     auto rend() const { return all().rend(); }
-    friend bool operator==(const LineNodes& a, const LineNodes& b) { return a.nodes_ == b.nodes_ || a.all() == b.all(); }
+    friend bool operator==(const LineNodes& a, const LineNodes& b) {
+        return a.nodes_ == b.nodes_ || a.all() == b.all();
+    }
 
 private:
     static const Nodes& none();

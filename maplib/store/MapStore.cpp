@@ -14,6 +14,52 @@ StoredObjects::StoredObjects()
     : lines(listsOf(MapStore::workLine)), areas(listsOf(MapStore::workArea)),
       points(listsOf(Codes::of(ObjectType::Point) - 1)), groups(listsOf(groupCodes - 1)) {}
 
+std::optional<Box> StoredObjects::difference(const StoredObjects& other) const {
+    bool same = true;
+    Box changed, moved; // `moved`: all that differs is what lies over what
+    const auto add = [](Box& to, const Box& box) {
+        if (!box.empty())
+            to.add({box.x0, box.y0}), to.add({box.x1, box.y1});
+    };
+    const auto compare = [&](const auto& now, const auto& then, quint32 work, auto extent) {
+        const auto counts = [&](quint32 list) { return list % (work + 2) != work; };
+        now.compare(then, counts, [&](const auto* was, const auto* is, bool onlyMoved) {
+            same = false;
+            for (const auto* object : {was, is})
+                if (object)
+                    add(onlyMoved ? moved : changed, extent(*object));
+        });
+    };
+    constexpr quint32 none = std::numeric_limits<quint32>::max() - 2;
+    const auto withLabel = [](Box box, const AttributeRecords& records) {
+        constexpr qint32 ownPlace = std::numeric_limits<qint32>::max();
+        for (const TAttriRec& record : records)
+            if (record.anchor.x != ownPlace && record.anchor != Node{0, 0})
+                box.add(record.anchor);
+        return box;
+    };
+    compare(lines, other.lines, MapStore::workLine,
+            [&](const Line& line) { return withLabel(line.box(), line.attributes); });
+    compare(areas, other.areas, MapStore::workArea,
+            [&](const Area& area) { return withLabel(area.rings.empty() ? Box() : area.box(), area.attributes); });
+    compare(points, other.points, none, [&](const PointObject& point) {
+        Box box;
+        box.add(point.at);
+        return withLabel(box, point.attributes);
+    });
+    compare(groups, other.groups, none, [&](const TextGroup& group) {
+        Box box;
+        for (const TextPlacement& text : group.placements) {
+            for (const Node& node : {text.start, text.end, text.anchor})
+                box.add(node);
+            for (const Node& node : text.bend)
+                box.add(node);
+        }
+        return box;
+    });
+    return same ? std::nullopt : std::optional(changed.empty() ? moved : changed);
+}
+
 MapStore::MapStore() : cursors_(std::make_unique<StoreCursors>()), edits_(std::make_unique<StoreEdits>()) {}
 
 MapStore::MapStore(const MapStore& other)

@@ -36,6 +36,8 @@ struct StoredObjects {
     SlotLists<TextGroup> groups;
 
     StoredObjects();
+    // Where the two look otherwise, perhaps nowhere; none: they are the same map. Objects under work don't count.
+    std::optional<Box> difference(const StoredObjects& other) const;
 };
 
 class MapStore {
@@ -54,9 +56,13 @@ public:
     SlotLists<Area>::Range areas(int code) const { return areas(code, active_); }
     SlotLists<Area>::Range areas(int code, Set set) const { return objects_.areas.range(areaList(code, set)); }
     SlotLists<PointObject>::Range points(int code) const { return points(code, active_); }
-    SlotLists<PointObject>::Range points(int code, Set set) const { return objects_.points.range(pointList(code, set)); }
+    SlotLists<PointObject>::Range points(int code, Set set) const {
+        return objects_.points.range(pointList(code, set));
+    }
     SlotLists<TextGroup>::Range texts(int code) const { return objects_.groups.range(groupList(false, code, active_)); }
-    SlotLists<TextGroup>::Range symbols(int code) const { return objects_.groups.range(groupList(true, code, active_)); }
+    SlotLists<TextGroup>::Range symbols(int code) const {
+        return objects_.groups.range(groupList(true, code, active_));
+    }
     SlotLists<TextGroup>::Range groups(bool symbols, int code, Set set) const {
         return objects_.groups.range(groupList(symbols, code, set));
     }
@@ -84,8 +90,9 @@ public:
         return objects_.areas.find(area) && codeOf(objects_.areas.listOf(area), workArea) == workArea;
     }
     bool underWork(const LineRef& line) const {
-        return line.area ? underWork(line.area)
-                         : objects_.lines.find(line.line) && codeOf(objects_.lines.listOf(line.line), workLine) == workLine;
+        return line.area
+                   ? underWork(line.area)
+                   : objects_.lines.find(line.line) && codeOf(objects_.lines.listOf(line.line), workLine) == workLine;
     }
     quint32 newId() { return ++lastId_; }
 
@@ -126,7 +133,8 @@ inline MapStore& mapStore() {
     return session().part<MapStore>();
 }
 
-// Puts every cursor of the store back at its end: current objects and codes, the text buffer. For whoever walks with cursors while an editing tool may be waiting.
+// Puts every cursor of the store back at its end: current objects and codes, the text buffer. For whoever walks with
+// cursors while an editing tool may be waiting.
 class CursorScope {
 public:
     CursorScope();

@@ -1,6 +1,6 @@
 // Objects in slots, named by index and generation, in doubly linked lists. A reference to an object that has been
-// removed reads as none, also in a copy that has never had it. Slots lie in blocks, which copies share until one of them
-// changes an object there: a copy costs a pointer a block. Put, unlink and join take constant time.
+// removed reads as none, also in a copy that has never had it. Slots lie in blocks, which copies share until one of
+// them changes an object there: a copy costs a pointer a block. Put, unlink and join take constant time.
 #pragma once
 
 #include <QtGlobal>
@@ -89,8 +89,8 @@ public:
     }
     quint32 count() const { return used_; }
 
-    // The objects that another copy has otherwise, or not, or in another order: `differs(theirs, ours)`, null where there
-    // is none. Lists for which `counts` is false are left out, with their objects.
+    // The objects that another copy has otherwise, or not, or in another order: `differs(theirs, ours)`, null where
+    // there is none. Lists for which `counts` is false are left out, with their objects.
     template <class Counts, class Differs>
     void compare(const SlotLists& other, const Counts& counts, const Differs& differs) const {
         static const Slot none;
@@ -109,8 +109,10 @@ public:
                 const Slot &now = slotOf(ours), &then = slotOf(theirs);
                 if (&now == &then)
                     continue;
-                if (&now == &none || &then == &none || now.prev != then.prev || !(now.value == then.value))
-                    differs(&then == &none ? nullptr : &then.value, &now == &none ? nullptr : &now.value);
+                const bool there = &now != &none && &then != &none, moved = there && now.prev != then.prev;
+                const bool changed = !there || now.list != then.list || !(now.value == then.value);
+                if (changed || moved)
+                    differs(&then == &none ? nullptr : &then.value, &now == &none ? nullptr : &now.value, !changed);
             }
         }
     }

@@ -14,7 +14,7 @@ std::shared_ptr<TManerListor> Set();
 // Reads the set of a file and of those it inherits from. The same file is read again only when it has changed. False
 // with a message when a file is missing, damaged or newer than the program; the set then holds what was read before it.
 bool LoadManer(const QString& fileName);
-void ForgetLoadedManer();  // the next LoadManer reads its file whatever its name
+void ForgetLoadedManer(); // the next LoadManer reads its file whatever its name
 bool ReadManerChain(const QString& fileName, TManerListor& set);
 // Own definitions only, through a temporary file. False with a message when it could not be saved.
 bool WriteManer(const QString& fileName, const TManerListor& set);

@@ -19,7 +19,7 @@ StandMap& standMap() {
 
 void installStandMap(std::unique_ptr<StandMap> map) {
     installed() = map ? std::move(map) : std::make_unique<StandMap>();
-    MapKeys::setWindow({[] { return standMap().releaseSheets(); }, [] { standMap().reloadSheets(); }});
+    MapKeys::setWindow({[] { return standMap().releaseSheets(false); }, [] { standMap().reloadSheets(); }});
 }
 
 bool StandMap::hasMap() const {

@@ -47,8 +47,9 @@ public:
     // Every area with a stand's key, as the files have it: an open map is closed first. False after a message.
     virtual bool standAreas(std::vector<Area>& areas);
     // Stands get new keys, and their areas too, in the sheets' files (plan/data/property/MapKeys.h). A window stores
-    // what it holds and gives the sheets back, asking nobody, and reads them again afterwards. False after a message.
-    virtual bool releaseSheets() { return true; }
+    // what it holds and gives the sheets back, asking nobody, and reads them again afterwards. Who only wants the files
+    // lets it `ask` before it stores. False after a message, or when the user would rather not.
+    virtual bool releaseSheets(bool /*ask*/) { return true; }
     virtual void reloadSheets() {}
 };
 

@@ -140,7 +140,7 @@ void removeLeftovers(Handheld& device, const QString& folder) {
 
 // What the map window holds is stored, and shown again at the end.
 struct SheetsStored {
-    const bool done = standMap().releaseSheets();
+    const bool done = standMap().releaseSheets(true);
     ~SheetsStored() {
         if (done)
             standMap().reloadSheets();

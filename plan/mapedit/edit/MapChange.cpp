@@ -4,8 +4,8 @@
 #include "maplib/draw/StreckAn.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapView.h"
 
 // The current line's pattern ends whole at both ends.
@@ -23,14 +23,6 @@ void MapChange::remove(const LineRef& line) {
 
 void MapChange::remove(Ref<Area> area) {
     removedAreas_.push_back(area);
-}
-
-void MapChange::absorb(const LineRef& line) {
-    absorbedLines_.push_back(line);
-}
-
-void MapChange::absorb(Ref<Area> area) {
-    absorbedAreas_.push_back(area);
 }
 
 void MapChange::replace(const LineRef& line, int code, Line with, bool fitted) {
@@ -56,8 +48,8 @@ void MapChange::add(int code, Area area) {
 }
 
 bool MapChange::empty() const {
-    return removedLines_.empty() && absorbedLines_.empty() && absorbedAreas_.empty() && removedAreas_.empty() &&
-           replacedLines_.empty() && replacedAreas_.empty() && addedLines_.empty() && addedAreas_.empty();
+    return removedLines_.empty() && removedAreas_.empty() && replacedLines_.empty() && replacedAreas_.empty() &&
+           addedLines_.empty() && addedAreas_.empty();
 }
 
 bool MapChange::possible() const {
@@ -66,8 +58,6 @@ bool MapChange::possible() const {
     const auto area = [&](Ref<Area> ref) { return store.areaSlots().find(ref) != nullptr; };
     return std::all_of(removedLines_.begin(), removedLines_.end(), line) &&
            std::all_of(removedAreas_.begin(), removedAreas_.end(), area) &&
-           std::all_of(absorbedLines_.begin(), absorbedLines_.end(), line) &&
-           std::all_of(absorbedAreas_.begin(), absorbedAreas_.end(), area) &&
            std::all_of(replacedLines_.begin(), replacedLines_.end(), [&](const auto& r) { return line(r.object); }) &&
            std::all_of(replacedAreas_.begin(), replacedAreas_.end(), [&](const auto& r) { return area(r.object); });
 }
@@ -84,11 +74,8 @@ Box MapChange::extent() const {
     };
     for (const LineRef& line : removedLines_)
         add(store.find(line)->box());
-    for (const LineRef& line : absorbedLines_)
-        add(store.find(line)->box());
-    for (const auto* areas : {&removedAreas_, &absorbedAreas_})
-        for (const Ref<Area> area : *areas)
-            add(store.areaSlots().find(area)->box());
+    for (const Ref<Area> area : removedAreas_)
+        add(store.areaSlots().find(area)->box());
     for (const auto& line : replacedLines_)
         add(store.find(line.object)->box()), add(line.with.box());
     for (const auto& area : replacedAreas_)
@@ -99,17 +86,6 @@ Box MapChange::extent() const {
         add(area.object.box());
     return all;
 }
-
-static bool sameData(const Area& a, const Area& b) {
-    return std::equal(a.attributes.begin(), a.attributes.end(), b.attributes.begin(), b.attributes.end(),
-                      [](const TAttriRec& one, const TAttriRec& other) { return one.data == other.data; });
-}
-
-// The area that "Bufferten" got from the last change, and what that made of it.
-static struct {
-    Area was;
-    std::vector<Ref<Area>> became;
-} changedArea;
 
 static MapView::Right takeSheet() {
     return mapView() ? mapView()->takeSheet() : MapView::rightByLock();
@@ -125,21 +101,20 @@ bool MapChange::commit() {
         return false;
     }
     const Box changed = extent();
+    const MapStep step;
+    const bool deletes = replacedLines_.empty() && replacedAreas_.empty() && addedLines_.empty() && addedAreas_.empty();
     for (const LineRef& line : removedLines_) {
         Lagra::SetCurrentLine(line);
-        Lagra::DeleteLine();
+        deletes ? Lagra::DeleteLine() : Lagra::DeleteLineNoUndo();
     }
     for (const Ref<Area> area : removedAreas_) {
         Lagra::SetCurrentArea(area);
-        Lagra::DeleteRing();
-    }
-    for (const LineRef& line : absorbedLines_) {
-        Lagra::SetCurrentLine(line);
-        Lagra::DeleteLineNoUndo();
-    }
-    for (const Ref<Area> area : absorbedAreas_) {
-        mapStore().areaSlots().take(area);
-        Lagra::SetChanged(true);
+        if (deletes) {
+            Lagra::DeleteRing();
+        } else {
+            mapStore().areaSlots().take(area);
+            Lagra::SetChanged(true);
+        }
     }
     for (auto& line : replacedLines_) {
         if (!mapStore().lineSlots().find(line.object.line)) // taken away as well
@@ -155,38 +130,11 @@ bool MapChange::commit() {
         Lagra::PutLine(line.code, std::move(line.object));
         fitDashes(line.code);
     }
-    std::vector<Ref<Area>> became{changedArea_};
-    for (auto& area : addedAreas_) {
+    for (auto& area : addedAreas_)
         Lagra::PutArea(area.code, std::move(area.object));
-        became.push_back(Lagra::CurrentAreaRef());
-    }
-    if (keptLine_)
-        Lagra::KeepForUndo(std::move(*keptLine_));
-    if (keptArea_) {
-        changedArea = {*keptArea_, std::move(became)};
-        Lagra::KeepForUndo(std::move(*keptArea_));
-    }
     *this = {};
     if (MapView* view = mapView())
         view->refresh(changed);
-    return true;
-}
-
-bool putBackArea(int code) {
-    if (!Lagra::RestoreUndoArea(false, code))
-        return false;
-    const Ref<Area> back = Lagra::CurrentAreaRef();
-    const Area area = *Lagra::CurrentArea();
-    const auto [was, became] = std::exchange(changedArea, {});
-    if (AreaShapes::ringsOf(was) != AreaShapes::ringsOf(area)) // something else was taken away since
-        return true;
-    MapChange change;
-    for (const Ref<Area> ref : became)
-        if (const Area* now = mapStore().areaSlots().find(ref);
-            now && ref != back && now->box().meets(area.box()) && sameData(*now, area))
-            change.absorb(ref);
-    change.commit();
-    Lagra::SetCurrentArea(back);
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "plan/mapedit/edit/MapCommands.h"
 
+#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
@@ -41,7 +42,10 @@ bool MapCommands::run(const QString& nameOrWord, int code) {
         return false;
     if (command->endsEdit && editSession().defer([=] { run(nameOrWord, code); }))
         return true;
-    if (!command->changesMap || mapMayChange())
-        command->runWithCode ? command->runWithCode(code) : command->run();
+    if (command->changesMap && !mapMayChange())
+        return true;
+    mapHistory().settle(); // what was done before is a step of its own
+    command->runWithCode ? command->runWithCode(code) : command->run();
+    mapHistory().settle();
     return true;
 }

@@ -179,9 +179,13 @@ void PunYtLib::ChangePointCode(ToolIo& io, int code) {
     LagraPun::SetCurrentPoint(found.object);
     if (!LagraPun::CurrentPoint()) // somebody else has deleted it
         return;
-    LagraPun::DeletePoint();
-    if (code >= 0)
-        LagraPun::RestoreUndoPoint(code);
+    if (code < 0) {
+        LagraPun::DeletePoint();
+    } else {
+        mapStore().pointSlots().moveToHead(found.object, mapStore().pointList(code, mapStore().activeSet()));
+        LagraPun::SelectCode(code);
+        Lagra::SetChanged(true);
+    }
     Box changed;
     changed.add(found.point.at);
     refresh(changed);

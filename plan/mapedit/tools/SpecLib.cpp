@@ -4,6 +4,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/tools/LineWork.h"
@@ -302,6 +303,7 @@ bool Blocking::agree(const QString& label) {
 }
 
 bool Blocking::runOnce() const {
+    const MapStep step; // over when the area is back in its place
     if (!drawn_.empty()) {
         const DrawnArea area(drawn_);
         return run(block_);
@@ -425,6 +427,7 @@ bool run(Block block) {
         return false;
     if (MapView* view = mapView())
         block.view = view->drawingArea();
+    const MapStep step;
     const auto changed = BlockLib::ProcessBlock(block);
     if (changed && mapView())
         mapView()->refresh(*changed);

@@ -21,6 +21,7 @@ public:
     // The current hit becomes the store's current text. Its code; nothing when it is gone.
     std::optional<int> choose() const;
 
+    bool deletes(const QString& with) const { return with.isEmpty() && !registerText_; }
     // An empty map text goes away. What has changed must be drawn anew.
     Box replace(const QString& with); // the current hit, which then is none any more
     Box replaceAll(const QString& with);

@@ -128,7 +128,7 @@ bool Masking::finish(Area& by) {
     YtLib::ShareNodes(change_, shores, own_); // of those cut, too: what follows replaces them
     for (CutLine& cut : cutLines_) {
         if (cut.pieces.empty())
-            change_.absorb(cut.line);
+            change_.remove(cut.line);
         Line piece = *mapStore().find(cut.line);
         for (size_t i = 0; i < cut.pieces.size(); ++i) {
             piece.nodes = std::move(cut.pieces[i]);
@@ -138,7 +138,7 @@ bool Masking::finish(Area& by) {
     }
     for (CutArea& cut : cutAreas_) {
         if (cut.pieces.empty())
-            change_.absorb(cut.area);
+            change_.remove(cut.area);
         for (size_t i = 0; i < cut.pieces.size(); ++i) {
             for (Ring& ring : cut.pieces[i].rings)
                 takeNodes(ring.nodes.edit(), shores);
@@ -347,7 +347,6 @@ bool SplitAreaByLine(const Picked& whole, const Nodes& line, const Picked& divid
                 std::find(added.begin(), added.end(), node) == added.end())
                 added.push_back(node);
     MapChange change;
-    change.keep(area, ref);
     for (size_t i = 0; i < parts.size(); ++i) {
         Area part; // each half has the stand's key and shows its own label
         part.attributes = area.attributes;
@@ -414,7 +413,7 @@ void MergeAreas(ToolIo& io, const Picked& first, bool thenMask) {
         if (maskObjects(io, masking, with, QStringLiteral("Färglägg"))) // else the areas are merged all the same
             masking.finish(with);
     }
-    change.absorb(second.area);
+    change.remove(second.area);
     change.replace(first.area, std::move(with));
     change.commit();
     io.codeChosen(ObjectType::Area, first.code);

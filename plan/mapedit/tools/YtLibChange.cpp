@@ -46,7 +46,7 @@ private:
     Nodes connected(const LineSnap& end) const;
     ToolInput drawPath(Nodes& path, ToolInput to, const ButtonLabels& labels, const ShowPath& show);
     bool putRing(Nodes nodes, const Nodes& shared = {});
-    bool putLines(std::vector<Nodes> lines, Nodes taken);
+    bool putLines(std::vector<Nodes> lines);
 
     ToolIo& io_;
     const Picked& found_;
@@ -116,12 +116,11 @@ bool Change::putRing(Nodes nodes, const Nodes& shared) {
     keepLabelInside(with);
     MapChange change;
     ShareNodes(change, shared, found_.area);
-    change.keep(*mapStore().areaSlots().find(found_.area), found_.area);
     change.replace(found_.area, std::move(with));
     return change.commit();
 }
 
-bool Change::putLines(std::vector<Nodes> lines, Nodes taken) {
+bool Change::putLines(std::vector<Nodes> lines) {
     std::erase_if(lines, [](const Nodes& nodes) { return Line(nodes).degenerate(); });
     for (const Nodes& nodes : lines)
         if (!withinSheet(nodes))
@@ -137,8 +136,6 @@ bool Change::putLines(std::vector<Nodes> lines, Nodes taken) {
         else
             change.add(found_.code, like);
     }
-    if (Line gone(std::move(taken)); !gone.degenerate())
-        change.keep(std::move(gone));
     return change.commit();
 }
 
@@ -164,8 +161,7 @@ bool Change::apply(Section section, Nodes path) {
     replaced_ = middleOf(partOf(nodes_, section, choice.outside));
     if (area())
         return putRing(std::move(with), path);
-    Nodes taken = choice.outside ? NodeEdit::before(nodes_, section) : NodeEdit::between(nodes_, section);
-    return putLines({std::move(with)}, std::move(taken));
+    return putLines({std::move(with)});
 }
 
 // The chosen part goes; what is left are two lines, or one.
@@ -183,19 +179,19 @@ void Change::cut(Section section, bool ask) {
         if (choice.end.is(ToolInput::Green)) {
             section = Cirkel::OntoNodes(nodes_, section, outside);
             if (const auto curve = Cirkel::ShapeSection(io_, nodes_, section, outside, found_.code))
-                putLines({NodeEdit::replace(nodes_, section, *curve, outside)}, {});
+                putLines({NodeEdit::replace(nodes_, section, *curve, outside)});
             return;
         }
     }
     const Nodes between = NodeEdit::between(nodes_, section);
     Nodes first = NodeEdit::before(nodes_, section), second = NodeEdit::after(nodes_, section);
     if (outside) {
-        putLines({between}, std::move(first));
+        putLines({between});
     } else if (NodeEdit::closed(nodes_)) { // it opens there
         second.insert(second.end(), first.begin() + (first.empty() ? 0 : 1), first.end());
-        putLines({std::move(second)}, between);
+        putLines({std::move(second)});
     } else {
-        putLines({std::move(first), std::move(second)}, between);
+        putLines({std::move(first), std::move(second)});
     }
 }
 
@@ -203,7 +199,7 @@ void Change::cut(Section section, bool ask) {
 void Change::makeCurve() {
     const auto curve = Cirkel::ShapeClosed(io_, nodes_, area() ? -1 : found_.code);
     if (curve)
-        area() ? putRing(*curve) : putLines({*curve}, nodes_);
+        area() ? putRing(*curve) : putLines({*curve});
 }
 
 // The line with this end moved to where it meets another line; empty when it is no end, or no line is near.
@@ -262,7 +258,7 @@ Nodes Change::redraw() {
         else if (longer.empty())
             cut({begin.node, begin.at, begin.node, begin.at}, false);
         else
-            putLines({longer}, {});
+            putLines({longer});
         return {};
     }
     if (!area() && to.is(ToolInput::Blue)) {
@@ -339,7 +335,7 @@ void JoinLines(ToolIo& io, const Picked& first) {
         para.ends = {first.input.at, second.input.at};
     MapChange change;
     Kontr1::JoinTwoLines(joined, *mapStore().find(second.line), para);
-    change.absorb(second.line);
+    change.remove(second.line);
     change.replace(first.line, first.code, std::move(joined));
     change.commit();
 }

@@ -402,10 +402,10 @@ void ChangeCode(ToolIo& io, ObjectType type, int code) {
         found.area ? change.remove(found.area) : change.remove(found.line);
     } else if (const Area* area = mapStore().areaSlots().find(found.area)) {
         change.add(code, *area);
-        change.absorb(found.area);
+        change.remove(found.area);
     } else {
         change.add(code, *mapStore().find(found.line));
-        change.absorb(found.line);
+        change.remove(found.line);
     }
     if (change.commit() && code >= 0)
         io.codeChosen(type, code);

@@ -49,7 +49,7 @@ private:
 
     ObjectType type_ = ObjectType::Line;
     int code_ = -1, definition_ = -1, counter_ = 0; // counter_: a field from 1, 0 none
-    quint64 object_ = 0; // named as the store's references do
+    quint64 object_ = 0;                            // named as the store's references do
     QByteArray data_;
     std::vector<TRivAttriEditFData> fields_;
     bool changed_ = false, showing_ = false;

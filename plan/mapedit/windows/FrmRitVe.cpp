@@ -525,7 +525,7 @@ void TFormRitaVerktyg::fetchBuffer(bool ask) {
         }
         break;
     case ObjectType::Area:
-        if ((fetched = putBackArea(code))) {
+        if ((fetched = Lagra::RestoreUndoArea(code))) {
             at = Lagra::FirstRing();
             changed = Lagra::CurrentArea()->box();
         }

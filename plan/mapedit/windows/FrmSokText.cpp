@@ -5,6 +5,7 @@
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "platform/base/Messages.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -134,6 +135,11 @@ void TFormSokText::clicked(Button button) {
         break;
     case Replace:
     case ReplaceAll:
+        if (button == ReplaceAll && search_.deletes(with) &&
+            messages().ask(search_.count() == 1
+                               ? QStringLiteral("Ta bort 1 text?")
+                               : QStringLiteral("Ta bort %1 texter?").arg(search_.count())) != Answer::Yes)
+            return;
         if (!mapMayChange())
             return;
         changed = button == Replace ? search_.replace(with) : search_.replaceAll(with);

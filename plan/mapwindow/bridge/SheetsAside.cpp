@@ -18,6 +18,8 @@ SheetsAside::SheetsAside(Unsaved unsaved) {
             return;
     }
     shown_ = {window->property(), window->place()};
+    if (unsaved == Unsaved::Asks)
+        steps_ = mapHistory().aside();
     window->emptyMap();
 }
 
@@ -26,7 +28,11 @@ SheetsAside::~SheetsAside() {
     if (!shown_ || !window)
         return;
     guarded(QStringLiteral("SheetsAside"), [&] {
-        if (window->openMap(shown_->first))
-            window->showAgain(shown_->second);
+        if (!window->openMap(shown_->first))
+            return;
+        if (steps_)
+            mapHistory().back(*steps_);
+        window->showAgain(shown_->second);
+        window->redraw();
     });
 }

@@ -137,7 +137,7 @@ int followMainStands(StandRows& rows, const std::vector<qint64>& positions) {
 
 } // namespace
 
-ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& plan) {
+ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& plan, bool store) {
     LongRun run(mode == Mode::Areas ? QStringLiteral("Beräknar arealer...") : QStringLiteral("Kooridnatsätter..."));
     const StandMeasure map;
     const OtherSheets others;
@@ -183,11 +183,13 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
         if (!run.step())
             return {};
     }
-    if (mode == Mode::Areas) {
+    if (mode == Mode::Areas)
         outcome.changed += followMainStands(rows, positions);
-        WriteLinjAre(taken, plan);
+    if (store) {
+        if (mode == Mode::Areas)
+            WriteLinjAre(taken, plan);
+        rows.commit();
     }
-    rows.commit();
     outcome.complete = true;
     return outcome;
 }

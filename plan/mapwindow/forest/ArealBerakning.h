@@ -13,7 +13,7 @@ struct Outcome {
     int changed = 0;       // stands
 };
 // Stands that the map lacks stay as they are. After an area run linj0101.are in the property's folder says what lines
-// have taken, by parcel. Throws RegisterError when the register cannot be written.
-Outcome UpdateFromMap(Mode mode, TDataModule1& plan);
+// have taken, by parcel. Throws RegisterError when the register cannot be written. Without `store` it only counts.
+Outcome UpdateFromMap(Mode mode, TDataModule1& plan, bool store = true);
 
 } // namespace ArealBerakning

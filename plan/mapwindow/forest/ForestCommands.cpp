@@ -52,6 +52,16 @@ bool propertyIsThere() {
 
 void updateStands(ArealBerakning::Mode mode) {
     TDataModule1& plan = viewsko::window()->plan()->data;
+    const ArealBerakning::Outcome planned = ArealBerakning::UpdateFromMap(mode, plan, false);
+    if (!planned.complete)
+        return;
+    const bool areas = mode == ArealBerakning::Mode::Areas;
+    if (planned.changed > 0 &&
+        messages().ask((areas ? QStringLiteral("%1 bestånd får den areal som de har på kartan. Vill du uppdatera dem?")
+                              : QStringLiteral("%1 bestånd får de koordinater som de har på kartan. Vill du uppdatera "
+                                               "dem?"))
+                           .arg(planned.changed)) != Answer::Yes)
+        return;
     const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(mode, plan);
     UppdateraAktivtAvdFonster();
     if (outcome.complete)

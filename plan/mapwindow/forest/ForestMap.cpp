@@ -130,6 +130,8 @@ bool ForestMap::standAreas(std::vector<Area>& areas) {
     try {
         for (const MapKeys::Area& area : MapKeys::areas(PlanApp::current().project))
             areas.push_back({area.key.text(), area.sheetRow, area.sheetColumn, area.areaCode});
+        if (isShown())
+            mapHistory().begin(); // stands are made of them: no area may lose its key afterwards
         return true;
     } catch (const RegisterError& error) {
         ShowError(error.text());
@@ -137,9 +139,9 @@ bool ForestMap::standAreas(std::vector<Area>& areas) {
     }
 }
 
-bool ForestMap::releaseSheets() {
+bool ForestMap::releaseSheets(bool ask) {
     aside_.reset();
-    aside_ = std::make_unique<SheetsAside>(SheetsAside::Unsaved::Stores);
+    aside_ = std::make_unique<SheetsAside>(ask ? SheetsAside::Unsaved::Asks : SheetsAside::Unsaved::Stores);
     if (*aside_)
         return true;
     aside_.reset();

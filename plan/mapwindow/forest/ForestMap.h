@@ -35,7 +35,7 @@ public:
     void defineTheme() override;
 
     bool standAreas(std::vector<Area>& areas) override;
-    bool releaseSheets() override;
+    bool releaseSheets(bool ask) override;
     void reloadSheets() override;
 
 private:

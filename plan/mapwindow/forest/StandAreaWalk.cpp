@@ -70,7 +70,8 @@ std::optional<Node> numberPlace(const StandKey& key) {
 void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
     bool changed = false;
     for (const Lagra::KeyedArea& found : standAreas())
-        if (TAttriRec record = mapStore().areaSlots().find(found.area)->attributes.front(); change(record, found.code)) {
+        if (TAttriRec record = mapStore().areaSlots().find(found.area)->attributes.front();
+            change(record, found.code)) {
             mapStore().areaSlots().edit(found.area)->attributes.front() = record;
             changed = true;
         }

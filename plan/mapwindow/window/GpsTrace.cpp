@@ -4,6 +4,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Filtrera.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapView.h"
 
 static void refresh(const Line& line) {
@@ -19,6 +20,8 @@ void GpsTrace::add(Node at) {
     if (last_ && RivMath::Distance(last_, at) < step)
         return;
     if (last_) {
+        mapHistory().settle();
+        const bool goesOn = step_ != 0 && mapHistory().lastStep() == step_;
         const CursorScope cursors;
         if (const Line* line = mapStore().find(line_)) {
             Line longer(line->nodes);
@@ -29,6 +32,8 @@ void GpsTrace::add(Node at) {
             Lagra::PutLine(RivData::map().window.traceLineCode, Line({last_, at}));
             line_ = Lagra::CurrentLineRef();
         }
+        mapHistory().settle(goesOn); // the whole way is one step
+        step_ = mapHistory().lastStep();
         refresh(*mapStore().find(line_));
     }
     last_ = at;
@@ -38,9 +43,11 @@ void GpsTrace::finish() {
     on_ = false;
     last_ = {};
     if (const LineRef line = std::exchange(line_, {}); mapStore().find(line)) {
+        mapHistory().settle();
         const CursorScope cursors;
         Lagra::SetCurrentLine(line);
         Filtrera::FilterCurrentLine({TFilterPara::Douglas, 0.2 / RivData::UnitMm(), 0, 0, false});
+        mapHistory().settle(mapHistory().lastStep() == step_);
         refresh(*mapStore().find(line));
     }
 }

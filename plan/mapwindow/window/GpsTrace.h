@@ -15,4 +15,5 @@ private:
     bool on_ = false;
     LineRef line_;
     Node last_;
+    quint64 step_ = 0; // in the map's history
 };

@@ -416,6 +416,11 @@ void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
         MapCommands::run(QStringLiteral("#INSTALLNINGAR")); // which shows what the key has done
         return;
     }
+    // The windows of tools send what is pressed there: the keys of commands work in them too.
+    const QKeySequence pressed(event->keyCombination());
+    for (const MapCommand& row : MapCommands::all())
+        if (!row.shortcut.isEmpty() && row.shortcut == pressed)
+            return void(MapCommands::run(row.name));
     const int step = event->modifiers() & Qt::ShiftModifier ? 200 : 40;
     switch (event->key()) {
     case Qt::Key_Left:
@@ -467,7 +472,8 @@ void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
 }
 
 void TVIEWFORM::ExecuteCommand(QString word, int code) {
-    if (editSession().defer([this] { setPointerMode(PointerMode::Pan); }))
+    // The line in work is kept first, so that "Spara" stores it too.
+    if (editSession().defer([this, word, code] { ExecuteCommand(word, code); }))
         return;
     if (word.startsWith(u"#MENY") && !FrmValjM::RunMenuCommand(word))
         return;

@@ -6,6 +6,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapHistory.h"
 #include "plan/data/MainForm.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
@@ -205,6 +206,16 @@ void TVIEWFORM::showScale() {
 
 void TVIEWFORM::showChanged() {
     refreshCommands();
+    atRest();
+}
+
+// Whatever has changed the map is over when the program waits for the user again: that is a step to take back.
+void TVIEWFORM::atRest() {
+    if (!std::exchange(settles_, true))
+        QTimer::singleShot(0, this, [this] {
+            settles_ = false;
+            mapHistory().settle();
+        });
 }
 
 // ---- loading --------------------------------------------------------------------------------------------------------
@@ -256,6 +267,7 @@ bool TVIEWFORM::load() {
         map_.reset();
         return false;
     }
+    mapHistory().begin();
     savedAt_ = QDateTime::currentMSecsSinceEpoch();
     areas_ = RivData::map().window.filledAreas;
     showPresence();
@@ -309,6 +321,7 @@ void TVIEWFORM::emptyMap() {
         return;
     EndOperation();
     map_.reset();
+    mapHistory().begin();
     showPresence();
     mapEmptied();
 }
@@ -351,6 +364,7 @@ MapView::Right TVIEWFORM::meetOthers() {
             return Right::Refused;
     }
     const bool read = map_->readAgain();
+    mapHistory().begin();
     showMarks({});
     redraw();
     showChanged();
@@ -412,6 +426,7 @@ void TVIEWFORM::viewMoved() {
 void TVIEWFORM::redraw() {
     if (!map_)
         return;
+    atRest();
     paintedOver_.clear();
     graf_.RedrawAtZoom();
     canvas_->refresh();

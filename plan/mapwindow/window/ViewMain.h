@@ -131,6 +131,7 @@ private:
     void showPresence();
     bool mayClose();
     void followFile();
+    void atRest();
     Right meetOthers();
     void draw(bool again);
     MapPicture::Paint under() const;
@@ -170,6 +171,7 @@ private:
     Node placeSize_;
     class CommandMenus* menus_ = nullptr;
     bool placed_ = false;        // where the user or the first opening has put it
+    bool settles_ = false;       // what has changed becomes a step as soon as the program waits
     bool wholeInWindow_ = false; // until the user looks elsewhere; the window may get another size meanwhile
     std::optional<Graf> quick_;  // the view before quick zoom
     qint64 savedAt_ = 0;         // ms

@@ -9,6 +9,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapHistory.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -177,8 +178,33 @@ static void pasteArchive(TVIEWFORM& window) {
     });
 }
 
+// "Ångra" and "Gör om".
+static void goBack(TVIEWFORM& window, bool back) {
+    const std::optional<Box> changed = back ? mapHistory().undo() : mapHistory().redo();
+    window.setStatus(1, changed ? QString()
+                        : back  ? QStringLiteral("Det finns inget att ångra.")
+                                : QStringLiteral("Det finns inget att göra om."));
+    if (changed)
+        window.refresh(*changed);
+}
+
 static void addEditRows() {
     const QString menu = QStringLiteral("&Redigera");
+    MapCommands::add({.name = "Angra",
+                      .menu = menu,
+                      .text = "Ån&gra",
+                      .shortcut = QKeySequence(Qt::CTRL | Qt::Key_Z),
+                      .changesMap = true,
+                      .run = inWindow([](TVIEWFORM& window) { goBack(window, true); }),
+                      .icon = "undo",
+                      .order = 1});
+    MapCommands::add({.name = "GorOm",
+                      .menu = menu,
+                      .text = "Gör &om",
+                      .shortcut = QKeySequence(Qt::CTRL | Qt::Key_Y),
+                      .changesMap = true,
+                      .run = inWindow([](TVIEWFORM& window) { goBack(window, false); }),
+                      .order = 2});
     MapCommands::add({.name = "KopieraKlippbord",
                       .menu = menu,
                       .text = "Kopiera till &klippbordet",
@@ -193,6 +219,7 @@ static void addEditRows() {
                           });
                       }),
                       .icon = "copy",
+                      .separator = true,
                       .order = 10});
     MapCommands::add({.name = "KopieraPreview",
                       .menu = menu,

@@ -179,7 +179,7 @@ void CheckFunctions::filterLines(CheckSheet& sheet) {
             const bool keeps = !saysNothing(Lagra::CurrentArea()->attributes);
             for (Node ring = Lagra::FirstRing(); ring && !gone; ring = gone ? Node{} : Lagra::NextLine()) {
                 const bool outer = keeps && Lagra::IsOuterRing();
-                const Nodes before = outer ? Lagra::CurrentLine()->nodes : Nodes();
+                const Nodes before = outer ? Lagra::CurrentLine()->nodes.all() : Nodes();
                 int after = filter(count);
                 if (after < fewest && outer) { // a small stand is one all the same
                     mapStore().edit(Lagra::CurrentLineRef()).assign(before);

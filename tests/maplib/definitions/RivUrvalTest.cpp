@@ -1,7 +1,7 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/MapSession.h"
-#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "maplib/store/KarFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"

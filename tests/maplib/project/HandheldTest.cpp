@@ -76,4 +76,3 @@ TEST_F(Handheld, FailuresAreTold) {
     EXPECT_EQ(errorOf([] { FIOce::FileExists(onDevice); }),
               QStringLiteral("Ingen kontakt med \"WinCe:\". ActiveSynk ej installerad."));
 }
-

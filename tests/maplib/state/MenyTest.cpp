@@ -1,6 +1,6 @@
 #include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 

@@ -79,7 +79,7 @@ TEST_F(MapTest, RingsLeaveAndComeBack) {
     Lagra::DeleteRing();
     EXPECT_EQ(text(), "");
     EXPECT_TRUE(Lagra::UndoBufferFilled(2));
-    EXPECT_TRUE(Lagra::RestoreUndoArea(false, 5));
+    EXPECT_TRUE(Lagra::RestoreUndoArea(5));
     EXPECT_EQ(text(), "yta 5 0,0 90,0 90,90 0,0 hål 70,10 80,10 80,20 70,10 attribut \"nyckel\" ankare 60,50\n");
 }
 
@@ -160,7 +160,7 @@ TEST_F(MapTest, AreasAreFoundByTheirKeyWhateverHappensToThem) {
         switch (any(4)) {
         case 0: // another colour
             Lagra::DeleteRing();
-            Lagra::RestoreUndoArea(false, code);
+            Lagra::RestoreUndoArea(code);
             break;
         case 1:
             Lagra::PutArea(code, Area(*Lagra::CurrentArea()));

@@ -76,20 +76,17 @@ TEST_F(Changing, aSplitKeepsOfItsLineWhatLiesInTheStand) {
     EXPECT_EQ(map.count("yta 7"), 2) << map.toStdString();
 }
 
-TEST_F(Changing, theBufferGivesBackAStandAsItWas) {
+TEST_F(Changing, theBufferHasWhatWasDeletedLast) {
     const char* stand = "yta 7 0,0 300,0 300,300 0,300 0,0 attribut \"A\" ankare 50,50";
     const QString map = QString("linje 5 150,-50 150,350\n") + stand;
-    for (const char* change : {"kör ytor 0 7; blå 100,2; grön 100,2; vit 140,50; blå 200,2; blå 0,0",
-                               "kör ytor 9 7; gul 100,100; grön 150,100; grön 150,100"}) {
-        EXPECT_NE(after(map, change), map);
-        EXPECT_TRUE(putBackArea(7));
-        EXPECT_TRUE(text().trimmed().endsWith(QString("\n") + stand)) << text().toStdString();
-        EXPECT_EQ(text().count("yta"), 1) << text().toStdString(); // with its key once
-        EXPECT_FALSE(putBackArea(7));
-    }
-    after(map, "kör ytor 0 7; gul 100,100; blå 100,100"); // deleted
-    EXPECT_TRUE(putBackArea(7));
+    after(map, "kör ytor 0 7; gul 100,100; blå 100,100; kör linjer 0 5; blå 150,3; blå 150,3");
+    EXPECT_EQ(text(), "");
+    EXPECT_TRUE(Lagra::RestoreUndoArea(7));
+    EXPECT_TRUE(Lagra::RestoreUndoLine(5));
     EXPECT_EQ(text().trimmed(), map);
+    // A stand that is split isn't deleted: a copy of it would have its key twice.
+    after(map, "kör ytor 9 7; gul 100,100; grön 150,100; grön 150,100");
+    EXPECT_FALSE(Lagra::RestoreUndoArea(7));
 }
 
 TEST_F(Changing, aWayAlongLinesDividesTheStandThatIsPointedAt) {

@@ -387,6 +387,10 @@ TEST_F(DrawingWindow, findsAndReplacesTexts) {
     in<QRadioButton>(window, "RadioButtonKarttext").click();
     search("Sko*");
     in<QLineEdit>(window, "EditErsatt").clear();
+    click("ButtonErsattAlla"); // they would all go
+    EXPECT_EQ(messages.last(), "Ask: Ta bort 2 texter?");
+    EXPECT_TRUE(text().contains("Skogen"));
+    messages.answer(Answer::Yes);
     click("ButtonErsattAlla");
     EXPECT_FALSE(text().contains("Sko")) << text().toStdString();
     EXPECT_EQ(in<QLabel>(window, "LabelAntTraffar").text(), "");

@@ -32,8 +32,8 @@ TEST(GpsPlaces, LieWhereOthersHaveThem) {
                  {66, 24, {1871249.32, 7346514.21}, {907351.981, 7349217.668}},
                  {56, 13.5, {1356182.57, 6210331.30}, {406452.276, 6207094.869}}};
     for (const auto& c : cases) {
-        const Position position{c.latitude, c.longitude, 30}, rt90 = RadiansToRt90(
-            {c.latitude * std::numbers::pi / 180, c.longitude * std::numbers::pi / 180, 30});
+        const Position position{c.latitude, c.longitude, 30},
+            rt90 = RadiansToRt90({c.latitude * std::numbers::pi / 180, c.longitude * std::numbers::pi / 180, 30});
         EXPECT_NEAR(rt90.x, c.rt90.y, 1);
         EXPECT_NEAR(rt90.y, c.rt90.x, 1);
         EXPECT_EQ(rt90.z, 30);

@@ -8,6 +8,7 @@
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/windows/FrmDigKn.h"
 #include "plan/mapedit/windows/FrmRekt.h"
+#include "plan/mapwindow/bridge/SheetsAside.h"
 #include "plan/mapwindow/window/PointerButtons.h"
 #include "platform/base/Paths.h"
 
@@ -124,6 +125,49 @@ TEST_F(MapWindow, wordsReachTheirCommand) {
     EXPECT_EQ(user.said().size(), 0);
     window->ExecuteCommand("#DANSA");
     EXPECT_EQ(user.last(), "Error: Kommandot #DANSA utförs ej.");
+}
+
+TEST_F(MapWindow, whatWasDoneIsTakenBackAndDoneAgain) {
+    const auto bytes = [] {
+        ByteWriter file;
+        LagraFil::WriteKar(file, false);
+        return file.data();
+    };
+    const auto draw = [&](int x) {
+        const Line line({{x, 10000}, {x + 60, 10050}});
+        Lagra::PutLine(7, line);
+        window->refresh(line.box());
+        QCoreApplication::processEvents(); // the user sees it
+    };
+    std::vector<QByteArray> states{bytes()};
+    for (int i = 0; i < 25; ++i) {
+        draw(15000 + 100 * i);
+        states.push_back(bytes());
+        if (i == 9) {
+            EXPECT_TRUE(window->save());
+        }
+        if (i == 12) { // a job that reads the sheet, and one that writes it
+            user.answer(Answer::Yes);
+            EXPECT_TRUE(SheetsAside());
+        }
+    }
+    user.answer(Answer::Yes); // the sheet has been given away: it must be ours again
+    for (size_t i = states.size() - 1; i-- > 0;) {
+        QTest::keyClick(window, Qt::Key_Z, Qt::ControlModifier);
+        ASSERT_TRUE(bytes() == states[i]) << i;
+    }
+    QTest::keyClick(window, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(bytes() == states.front());
+    for (size_t i = 1; i < states.size(); ++i)
+        QTest::keyClick(window, Qt::Key_Y, Qt::ControlModifier);
+    EXPECT_TRUE(bytes() == states.back());
+
+    ASSERT_TRUE(window->save());
+    ASSERT_TRUE(window->reload()); // another one's file
+    const QByteArray read = bytes();
+    user.answer(Answer::Yes);
+    EXPECT_TRUE(MapCommands::run("Angra"));
+    EXPECT_TRUE(bytes() == read);
 }
 
 TEST_F(MapWindow, whatHasChangedIsDrawnAloneAsInAWholePicture) {
@@ -254,12 +298,16 @@ TEST_F(MapWindow, aToolGetsItsInputsUntilItsEnd) {
     QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
     EXPECT_EQ(tool.got, (QStringList{"1", "ended"}));
 
-    // A word that comes while a tool works ends it, and is lost.
+    // A word that comes while a tool works ends it, and is done then: "Spara" stores what the tool has kept.
     tool.got.clear();
-    later([&] { window->ExecuteCommand("#RITALLT"); });
+    later([&] {
+        Lagra::PutLine(7, Line({{15000, 10000}, {15060, 10050}}));
+        window->ExecuteCommand("#LAGRA");
+        EXPECT_TRUE(Lagra::IsChanged());
+    });
     QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
     EXPECT_EQ(tool.got, (QStringList{"1", "ended"}));
-    EXPECT_EQ(window->pointerMode(), PointerMode::Pan);
+    EXPECT_FALSE(Lagra::IsChanged());
     window->setTool(PointerMode::Draw, nullptr);
 }
 

@@ -1,0 +1,186 @@
+#include "StoreFixture.h"
+
+#include "maplib/store/MapHistory.h"
+
+#include <QTemporaryDir>
+#include <random>
+
+namespace {
+
+class History : public MapTest {
+protected:
+    void SetUp() override { mapHistory().begin(); }
+    static QByteArray bytes() {
+        ByteWriter file;
+        LagraFil::WriteKar(file, false);
+        return file.data();
+    }
+    static void line(int code, int at) { Lagra::PutLine(code, Line({{at, 0}, {at, 9}})); }
+};
+
+// One of the many ways in which the map is changed, tools, windows and imports alike.
+void change(std::mt19937& random) {
+    const auto any = [&](int below) { return int(random() % unsigned(below)); };
+    const int code = any(4);
+    switch (any(12)) {
+    case 0:
+        return Lagra::PutLine(code, Line({{any(99), 0}, {any(99), 9}, {0, Node::gapMarker}, {any(99), 20}}));
+    case 1: {
+        Area area;
+        area.rings.emplace_back(Nodes{{0, 0}, {any(90) + 9, 0}, {9, 9}, {0, 0}});
+        area.rings.emplace_back(Nodes{{1, 1}, {2, 1}, {2, 2}, {1, 1}});
+        area.attributes.emplace_back().setBytes(QByteArray(1, char('A' + any(5))));
+        return Lagra::PutArea(code, std::move(area));
+    }
+    case 2:
+        LagraPun::SelectCode(code);
+        return LagraPun::AddPoint({any(99), any(99)});
+    case 3:
+        LagraTxt::Buffer().code = code;
+        LagraTxt::Buffer().newGroup = any(2);
+        LagraTxt::SetPlacementText(QString::number(any(99)));
+        return LagraTxt::NewText();
+    case 4:
+        Lagra::SelectCode(Lagra::Lines, code);
+        Lagra::FirstLine();
+        return Lagra::DeleteLine();
+    case 5:
+        Lagra::SelectCode(Lagra::Areas, code);
+        Lagra::FirstArea();
+        if (any(2))
+            Lagra::NextLine(); // the hole alone
+        return Lagra::DeleteRing();
+    case 6:
+        for (const Lagra::KeyedArea& area : Lagra::AreasWithKey(QByteArray(1, char('A' + any(5)))))
+            Lagra::MoveKeyedArea(area, code);
+        return;
+    case 7:
+        Lagra::SelectCode(Lagra::Areas, code);
+        if (Lagra::FirstArea()) {
+            Lagra::ChangeAttributesOfCurrent(ObjectType::Area)->front().setBytes("B");
+            Lagra::SetChanged(true);
+        }
+        return;
+    case 8:
+        LagraPun::SelectCode(code);
+        LagraPun::FirstPoint();
+        return any(2) ? LagraPun::DeletePoint() : LagraPun::SetPoint({any(99), 1});
+    case 9:
+        LagraTxt::Buffer().code = code;
+        if (LagraTxt::FirstGroup())
+            any(2) ? LagraTxt::DeletePlacement() : LagraTxt::MoveGroupToCode(any(4));
+        return;
+    case 10:
+        Lagra::SelectCode(Lagra::Lines, code);
+        if (Lagra::FirstLine())
+            Lagra::ReplaceLine(Lagra::CurrentLineRef(), Line({{1, 1}, {any(9) + 2, 2}}));
+        return;
+    default:
+        const ObjectSetScope imported;
+        return Lagra::PutLine(code, Line({{any(99), 3}, {4, 4}}));
+    }
+}
+
+} // namespace
+
+TEST_F(History, EveryStepIsTakenBackToTheLastByteAndDoneAgain) {
+    std::mt19937 random(5);
+    for (int round = 0; round < 20; ++round) {
+        mapHistory().begin();
+        std::vector<QByteArray> states{bytes()};
+        while (states.size() < 45) {
+            for (int changes = int(random() % 4); changes >= 0; --changes)
+                change(random);
+            const QByteArray now = bytes();
+            if (mapHistory().settle())
+                states.push_back(now);
+            else
+                ASSERT_EQ(now, states.back());
+        }
+        for (size_t i = states.size() - 1; i-- > 0;) {
+            ASSERT_TRUE(mapHistory().undo());
+            ASSERT_EQ(bytes(), states[i]) << round << ' ' << i;
+        }
+        EXPECT_FALSE(mapHistory().undo());
+        for (size_t i = 1; i < states.size(); ++i) {
+            ASSERT_TRUE(mapHistory().redo());
+            ASSERT_EQ(bytes(), states[i]) << round << ' ' << i;
+        }
+        EXPECT_FALSE(mapHistory().redo());
+        for (int back = int(random() % 30); back > 0; --back) // where the next round goes on
+            mapHistory().undo();
+    }
+}
+
+TEST_F(History, WhatBelongsTogetherIsOneStep) {
+    {
+        const MapStep whole;
+        line(1, 10);
+        EXPECT_FALSE(mapHistory().settle()); // the map is at rest, but the command is not over
+        const MapStep part;
+        line(2, 20);
+    }
+    line(3, 30);
+    EXPECT_TRUE(mapHistory().settle());
+    const quint64 step = mapHistory().lastStep();
+    line(3, 40);
+    EXPECT_TRUE(mapHistory().settle(true)); // it goes on
+    EXPECT_EQ(mapHistory().lastStep(), step);
+    EXPECT_EQ(mapHistory().undo(), (Box{30, 0, 40, 9})); // where it is drawn anew
+    EXPECT_EQ(text(), "linje 1 10,0 10,9\nlinje 2 20,0 20,9\n");
+    mapHistory().undo();
+    EXPECT_EQ(text(), "");
+    line(4, 50); // what was taken back is gone for good
+    EXPECT_FALSE(mapHistory().redo());
+    EXPECT_EQ(text(), "linje 4 50,0 50,9\n");
+}
+
+TEST_F(History, ReferencesComeBackWithTheirObjectAndNeverMeanAnother) {
+    line(1, 10);
+    const LineRef first = Lagra::CurrentLineRef();
+    mapHistory().settle();
+    Lagra::DeleteLine();
+    line(1, 20);
+    const LineRef second = Lagra::CurrentLineRef();
+    mapHistory().undo();
+    ASSERT_TRUE(mapStore().find(first));
+    EXPECT_EQ(mapStore().find(first)->nodes.front(), (Node{10, 0}));
+    EXPECT_FALSE(mapStore().find(second));
+    line(1, 30);
+    EXPECT_FALSE(mapStore().find(second));
+}
+
+TEST_F(History, ASheetThatIsReadAgainKeepsItsSteps) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("SKOG0101.KAR");
+    RivData::map().fileActive = true;
+    LagraFil::SetMapFileName(file);
+    const auto readAgain = [] {
+        Lagra::ClearAll();
+        mapHistory().begin();
+        ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
+    };
+    line(1, 10);
+    line(1, 20);
+    mapHistory().settle();
+    ASSERT_TRUE(LagraFil::SaveMap());
+    const QByteArray saved = bytes();
+    auto aside = mapHistory().aside();
+    readAgain();
+    mapHistory().back(*aside);
+    EXPECT_EQ(bytes(), saved);
+    EXPECT_FALSE(Lagra::IsChanged());
+
+    // Another program has written it meanwhile: one step more.
+    aside = mapHistory().aside();
+    readAgain();
+    line(7, 70);
+    ASSERT_TRUE(LagraFil::SaveMap());
+    readAgain();
+    mapHistory().back(*aside);
+    EXPECT_TRUE(text().contains("linje 7"));
+    mapHistory().undo();
+    EXPECT_EQ(bytes(), saved);
+    mapHistory().undo();
+    EXPECT_EQ(text(), "");
+}
