@@ -20,7 +20,7 @@ void add_exchange_commands() {
                        .order = 50,
                        .run =
                            [] {
-                               if (mayLeaveCurrentStand() && standMap().releaseSheets()) { // stores what they show
+                               if (mayLeaveCurrentStand() && standMap().releaseSheets(true)) {
                                    standMap().reloadSheets();
                                    backupProperty(DataModule1().project());
                                }
