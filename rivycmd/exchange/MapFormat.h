@@ -46,9 +46,8 @@ template <class Job> struct FormatParameter {
 
 struct MapFormat {
     QString word = {}; // of settings files: "SHAPE"
-    QString caption =
-        {}; // for people; exports and imports may call one format differently; empty: it is none of theirs
-    QString importCaption = {};
+    // For people; exports and imports may call one format differently. Empty: it is none of theirs.
+    QString caption = {}, importCaption = {};
     QStringList endings = {}; // of the files of a set, the main one first: {".shp", ".dbf", ".shx"}
     QStringList (*endingsOf)(const ExportJob& job) = nullptr; // where they depend on the job
     QStringList extensions(const ExportJob& job) const { return endingsOf ? endingsOf(job) : endings; }
@@ -57,8 +56,10 @@ struct MapFormat {
     std::vector<FormatParameter<ExportJob>> exportParameters = {};
     void (*read)(const QString& path, const ImportJob& job, ImportSink& sink) = nullptr; // null: is only written
     std::vector<FormatParameter<ImportJob>> importParameters = {};
-    bool openEnd = false; // nothing in a file tells that it is whole
-    bool oneKind = false; // a file holds points, lines or areas, not several of them
+    bool openEnd = false;      // nothing in a file tells that it is whole
+    bool oneKind = false;      // a file holds points, lines or areas, not several of them
+    bool wholeLines = false;   // a line that goes out in pieces, by its gaps, cannot have a record
+    bool tellsChanges = false; // a file itself says what became of each object since the last one
     // Its texts are placed by their lower left corner alone; null: as the map places them.
     bool (*lowerLeft)(const ExportJob& job) = nullptr;
     QString (*styles)(const ExportJob& job) = nullptr; // spec of the "Sm" file that tells how objects look there

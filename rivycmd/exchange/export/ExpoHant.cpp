@@ -51,18 +51,19 @@ public:
                 codes(type);
         if (!perCode)
             close();
-        page_.add(placeNames_        ? QStringLiteral("Klart")
-                  : deselected_ == 0 ? QStringLiteral("Inga objekt var bort selekterade.")
-                                     : QStringLiteral("%1 st objekt var bort selekterade.").arg(deselected_));
+        page_.add(job_.format->tellsChanges ? QStringLiteral("Klart")
+                  : deselected_ == 0        ? QStringLiteral("Inga objekt var bort selekterade.")
+                                            : QStringLiteral("%1 st objekt var bort selekterade.").arg(deselected_));
     }
 
 private:
     void refuseImpossible() const {
         if (job_.format->oneKind && !job_.output.oneKind())
             throw ExchangeError(QStringLiteral("Ungenerate och Shape tillåter inte flera typer i samma fil."));
-        if (job_.format->word == QLatin1String("SHAPE") && job_.gaps != ExportJob::Ignored && job_.output.records() &&
+        if (job_.format->wholeLines && job_.gaps != ExportJob::Ignored && job_.output.records() &&
             job_.output.has(ObjectType::Line))
-            throw ExchangeError(QStringLiteral("Shape kan numera inte attribut exportera delade uppehålls linjer."));
+            throw ExchangeError(job_.format->caption +
+                                QStringLiteral(" kan numera inte attribut exportera delade uppehålls linjer."));
     }
 
     bool exported(ObjectType type, int code) const {
@@ -209,7 +210,7 @@ private:
                 open(fileName(OneCode{type, code}), OneCode{type, code});
                 if (job_.output.records())
                     records(type, code);
-            } else if (job_.output.attributes != TUtkorPara::Without && !placeNames_) {
+            } else if (job_.output.attributes != TUtkorPara::Without && !job_.format->tellsChanges) {
                 sayCode(type, code);
             }
             if (job_.output.attributes != TUtkorPara::With)
@@ -306,8 +307,6 @@ private:
 
     ExportJob& job_;
     const QString sheetFile_;
-    const bool placeNames_ =
-        job_.format->word == QLatin1String("ORTNAMN"); // their file itself tells what became of each
     RunReport& page_;
     ObjectsOut out_;
     LongRun run_;

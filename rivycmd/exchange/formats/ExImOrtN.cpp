@@ -246,7 +246,7 @@ MapFormat ExImOrtN::format() {
         .exportParameters = {
             {1, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().oldFile, QStringLiteral("Den gamla filens namn:")); }},
             {2, [](Fields& f, ExportJob& j) { FormatFields::text(f, j.parameters.of<Out>().user, QStringLiteral("Användar ID:")); }}},
-        .read = read, .openEnd = true,
+        .read = read, .openEnd = true, .tellsChanges = true,
         .fresh = [](ExportJob& j) { j.parameters.of<Out>() = {.oldFile = QStringLiteral("%ACTPROJKAT%\\%BASKAT%\\%BASKAT%.FOR")}; }};
     // clang-format on
 }

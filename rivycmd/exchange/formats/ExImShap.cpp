@@ -542,6 +542,6 @@ MapFormat ExImShap::format() {
             {5, dbaseLanguage}},
         .read = read,
         .importParameters = {{1, [](Fields& f, ImportJob& j) { FormatFields::yesNo(f, j.parameters.of<In>().directedPoints, QStringLiteral("Punkter och texter som 2 koordinats linje")); }}},
-        .oneKind = true, .lowerLeft = [](const ExportJob& j) { return j.withoutPlacement(); }};
+        .oneKind = true, .wholeLines = true, .lowerLeft = [](const ExportJob& j) { return j.withoutPlacement(); }};
     // clang-format on
 }

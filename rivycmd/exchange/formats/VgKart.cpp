@@ -78,11 +78,14 @@ public:
             if ((first >= '0' && first <= '9') || first == '.' || first == '-') {
                 if (object_ && NumbersIn(line).place(at.y, at.x))
                     object_->parts.back().push_back(at);
+                withoutNumber_ += std::exchange(inWords_, false);
             } else {
                 head(Text::decode(line));
             }
         }
         give();
+        if (withoutNumber_ > 0)
+            sink_.note(QStringLiteral("OBS!! %1 objekt har ingen kod i siffror och är inte med.").arg(withoutNumber_));
     }
 
 private:
@@ -93,11 +96,13 @@ private:
             return;
         }
         give();
+        inWords_ = false;
         const qsizetype type = letter == u'F' ? qsizetype(ObjectType::Area) : QStringView(u"PL-T").indexOf(letter);
         if (type < 0 || letter == u'-')
             return;
         const QStringView code = numberIn(line, 1);
-        if (code.isEmpty())
+        inWords_ = code.isEmpty();
+        if (inWords_)
             return;
         object_.emplace();
         object_->type = ObjectType(type);
@@ -166,6 +171,8 @@ private:
     const ImportJob& job_;
     ImportSink& sink_;
     std::optional<ExchangeObject> object_;
+    bool inWords_ = false; // a code without a number; an object if a place follows
+    int withoutNumber_ = 0;
 };
 
 } // namespace

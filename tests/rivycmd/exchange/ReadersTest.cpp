@@ -117,6 +117,12 @@ TEST_F(Readers, DxfTellsWhatItCannotReadAndClosesWhatIsClosed) {
     EXPECT_EQ(got.notes, Shapes{"OBS!! 3 objekt av slag som inte kan läsas: SPLINE, MTEXT"});
 }
 
+TEST_F(Readers, VgKartTellsOfCodesWithoutANumber) {
+    read("V/G-KART", "Textfil\r\nLBilv\xe4g\r\n1 2\r\n3 4\r\nL7\r\n5 6\r\n7 8\r\nPSten\r\n5 6\r\n");
+    EXPECT_EQ(shapes(), Shapes{"L | 6,5 8,7"});
+    EXPECT_EQ(got.notes, Shapes{"OBS!! 2 objekt har ingen kod i siffror och är inte med."});
+}
+
 // Half a map unit off at most, in whatever lengths the file has, and no more nodes than that takes.
 TEST_F(Readers, CurvesAreAsCloseAsTheMapShowsThem) {
     job.unitGround = 0.1;
