@@ -6,8 +6,6 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
-#include <QCryptographicHash>
-
 namespace {
 
 const QString behind = QStringLiteral(".FORE"), listName = QStringLiteral("FORE.LST");
@@ -17,18 +15,16 @@ QStringList& run() {
     return paths;
 }
 
-// Of a file that is not there "-".
-QString contentOf(const QString& path) {
-    const auto bytes = Paths::fileExists(path) ? Files::readAll(path) : std::nullopt;
-    return bytes ? QString::fromLatin1(QCryptographicHash::hash(*bytes, QCryptographicHash::Sha1).toHex())
-                 : QStringLiteral("-");
+QString stampOf(const QString& path) {
+    const Files::Stamp stamp = Files::Stamp::of(path);
+    return QStringLiteral("%1 %2").arg(stamp.size).arg(stamp.time);
 }
 
 QString listOf(const QString& folder) {
     return Paths::join(folder, listName);
 }
 
-// "Ekba0101.KAR;" and what it holds since the run.
+// "Ekba0101.KAR;" and its size and time since the run.
 QStringList entries(const QString& folder) {
     const QString list = listOf(folder);
     return Paths::fileExists(list) ? Text::readLines(list).lines : QStringList();
@@ -68,7 +64,7 @@ void SheetsBefore::left(const QString& file) {
     const QString path = Paths::resolve(file), folder = Paths::folderOf(path), name = Paths::nameOf(path) + u';';
     QStringList list = entries(folder);
     list.removeIf([&](const QString& entry) { return entry.isEmpty() || entry.startsWith(name); });
-    Text::writeLines(listOf(folder), list + QStringList{name + contentOf(path)});
+    Text::writeLines(listOf(folder), list + QStringList{name + stampOf(path)});
 }
 
 QStringList SheetsBefore::kept(const QString& folder) {
@@ -88,7 +84,7 @@ QString SheetsBefore::takeBack(const QString& folder) {
         const QString name = entry.section(u';', 0, 0), path = Paths::join(folder, name);
         if (name.endsWith(QStringLiteral(".KAR"), Qt::CaseInsensitive) && !locks.take(path))
             return QStringLiteral("%1 är låst, och ingenting har ändrats").arg(name);
-        if (contentOf(path) != entry.section(u';', 1))
+        if (stampOf(path) != entry.section(u';', 1))
             return QStringLiteral("%1 har ändrats efter körningen, och ingenting har lagts tillbaka").arg(name);
         if (!Paths::fileExists(path + behind))
             return QStringLiteral("%1 saknas, och ingenting har lagts tillbaka").arg(name + behind);
