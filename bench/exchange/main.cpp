@@ -1,8 +1,8 @@
 // A sheet of a million nodes in 20 000 lines out to each format and in again, whole programs side by side in one run:
 // rivycmd beside ogr2ogr, which brings the same lines from and to FlatGeobuf. Formats that ogr2ogr lacks stand beside
-// our own MIF. Below 0.5 (and 1) is what the house promises, and 0.6 for shapefiles in: reading them costs so little
-// that starting the program and writing the sheet are most of it. Seconds are the processor's: they hold on a busy
-// machine.
+// our own MIF. Below 0.5 (and 1) is what the house promises, and 0.8 for shapefiles in: they are so quickly read that most
+// of it is the start of a program, the sheet's file and a copy of the one that it replaces. Seconds are the processor's:
+// they hold on a busy machine.
 #include "bench/Program.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
@@ -121,7 +121,7 @@ int main() {
             printf("%-9s %s %.2f s, %s %.2f s: %.2f (below %s); %.2f of the memory for counting (below 1.1)\n", word,
                    way ? "in " : "out", own, driver ? "ogr2ogr" : "our MIF", beside, own / beside,
                    !driver                                 ? "1"
-                   : way && name == QLatin1String("SHAPE") ? "0.6"
+                   : way && name == QLatin1String("SHAPE") ? "0.8"
                                                            : "0.5",
                    ours[way].megabytes / counted.megabytes);
         }

@@ -157,10 +157,11 @@ bool ImpoHant::inside(PointD p) const {
 }
 
 Nodes ImpoHant::nodesOf(const ExchangeObject::Part& part) const {
+    const MapState& map = RivData::map(); // asked once: a file may have a million places
     Nodes nodes;
     nodes.reserve(part.size());
     for (const PointD& place : part)
-        if (const Node node = RivData::ToInternalInt(place); nodes.empty() || nodes.back() != node)
+        if (const Node node = RivMath::RoundCoord(map.toInternal(place)); nodes.empty() || nodes.back() != node)
             nodes.push_back(node);
     return nodes;
 }
