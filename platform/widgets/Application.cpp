@@ -80,7 +80,7 @@ static void windowOpens(QObject* receiver) {
         return;
     fitOnScreen(window);
     QTimer::singleShot(200, window, [window] {
-        if (window->isVisible())
+        if (window->isVisible() && window->isWindow()) // it may have become a part of another one
             fitOnScreen(window);
     });
 }

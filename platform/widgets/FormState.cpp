@@ -109,9 +109,18 @@ static void moveRowsTogether(QWidget* window) {
     }
 }
 
+// A small dialog is as wide as its title, with the frame's picture and buttons beside it.
+static void showTitle(QWidget* window) {
+    constexpr int beside = 130, widest = 600; // pixels
+    const int wanted = std::min(widest, window->fontMetrics().horizontalAdvance(window->windowTitle()) + beside);
+    if (window->windowType() != Qt::Window && window->width() < wanted && window->maximumWidth() >= wanted)
+        window->resize(wanted, window->height());
+}
+
 void fitOnScreen(QWidget* window) {
     if (window->windowState() & (Qt::WindowMaximized | Qt::WindowMinimized | Qt::WindowFullScreen))
         return;
+    showTitle(window);
     const QMargins frame = frameOf(window);
     const QScreen* screen = QGuiApplication::screenAt(window->geometry().center());
     const QRect now = window->geometry();

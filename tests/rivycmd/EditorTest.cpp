@@ -525,7 +525,7 @@ TEST_F(Editor, ARunThatHasChangedTheMapIsTakenBackFromItsPage) {
         in<QComboBox>(window, "ComboBoxEnkelSelekt").setCurrentIndex(0);
         said_.answer(Answer::Yes);
         in<QPushButton>(window, "ButtonStarta").click();
-        EXPECT_TRUE(said_.last().contains(QStringLiteral("Den ändrar kartans filer"))) << said_.last().toStdString();
+        EXPECT_TRUE(said_.last().contains(QStringLiteral("Den ändrar kartans filer."))) << said_.last().toStdString();
         EXPECT_NE(*Files::readAll(sheet), before);
         EXPECT_TRUE(back.isVisible());
         picture(window, QStringLiteral("TFormKontrollAngra"));

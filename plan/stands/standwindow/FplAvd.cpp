@@ -228,6 +228,7 @@ void TFormMdiFplAvd::FormCreate() {
     propertyChanged();
     FormActivate();
     SetNyAvd();
+    ui->PageControl1->updateGeometry(); // a tab widget that was never shown does not tell that its pages were filled
     ui->PanelFormular->layout()->activate();
     resize_ = std::make_unique<Resize>(Resize{ui->PanelFormular->sizeHint(), font().pointSizeF()});
     resize(ui->PanelFormular->sizeHint() + QSize(20, 20));

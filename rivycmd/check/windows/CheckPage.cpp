@@ -129,7 +129,7 @@ bool CheckPage::confirmStart(const QString& caption) {
         return function && KontKomm::ParseParameters(*function, UbeUtils::SplitValueComment(line).comment, para) &&
                CheckRun::changesMap(*function, para);
     });
-    return messages().confirm(changes ? QStringLiteral("Starta kontrollen? Den ändrar kartans filer")
+    return messages().confirm(changes ? QStringLiteral("Starta kontrollen? Den ändrar kartans filer.")
                                       : QStringLiteral("Starta kontrollen"),
                               caption);
 }

@@ -143,8 +143,8 @@ void FieldsForm::add(const Name& name, QWidget* control, bool captionInside) {
         part->setEnabled(enabled_);
     if (key_ < 0) {
         const bool wide = dynamic_cast<TFrameProjektion*>(control);
-        row.label->setVisible(!wide);
         grid_->addWidget(row.label, int(at_), 0);
+        row.label->setVisible(!wide);
         grid_->addWidget(control, int(at_), wide ? 0 : 1, 1, wide ? 3 : 1);
         grid_->addWidget(row.unit, int(at_), 2);
     } else {
