@@ -10,6 +10,7 @@
 #include <QFontInfo>
 #include <QLabel>
 #include <QLocale>
+#include <QPainter>
 #include <QProxyStyle>
 #include <QTimer>
 #include <QWidget>
@@ -36,6 +37,14 @@ class Style : public QProxyStyle {
                            const QWidget* widget) const override {
         const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
         return type == CT_PushButton ? size.expandedTo(QSize(contents.width() + 20, 0)) : size;
+    }
+    // On a screen scaled to 150 % half of a list's frame would lie beside it or under what it holds.
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override {
+        const double shift = element == PE_Frame && painter->device()->devicePixelRatioF() != 1 ? 0.5 : 0;
+        painter->translate(shift, shift);
+        QProxyStyle::drawPrimitive(element, option, painter, widget);
+        painter->translate(-shift, -shift);
     }
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override {
         const int size = QProxyStyle::pixelMetric(metric, option, widget);

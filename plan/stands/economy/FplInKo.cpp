@@ -228,7 +228,7 @@ void TFormInKo::UpdateControls() {
         if (stand.TSL[row] > 0)
             ui_->ListBoxTradslag->addItem(QStringLiteral("%1 %2").arg(
                 window_.stands().field(QStringLiteral("TSLKOD%1").arg(row + 1)).displayText(),
-                Numbers::formatFixedSv(stand.TSL[row] * stand.UTGV[0] / 100.0, 0)));
+                whole(stand.TSL[row] * stand.UTGV[0] / 100.0)));
 
     ui_->lblVolym->setText(whole(double(volumeAtOpening_)));
     const qint64 difference = volume_ - volumeAtOpening_;
