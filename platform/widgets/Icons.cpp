@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QGuiApplication>
 #include <QImageReader>
+#include <QPainter>
 #include <QPalette>
 #include <QPixmap>
 
@@ -36,7 +37,14 @@ QIcon icon(const QString& name) {
         QBuffer buffer(&picture);
         QImageReader reader(&buffer, "svg");
         reader.setScaledSize({size, size});
-        icon.addPixmap(QPixmap::fromImageReader(&reader));
+        const QPixmap whole = QPixmap::fromImageReader(&reader);
+        QPixmap faint(whole.size());
+        faint.fill(Qt::transparent);
+        QPainter painter(&faint);
+        painter.setOpacity(0.3);
+        painter.drawPixmap(0, 0, whole);
+        icon.addPixmap(whole);
+        icon.addPixmap(faint, QIcon::Disabled);
     }
     return icon;
 }
