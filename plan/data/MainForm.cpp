@@ -275,10 +275,12 @@ bool TMainForm::eventFilter(QObject* object, QEvent* event) {
 
 void TMainForm::setStatus(int panel, const QString& text) {
     panels_.at(size_t(panel))->setText(text);
+    if (panel == 0)
+        lasting_ = text;
 }
 
 void TMainForm::VisaStatus(const QString& text) {
-    panels_[0]->setText(text);
+    panels_[0]->setText(text.isEmpty() ? lasting_ : text);
     panels_[0]->repaint();
 }
 

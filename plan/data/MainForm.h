@@ -44,7 +44,7 @@ public:
     QToolButton* SpeedButtonFormTabell; // "Formulär / Tabell", stays down for the table
 
     void setStatus(int panel, const QString& text); // 0 to 4
-    void VisaStatus(const QString& text);           // panel 0, painted at once
+    void VisaStatus(const QString& text);           // in panel 0 for a time, painted at once; "" brings back what was
 
     bool StangaAlla();                               // closes all windows inside; false when one refused
     void MenuOppnaClick();                           // closes all, asks for a property and opens it
@@ -77,6 +77,7 @@ private:
     CommandMenus* menus_ = nullptr;
     QFrame* startPanel_ = nullptr; // what is seen while no window is open
     std::array<QLabel*, 5> panels_;
+    QString lasting_; // text of panel 0
 };
 
 TMainForm* MainForm(); // null in programs and tests without one
