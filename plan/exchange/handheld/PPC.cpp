@@ -347,12 +347,14 @@ std::optional<std::vector<size_t>> chooseStands(const HandheldFile& file, const 
     if (!clashes || clashes->stands.empty())
         return clashes ? std::optional(clashes->stands) : std::nullopt;
     QStringList done;
-    if (clashes->changed > 0)
-        done += QStringLiteral("%1 bestånd ändrade").arg(clashes->changed);
-    if (clashes->deleted > 0)
-        done += QStringLiteral("%1 borttagna").arg(clashes->deleted);
-    if (clashes->added > 0)
-        done += QStringLiteral("%1 nya med samma nummer som nya i handdatorn").arg(clashes->added);
+    const auto tell = [&](int count, const char* one, const char* several) {
+        if (count > 0)
+            done += count == 1 ? QString::fromUtf8(one) : QString::fromUtf8(several).arg(count);
+    };
+    tell(clashes->changed, "1 bestånd ändrat", "%1 bestånd ändrade");
+    tell(clashes->deleted, "1 borttaget", "%1 borttagna");
+    tell(clashes->added, "1 nytt med samma nummer som ett nytt i handdatorn",
+         "%1 nya med samma nummer som nya i handdatorn");
     const QString question =
         sent ? QStringLiteral("Planen har ändrats här sedan den skickades till handdatorn: %1.\n\nVill du ersätta de "
                               "bestånden med handdatorns?")

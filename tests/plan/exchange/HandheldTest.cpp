@@ -323,12 +323,12 @@ TEST_F(HandheldTest, WhatWasDoneHereSinceIsReplacedOnlyAfterAQuestion) {
     const QByteArray changed = get("Ekbacken/fastighet.xml");
 
     ASSERT_TRUE(comeBack());
-    EXPECT_TRUE(questions().contains(": 1 bestånd ändrade.")) << questions().toStdString();
+    EXPECT_TRUE(questions().contains(": 1 bestånd ändrat.")) << questions().toStdString();
     EXPECT_EQ(ages("1"), 31);
     EXPECT_TRUE(get("Ekbacken/fastighet.xml").contains("changed_fields")); // can be fetched another time
     says.clear();
     ASSERT_TRUE(comeBack(false));
-    EXPECT_TRUE(questions().contains(": 2 bestånd ändrade, 1 borttagna.")) << questions().toStdString();
+    EXPECT_TRUE(questions().contains(": 2 bestånd ändrade, 1 borttaget.")) << questions().toStdString();
     EXPECT_EQ(ages("2"), 32);
     EXPECT_EQ(ages("3"), -1);
 
@@ -388,7 +388,7 @@ TEST_F(HandheldTest, TwoNewStandsWithOneNumberAreAskedFor) {
     rows.store(row);
     rows.commit();
     ASSERT_TRUE(comeBack());
-    EXPECT_TRUE(says.said().filter("Ask: ").join(u'|').contains(": 1 nya med samma nummer som nya i handdatorn."));
+    EXPECT_TRUE(says.said().filter("Ask: ").join(u'|').contains(": 1 nytt med samma nummer som ett nytt i handdatorn."));
     ASSERT_TRUE(LocateAvd({"1", "901"}, plan()));
     EXPECT_EQ(stands().row<Avd>().ALDER, 9);
 }
