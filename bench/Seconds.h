@@ -1,4 +1,4 @@
-// How long a piece of work takes.
+// How long a piece of work takes. The clock is for what waits for other programs: a busy machine makes it longer.
 #pragma once
 
 #include <algorithm>
@@ -28,4 +28,8 @@ inline double processorSeconds(int times, const auto& work) {
         best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
     }
     return best;
+}
+
+inline double processorSeconds(const auto& work) {
+    return processorSeconds(1, work);
 }

@@ -59,7 +59,7 @@ double redraw() {
     Surface surface(pixels, pixels);
     Grafikli::SetCanvas(&surface);
     Grafikli::SetView(true, 0, 0, pixels - 1, pixels - 1, double(side * unit) / pixels, 0, 0);
-    return seconds([] { Uppritni::DrawObjects(true, [] { return true; }); });
+    return processorSeconds([] { Uppritni::DrawObjects(true, [] { return true; }); });
 }
 
 } // namespace
@@ -73,19 +73,20 @@ int main(int argc, char** argv) {
     makeMap();
     constexpr int clicks = 1000;
     const double drawn = redraw(),
-                 found = seconds([] {
+                 found = processorSeconds([] {
                              for (int i = 0; i < clicks; ++i)
                                  if (const auto key = StandAreaWalk::at(
                                          {i * 37 % side * unit + unit / 2, i * 91 % side * unit + unit / 2}))
                                      StandAreaWalk::numberPlace(*key);
                          }) /
                          clicks;
-    const double calculated = seconds([] {
+    const double calculated = processorSeconds([] {
         LongRun run(QStringLiteral("Beräkna"), stands);
         BeraknaFastighet(DataModule1(), false, run);
     });
-    const double measured = seconds([] { ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, DataModule1()); });
-    const double themed = seconds([] {
+    const double measured =
+        processorSeconds([] { ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, DataModule1()); });
+    const double themed = processorSeconds([] {
         FrmTemaK::Wanted wanted;
         wanted.legend = false;
         FrmTemaK::CreateThemeMap(wanted, DataModule1());

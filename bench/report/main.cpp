@@ -66,7 +66,7 @@ int measure(int count, const QString& reports, const QString& report) {
     const QString pdf = home.filePath("lista.pdf");
     double whole = 1e9, painted = 1e9; // the best of three: others use the machine, too
     for (int i = 0; i < 3; ++i)
-        whole = std::min(whole, seconds([&] {
+        whole = std::min(whole, processorSeconds([&] {
                              PrintRun run(words, reports, choices, questions);
                              job = run.prepare([](const QString&) {});
                              LongRun progress("");
@@ -78,7 +78,7 @@ int measure(int count, const QString& reports, const QString& report) {
     rusage used;
     getrusage(RUSAGE_SELF, &used);
     for (int i = 0; i < 3; ++i)
-        painted = std::min(painted, seconds([&] { ReportOutput::savePdf(*job, pdf, &error); }));
+        painted = std::min(painted, processorSeconds([&] { ReportOutput::savePdf(*job, pdf, &error); }));
     std::printf("%d %d %.3f %.3f %ld\n", count, job->pages(), whole, painted, used.ru_maxrss / 1024);
     return 0;
 }

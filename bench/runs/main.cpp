@@ -19,14 +19,14 @@ int main(int argc, char** argv) {
     if (!openLargeProperty(home, 10000))
         return 1;
     TDataModule1& plan = DataModule1();
-    const double walked = seconds([&] {
+    const double walked = processorSeconds([&] {
         for (RegisterWalk walk(plan.TableAVD); walk.next();) {
         }
     });
     bool good = true;
     const auto report = [&](const char* what, const auto& work) {
         LongRun run(QString::fromUtf8(what));
-        const double took = seconds([&] { good &= work(run); });
+        const double took = processorSeconds([&] { good &= work(run); });
         std::printf("%-14s %5.2f s, %5.1f times a bare walk\n", what, took, took / walked);
     };
     report("calculation", [&](LongRun& run) { return BeraknaFastighet(plan, false, run).complete; });

@@ -18,7 +18,7 @@ int main(int argc, char** argv) {
         return 1;
     const Table& stands = DataModule1().TableAVD;
 
-    const double walked = seconds([&] {
+    const double walked = processorSeconds([&] {
         RegisterWalk walk(stands);
         double area = 0;
         while (walk.next())
@@ -28,7 +28,7 @@ int main(int argc, char** argv) {
     });
     const auto apply = [&](const char* condition) {
         size_t chosen = 0;
-        const double time = seconds([&] {
+        const double time = processorSeconds([&] {
             const auto selection = Selection::TolkaUrval(QString::fromUtf8(condition), {}, DataModule1());
             chosen = applySelection(selection, false, DataModule1()).keys.size();
             ByggPrFilter(shownStands(DataModule1()), DataModule1());
@@ -40,7 +40,7 @@ int main(int argc, char** argv) {
     apply("(Areal >= 0) OCH INTE (historik_Åtgärd = 1)");
 
     const StandFormula formulas(DataModule1());
-    const double changed = seconds([&] {
+    const double changed = processorSeconds([&] {
         if (!changeStands(
                 QStringLiteral("bench"),
                 [&](QByteArray& stand) {
@@ -52,7 +52,7 @@ int main(int argc, char** argv) {
     });
     std::printf("a formula for all %d stands: %.0f ms, %.1f times a bare walk (%.0f ms)\n", count, changed * 1000,
                 changed / walked, walked * 1000);
-    const double moved = seconds([&] {
+    const double moved = processorSeconds([&] {
         if (!changeStands(
                 QStringLiteral("bench"),
                 [&](QByteArray& stand) { reinterpret_cast<Avd*>(stand.data())->TRAKT.set(u"7"); }, DataModule1()))

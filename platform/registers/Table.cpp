@@ -141,7 +141,8 @@ Table::Table(const RecordDefinition& definition, QObject* parent)
 }
 
 Table::~Table() {
-    setMaster(nullptr);
+    if (master_) // without a look at its rows: what its filter asks may be gone
+        std::erase(master_->details_, this);
     for (Table* detail : details_)
         detail->master_ = nullptr;
 }

@@ -229,8 +229,16 @@ void Graf::forgetPicture() {
     asked_.reset();
 }
 
+QRectF Graf::placeOf(const Shown& shown) const {
+    const double units = unitsPerPixel() / ratio_;
+    return {WindowToScreen(shown.view.origin) * ratio_,
+            QSizeF(shown.image.size()) * (shown.view.unitsPerPixel / units)};
+}
+
 void Graf::paint(QPainter& painter) const {
-    painter.fillRect(QRect({}, window_), Qt::white);
+    const QRectF window({}, QSizeF(window_) * ratio_);
+    if (!placeOf(picture_).adjusted(1, 1, -1, -1).contains(window)) // it may lie half a pixel aside
+        painter.fillRect(QRect({}, window_), Qt::white);
     paint(painter, picture_);
     paint(painter, parts_);
 }
@@ -244,15 +252,15 @@ void Graf::paintUnder(QPainter& painter, const MapPicture::View& view) const {
 void Graf::paint(QPainter& painter, const Shown& shown) const {
     if (shown.image.isNull())
         return;
-    const double units = unitsPerPixel() / ratio_, stretch = shown.view.unitsPerPixel / units;
-    const QPointF at = WindowToScreen(shown.view.origin) * ratio_; // the screen's own pixels
+    const double stretch = shown.view.unitsPerPixel / (unitsPerPixel() / ratio_);
+    const QRectF place = placeOf(shown);
+    const QPointF at = place.topLeft();
     painter.save();
     painter.scale(1 / ratio_, 1 / ratio_);
     if (stretch == 1)
         painter.drawImage(QPoint(int(std::lround(at.x())), int(std::lround(at.y()))), shown.image);
     else {
         // Only what is seen, or a close view would stretch the whole picture.
-        const QRectF place(at, QSizeF(shown.image.size()) * stretch);
         const QRectF seen = place & QRectF(0, 0, window_.width() * ratio_, window_.height() * ratio_);
         if (!seen.isEmpty())
             painter.drawImage(seen, shown.image, QRectF((seen.topLeft() - at) / stretch, seen.size() / stretch));

@@ -74,6 +74,7 @@ private:
         MapPicture::View view;
     };
     void keepInside();
+    QRectF placeOf(const Shown& shown) const; // in the screen's own pixels, from the window's corner
     void paint(QPainter& painter, const Shown& shown) const;
 
     QSize window_{800, 600};

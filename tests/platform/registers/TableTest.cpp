@@ -114,6 +114,16 @@ TEST_F(TableOfTrees, AFilterHidesRowsWhileItIsOn) {
     EXPECT_EQ(table.field(u"NR").displayText(), "3");
     table.setFiltered(false);
     EXPECT_TRUE(table.locate("NR", "2"));
+
+    int asked = 0;
+    {
+        Table other(treeDefinition());
+        other.open(table.path());
+        other.setFilter([&](QByteArrayView) { return ++asked > 0; });
+        other.setFiltered(true);
+        asked = 0;
+    }
+    EXPECT_EQ(asked, 0); // what a filter asks may be gone before its table
 }
 
 TEST_F(TableOfTrees, LocatesByKeyAndByAnyField) {
