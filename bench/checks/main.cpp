@@ -6,6 +6,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/Text.h"
 #include "rivycmd/check/FunctionTable.h"
@@ -40,7 +41,7 @@ void makeSheet() {
     map.para.scale = TKartPara().scale;
     Files::writeAll(indexFile, SheetIndex::write(map));
     RivData::map().wide = true;
-    LagraFil::SetMapFileName(sheet);
+    sheetFile().setPath(sheet);
     std::mt19937 random(1);
     const auto any = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
     QByteArray csv = "WKT,id\n";
@@ -147,7 +148,7 @@ int main(int count, char** arguments) {
     const Cost cut = fastest([] {
         return apart([] {
             RivData::map().wide = true;
-            LagraFil::SetMapFileName(sheet);
+            sheetFile().setPath(sheet);
             LagraFil::LoadMap();
             BlockLib::Block block;
             block.kind = BlockLib::Block::CutOutside;

@@ -7,6 +7,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "platform/base/Text.h"
 
 #include <QDir>
@@ -49,7 +50,7 @@ int main() {
     const Cost made = apart([&] {
         constexpr int lines = 20000, nodes = 50;
         RivData::map().wide = true;
-        LagraFil::SetMapFileName(at(QStringLiteral("Ekbacken/Ekba0101.KAR")));
+        sheetFile().setPath(at(QStringLiteral("Ekbacken/Ekba0101.KAR")));
         for (int i = 0; i < lines; ++i) {
             Line line;
             for (int n = 0; n < nodes; ++n)

@@ -3,6 +3,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -47,7 +48,7 @@ qint64 sink = 0;
 int main() {
     const QTemporaryDir folder;
     const QString name = folder.filePath("ABCD0101.KAR"), bare = folder.filePath("bare");
-    LagraFil::SetMapFileName(name);
+    sheetFile().setPath(name);
     fill();
     LagraFil::SaveMap();
     const auto nothing = [] {};
@@ -68,7 +69,7 @@ int main() {
 
     MapSession fresh;
     const SessionScope scope(fresh);
-    LagraFil::SetMapFileName(name);
+    sheetFile().setPath(name);
     const size_t before = allocated();
     LagraFil::LoadMap();
     const double memory = double(allocated() - before) / 1e6;

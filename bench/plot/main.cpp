@@ -9,6 +9,7 @@
 #include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "maplib/symbology/ManerFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/Text.h"
@@ -95,7 +96,7 @@ int main(int argc, char** argv) {
     LargeSheet::symbology();
     const int nodes = LargeSheet::sheet();
     RivData::map().wide = true;
-    LagraFil::SetMapFileName(at(QStringLiteral("Ekbacken/Ekba0101.KAR")));
+    sheetFile().setPath(at(QStringLiteral("Ekbacken/Ekba0101.KAR")));
     const QString maner = at(QStringLiteral("RITVY.UBE/M_SKOG.INS"));
     const QByteArray delivered = Files::readAll(maner).value_or(QByteArray());
     if (!LagraFil::SaveMap() || !Files::writeAll(maner, ManerFile::write(*LagraMan::Set())))

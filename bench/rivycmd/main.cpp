@@ -3,6 +3,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 
 #include <QDir>
 #include <QFile>
@@ -37,7 +38,7 @@ int main() {
     }
     const QString sheet = home.filePath(QStringLiteral("Ekbacken/Ekba0101.KAR"));
     RivData::map().wide = true;
-    LagraFil::SetMapFileName(sheet);
+    sheetFile().setPath(sheet);
     for (int i = 0; i < 50000; ++i) {
         Line line;
         for (int n = 0; n < 20; ++n)

@@ -130,6 +130,36 @@ QString DefFiler::DefinitionsFolder() {
     return own ? project.startFolder : project.projectFolder;
 }
 
+static bool loadTextFonts() {
+    LagraMan::SetDefaultDefinitions();
+    const QString& folder = RivData::map().fontsFolder;
+    StrokeFont font;
+    auto bytes = Files::readAll(Paths::join(folder, QStringLiteral("TEXTFON2.DAT")));
+    if (!bytes) {
+        const QString older = Paths::join(folder, QStringLiteral("TEXTFONT.DAT"));
+        bytes = Files::readAll(older);
+        font.ansi = false;
+        if (!bytes) {
+            reportMissing(older);
+            return false;
+        }
+    }
+    ByteReader file(*bytes);
+    for (Nodes& glyph : font.glyphs)
+        for (int v = file.i16(); v != Node::none && !file.failed(); v = file.i16())
+            glyph.push_back({v, file.i16()});
+    if (file.failed()) {
+        Meny::ShowError(QStringLiteral("Fel i filen ") +
+                        (font.ansi ? QStringLiteral("TEXTFON2.DAT") : QStringLiteral("TEXTFONT.DAT")));
+        return false;
+    }
+    font.referenceHeight = font.glyphs[0].empty() ? 0 : font.glyphs[0].front().x;
+    RivData::map().oemTexts = !font.ansi;
+    state().font = std::move(font);
+
+    return DefFiler::LoadSymbolLibrary();
+}
+
 bool DefFiler::LoadRivDef(const QString& folder, bool withFonts) {
     const auto def = readRivDef(folder.isEmpty() ? DefinitionsFolder() : folder);
     if (!def)
@@ -155,7 +185,7 @@ bool DefFiler::LoadRivDef(const QString& folder, bool withFonts) {
     Meny::ConvertKeyScanCodes();
     if (map.program.fileLocking)
         map.fileActive = false;
-    return LoadTextFonts();
+    return loadTextFonts();
 }
 
 bool DefFiler::SaveDrawOptions() {
@@ -264,36 +294,6 @@ DefFiler::Lack DefFiler::LoadActiveMap(bool again) {
     if (load)
         LoadAttributeDefsForMap();
     return Lack::Nothing;
-}
-
-bool DefFiler::LoadTextFonts() {
-    LagraMan::SetDefaultDefinitions();
-    const QString& folder = RivData::map().fontsFolder;
-    StrokeFont font;
-    auto bytes = Files::readAll(Paths::join(folder, QStringLiteral("TEXTFON2.DAT")));
-    if (!bytes) {
-        const QString older = Paths::join(folder, QStringLiteral("TEXTFONT.DAT"));
-        bytes = Files::readAll(older);
-        font.ansi = false;
-        if (!bytes) {
-            reportMissing(older);
-            return false;
-        }
-    }
-    ByteReader file(*bytes);
-    for (Nodes& glyph : font.glyphs)
-        for (int v = file.i16(); v != Node::none && !file.failed(); v = file.i16())
-            glyph.push_back({v, file.i16()});
-    if (file.failed()) {
-        Meny::ShowError(QStringLiteral("Fel i filen ") +
-                        (font.ansi ? QStringLiteral("TEXTFON2.DAT") : QStringLiteral("TEXTFONT.DAT")));
-        return false;
-    }
-    font.referenceHeight = font.glyphs[0].empty() ? 0 : font.glyphs[0].front().x;
-    RivData::map().oemTexts = !font.ansi;
-    state().font = std::move(font);
-
-    return LoadSymbolLibrary();
 }
 
 bool DefFiler::LoadSymbolLibrary(bool createEmpty, const QString& fileName) {

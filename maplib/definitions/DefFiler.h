@@ -67,7 +67,6 @@ void LoadAttributeDefsForMap();
 // use. Each is read as those before it say: whether there are attributes, where letters are, what KART.INI names.
 enum class Lack { Nothing, Index, OldIndex, Symbology };
 Lack LoadActiveMap(bool again = false);
-bool LoadTextFonts();
 const StrokeFont& LetterFont();
 QString FontsFolder();
 // The symbols of a file, or of the one set. False after a message, and no symbols, when it is missing or damaged.

@@ -4,9 +4,9 @@
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 
 OpenMap::OpenMap(const MapPlace& place)
     : place_(place), own_(std::make_unique<MapSession>()), session_(*own_), error_(setUp()) {}
@@ -15,7 +15,7 @@ OpenMap::OpenMap(const MapPlace& place, MapSession& lasting) : place_(place), se
 
 OpenMap::~OpenMap() {
     const SessionScope here(session_);
-    FIOUbe::UnlockMapFile();
+    sheetFile().giveBack();
     Lagra::ClearAll();
     Lagra::SetChanged(false);
 }
@@ -46,7 +46,7 @@ QString OpenMap::readSheets() {
     MapState& map = RivData::map();
     const auto read = [&](int row, int column) {
         QString error;
-        LagraFil::SetSheetFile(row, column);
+        sheetFile().setPath(ProjUtil::SheetFileName(row, column));
         LagraFil::LoadMap(&error);
         return error;
     };
@@ -73,12 +73,12 @@ QString OpenMap::readSheets() {
 
 bool OpenMap::take() {
     const SessionScope here(session_);
-    return FIOUbe::LockMapFile(true);
+    return sheetFile().mayChange(true);
 }
 
 bool OpenMap::changedByOthers() const {
     const SessionScope here(session_);
-    return LagraFil::ChangedByOthers();
+    return sheetFile().changedByOthers();
 }
 
 bool OpenMap::readAgain() {
@@ -89,11 +89,11 @@ bool OpenMap::readAgain() {
 
 void OpenMap::keepOwn() {
     const SessionScope here(session_);
-    LagraFil::KeepOwn();
+    sheetFile().remember();
 }
 
 bool OpenMap::save() {
     const SessionScope here(session_);
-    LagraFil::SetSheetFile(RivData::map().row, RivData::map().column);
+    sheetFile().setPath(ProjUtil::SheetFileName(RivData::map().row, RivData::map().column));
     return LagraFil::SaveMap();
 }

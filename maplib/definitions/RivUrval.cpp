@@ -6,6 +6,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
@@ -112,7 +113,7 @@ bool isList(const TDelbladUrval& selection) {
 }
 
 bool loadSheet(const TFindDelbladUrval& at) {
-    LagraFil::SetMapFileName(at.fileName);
+    sheetFile().setPath(at.fileName);
     return LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
 }
 

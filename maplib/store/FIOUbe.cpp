@@ -1,9 +1,5 @@
 #include "maplib/store/FIOUbe.h"
 
-#include "maplib/state/Meny.h"
-#include "maplib/state/RivData.h"
-#include "platform/base/Messages.h"
-#include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
 namespace FIOUbe {
@@ -150,88 +146,6 @@ bool WriteAttributes(ByteWriter& file, bool wide, const AttributeRecords& record
 
 void SkipAttributes(ByteReader& file, bool wide) {
     ReadAttributes(file, wide);
-}
-
-// ---- lock file ----
-
-namespace {
-struct MapLock {
-    QString name;
-    Files::Lock lock;
-};
-MapLock& mapLock() {
-    return session().part<MapLock>();
-}
-
-// A program that has ended without leaving the map cannot come back for it: a run without a user takes it over. Of any
-// other lock only the person who wants to draw can know that it is over.
-Files::Lock::State takeLock(Files::Lock& lock, const QString& path, bool ask) {
-    return lock.take(path, [ask](const Files::Lock::Holder& holder) {
-        if (holder.ended)
-            return messages().ask(QStringLiteral("Filen låst av ett program som inte längre är igång. Ta över den?"),
-                                  Answer::Yes) == Answer::Yes;
-        return ask && messages().ask(QStringLiteral("Filen låst av annan användare: %1. Det går inte att se härifrån "
-                                                    "om den fortfarande används. Ta över den?")
-                                         .arg(holder.text())) == Answer::Yes;
-    });
-}
-} // namespace
-
-QString LockFileName(const QString& mapFile) {
-    QString name = mapFile;
-    if (name.size() >= 3)
-        name[name.size() - 3] = u'$';
-    return name;
-}
-
-void SetLockFileName(const QString& mapFile) {
-    if (mapFile.size() >= 3)
-        mapLock().name = LockFileName(mapFile);
-}
-
-MapLockState TakeMapLock(bool ask) {
-    MapState& map = RivData::map();
-    if (!map.program.fileLocking || map.fileActive)
-        return MapLockState::Ours;
-    if (ask && !Meny::AskYesNo(QStringLiteral("Filen EJ Aktiv. Ska Du sätta den aktiv")))
-        return MapLockState::HeldByOther;
-    const QString path = Paths::resolve(mapLock().name);
-    const auto state = takeLock(mapLock().lock, path, ask);
-    map.fileActive = state == Files::Lock::State::Taken;
-    if (map.fileActive) {
-        Meny::ShowKartCaption();
-        return MapLockState::Ours;
-    }
-    const bool held = state == Files::Lock::State::HeldByOther;
-    const QString text = held ? QStringLiteral("Filen låst av annan användare: ") + Files::Lock::whoHas(path)
-                              : QStringLiteral("Kunde ej öppna filen \"%1\"för skrivning.").arg(path);
-    ask ? Meny::ShowError(text) : Meny::ShowStatus(text);
-    return held ? MapLockState::HeldByOther : MapLockState::Impossible;
-}
-
-bool MapLocks::take(const QString& mapFile) {
-    Files::Lock lock;
-    if (RivData::map().program.fileLocking && takeLock(lock, LockFileName(mapFile), false) != Files::Lock::State::Taken)
-        return false;
-    locks_.push_back(std::move(lock));
-    return true;
-}
-
-static void endLock(void (Files::Lock::*how)()) {
-    MapState& map = RivData::map();
-    if (!map.program.fileLocking || !map.fileActive)
-        return;
-    (mapLock().lock.*how)();
-    map.fileActive = false;
-    Meny::ShowKartCaption();
-}
-
-void UnlockMapFile() {
-    endLock(&Files::Lock::release);
-}
-
-void LeaveMapLock() {
-    endLock(&Files::Lock::leave);
 }
 
 } // namespace FIOUbe

@@ -1,10 +1,8 @@
-// Encodings that the map library's binary files share, on the bounded reader and writer of platform/base/Files.h, and
-// the lock file that marks a map file as in use.
+// Encodings that the map library's binary files share, on the bounded reader and writer of platform/base/Files.h.
 #pragma once
 
 #include "maplib/store/MapObjects.h"
 #include "platform/base/Files.h"
-#include "platform/base/Lock.h"
 
 namespace FIOUbe {
 
@@ -36,26 +34,5 @@ bool WriteChain(ByteWriter& file, bool wide, const Nodes& nodes);
 AttributeRecords ReadAttributes(ByteReader& file, bool wide);
 bool WriteAttributes(ByteWriter& file, bool wide, const AttributeRecords& records); // false as WriteChain
 void SkipAttributes(ByteReader& file, bool wide);
-
-// ---- the lock of the map file; its name has "$" as the third character from the end ----
-QString LockFileName(const QString& mapFile);
-void SetLockFileName(const QString& mapFile);
-enum class MapLockState { Ours, HeldByOther, Impossible }; // Ours: also where locking is switched off
-// `ask`: the user is asked first and told why there is no lock.
-MapLockState TakeMapLock(bool ask);
-inline bool LockMapFile(bool ask) {
-    return TakeMapLock(ask) == MapLockState::Ours;
-}
-void UnlockMapFile();
-void LeaveMapLock(); // we are done, and the file stays locked until a person removes the lock
-
-// Several sheets at once, by the same rules, until the object goes.
-class MapLocks {
-public:
-    bool take(const QString& mapFile); // false: another has it, or no lock can be made there
-
-private:
-    std::vector<Files::Lock> locks_;
-};
 
 } // namespace FIOUbe

@@ -1,12 +1,11 @@
 #include "maplib/store/LagraFil.h"
 
-#include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/KarText.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/SheetFile.h"
 #include "maplib/store/StoreCursors.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
@@ -16,17 +15,7 @@ namespace LagraFil {
 namespace {
 
 struct MapFile {
-    QString name;
     QStringList unread; // files that are there but could not be read: they must not be replaced
-    // The file that was read or written last, as it was then.
-    QString known;
-    Files::Stamp stamp;
-
-    bool changedByOthers() const { return known == name && Files::Stamp::of(name) != stamp; }
-    void remember() {
-        known = name;
-        stamp = Files::Stamp::of(name);
-    }
     bool attributesHidden = false;
     // Lines of the transfer code on their way to another sheet, in the units of the map they come from. On the way past
     // a locked sheet they wait.
@@ -107,19 +96,6 @@ void Store(MapContents&& contents) {
     store.touch();
 }
 
-void SetMapFileName(const QString& name) {
-    mapFile().name = name;
-    FIOUbe::SetLockFileName(name);
-}
-
-QString MapFileName() {
-    return mapFile().name;
-}
-
-void SetSheetFile(int row, int column) {
-    SetMapFileName(ProjUtil::SheetFileName(row, column));
-}
-
 bool ReadKar(ByteReader& file, QString& error) {
     return read(file, false, error);
 }
@@ -164,23 +140,17 @@ int TransferCode() {
     return Codes::valid(ObjectType::Line, code) ? code : -1;
 }
 
-bool ChangedByOthers() {
-    return mapFile().changedByOthers();
-}
-
-void KeepOwn() {
-    mapFile().remember();
-}
-
 LoadResult LoadMap(QString* error) {
     MapFile& map = mapFile();
-    map.unread.removeAll(map.name);
+    SheetFile& sheet = sheetFile();
+    const QString name = sheet.path();
+    map.unread.removeAll(name);
     map.attributesHidden = false;
-    const QString path = Paths::resolve(map.name);
+    const QString path = Paths::resolve(name);
     QStringList& files = mapStore().edits().files;
-    files.removeAll(map.name);
-    files << map.name;
-    map.remember();
+    files.removeAll(name);
+    files << name;
+    sheet.remember();
     if (!Paths::fileExists(path))
         return LoadResult::Missing;
     QString fault;
@@ -188,14 +158,14 @@ LoadResult LoadMap(QString* error) {
     if (bytes) {
         ByteReader file(*bytes);
         if (read(file, true, fault)) {
-            Meny::ShowStatus(map.name + QStringLiteral(" inläst."));
+            Meny::ShowStatus(name + QStringLiteral(" inläst."));
             Lagra::SetChanged(false);
             return LoadResult::Loaded;
         }
     }
-    map.unread << map.name;
-    files.removeAll(map.name);
-    fault.prepend(map.name + QStringLiteral(": "));
+    map.unread << name;
+    files.removeAll(name);
+    fault.prepend(name + QStringLiteral(": "));
     error ? void(*error = fault) : Meny::ShowError(fault);
     return LoadResult::Failed;
 }
@@ -203,23 +173,25 @@ LoadResult LoadMap(QString* error) {
 bool SaveMap(bool together) {
     if (!Lagra::IsChanged())
         return true;
-    MapFile& map = mapFile();
-    const QString path = Paths::resolve(map.name);
+    const MapFile& map = mapFile();
+    SheetFile& sheet = sheetFile();
+    const QString& name = sheet.path();
+    const QString path = Paths::resolve(name);
     const auto refuse = [&](const QString& text) {
         Meny::ShowError(text);
         return false;
     };
     if (mapStore().edits().files.size() > 1 && !together)
-        return refuse(QStringLiteral("Flera delblad är inlästa. De kan inte lagras i filen %1.").arg(map.name));
-    if (map.unread.contains(map.name) && Paths::fileExists(path))
-        return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
+        return refuse(QStringLiteral("Flera delblad är inlästa. De kan inte lagras i filen %1.").arg(name));
+    if (map.unread.contains(name) && Paths::fileExists(path))
+        return refuse(name + QStringLiteral(" gick EJ att lagra"));
     const bool taken = !RivData::map().fileActive;
-    if (taken && !FIOUbe::LockMapFile(false))
+    if (taken && !sheet.mayChange(false))
         return refuse(QStringLiteral("Fel: Filen inaktiv och ändrad"));
-    if (map.changedByOthers()) {
+    if (sheet.changedByOthers()) {
         if (taken)
-            FIOUbe::UnlockMapFile();
-        return refuse(QStringLiteral("%1 har ändrats av ett annat program och ersätts inte.").arg(map.name));
+            sheet.giveBack();
+        return refuse(QStringLiteral("%1 har ändrats av ett annat program och ersätts inte.").arg(name));
     }
 
     mergeSets();
@@ -227,16 +199,16 @@ bool SaveMap(bool together) {
     const qsizetype written = KarFile::write(file, mapStore(), writeOptions(RivData::map().wide));
     if (written == 0) { // an empty map leaves no file
         if (!Files::remove(path))
-            return refuse(map.name + QStringLiteral(" gick EJ att lagra"));
+            return refuse(name + QStringLiteral(" gick EJ att lagra"));
         Meny::ShowStatus({});
     } else {
         Files::AtomicWriter out(path, path.chopped(1) + u'$');
         out.write(file.data());
         if (!out.commit())
-            return refuse(map.name + QStringLiteral(" gick EJ att lagra\n") + out.error());
-        Meny::ShowStatus(map.name + QStringLiteral(" sparad."));
+            return refuse(name + QStringLiteral(" gick EJ att lagra\n") + out.error());
+        Meny::ShowStatus(name + QStringLiteral(" sparad."));
     }
-    map.remember();
+    sheet.remember();
     Lagra::SetChanged(false);
     return true;
 }
@@ -256,7 +228,7 @@ void LoadTransferLines() {
     const int code = TransferCode();
     if (code < 0 || mapFile().transfer.empty())
         return;
-    if (!FIOUbe::LockMapFile(false)) {
+    if (!sheetFile().mayChange(false)) {
         Meny::ShowError(QStringLiteral("Överföring av linjer har ej skett"));
         return;
     }

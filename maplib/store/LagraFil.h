@@ -1,4 +1,5 @@
 // The map file of one sheet (*.KAR): every object with its code and attribute records. `kardump` writes it as text.
+// Which file it is, SheetFile.h knows.
 #pragma once
 
 #include "platform/base/Files.h"
@@ -10,18 +11,11 @@ struct MapContents;
 
 namespace LagraFil {
 
-// Also names its lock file.
-void SetMapFileName(const QString& name);
-QString MapFileName();
-void SetSheetFile(int row, int column); // the sheet's file of the current map
-
 enum class LoadResult { Loaded, Missing, Failed };
 // Adds the file's objects to the store, which the caller has emptied. A missing file is an empty sheet. After a
 // failure, which is reported with the file's name (or told in `error`), the store is as it was and SaveMap refuses to
 // replace the file.
 LoadResult LoadMap(QString* error = nullptr);
-bool ChangedByOthers(); // the file, since it was read or saved here
-void KeepOwn();         // what others have written until now may be replaced
 // Writes the map when it has changed; an empty map leaves no file. False, reported, when it could not be stored: the
 // old file is untouched then and the map still counts as changed. What others have written meanwhile is never replaced.
 // Sheets that were loaded together are written into one file only when `together` says that this is meant.

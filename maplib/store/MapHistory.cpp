@@ -2,8 +2,8 @@
 
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraFil.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/SheetFile.h"
 
 MapHistory::State MapHistory::current() {
     return {mapStore().objects(), LagraTxt::Modes().attributeMode};
@@ -62,13 +62,13 @@ std::optional<Box> MapHistory::redo() {
 
 std::shared_ptr<const MapHistory::Aside> MapHistory::aside() {
     note(false);
-    const QString file = LagraFil::MapFileName();
+    const QString file = sheetFile().path();
     return std::make_shared<const Aside>(undo_, redo_, now_, lastNumber_, file, Files::Stamp::of(file),
                                          RivData::map().para.origin, RivData::map().unitGround);
 }
 
 void MapHistory::back(const Aside& aside) {
-    const QString file = LagraFil::MapFileName();
+    const QString file = sheetFile().path();
     if (file != aside.file || RivData::map().para.origin != aside.origin ||
         RivData::map().unitGround != aside.unitGround)
         return;

@@ -5,8 +5,8 @@
 
 #include "maplib/definitions/Extracts.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/KarFile.h"
+#include "maplib/store/SheetFile.h"
 #include "rivycmd/check/CheckParameters.h"
 
 #include <QStringList>
@@ -39,6 +39,6 @@ private:
     MapState index_;
     TUtsnittsData extracts_;
     bool hasExtracts_ = false;
-    FIOUbe::MapLocks locks_;
+    SheetLocks locks_;
     QStringList unfinished_, written_;
 };

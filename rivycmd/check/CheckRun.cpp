@@ -6,7 +6,6 @@
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/symbology/LagraMan.h"

@@ -3,9 +3,9 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/CommandLine.h"
@@ -133,17 +133,16 @@ std::optional<BatchRun::Outcome> BatchRun::ownCommand(const QString& name, const
 
 // ---- the open map ----
 
-bool BatchRun::open(const QString& sheetFile) {
+bool BatchRun::open(const QString& file) {
     closeOpenMap();
     Lagra::ClearAll();
     Lagra::SetChanged(false);
-    LagraFil::SetMapFileName(sheetFile);
-    FIOUbe::SetLockFileName(sheetFile);
-    if (!FIOUbe::LockMapFile(false)) {
+    sheetFile().setPath(file);
+    if (!sheetFile().mayChange(false)) {
         report().add(QStringLiteral("Låst av annan användare"));
         return false;
     }
-    runState().openSheet = sheetFile;
+    runState().openSheet = file;
     return true;
 }
 
@@ -179,7 +178,7 @@ BatchRun::Outcome BatchRun::saveMap() {
     }
     if (!KommTolk::LoadBaseMap())
         return Outcome::Stop;
-    LagraFil::SetMapFileName(file);
+    sheetFile().setPath(file);
     const bool changed = Lagra::IsChanged();
     if ((changed && !SheetsBefore::keep(file)) || !LagraFil::SaveMap()) {
         ReportError(file + QStringLiteral(" gick EJ att lagra"));

@@ -42,7 +42,7 @@ private:
     Outcome newMap();
     Outcome loadMap();
     Outcome saveMap();
-    bool open(const QString& sheetFile); // locks the sheet, in place of what was open
+    bool open(const QString& file); // locks the sheet, in place of what was open
     void startShell();
 
     QStringList commands_, shellLines_;

@@ -3,22 +3,23 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/RunState.h"
 
-using Lock = FIOUbe::MapLockState;
+using Lock = SheetFile::Right;
 
 OpenSheet::OpenSheet(const QString& file, Store store) : file_(file), store_(store), held_(runState().holds(file)) {
-    FIOUbe::SetLockFileName(file);
+    sheetFile().setPath(file);
     if (!held_)
-        lock_ = FIOUbe::TakeMapLock(false);
+        lock_ = sheetFile().take(false);
 }
 
 OpenSheet::~OpenSheet() {
     if (held_)
         return;
     if (lock_ == Lock::Ours)
-        keepLock_ ? FIOUbe::LeaveMapLock() : FIOUbe::UnlockMapFile();
+        keepLock_ ? sheetFile().leave() : sheetFile().giveBack();
     if (store_ == Alone)
         Lagra::ClearAll();
 }
@@ -36,7 +37,6 @@ bool OpenSheet::load() {
         return true;
     if (store_ == Alone)
         Lagra::ClearAll();
-    LagraFil::SetMapFileName(file_);
     const bool ok = LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
     Lagra::SetChanged(false);
     return ok;

@@ -5,7 +5,7 @@
 //         ...
 #pragma once
 
-#include "maplib/store/FIOUbe.h"
+#include "maplib/store/SheetFile.h"
 
 #include <QString>
 
@@ -32,7 +32,7 @@ private:
     const QString file_;
     const Store store_;
     const bool held_;
-    FIOUbe::MapLockState lock_ = FIOUbe::MapLockState::Ours;
+    SheetFile::Right lock_ = SheetFile::Right::Ours;
     bool keepLock_ = false;
 };
 

@@ -5,8 +5,8 @@
 #include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/SheetFile.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/SheetsBefore.h"
@@ -139,7 +139,7 @@ void Run::closeOpenMap(bool warn) {
         report_.add((warn ? QStringLiteral("OBS!! ") : QString()) +
                     QStringLiteral("%1 var ändrad och stängdes utan att sparas.").arg(Paths::nameOf(file)));
     Lagra::ClearAll();
-    FIOUbe::UnlockMapFile();
+    sheetFile().giveBack();
 }
 
 bool Run::setDescription(const QStringList&) {

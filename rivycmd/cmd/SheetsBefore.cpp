@@ -1,6 +1,6 @@
 #include "rivycmd/cmd/SheetsBefore.h"
 
-#include "maplib/store/FIOUbe.h"
+#include "maplib/store/SheetFile.h"
 #include "platform/base/FileError.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Paths.h"
@@ -76,7 +76,7 @@ QStringList SheetsBefore::kept(const QString& folder) {
 }
 
 QString SheetsBefore::takeBack(const QString& folder) {
-    FIOUbe::MapLocks locks;
+    SheetLocks locks;
     const QStringList list = entries(folder);
     for (const QString& entry : list) {
         if (entry.isEmpty())

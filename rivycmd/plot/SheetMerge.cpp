@@ -4,6 +4,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
@@ -27,7 +28,7 @@ bool load(const QString& sheet) {
     const QString original = originalOf(sheet), file = Paths::fileExists(original) ? original : sheet;
     if (Paths::fileExists(file) && QFileInfo(Paths::resolve(file)).size() == 0) // the sheet was made by a merge
         return true;
-    LagraFil::SetMapFileName(file);
+    sheetFile().setPath(file);
     const bool ok = LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
     Lagra::SetChanged(true);
     return ok;
@@ -58,7 +59,6 @@ bool end(const QString& value) {
         if (!before || !Files::writeAll(original, *before))
             return refuse(original + QStringLiteral(" kunde ej sparas."));
     }
-    LagraFil::SetMapFileName(target);
     const bool saved = LagraFil::SaveMap(true);
     Lagra::ClearAll();
     Lagra::SetChanged(false);

@@ -12,6 +12,7 @@
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
@@ -65,7 +66,7 @@ TEST_F(Installation, EveryCodeThatAPlanUsesHasItsColour) {
 
 TEST_F(Installation, TheSampleMapIsKeyedToItsStands) {
     ASSERT_EQ(ProjUtil::ActiveProject().mapName, QStringLiteral("Ekbacken"));
-    LagraFil::SetSheetFile(1, 1);
+    sheetFile().setPath(ProjUtil::SheetFileName(1, 1));
     ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
 
     std::set<QString> stands;

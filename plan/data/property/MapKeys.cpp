@@ -6,8 +6,8 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/KarFile.h"
+#include "maplib/store/SheetFile.h"
 #include "plan/data/property/RunScope.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -18,7 +18,7 @@
 #include <QThread>
 
 Files::Lock MapKeys::lockSheet(const QString& path) {
-    const QString name = FIOUbe::LockFileName(path);
+    const QString name = SheetFile::lockOf(path);
     Files::Lock lock;
     using enum Files::Lock::State;
     auto state = lock.take(name);

@@ -2,9 +2,9 @@
 
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/FIOUbe.h"
 
 #include "maplib/draw/ToolIo.h"
+#include "maplib/store/SheetFile.h"
 
 static MapView* installed = nullptr;
 
@@ -21,7 +21,7 @@ std::unique_ptr<ToolIo> MapView::toolIo(TFormGrundKnappMeny&) {
 }
 
 MapView::Right MapView::rightByLock() {
-    if (RivData::map().fileActive || (RivData::map().program.fileLocking && FIOUbe::LockMapFile(true)))
+    if (RivData::map().fileActive || (RivData::map().program.fileLocking && sheetFile().mayChange(true)))
         return Right::Ours;
     if (!RivData::map().program.fileLocking)
         Meny::ShowError(QStringLiteral("Kartan är låst av ett annat program och kan inte ändras."));

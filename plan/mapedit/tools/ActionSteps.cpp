@@ -5,6 +5,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/tools/YtLib.h"
 #include "platform/base/Files.h"
@@ -177,7 +178,7 @@ void show(ToolIo& io, const ActionRecord& record) {
 
 std::optional<ActionSteps::Tool> ActionSteps::step(ToolIo& io, const Choose& choose) {
     State& now = state();
-    const QString file = ActionFile::pathOf(LagraFil::MapFileName());
+    const QString file = ActionFile::pathOf(sheetFile().path());
     auto records = ActionFile::read(file);
     const bool back = std::exchange(now.mending, false) && file == now.file;
     now.file = file;

@@ -7,9 +7,9 @@
 #include "maplib/geometry/KartHant.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/MapHistory.h"
+#include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -450,9 +450,9 @@ static void addWords() {
                       .run = inWindow([](TVIEWFORM& window) {
                           window.setPointerMode(PointerMode::Pan);
                           if (!RivData::map().fileActive)
-                              FIOUbe::LockMapFile(true);
+                              sheetFile().mayChange(true);
                           else if (window.save())
-                              FIOUbe::UnlockMapFile();
+                              sheetFile().giveBack();
                           window.showChanged();
                       }),
                       .enabled = [] { return RivData::map().program.fileLocking; }});

@@ -357,7 +357,6 @@ bool ImportRun::openTarget(const QString& sheet) {
         target.before = before.data();
     }
     // A sheet that is to be replaced need not be readable.
-    LagraFil::SetMapFileName(target.file);
     if (job_.clear != ImportJob::WholeSheet && !target.open->load()) {
         fail(target.file + QStringLiteral(" kunde ej läsas in."));
         return false;

@@ -8,6 +8,7 @@
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
@@ -57,7 +58,7 @@ TEST_F(DamagedFiles, AreReadWithinTheirBoundsAndTheWholeFileIsReadAgain) {
     }
     codes.zeros(5);
     put(selection, codes.data());
-    LagraFil::SetSheetFile(1, 1);
+    sheetFile().setPath(ProjUtil::SheetFileName(1, 1));
 
     const auto symbology = [path = setting("M_", "P SKOG")] {
         LagraMan::ForgetLoadedManer();
@@ -82,10 +83,10 @@ TEST_F(DamagedFiles, AreReadWithinTheirBoundsAndTheWholeFileIsReadAgain) {
         {DefFiler::SheetIndexPath(Paths::programFolder(), "Ekbacken"), DefFiler::LoadSheetIndex, false},
         {setting("M_", "P SKOG"), symbology, true},
         {setting("Ia", "P SKOG"), attributes, false},
-        {Paths::join(fonts, "TEXTFON2.DAT"), DefFiler::LoadTextFonts, true},
+        {Paths::join(fonts, "TEXTFON2.DAT"), [] { return DefFiler::LoadRivDef(); }, true},
         {Paths::join(fonts, "SYM.DAT"), [] { return DefFiler::LoadSymbolLibrary(); }, true},
         {Paths::join(fonts, "BOKSTBR2.TAB"), [&] { return LagraTxt::LoadLetterWidths(fonts, {}); }, true},
-        {LagraFil::MapFileName(), map, false}, // older ones end before their symbols
+        {sheetFile().path(), map, false}, // older ones end before their symbols
         {selection, [] { return RivUrval::LoadCodeSelection("K VAL", RivData::map().selection); }, true},
     };
     std::mt19937 random(11);

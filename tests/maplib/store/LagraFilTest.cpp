@@ -1,8 +1,8 @@
 #include "StoreFixture.h"
 #include "tests/support/TestSupport.h"
 
-#include "maplib/store/FIOUbe.h"
 #include "maplib/store/LagraYt.h"
+#include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
 
@@ -46,7 +46,7 @@ class MapFileTest : public MapTest {
 protected:
     void SetUp() override {
         name = folder.filePath("ABCD0101.KAR");
-        LagraFil::SetMapFileName(name);
+        sheetFile().setPath(name);
         RivData::map().program.attributes = true;
     }
     void put(const QByteArray& bytes) const {
@@ -143,7 +143,7 @@ TEST_F(MapFileTest, SheetsThatWereLoadedTogetherAreNotSavedIntoOne) {
     LagraFil::LoadMap();
     const QString second = folder.filePath("ABCD0102.KAR");
     ASSERT_TRUE(Files::writeAll(second, sample));
-    LagraFil::SetMapFileName(second);
+    sheetFile().setPath(second);
     LagraFil::LoadMap();
     Lagra::SetChanged(true);
     EXPECT_FALSE(LagraFil::SaveMap());
@@ -189,7 +189,7 @@ TEST_F(MapFileTest, TransferLinesWaitWhereASheetIsLocked) {
     lock.remove();
     LagraFil::LoadTransferLines();
     EXPECT_FALSE(mapStore().lines(30).empty());
-    FIOUbe::UnlockMapFile();
+    sheetFile().giveBack();
 }
 
 TEST_F(MapFileTest, AFailedSaveKeepsTheOldFileAndTheChange) {
@@ -216,7 +216,7 @@ TEST_F(MapFileTest, AMapThatAnotherHoldsIsNotOverwritten) {
     lock.remove();
     EXPECT_TRUE(LagraFil::SaveMap()); // free again: taken and saved
     EXPECT_TRUE(lock.exists());
-    FIOUbe::UnlockMapFile();
+    sheetFile().giveBack();
     EXPECT_FALSE(lock.exists());
 }
 
@@ -237,7 +237,6 @@ TEST_F(MapFileTest, AMapSavedByItsFormerHolderIsNotOverwritten) {
 TEST_F(MapFileTest, TheLockOfAProgramThatHasEndedIsTakenOver) {
     RivData::map().program.fileLocking = true;
     const QString lock = folder.filePath("ABCD0101.$AR");
-    FIOUbe::SetLockFileName(name);
     QProcess ended;
     ended.start("true", {});
     const qint64 process = ended.processId();
@@ -248,7 +247,7 @@ TEST_F(MapFileTest, TheLockOfAProgramThatHasEndedIsTakenOver) {
         ASSERT_TRUE(Files::writeAll(lock, holder));
         if (!allowed)
             messages.answer(Answer::No); // without a user the answer is yes
-        EXPECT_EQ(FIOUbe::LockMapFile(false), allowed);
+        EXPECT_EQ(sheetFile().mayChange(false), allowed);
         EXPECT_EQ(Files::readAll(lock) == holder, !allowed);
     }
 }

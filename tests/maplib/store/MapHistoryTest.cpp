@@ -1,6 +1,7 @@
 #include "StoreFixture.h"
 
 #include "maplib/store/MapHistory.h"
+#include "maplib/store/SheetFile.h"
 
 #include <QTemporaryDir>
 #include <random>
@@ -154,7 +155,7 @@ TEST_F(History, ASheetThatIsReadAgainKeepsItsSteps) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("SKOG0101.KAR");
     RivData::map().fileActive = true;
-    LagraFil::SetMapFileName(file);
+    sheetFile().setPath(file);
     const auto readAgain = [] {
         Lagra::ClearAll();
         mapHistory().begin();

@@ -2,6 +2,7 @@
 #include "PassFixture.h"
 #include "maplib/draw/ToolScript.h"
 #include "maplib/geometry/ActionFile.h"
+#include "maplib/store/SheetFile.h"
 
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -11,8 +12,8 @@ namespace {
 class Actions : public PassTest {
 protected:
     Actions() {
-        LagraFil::SetMapFileName(folder.filePath("A0101.KAR"));
-        file = ActionFile::pathOf(LagraFil::MapFileName());
+        sheetFile().setPath(folder.filePath("A0101.KAR"));
+        file = ActionFile::pathOf(sheetFile().path());
         ActionFile::write(file, {{20, false, "Dinglande nod", "#RITLINJE", {10, 20}},
                                  {3, true, "Klar", "#RITLINJE", {30, 40}},
                                  {7, false, "Linjeslut", "#RITYT", {50, 60}}});

@@ -7,6 +7,7 @@
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/MapKeys.h"
@@ -215,7 +216,7 @@ TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
     RivData::map().sheet(1, 2) = RivData::map().currentSheet();
     ASSERT_TRUE(DefFiler::SaveSheetIndex());
     const QString second = home->filePath("Ekbacken/Ekba0102.KAR");
-    ASSERT_TRUE(Files::copy(LagraFil::MapFileName(), second));
+    ASSERT_TRUE(Files::copy(sheetFile().path(), second));
     EXPECT_NEAR(area(), 2 * one, 0.11);
     ASSERT_TRUE(Files::writeAll(second, "x"));
     EXPECT_THROW(area(), RegisterError); // half a stand is no answer
@@ -267,7 +268,7 @@ TEST_F(Forest, AnExportEmptiesNoFolderOfOurs) {
     for (const QString& folder : {home->path(), home->filePath("Ekbacken"), home->filePath("RITVY.UBE"),
                                   QFileInfo(home->path()).path(), QString()})
         EXPECT_FALSE(MapExport::ClearDestinationDirectory(folder, property)) << folder.toStdString();
-    EXPECT_TRUE(QFile::exists(LagraFil::MapFileName()));
+    EXPECT_TRUE(QFile::exists(sheetFile().path()));
     const QTemporaryDir elsewhere;
     ASSERT_TRUE(Files::writeAll(elsewhere.filePath("brev.txt"), "x"));
     EXPECT_FALSE(MapExport::ClearDestinationDirectory(elsewhere.path(), property)); // not without a yes
@@ -383,7 +384,7 @@ TEST_F(Forest, AJobGetsTheMapAsItIsOnTheScreen) {
     EXPECT_TRUE(Lagra::IsChanged());
     user.answer(Answer::Yes);
     EXPECT_TRUE(rivysupport::RunScript(script, {}, property)) << user.last().toStdString();
-    EXPECT_EQ(Files::readAll(copy), Files::readAll(LagraFil::MapFileName()));
+    EXPECT_EQ(Files::readAll(copy), Files::readAll(sheetFile().path()));
     EXPECT_FALSE(Lagra::IsChanged());
     ASSERT_TRUE(map->mapPresent());
     EXPECT_NEAR(map->visible().x0, seen.x0, 2);

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "maplib/project/ProjUtil.h"
-#include "maplib/store/FIOUbe.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "plan/mapwindow/window/WindowCommands.h"

@@ -3,6 +3,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/SheetFile.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapChange.h"
@@ -78,7 +79,7 @@ TEST_F(MapWindow, quickZoomComesBackToTheSameView) {
 }
 
 TEST_F(MapWindow, aChangedMapIsNeitherLostNorSavedUnasked) {
-    const QString file = Paths::resolve(LagraFil::MapFileName());
+    const QString file = Paths::resolve(sheetFile().path());
     const QByteArray before = Files::readAll(file).value();
     Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
     for (const int stays : {-1, 1, 2}) { // "JA utan att lagra" is asked about once more
@@ -91,7 +92,7 @@ TEST_F(MapWindow, aChangedMapIsNeitherLostNorSavedUnasked) {
     EXPECT_FALSE(window->openMap(other));
     EXPECT_EQ(user.last(), "Ask: Kartan Ekbacken 0101 ändrat. Spara");
     EXPECT_EQ(Files::readAll(file), before);
-    EXPECT_TRUE(FIOUbe::LockMapFile(false));
+    EXPECT_TRUE(sheetFile().mayChange(false));
     EXPECT_TRUE(MapCommands::run("#LAGRA"));
     EXPECT_NE(Files::readAll(file), before);
     window->close();
@@ -189,12 +190,12 @@ TEST_F(MapWindow, whatHasChangedIsDrawnAloneAsInAWholePicture) {
 }
 
 TEST_F(MapWindow, followsAFileThatAnotherProgramHasWritten) {
-    const QString file = Paths::resolve(LagraFil::MapFileName());
+    const QString file = Paths::resolve(sheetFile().path());
     const auto lines = [] { return std::distance(mapStore().lines(90).begin(), mapStore().lines(90).end()); };
     const auto otherProgram = [&] {
         MapSession own;
         const SessionScope scope(own);
-        LagraFil::SetMapFileName(file);
+        sheetFile().setPath(file);
         LagraFil::LoadMap();
         Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
         EXPECT_TRUE(LagraFil::SaveMap());
