@@ -106,6 +106,20 @@ TEST_F(Paper, lengthsAreTrueAndTextsThere) {
     EXPECT_NEAR(below - line, 400, 40);
 }
 
+TEST_F(Paper, hasTheOtherSheetsThatTheWindowShows) {
+    Lagra::PutLine(96, Line({{2000, 5000}, {12000, 5000}}));
+    ViewMain::drawing().layers = [other = MapLayer::current()](bool areas) {
+        return std::vector{other, MapLayer::current(areas)};
+    };
+    Lagra::ClearAll();
+    const QImage page = printed();
+    int dark = 0;
+    for (int y = 0; y < page.height(); ++y)
+        for (int x = 0; x < page.width(); ++x)
+            dark += qGray(page.pixel(x, y)) < 128;
+    EXPECT_GT(dark, 1000);
+}
+
 TEST_F(Paper, nothingRunsOutOfItsSection) {
     RivData::DrawOptions().grid = true; // drawn last
     const QImage page = printed();
