@@ -140,7 +140,7 @@ void RunWindow::update() {
     save_->setVisible(mayStart_ && windows_ && windows_->edit && !result);
     save_->setEnabled(missing.isEmpty()); // what is wrong would be saved as it was before
     again_->setVisible(mayStart_ && result);
-    const bool keeps = QByteArrayView("BK").contains(run_.letter()); // checks, and batches of them
+    const bool keeps = QByteArrayView("BKO").contains(run_.letter()); // who changes maps
     back_->setVisible(mayStart_ && result && keeps && !SheetsBefore::kept(ProjUtil::MapFolder()).isEmpty());
 }
 

@@ -38,6 +38,11 @@ RivData::WorldRect worldRect(const Box& box) {
     return {a.x, b.y, b.x, a.y};
 }
 
+std::optional<TInkorPara> inputOf(const QString& line) {
+    const auto input = TInkorPara::parse(line);
+    return input && !input->file.isEmpty() ? input : std::nullopt;
+}
+
 QString sheetFileOf(const QString& sheet) {
     const auto number = ProjUtil::ParseSheetNumber(sheet);
     return number ? ProjUtil::SheetFileName(number->row, number->column) : QString();
@@ -153,7 +158,7 @@ void ImportRun::prepareImport() {
 void ImportRun::refuseMissingFiles() {
     QStringList missing;
     for (const QString& line : std::as_const(job_.inputs)) {
-        const auto input = TInkorPara::parse(line);
+        const auto input = inputOf(line);
         if (!input)
             continue;
         job_.input = *input;
@@ -171,7 +176,7 @@ void ImportRun::work() {
     const CurrentSheetScope scope;
     const bool elsewhere = job_.createMap || job_.createSheet || !runState().holds(sheetFileOf(job_.sheet)) ||
                            std::any_of(job_.inputs.begin(), job_.inputs.end(), [](const QString& line) {
-                               const auto input = TInkorPara::parse(line);
+                               const auto input = inputOf(line);
                                return input && !input->sheet.isEmpty();
                            });
     if (elsewhere)
@@ -228,7 +233,7 @@ void ImportRun::readInputs(bool store, bool withReport) {
     sink_->setStoring(store);
     QMap<QString, int> left; // input runs by their files
     for (const QString& line : std::as_const(job_.inputs))
-        if (const auto input = TInkorPara::parse(line))
+        if (const auto input = inputOf(line))
             ++left[input->file];
     QSet<QString> heard;
     const QStringList inputs = job_.inputs.isEmpty() ? QStringList{job_.input.toText()} : job_.inputs;
@@ -237,7 +242,7 @@ void ImportRun::readInputs(bool store, bool withReport) {
         ~Closing() { run.target_.reset(); } // after an error: unsaved
     } closing{*this};
     for (const QString& line : inputs) {
-        const auto input = TInkorPara::parse(line);
+        const auto input = inputOf(line);
         if (!input) {
             if (withReport)
                 fail(QStringLiteral("Inkörningen \"%1\" anger inget av slagen P, L, Y, T och S, eller ingen fil.")
@@ -382,7 +387,7 @@ bool ImportRun::openTarget(const QString& sheet) {
 std::array<bool, Codes::types> ImportRun::kindsInto(const QString& sheet) const {
     std::array<bool, Codes::types> kinds = job_.input.types;
     for (const QString& line : job_.inputs)
-        if (const auto input = TInkorPara::parse(line);
+        if (const auto input = inputOf(line);
             input && (input->sheet.isEmpty() ? job_.sheet : input->sheet) == sheet)
             for (std::size_t i = 0; i < kinds.size(); ++i)
                 kinds[i] |= input->types[i];

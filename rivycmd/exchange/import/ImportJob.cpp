@@ -32,9 +32,7 @@ std::optional<TInkorPara> TInkorPara::parse(const QString& text) {
         result.table = digit(at + 1);
         result.conversion = digit(at + 3);
     }
-    if (result.file.isEmpty() || result.types == std::array<bool, Codes::types>{})
-        return {};
-    return result;
+    return result.types == std::array<bool, Codes::types>{} ? std::nullopt : std::optional(result);
 }
 
 QString TInkorPara::toText() const {

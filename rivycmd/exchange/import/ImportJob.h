@@ -15,7 +15,7 @@ struct TInkorPara {
     int table = 0, conversion = 0;
     QString file; // a name or a pattern; with a folder it is taken as it stands, else it lies in the input folder
 
-    static std::optional<TInkorPara> parse(const QString& text); // nothing without a type or a file
+    static std::optional<TInkorPara> parse(const QString& text); // nothing without a type
     QString toText() const;
     bool reads(ObjectType type) const { return types[std::size_t(type)]; }
     std::optional<ObjectType> oneKind() const;

@@ -153,7 +153,7 @@ void ImportPage::updateInputs() {
     const auto input = TInkorPara::parse(job.inputs.value(0));
     if (!inputs_->single()) {
         inputs_->update({});
-        if (!input)
+        if (!input || input->file.isEmpty())
             miss(QStringLiteral("Inkörning"));
         return;
     }

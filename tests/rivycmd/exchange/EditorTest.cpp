@@ -347,6 +347,33 @@ TEST_F(ExchangeEditor, AnImportIsCheckedWithoutTouchingTheMap) {
     EXPECT_EQ(Files::readAll(Paths::resolve(sheet)), before);
 }
 
+TEST_F(ExchangeEditor, TheDeliveredImportTakesAShapefileAndCanBeTakenBack) {
+    add_exchange_runs();
+    ExportRun out({}, {});
+    ASSERT_TRUE(out.prepare());
+    out.job().format = mapFormat(u"SHAPE");
+    out.job().folder = home_->path();
+    out.job().outputs = {QStringLiteral(";L;linjer")};
+    out.startOnce();
+
+    ImportRun run(QStringLiteral("R IMPORT"), {});
+    ASSERT_TRUE(run.prepare());
+    run.execute(); // to its menu, where nobody is
+    RunWindow window(run, true);
+    window.show();
+    EXPECT_EQ(in<QLineEdit>(window, "EditUrval").text(), QStringLiteral("L"));
+    in<QLineEdit>(window, "EditInMapp").setText(home_->path());
+    in<QLineEdit>(window, "EditFilnamn").setText(QStringLiteral("linjer.shp"));
+    const QString sheet = Paths::resolve(ProjUtil::SheetFileName(RivData::map().row, RivData::map().column));
+    const auto before = Files::readAll(sheet);
+    said_.answer(Answer::Yes);
+    in<QPushButton>(window, "ButtonStarta").click();
+    EXPECT_NE(Files::readAll(sheet), before) << in<QPlainTextEdit>(window, "MemoResultat").toPlainText().toStdString();
+    said_.answer(Answer::Yes);
+    in<QPushButton>(window, "ButtonAngraKorning").click();
+    EXPECT_EQ(Files::readAll(sheet), before);
+}
+
 TEST_F(ExchangeEditor, HelpButtonsHaveTheirPages) {
     for (const char* topic : {"Export_meny", "Import_meny", "Export_inst_llningsfil", "Import_inst_llningsfil"})
         EXPECT_TRUE(QFile::exists(home_->filePath(QStringLiteral("Rivy/%1.html").arg(QLatin1String(topic))))) << topic;
