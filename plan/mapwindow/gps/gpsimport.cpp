@@ -308,7 +308,7 @@ bool TfrmGPSImport::ImportFromGPX(const QString& path) {
         ShowInfo(QStringLiteral("Det fanns varken waypoints eller tracks i ") + path);
         return false;
     }
-    if (hasWaypoints && (!hasTracks || messages().ask(QStringLiteral("Importera waypoints?")) == Answer::Yes) &&
+    if (hasWaypoints && (!hasTracks || messages().ask(QStringLiteral("Importera waypoints?"), Answer::Yes) == Answer::Yes) &&
         !importTable(waypoints, GPSSupport::Degrees))
         return false;
     if (!hasTracks || (hasWaypoints && messages().ask(QStringLiteral("Importera tracks?")) != Answer::Yes))
@@ -328,7 +328,7 @@ bool TfrmGPSImport::importTable(const GpsTable& table, CoordinateType type) {
         ShowError(problem);
         return false;
     }
-    const auto count = GpsObjects::add(places, table.type, mapView()->visible());
+    const auto count = GpsObjects::add(places, table.type, mapView()->drawingArea());
     if (!count)
         return false;
     mapView()->redraw();

@@ -28,10 +28,11 @@ public:
             tokens_.pop_back();
     }
     bool atEnd() const { return next_ >= tokens_.size(); }
+    const QByteArray& last() const { return last_; }
     int next() {
         if (atEnd())
             return End;
-        const QByteArray& token = tokens_[next_++];
+        const QByteArray& token = last_ = tokens_[next_++];
         if (token.isEmpty())
             return Empty;
         if (token[0] == heading_ || token[0] == '!')
@@ -44,15 +45,16 @@ public:
 private:
     std::vector<QByteArray> tokens_;
     size_t next_ = 0;
+    QByteArray last_;
     char heading_;
 };
 
 // "A1;4;5;6;4;;7;8;9;7;!;A2;..." are blocks of shapes. A line ends where a number is repeated, a ring at its first one.
 // False when the file ends, or another block begins, within a shape.
-bool readShapes(Tokens tokens, bool rings, std::vector<std::vector<PointNumbers>>& blocks) {
+bool readShapes(Tokens tokens, bool rings, std::vector<Block>& blocks) {
     tokens.next();
     while (!tokens.atEnd()) {
-        std::vector<PointNumbers> block;
+        Block block{QString::fromLatin1(tokens.last()), {}};
         int after = Tokens::Empty;
         while (after == Tokens::Empty && !tokens.atEnd()) {
             PointNumbers shape{tokens.next()};
@@ -67,7 +69,7 @@ bool readShapes(Tokens tokens, bool rings, std::vector<std::vector<PointNumbers>
                 if (last)
                     break;
             }
-            block.push_back(std::move(shape));
+            block.shapes.push_back(std::move(shape));
             after = tokens.next();
         }
         if (after == Tokens::End)
@@ -103,7 +105,7 @@ bool readPoints(const QString& path, std::vector<GPSSupport::Position>& points, 
 
 // A missing file has no shapes.
 bool readFile(const QString& folder, const QString& name, char heading, bool rings,
-              std::vector<std::vector<PointNumbers>>& blocks, QString& problem) {
+              std::vector<Block>& blocks, QString& problem) {
     const QString path = Paths::join(folder, name);
     if (!Paths::fileExists(path))
         return true;
@@ -146,6 +148,13 @@ public:
             nodes.push_back(nodes.front());
         return nodes;
     }
+    // Of the numbers that all.txt has: is their place in the view?
+    bool sees(const PointNumbers& numbers) const {
+        return std::ranges::all_of(numbers, [this](int number) {
+            return number < 1 || size_t(number) > nodes_.size() || nodes_[size_t(number) - 1];
+        });
+    }
+    void leaveOut(const QString& area) { count_.cutAreas += area; }
     void use(const PointNumbers& numbers) {
         for (const int number : numbers)
             if (number >= 1 && size_t(number) <= used_.size())
@@ -174,13 +183,13 @@ std::optional<Survey> read(const QString& folder, QString& problem) {
         return {};
     }
     Survey survey;
-    std::vector<std::vector<PointNumbers>> lines;
+    std::vector<Block> lines;
     if (!readPoints(all, survey.points, problem) ||
         !readFile(folder, QStringLiteral("linedata.txt"), 'L', false, lines, problem) ||
         !readFile(folder, QStringLiteral("areadata.txt"), 'A', true, survey.areas, problem))
         return {};
-    for (std::vector<PointNumbers>& block : lines)
-        std::ranges::move(block, std::back_inserter(survey.lines));
+    for (Block& block : lines)
+        std::ranges::move(block.shapes, std::back_inserter(survey.lines));
     return survey;
 }
 
@@ -194,7 +203,11 @@ std::optional<Count> add(const Survey& survey, const TProjektion& map, const Box
             shapes.add(GpsObjects::lineCode, Line(std::move(nodes)));
             surveyed.use(numbers);
         }
-    for (const std::vector<PointNumbers>& rings : survey.areas) {
+    for (const auto& [name, rings] : survey.areas) {
+        if (!std::ranges::all_of(rings, [&](const PointNumbers& numbers) { return surveyed.sees(numbers); })) {
+            surveyed.leaveOut(name); // the rest of it would be another area
+            continue;
+        }
         Area area;
         bool outer = true;
         for (const PointNumbers& numbers : rings) {
@@ -224,7 +237,7 @@ void ImportMicroArea() {
     const auto survey = read(folder, problem);
     if (!survey)
         return ShowError(problem);
-    const auto count = add(*survey, RivData::map().projection, mapView()->visible());
+    const auto count = add(*survey, RivData::map().projection, mapView()->drawingArea());
     if (!count)
         return;
     Settings::setText(key, name, folder);
@@ -235,6 +248,9 @@ void ImportMicroArea() {
     if (count->outside > 0)
         missing
             << QStringLiteral("%1 punkter av %2 ligger utanför kartan.").arg(count->outside).arg(survey->points.size());
+    if (!count->cutAreas.isEmpty())
+        missing << QStringLiteral("Ytor som når utanför kartan har inte lagts in: %1.")
+                       .arg(count->cutAreas.join(QStringLiteral(", ")));
     if (count->unknown > 0)
         missing << QStringLiteral("%1 punktnummer finns inte i all.txt.").arg(count->unknown);
     if (!missing.isEmpty())

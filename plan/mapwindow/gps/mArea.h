@@ -6,10 +6,14 @@
 namespace mArea {
 
 using PointNumbers = std::vector<int>; // from 1, in the order of all.txt
+struct Block {
+    QString name; // "A1"
+    std::vector<PointNumbers> shapes;
+};
 struct Survey {
     std::vector<GPSSupport::Position> points; // in RT 90
     std::vector<PointNumbers> lines;
-    std::vector<std::vector<PointNumbers>> areas; // closed rings, the outer one first
+    std::vector<Block> areas; // closed rings, the outer one first
 };
 // Without all.txt, or when a file is damaged, nothing and a `problem` in words for the user.
 std::optional<Survey> read(const QString& folder, QString& problem);
@@ -17,6 +21,7 @@ std::optional<Survey> read(const QString& folder, QString& problem);
 struct Count {
     int outside = 0; // points that lie outside the view
     int unknown = 0; // numbers without a point
+    QStringList cutAreas = {}; // that reach out of the view, and were left out
 };
 // Areas, lines, and as single points what no line or area has used; only what lies in `view`, in internal units.
 // Nothing happens, after a message, when the map may not be changed.

@@ -118,7 +118,7 @@ void TfrmNMEAImport::LasInClick() {
     for (const auto& position : positions)
         if (const auto at = position ? grid.place(*position) : std::nullopt)
             places.push_back({*at});
-    const auto count = GpsObjects::add(places, GPSSupport::Waypoints, mapView()->visible());
+    const auto count = GpsObjects::add(places, GPSSupport::Waypoints, mapView()->drawingArea());
     if (!count)
         return;
     mapView()->redraw();
