@@ -52,7 +52,7 @@ TFormUtbredning::TFormUtbredning(const TUtbredning& extent) : ui_(std::make_uniq
                                                 {ui_->EditKoordO, extent.east},
                                                 {ui_->EditKoordS, extent.south}};
     for (const auto& [edit, metres] : sides)
-        edit->setText(Numbers::formatFixed(metres / 1000, 3));
+        edit->setText(Numbers::formatFixedSv(metres / 1000, 3));
 
     for (QRadioButton* kind : kinds_)
         connect(kind, &QRadioButton::toggled, this, &TFormUtbredning::ReadControls);

@@ -219,7 +219,7 @@ void TFormTransformera::setWholeSheet(bool whole) {
 void TFormTransformera::showValues() {
     loading_ = true;
     for (Field& field : fields_) {
-        field.shown = Numbers::formatFixed(*field.value / field.unit, field.decimals);
+        field.shown = Numbers::formatFixedSv(*field.value / field.unit, field.decimals);
         field.edit->setText(field.shown);
     }
     loading_ = false;

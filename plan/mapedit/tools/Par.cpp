@@ -5,6 +5,7 @@
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
+#include "platform/base/Numbers.h"
 #include "maplib/store/AreaShapes.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/LineWork.h"
@@ -132,8 +133,8 @@ bool Parallels::measure(const YtLib::Picked& found, NodeEdit::Section& section) 
             continue;
         setting_.width = width;
         Meny::ShowStatus(QStringLiteral("Nytt avstånd : %1mm (=%2m)")
-                             .arg(width, 0, 'f', 2)
-                             .arg(distance * RivData::UnitGround(), 0, 'f', 0));
+                             .arg(Numbers::formatFixedSv(width, 2),
+                                  Numbers::formatFixedSv(distance * RivData::UnitGround(), 0)));
     }
 }
 

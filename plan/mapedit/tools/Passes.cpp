@@ -7,6 +7,7 @@
 #include "plan/mapedit/tools/PunktLib.h"
 #include "plan/mapedit/tools/TextHant.h"
 #include "plan/mapedit/tools/YtLib.h"
+#include "platform/base/Numbers.h"
 
 #include <algorithm>
 
@@ -130,5 +131,5 @@ QStringList Passes::words() {
 }
 
 QString Passes::caption(const Pass& pass) {
-    return pass.width ? pass.name + u' ' + QString::number(pass.width(), 'f', 2) + QStringLiteral(" mm") : pass.name;
+    return pass.width ? pass.name + u' ' + Numbers::formatFixedSv(pass.width(), 2) + QStringLiteral(" mm") : pass.name;
 }

@@ -16,8 +16,8 @@ constexpr double any = 1e300;
 
 // At least `decimals`, and more where something would be lost.
 void putNumber(QLineEdit* edit, double value, int decimals) {
-    const QString text = Numbers::formatFixed(value, decimals);
-    edit->setText(Numbers::parse(text) == value ? text : Numbers::formatGeneral(value));
+    const QString text = Numbers::formatFixedSv(value, decimals);
+    edit->setText(Numbers::parse(text) == value ? text : Numbers::formatGeneral(value).replace(u'.', u','));
 }
 
 } // namespace
@@ -105,7 +105,7 @@ void TFormKartLaggTill::UpdateControls() {
                                                    {ui_->EditSkalaYta, &p.areaScale}};
     for (const auto& [edit, factor] : factors)
         faults_.number(*edit, 0.01, 999, *factor);
-    ui_->LabelLinSkalLikaMed->setText(u'=' + Numbers::formatFixed(p.lineScale * p.lineWidthScale, 2));
+    ui_->LabelLinSkalLikaMed->setText(u'=' + Numbers::formatFixedSv(p.lineScale * p.lineWidthScale, 2));
 
     const auto problem = faults_.first() ? FrmKarLa::Origin::Fits : FrmKarLa::ComputeOrigin(p).problem;
     ui_->LabelKartForLiten->setVisible(problem == FrmKarLa::Origin::TooSmall);

@@ -27,7 +27,7 @@ ImportPage::ImportPage(ImportRun& run) : ui_(std::make_unique<Ui::ImpoFrm>()), r
     ui_->CheckBoxSkapaDelblad->setChecked(job_.createSheet);
     ui_->EditKartMapp->setText(job_.newMap.isEmpty() ? ProjUtil::ActiveProject().mapName : job_.newMap);
     ui_->EditTryckskala->setText(Numbers::formatFixed(job_.printScale, 0));
-    ui_->EditUpplosning->setText(Numbers::formatFixed(job_.resolution, 5));
+    ui_->EditUpplosning->setText(Numbers::formatFixedSv(job_.resolution, 5));
     inputs_ = std::make_unique<RunRows>(
         RunRows::Controls{ui_->CheckBoxEgenDefinierade, ui_->ComboBoxEgnaInkor, ui_->EditInMapp, ui_->EditUrval,
                           ui_->EditFilnamn, ui_->ButtonInMapp, ui_->LabelUrval, ui_->LabelFilnamn, ui_->LabelHelpText},

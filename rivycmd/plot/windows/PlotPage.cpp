@@ -103,8 +103,8 @@ void PlotPage::ShowSettings() {
     ui_->EditKartSkala->setText(Numbers::formatFixed(p.scale, 0));
     QLineEdit* const scales[]{ui_->EditSkalaPkt, ui_->EditSkalaLinBre, ui_->EditSkalaYta};
     for (std::size_t i = 0; i < 3; ++i)
-        scales[i]->setText(Numbers::formatFixed(p.symbolScales[i], 2));
-    ui_->EditSkalaLin->setText(Numbers::formatFixed(RivData::SymbolFactors()[1], 2));
+        scales[i]->setText(Numbers::formatFixedSv(p.symbolScales[i], 2));
+    ui_->EditSkalaLin->setText(Numbers::formatFixedSv(RivData::SymbolFactors()[1], 2));
     ui_->CheckBoxVridnaWindowsTexter->setChecked(p.rotatedTexts);
     filling_ = false;
 }

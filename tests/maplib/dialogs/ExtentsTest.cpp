@@ -163,7 +163,7 @@ TEST_F(Extents, ATransformationIsFittedToPointsAndKeptUntilOk) {
     TTransformPara affinity;
     const TTransformPara before = affinity;
     inWindow([&](QDialog& window) {
-        EXPECT_EQ(in<QLineEdit>(window, "EditA0").text(), QStringLiteral("0.0"));
+        EXPECT_EQ(in<QLineEdit>(window, "EditA0").text(), QStringLiteral("0,0"));
         in<QLineEdit>(window, "EditA1").clear();
         EXPECT_FALSE(in<QPushButton>(window, "BitBtnOk").isEnabled());
     }); // closed without "Ok"
@@ -198,8 +198,8 @@ TEST_F(Extents, ATransformationIsFittedToPointsAndKeptUntilOk) {
     EXPECT_EQ(choice.points, 4);
     choice.wanted.points.source[2] = {1361000, 6206000};
     inWindow([&](QDialog& window) {
-        EXPECT_EQ(in<QLineEdit>(window, "EditAffin3FranVO").text(), QStringLiteral("1361.000"));
-        EXPECT_EQ(in<QLineEdit>(window, "EditAffin4TillVO").text(), QStringLiteral("1362.010"));
+        EXPECT_EQ(in<QLineEdit>(window, "EditAffin3FranVO").text(), QStringLiteral("1361,000"));
+        EXPECT_EQ(in<QLineEdit>(window, "EditAffin4TillVO").text(), QStringLiteral("1362,010"));
     });
     EXPECT_FALSE(FrmTrans::ChooseTransformation(choice));
 }

@@ -193,7 +193,7 @@ TEST_F(Changing, linesGetCompany) {
              {"a part, at a new distance", road,
               "kör linjer 5 30; grön 100,2; grön 100,2; vit 100,50; grön 200,2; grön 0,0; grön 0,0",
               "linje 5 0,0 300,0\nlinje 30 100,50 200,50\nlinje 30 100,-50 200,-50",
-              "status: Nytt avstånd : 1.50mm (=23m)"},
+              "status: Nytt avstånd : 1,50mm (=23m)"},
              {"joined", "linje 5 0,0 100,0\nlinje 5 150,0 300,0", "kör linjer 5 30; röd 90,3; blå 160,3; grön 160,3",
               "linje 5 0,0 100,0 150,0 300,0"},
              {"a stroke across", road, "kör linjer 4 30; grön 100,2; blå 100,50",
