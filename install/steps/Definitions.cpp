@@ -80,7 +80,8 @@ void Steps::definitions(const Place& place) {
         {77, 1}, // and locked while they are worked on
     });
     def.block[RivDefFile::Drawing] = block<TDrawOptions>({
-        {0, 0},  // colours by their CMYK values
+        {0, 0},   // colours by their CMYK values
+        {12, 40}, // lines that begin within 0.4 mm of another one begin on it
         {35, 1}, // line widths by their millimetres
         {37, 0}, // the positions of texts are not marked
     });

@@ -162,6 +162,15 @@ public:
         return edit.text();
     }
     int chooseFromList(const QString& caption, const QString& prompt, const QStringList& lines) override {
+        if (prompt.endsWith(u'?')) { // its answers, the last one of which changes nothing
+            Box box(QMessageBox::Question, prompt, caption);
+            std::vector<QPushButton*> answers;
+            for (const QString& line : lines)
+                answers.push_back(box.addButton(line, QMessageBox::ActionRole));
+            box.setEscapeButton(answers.back());
+            box.exec();
+            return int(std::find(answers.begin(), answers.end(), box.clickedButton()) - answers.begin());
+        }
         constexpr qsizetype seen = 15;
         QListWidget list;
         list.addItems(lines);

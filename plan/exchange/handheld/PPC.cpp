@@ -23,6 +23,7 @@
 #include "platform/base/Text.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 namespace {
@@ -498,7 +499,15 @@ bool PPC::Export(Handheld& device, TDataModule1& plan) {
 
 bool PPC::Import(Handheld& device, bool changesOnly, TDataModule1& plan) {
     return guarded("PPC.Import", [&](QString& outcome) {
-        return mayLeaveCurrentStand() && device.FindDeviceFolders() && standMap().close() &&
-               importFrom(device, changesOnly, plan, outcome);
+        if (!mayLeaveCurrentStand() || !device.FindDeviceFolders())
+            return false;
+        const bool shown = standMap().shows(plan.project());
+        if (!standMap().close())
+            return false;
+        const auto again = qScopeGuard([shown] {
+            if (shown)
+                standMap().open(true);
+        });
+        return importFrom(device, changesOnly, plan, outcome);
     });
 }

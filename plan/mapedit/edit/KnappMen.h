@@ -27,6 +27,7 @@ public:
     // What a tool reports while it works for this window.
     virtual void codeChosen(ObjectType /*type*/, int /*code*/) {}
     virtual void objectMade(ObjectType /*type*/) {}
+    virtual void told(const QString& /*text*/) {} // what the status line says of the step
 
     void comeBack(); // to its own place, when the user has moved it out of the way
 

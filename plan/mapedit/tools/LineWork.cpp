@@ -62,7 +62,8 @@ Section ordered(const Nodes& nodes, Section section, Nodes& path) {
 }
 
 bool onSheet(Node at) {
-    return !RivData::map().currentSheet().exists || RivData::PointInDelblad(at);
+    const TDelbladRec& sheet = std::as_const(RivData::map()).currentSheet();
+    return !sheet.exists || sheet.extent().contains(at); // where maps were cut, lines lie on its edge
 }
 
 bool withinSheet(const Nodes& nodes) {

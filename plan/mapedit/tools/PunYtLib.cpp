@@ -159,9 +159,9 @@ bool create(ToolIo& io, int code, Node at) {
 
 void PunYtLib::ChangePointCode(ToolIo& io, int code) {
     const QString none = ButtonLabels::none;
-    io.labels({none, none, none, QStringLiteral("Byt ut")});
+    io.labels({QStringLiteral("Byt ut"), cancel, QStringLiteral("Byt ut"), QStringLiteral("Byt ut")});
     const ToolInput first = waitForButton(io);
-    if (first.kind != ToolInput::Pressed || !first.is(ToolInput::Blue) || Meny::IsCodeBlocked(ObjectType::Point, code))
+    if (first.kind != ToolInput::Pressed || first.is(ToolInput::Red) || Meny::IsCodeBlocked(ObjectType::Point, code))
         return;
     const auto [found, input] =
         pickPoint(io, first.at,

@@ -316,8 +316,8 @@ void TextHant::MoveByWord(ToolIo& io, int code) {
 void TextHant::ChangeCode(ToolIo& io, int code, bool symbols) {
     const SymbolModeScope mode(symbols);
     const auto first =
-        begin(io, {ButtonLabels::none, ButtonLabels::none, ButtonLabels::none, QStringLiteral("Byt ut")});
-    if (!first || !first->is(ToolInput::Blue))
+        begin(io, {QStringLiteral("Byt ut"), QStringLiteral("Återställ"), QStringLiteral("Byt ut"), QStringLiteral("Byt ut")});
+    if (!first || first->is(ToolInput::Red))
         return;
     const Cycling cycling;
     const auto input = find(

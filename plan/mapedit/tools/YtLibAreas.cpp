@@ -352,8 +352,13 @@ bool SplitAreaByLine(const Picked& whole, const Nodes& line, const Picked& divid
         part.attributes = area.attributes;
         for (const Nodes& ring : parts[i])
             part.rings.emplace_back(ring);
-        for (TAttriRec& record : part.attributes)
-            record.anchor = AreaShapes::innerPoint(parts[i], record.anchor).value_or(parts[i].front().front());
+        for (TAttriRec& record : part.attributes) {
+            const double room = record.style[1] / 10.0 / RivData::UnitMm() / 2; // half a label's height
+            const bool stays = AreaShapes::inside(parts[i], record.anchor) &&
+                               AreaShapes::distanceToBoundary(parts[i], record.anchor) >= room;
+            if (!stays)
+                record.anchor = AreaShapes::innerPoint(parts[i]).value_or(parts[i].front().front());
+        }
         if (i == 0)
             change.replace(ref, std::move(part));
         else

@@ -21,7 +21,13 @@ public:
     SearchSequence& operator=(const SearchSequence&) = delete;
 };
 
-Picked find(const Search& search, Node at, bool again) {
+// Has the pointer left the boundary that was found last?
+bool isElsewhere(Ref<Area> last, Node at) {
+    const Area* area = mapStore().areaSlots().find(last);
+    return !area || AreaShapes::distanceToBoundary(AreaShapes::ringsOf(*area), at) > Lagra::NodeSnapDistance();
+}
+
+Picked find(const Search& search, Node at, bool again, Ref<Area> last) {
     Picked found;
     switch (search.among) {
     case Search::Lines:
@@ -29,6 +35,8 @@ Picked find(const Search& search, Node at, bool again) {
         break;
     case Search::Areas:
         found.code = Lagra::FindAreaRingAt(at);
+        if (found.code < 0 && isElsewhere(last, at)) // in the middle of one
+            found.code = LagraYt::FindAreaAtPoint(true, at);
         break;
     case Search::AreasAround:
         found.code = LagraYt::FindAreaAtPoint(!again, at);
@@ -99,7 +107,7 @@ Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& label
     const SearchSequence sequence;
     Picked found;
     for (bool again = false;; again = true) {
-        Picked next = find(search, at, again);
+        Picked next = find(search, at, again, found.area);
         if (again)
             Meny::ShowStatus({});
         const Area* before = mapStore().areaSlots().find(found.area);

@@ -378,9 +378,9 @@ void ClosedFigures(ToolIo& io, ObjectType type, int code) {
 }
 
 void ChangeCode(ToolIo& io, ObjectType type, int code) {
-    io.labels({ButtonLabels::none, ButtonLabels::none, ButtonLabels::none, QStringLiteral("Byt ut")});
+    io.labels({QStringLiteral("Byt ut"), QStringLiteral("Återställ"), QStringLiteral("Byt ut"), QStringLiteral("Byt ut")});
     const ToolInput first = waitForButton(io);
-    if (first.kind != ToolInput::Pressed || !first.is(ToolInput::Blue) || Meny::IsCodeBlocked(type, code))
+    if (first.kind != ToolInput::Pressed || first.is(ToolInput::Red) || Meny::IsCodeBlocked(type, code))
         return;
     const Picked found =
         Pick(io, first.at, {.among = type == ObjectType::Area ? Search::Areas : Search::Lines, .aside = true},

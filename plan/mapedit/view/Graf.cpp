@@ -156,8 +156,11 @@ Box Graf::visible() const {
 
 int Graf::RoundScale(double unitsPerPixel, double groundMetres, double pixelsPerInch) {
     const double exact = unitsPerPixel * groundMetres / (0.0254 / pixelsPerInch);
-    const int step = exact < 100 ? 1 : exact < 1000 ? 100 : exact < 50000 ? 1000 : 10000;
+    constexpr int coarse = 1000;
+    const int step = exact < 100 ? 1 : exact < 1000 ? 10 : exact < 10000 ? 100 : exact < 50000 ? coarse : 10 * coarse;
     int rounded = int(std::lround(std::min(exact / step, 1e5)));
+    if (step < coarse)
+        return step * std::max(rounded, 1);
     if (rounded % 10 == 9)
         ++rounded;
     else if (rounded % 10 == 1)

@@ -9,6 +9,7 @@
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/StandStep.h"
+#include "platform/base/Numbers.h"
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>
@@ -74,6 +75,11 @@ QString inputMask(const QString& mask) {
             (qt += u'\\') += mask[i];
     }
     return qt.isEmpty() ? qt : qt + QStringLiteral("; ");
+}
+
+// Without the blanks that fill the field up.
+QString shownValue(const TRivAttriEditFData& field, const QByteArray& data) {
+    return data.isEmpty() ? QString() : LagraKod::FormatFieldValue(field, data).trimmed();
 }
 
 class ValueDelegate : public QStyledItemDelegate {
@@ -249,7 +255,9 @@ void TfmAttribut::fillGrid() {
         const TRivAttriEditFData& field = fields_[size_t(row)];
         auto* name = new QTableWidgetItem(field.name);
         name->setFlags(Qt::ItemIsEnabled);
-        auto* value = new QTableWidgetItem(data_.isEmpty() ? QString() : LagraKod::FormatFieldValue(field, data_));
+        auto* value = new QTableWidgetItem(shownValue(field, data_));
+        const bool number = field.type() != 's' || Numbers::parse(value->text());
+        value->setTextAlignment(Qt::AlignVCenter | (number ? Qt::AlignRight : Qt::AlignLeft));
         value->setData(Qt::UserRole, field.fourth);
         if (!field.editable || data_.isEmpty()) {
             value->setFlags(Qt::ItemIsEnabled);
@@ -267,7 +275,7 @@ void TfmAttribut::edited(int row) {
     const TRivAttriEditFData& field = fields_[size_t(row)];
     LagraKod::PutFieldValue(field, data_, grid_->item(row, 1)->text());
     showing_ = true;
-    grid_->item(row, 1)->setText(LagraKod::FormatFieldValue(field, data_)); // as it is stored
+    grid_->item(row, 1)->setText(shownValue(field, data_)); // as it is stored
     showing_ = false;
     changed();
 }

@@ -16,6 +16,7 @@ TFormDigKnappar::TFormDigKnappar(QWidget* parent) : TFormGrundKnappMeny(parent) 
     auto* rows = new QVBoxLayout(this);
     rows->addWidget(info_ = new QLabel);
     info_->setObjectName(QStringLiteral("LabelInfo"));
+    info_->setWordWrap(true);
     rows->addWidget(buttonPanel());
     rows->addStretch();
     auto* close = new QPushButton(QStringLiteral("&Stäng"));
@@ -52,7 +53,11 @@ void TFormDigKnappar::run(const QString& caption, Command command, const std::fu
 
 void TFormDigKnappar::pointerModeSet() {
     if (MapView* view = mapView())
-        view->setStatus(0, info_->text());
+        view->setStatus(0, windowTitle());
+}
+
+void TFormDigKnappar::told(const QString& text) {
+    info_->setText(text.isEmpty() ? windowTitle() : text);
 }
 
 void TFormDigKnappar::finish() {

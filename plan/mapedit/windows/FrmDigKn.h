@@ -18,6 +18,7 @@ public:
     void finish() override;
     void mapClicked(Node at) override;
     void inputWithoutClick() override;
+    void told(const QString& text) override;
 
 protected:
     void closeEvent(QCloseEvent* event) override;

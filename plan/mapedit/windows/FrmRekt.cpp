@@ -237,7 +237,8 @@ void TFormRektangel::mapClicked(Node) {
 
 void TFormRektangel::inputWithoutClick() {
     edit([this](ToolIo& io) { point(io); });
-    pointerModeSet();
+    if (isVisible())
+        pointerModeSet();
 }
 
 void TFormRektangel::point(ToolIo& io) {

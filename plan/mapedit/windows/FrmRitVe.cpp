@@ -402,7 +402,8 @@ void TFormRitaVerktyg::inputWithoutClick() {
         takeCode(); // the attributes stay: the next object gets them, too
     fillFunctions();
     runPass();
-    showStatus();
+    if (isVisible()) // else a command chosen meanwhile has closed it
+        showStatus();
     text_->showSelected();
     const auto next = std::exchange(toolState().afterwards, ToolState::Afterwards::Nothing);
     if (next == ToolState::Afterwards::NewText)

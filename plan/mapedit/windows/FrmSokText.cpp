@@ -10,6 +10,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPointer>
@@ -94,6 +95,13 @@ void TFormSokText::showEvent(QShowEvent* event) {
     pattern_->clear();
     pattern_->setFocus();
     searchChanged();
+}
+
+void TFormSokText::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape)
+        close();
+    else
+        QWidget::keyPressEvent(event);
 }
 
 void TFormSokText::searchChanged() {

@@ -21,6 +21,7 @@ public:
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override; // Escape closes it
 
 private:
     enum Button { Search, Previous, Next, Replace, ReplaceAll, buttons };

@@ -16,8 +16,15 @@
 #include "plan/mapwindow/window/RedrawModes.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 
+#include <QBoxLayout>
 #include <QCoreApplication>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
 
 // The picture follows the drawing modes; a fresh one ends what was chosen for once.
 static void drawByMode() {
@@ -46,14 +53,52 @@ static void pointOut(const QString& caption, TFormDigKnappar::Command command) {
     FrmDigKn::window().start(caption, std::move(command));
 }
 
+// The name typed or looked for; empty: given up.
+static QString askRasterFile(const QString& caption) {
+    QDialog form(ViewMain::window());
+    form.setObjectName(QStringLiteral("FormRasterbild"));
+    form.setWindowTitle(caption);
+    auto* column = new QVBoxLayout(&form);
+    auto* edit = new QLineEdit(RasterBackground::current().file);
+    edit->setObjectName(QStringLiteral("EditFil"));
+    edit->setMinimumWidth(form.fontMetrics().averageCharWidth() * 50);
+    edit->selectAll();
+    auto* look = new QPushButton(QStringLiteral("&Bläddra..."));
+    look->setObjectName(QStringLiteral("ButtonBladdra"));
+    look->setAutoDefault(false);
+    auto* label = new QLabel(QStringLiteral("&Ange raster filnamnet:"));
+    label->setBuddy(edit);
+    auto* row = new QHBoxLayout;
+    row->addWidget(edit, 1);
+    row->addWidget(look);
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    column->addWidget(label);
+    column->addLayout(row);
+    column->addWidget(buttons);
+    QObject::connect(look, &QPushButton::clicked, &form, [&] {
+        const QString folder = Paths::folderOf(edit->text());
+        const QString file = messages().openFile(caption, folder.isEmpty() ? ProjUtil::MapFolder() : folder,
+                                                 QStringLiteral("Bilder (*.jpg *.bmp *.png *.tif *.jgw *.bpw)"));
+        if (!file.isEmpty())
+            edit->setText(Paths::samePath(Paths::folderOf(file), ProjUtil::MapFolder() + u'/') ? Paths::nameOf(file)
+                                                                                               : file);
+    });
+    const auto enable = [=] {
+        buttons->button(QDialogButtonBox::Ok)->setEnabled(!edit->text().trimmed().isEmpty());
+    };
+    QObject::connect(edit, &QLineEdit::textChanged, &form, enable);
+    enable();
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &form, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &form, &QDialog::reject);
+    return form.exec() == QDialog::Accepted ? edit->text().trimmed() : QString();
+}
+
 static void fitRasterImage() {
-    const QString caption = QStringLiteral("Rasterbild inpassning");
-    const auto file =
-        messages().inputText(caption, QStringLiteral("Ange raster filnamnet:"), RasterBackground::current().file);
-    if (!file || file->trimmed().isEmpty())
+    const QString caption = QStringLiteral("Rasterbild inpassning"), file = askRasterFile(caption);
+    if (file.isEmpty())
         return;
-    if (RasterBackground::exists(file->trimmed()))
-        pointOut(caption, [name = file->trimmed()](ToolIo& io) { Inpass::FitRasterImage(io, name); });
+    if (RasterBackground::exists(file))
+        pointOut(caption, [file](ToolIo& io) { Inpass::FitRasterImage(io, file); });
     else
         ShowError(QStringLiteral("Filen saknades."));
 }

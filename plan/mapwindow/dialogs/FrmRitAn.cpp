@@ -17,6 +17,7 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QListWidget>
+#include <QPushButton>
 #include <QVBoxLayout>
 
 namespace {
@@ -82,6 +83,18 @@ bool FrmRitAn::ShowDrawOtherMap() {
     QObject::connect(buttons, &QDialogButtonBox::accepted, &form, &QDialog::accept);
     QObject::connect(buttons, &QDialogButtonBox::rejected, &form, &QDialog::reject);
     auto& over = RedrawModes::settings().over;
+    const auto isOver = [&] {
+        return std::any_of(over.begin(), over.end(), [&](const RedrawModes::OtherMap& other) {
+            return other.map == maps[size_t(names->currentIndex())].map.name;
+        });
+    };
+    const auto enable = [&] { // nothing to draw, and nothing to take away: nothing to do
+        bool any = isOver();
+        for (int i = 0; i < sheets->count(); ++i)
+            any |= sheets->item(i)->checkState() == Qt::Checked;
+        buttons->button(QDialogButtonBox::Ok)->setEnabled(any);
+    };
+    QObject::connect(sheets, &QListWidget::itemChanged, &form, enable);
     const auto list = [&](int index) {
         sheets->clear();
         for (const NamedSheet& sheet : maps[size_t(index)].sheets) {
@@ -92,6 +105,7 @@ bool FrmRitAn::ShowDrawOtherMap() {
             });
             (new QListWidgetItem(sheet.title, sheets))->setCheckState(shown ? Qt::Checked : Qt::Unchecked);
         }
+        enable();
     };
     for (const Candidate& map : maps)
         names->addItem(map.title);

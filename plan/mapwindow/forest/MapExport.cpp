@@ -226,8 +226,8 @@ void ExportFromRIVY(Kind kind, TDataModule1& plan) {
         ShowError(QStringLiteral("Det finns inget utsnitt. Ange ett utsnitt i kartan först."));
         return;
     }
-    const SheetsAside aside;
-    if (!aside)
+    std::optional<SheetsAside> aside(std::in_place);
+    if (!*aside)
         return;
     const QString path = Paths::join(Paths::programFolder(), ProjUtil::settingsFolder, scriptOf(kind));
     const Text::Lines script = CmdPUtil::ReadSettings(path);
@@ -253,6 +253,7 @@ void ExportFromRIVY(Kind kind, TDataModule1& plan) {
     if (!rivysupport::RunScript(scriptOf(kind), {}, property))
         return;
     extract.reset();
+    aside.reset(); // the map is there while the user is asked
     if (TVIEWFORM* map = ViewMain::window())
         map->setStatus(1, QStringLiteral("Exporten är klar: %1").arg(folder));
     MapInfoPostStep(kind, folder, plan);

@@ -163,18 +163,27 @@ void TFormSkogInfo::closeEvent(QCloseEvent* event) {
 
 // Seen on every ground: a strong colour between two light edges.
 void TFormSkogInfo::paintMark(QPainter& painter) const {
-    if (!marked_ || !map_.mapPresent())
+    if (!map_.mapPresent())
+        return;
+    std::vector<StandKey> stands;
+    if (map_.forestMode() == TViewFormSkog::ForestMode::Selection)
+        for (const QString& key : FormFilter().markedStands())
+            stands.push_back(StandAreaWalk::mainKey(StandKey(key)));
+    if (marked_)
+        stands.push_back(*marked_);
+    if (stands.empty())
         return;
     QPainterPath outline;
-    for (const Lagra::KeyedArea& found : Lagra::AreasWithKey({marked_->bytes(), StandKey::length}))
-        for (const Ring& ring : mapStore().areaSlots().find(found.area)->rings) {
-            QPolygonF nodes;
-            for (const Node node : ring.nodes)
-                if (!node.isMarker())
-                    nodes << map_.graf().WindowToScreen(node);
-            outline.addPolygon(nodes);
-            outline.closeSubpath();
-        }
+    for (const StandKey& stand : stands)
+        for (const Lagra::KeyedArea& found : Lagra::AreasWithKey({stand.bytes(), StandKey::length}))
+            for (const Ring& ring : mapStore().areaSlots().find(found.area)->rings) {
+                QPolygonF nodes;
+                for (const Node node : ring.nodes)
+                    if (!node.isMarker())
+                        nodes << map_.graf().WindowToScreen(node);
+                outline.addPolygon(nodes);
+                outline.closeSubpath();
+            }
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
     const auto draw = [&](const QColor& colour, double width) {

@@ -74,6 +74,9 @@ void TViewFormSkog::showSelection() {
     TVIEWFORM::CloseToolWindows();
     SetForestMode(ForestMode::Selection);
     FormFilter().visa();
+    connect(&FormFilter(), &TFormFilter::marked, canvas().viewport(), qOverload<>(&QWidget::update),
+            Qt::UniqueConnection);
+    canvas().viewport()->update();
     if (MainForm())
         MainForm()->UppdateraFilterKnapp();
 }
@@ -113,6 +116,8 @@ void TViewFormSkog::mapLoaded() {
     // Who opens the property's map wants to point at its stands.
     if (forestMode() == ForestMode::None)
         showStands();
+    if (const TFormMdiFplAvd* stands = standWindow(); stands && stands->plan().TableAVD.position() != 0)
+        info_->KartMarkeraAVD(StandKey::ofRecord(stands->plan().TableAVD.record()), false);
 }
 
 void TViewFormSkog::mapEmptied() {

@@ -56,7 +56,8 @@ QString File::corner() const {
     if (!placement)
         return {};
     const PointD corner = RivData::ToWorld({double(placement->x0), double(placement->y0)});
-    return Numbers::formatFixed(corner.x / 1000, 3) + QStringLiteral("    ") + Numbers::formatFixed(corner.y / 1000, 3);
+    return Numbers::formatFixedSv(corner.x / 1000, 3) + QStringLiteral("    ") +
+           Numbers::formatFixedSv(corner.y / 1000, 3);
 }
 
 std::vector<File> files(const QString& folder) {

@@ -16,6 +16,7 @@
 #include "ui_FormLegender.h"
 
 #include <QHeaderView>
+#include <QScreen>
 
 namespace {
 
@@ -52,6 +53,22 @@ private:
     Ui::FormLegender ui_;
     std::vector<LegendLists::File> files_;
     std::vector<NamedSheet> sheets_ = sheetsOfMap();
+};
+
+// While something is shown in the map, the window is out of the way.
+class AtScreensEdge {
+public:
+    explicit AtScreensEdge(QWidget& window) : window_(window), place_(window.pos()) {
+        constexpr int seen = 20;
+        window_.move(place_.x(), window_.screen()->geometry().bottom() - seen);
+    }
+    ~AtScreensEdge() { window_.move(place_); }
+    AtScreensEdge(const AtScreensEdge&) = delete;
+    AtScreensEdge& operator=(const AtScreensEdge&) = delete;
+
+private:
+    QWidget& window_;
+    const QPoint place_;
 };
 
 QTableWidgetItem* cell(const QString& text, bool editable = false) {
@@ -193,6 +210,7 @@ void TFormLegender::ButtonLegfilTillFranKartaClick(bool copy) {
     const Box placement = *file()->placement;
     if (!inside(placement, QStringLiteral("Går ej. Utbredningen utanför ritarean.")))
         return;
+    const AtScreensEdge aside(*this);
     MapView* view = mapView();
     if (view) {
         view->centre(
@@ -243,6 +261,7 @@ void TFormLegender::ButtonSokTextClick(LegendLists::Search where) {
     const auto found = LegendLists::find(where, text);
     if (found.empty())
         ShowInfo(about + QStringLiteral("saknades."));
+    const AtScreensEdge aside(*this);
     MapView* view = mapView();
     for (const LegendLists::Found& one : found) {
         if (!view || !view->drawingArea().contains(one.anchor)) {

@@ -83,7 +83,10 @@ TFormPrinta::TFormPrinta(const std::array<QRectF, 3>& sections, QWidget* owner)
         });
     for (QLineEdit* field : {ui_->EditSkala, ui_->EditOverlapp})
         connect(field, &QLineEdit::textChanged, this, [this] { Recalculate(); });
-    connect(ui_->CheckBoxFleraSidor, &QCheckBox::toggled, this, [this] { Recalculate(); });
+    connect(ui_->CheckBoxFleraSidor, &QCheckBox::clicked, this, [this] {
+        pagesChosen_ = true;
+        Recalculate();
+    });
     connect(ui_->ButtonSattDefaultSkala, &QPushButton::clicked, this, [this] { setScale(RivData::MapScale()); });
     for (QPushButton* fit : {ui_->ButtonFyllUtPappret, ui_->ButtonAlltPaEtt})
         connect(fit, &QPushButton::clicked, this, [this] { setScale(std::ceil(plan_.fitScale)); });
@@ -146,6 +149,11 @@ void TFormPrinta::Recalculate() {
     plan_.severalPages = ui_->CheckBoxFleraSidor->isChecked();
     plan_.plan();
     const bool larger = plan_.scale > 0 && plan_.largerThanPage();
+    if (!pagesChosen_ && larger != plan_.severalPages) { // nothing is cut off unless the user wants it so
+        ui_->CheckBoxFleraSidor->setChecked(larger);
+        plan_.severalPages = larger;
+        plan_.plan();
+    }
     ui_->LabelUtsnitt->setText(plan_.scale > 0 ? inMillimetres(plan_.size) : QString());
     ui_->ButtonFyllUtPappret->setEnabled(plan_.scale > 0 && plan_.smallerThanPage());
     ui_->ButtonAlltPaEtt->setEnabled(larger);
@@ -160,16 +168,21 @@ void TFormPrinta::showPreview() {
     ui_->Image1->clear();
     if (!plan_.possible)
         return;
-    const QSizeF paper = plan_.paper();
-    const double shrink = std::max(paper.width(), paper.height()) / 160, ratio = devicePixelRatioF();
-    QPixmap image((paper / shrink * ratio).toSize() + QSize(2, 2));
+    const QSizeF paper = plan_.paper(), whole = paper.expandedTo(plan_.size);
+    const double shrink = std::max(whole.width(), whole.height()) / 160, ratio = devicePixelRatioF();
+    QPixmap image((whole / shrink * ratio).toSize() + QSize(2, 2));
     image.setDevicePixelRatio(ratio);
-    image.fill(Qt::white);
+    image.fill(palette().color(QPalette::Window));
     QPainter painter(&image);
-    const QRectF all(QPointF(), paper / shrink);
+    const QRectF all(QPointF(), paper / shrink), section(plan_.margin() / shrink, plan_.size / shrink);
+    const bool cut = !plan_.severalPages && plan_.largerThanPage();
+    if (cut)
+        painter.fillRect(section, QBrush(QColor(0xd0, 0x20, 0x20), Qt::BDiagPattern));
+    ui_->Image1->setToolTip(cut ? QStringLiteral("Det rödstreckade får inte plats på pappret.") : QString());
+    painter.fillRect(all, Qt::white);
     painter.setPen(Qt::black);
     painter.drawRect(all);
-    painter.fillRect(QRectF(plan_.margin() / shrink, plan_.size / shrink) & all, QColor(0x70, 0x90, 0xd8));
+    painter.fillRect(section & all, QColor(0x70, 0x90, 0xd8));
     painter.setPen(Qt::red);
     const double overlap = plan_.overlap();
     for (int column = 1; column < plan_.columns; ++column)

@@ -37,6 +37,7 @@ private:
     QPrinter printer_{QPrinter::HighResolution};
     PrintPlan plan_;
     bool busy_ = false;
+    bool pagesChosen_ = false; // by the user; until then a map that doesn't fit one page gets several
 };
 
 namespace FrmPrint {

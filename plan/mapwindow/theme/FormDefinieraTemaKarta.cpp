@@ -27,6 +27,8 @@ using FplDefTe::Row;
 
 // The colours of the map, in a cell and in the list that opens over it.
 class ColourCells : public FrmGetOb::CodeDelegate {
+    static constexpr const char* chosen = "chosen";
+
 public:
     using CodeDelegate::CodeDelegate;
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override {
@@ -39,8 +41,11 @@ public:
         auto* list = new QComboBox(parent);
         list->setObjectName(QStringLiteral("ComboBoxFargKod"));
         const QVariant code = index.data(Code);
-        FrmGetOb::FillCodes(*list, ObjectType::Area, FrmGetOb::Defined, code.isValid() ? code.toInt() : 1);
+        FrmGetOb::FillCodes(*list, ObjectType::Area, FrmGetOb::Defined, code.isValid() ? code.toInt() : -1);
+        if (!code.isValid())
+            list->setCurrentIndex(-1);
         connect(list, &QComboBox::activated, this, [this, list] {
+            list->setProperty(chosen, true);
             auto* self = const_cast<ColourCells*>(this);
             Q_EMIT self->commitData(list);
             Q_EMIT self->closeEditor(list);
@@ -49,6 +54,8 @@ public:
     }
     void setEditorData(QWidget*, const QModelIndex&) const override {}
     void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& index) const override {
+        if (!editor->property(chosen).toBool()) // only looked at
+            return;
         // Code 0 is for what is being worked on.
         const int code = std::max(static_cast<QComboBox*>(editor)->currentData().toInt(), 1);
         model->setData(index, int(ObjectType::Area), Type);

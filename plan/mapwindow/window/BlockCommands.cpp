@@ -57,13 +57,20 @@ void moveBlock(TVIEWFORM& window) {
 
 // ---- "Block kommandon": pointed out step by step ----
 
+// In place of the tool that was open.
+void pointOut(const QString& caption, TFormDigKnappar::Command command) {
+    if (TVIEWFORM* window = ViewMain::window())
+        window->CloseToolWindows();
+    FrmDigKn::window().start(caption, std::move(command));
+}
+
 const QString commandMenu = QStringLiteral("V&erktyg/&Block kommandon");
 
 void start(const QString& what, SpecLib::BlockWork work) {
     work.block.allCodes =
         !hasHiddenObjects() ||
         messages().ask(QStringLiteral("EJ selekterade objekt finns. Ska dessa behandlas?"), Answer::No) == Answer::Yes;
-    FrmDigKn::window().start(QStringLiteral("Block kommandon - ") + what, [work](ToolIo& io) {
+    pointOut(QStringLiteral("Block kommandon - ") + what, [work](ToolIo& io) {
         while (SpecLib::Blocks(io, work))
             ;
     });
@@ -124,7 +131,7 @@ void transformBlock(FrmTrans::Choice choice) {
             transform(choice, *prepared);
         return;
     }
-    FrmDigKn::window().start(QStringLiteral("Transformera"), [choice](ToolIo& io) mutable {
+    pointOut(QStringLiteral("Transformera"), [choice](ToolIo& io) mutable {
         if (SpecLib::controlPoints(io, choice.wanted.points, choice.point, choice.points) != SpecLib::Pointed::GivenUp)
             QTimer::singleShot(0, [choice] { transformBlock(choice); });
     });
@@ -204,11 +211,10 @@ void addBlockRows() {
                           .changesMap = true,
                           .run =
                               [draw, what = UbeUtils::CleanCaption(text)] {
-                                  FrmDigKn::window().start(QStringLiteral("Special symboler - ") + what,
-                                                           [draw](ToolIo& io) {
-                                                               while (draw(io))
-                                                                   ;
-                                                           });
+                                  pointOut(QStringLiteral("Special symboler - ") + what, [draw](ToolIo& io) {
+                                      while (draw(io))
+                                          ;
+                                  });
                               },
                           .order = 81});
     };

@@ -275,8 +275,13 @@ void TVIEWFORM::showPlace(QPointF at) {
 
 void TVIEWFORM::moved(QMouseEvent& event) {
     const QPointF at = event.position();
-    if ((held_ || quickPan_) && !quick_ && panOnMove(at))
+    if (held_ && mode_ == PointerMode::Rectangle && pressed_ == Qt::LeftButton) {
+        constexpr double still = 4; // pixels
+        if (!user_ && (at - anchor_).manhattanLength() > still) // pulled: press and release are its two corners
+            return toolInput({ToolInput::Pressed, Rutnat::snapped(graf_.ScreenToMap(anchor_)), ToolInput::White});
+    } else if ((held_ || quickPan_) && !quick_ && panOnMove(at)) {
         panned_ = true;
+    }
     if (placeDone_)
         showMovedRectangle(at);
     pointerAt(at, !panned_ && tablet_.mouseDraws());
@@ -306,30 +311,18 @@ void TVIEWFORM::movePointer(QPointF pointer) {
     anchor_ = map->mapFromGlobal(QCursor::pos());
 }
 
-// With the panning tool the view runs ahead of the pointer, which comes back to the middle: one can go on for ever.
+// The map follows the hand. Without a button it runs ahead of the pointer, which comes back to the middle: one can go on
+// for ever.
 bool TVIEWFORM::panOnMove(QPointF at) {
-    const bool panning = mode_ == PointerMode::Pan || panned_ || quickPan_;
+    const bool free = !held_, panning = mode_ == PointerMode::Pan || quickPan_;
     const QPointF by = at - anchor_;
-    const auto scroll = [this](QPointF step) {
-        canvas_->viewport()->setCursor(Qt::ClosedHandCursor);
-        graf_.ScrollWindow(step.x(), step.y());
-        viewMoved();
-    };
-    if (std::max(std::abs(by.x()), std::abs(by.y())) > (panning ? 5 : 15)) {
-        if (mode_ == PointerMode::Pan || quickPan_) {
-            scroll(3 * by);
-            movePointer(QPointF(graf_.window().width(), graf_.window().height()) / 2);
-        } else {
-            scroll(by);
-            anchor_ = at;
-        }
-        return true;
-    }
-    const QPointF step = panning ? graf_.EdgeScrollStep(at) : QPointF();
-    if (step.isNull())
+    if (std::max(std::abs(by.x()), std::abs(by.y())) <= (panned_ && !free ? 0 : panning ? 5 : 15))
         return false;
-    scroll(step);
-    held_ ? movePointer(at - step) : void(anchor_ = at - step);
+    canvas_->viewport()->setCursor(Qt::ClosedHandCursor);
+    const QPointF step = free ? 3 * by : by;
+    graf_.ScrollWindow(-step.x(), -step.y());
+    viewMoved();
+    free ? movePointer(QPointF(graf_.window().width(), graf_.window().height()) / 2) : void(anchor_ = at);
     return true;
 }
 
@@ -410,6 +403,8 @@ void TVIEWFORM::wheel(QWheelEvent& event) {
 void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
     if (!map_)
         return QMainWindow::keyPressEvent(event);
+    if (event->key() == Qt::Key_Escape && tool() && mode_ != PointerMode::Draw && !editSession().running())
+        return void(tool()->close());
     if (event->modifiers() & Qt::ControlModifier && ToggleOptionKey(RivData::DrawOptions(), event->key())) {
         if (event->key() == Qt::Key_G || event->key() == Qt::Key_B)
             redraw();

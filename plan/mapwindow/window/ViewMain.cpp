@@ -196,6 +196,8 @@ void TVIEWFORM::showKeys() {
 
 void TVIEWFORM::setStatus(int panel, const QString& text) {
     panels_.at(size_t(panel))->setText(text);
+    if (panel == 1 && tool())
+        tool()->told(text);
 }
 
 void TVIEWFORM::showScale() {
@@ -571,7 +573,7 @@ bool TVIEWFORM::mayClose() {
         showNormal();
     const int choice = messages().chooseFromList(
         QStringLiteral("Avsluta RITVY"),
-        QStringLiteral("Kartan %1 %2 är ändrad. Avsluta?").arg(property_.property, property_.sheet),
+        QStringLiteral("\"JA\" sparar kartan först.\n\nKartan %1 %2 är ändrad. Avsluta?").arg(property_.property, property_.sheet),
         {QStringLiteral("JA"), QStringLiteral("JA utan att lagra"), QStringLiteral("NEJ")});
     return (choice == 0 && save()) || (choice == 1 && messages().confirm(QStringLiteral("Avsluta UTAN att spara")));
 }

@@ -18,6 +18,7 @@
 #include "plan/mapwindow/print/PictureFile.h"
 #include "plan/mapwindow/window/BlockCommands.h"
 #include "plan/mapwindow/window/MapGps.h"
+#include "plan/mapwindow/window/RedrawModes.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -334,6 +335,7 @@ static void addViewRows() {
                       .run = inWindow([](TVIEWFORM& window) {
                           window.setFilledAreas(!window.filledAreas());
                           window.redraw();
+                          window.setStatus(1, RedrawModes::status(window.filledAreas()));
                       }),
                       .checked = [] { return ViewMain::window() && ViewMain::window()->filledAreas(); },
                       .separator = true,

@@ -327,10 +327,15 @@ bool TFormFilter::eventFilter(QObject* object, QEvent* event) {
 
 // ---- marked stands -------------------------------------------------------------------------------------------------
 
+QStringList TFormFilter::markedStands() const {
+    return ui->StringGridMark->keys();
+}
+
 void TFormFilter::marksChanged() {
     ui->lblAreal->setText(Numbers::formatFixedSv(ui->StringGridMark->area(), 2) + QStringLiteral(" ha"));
     ui->lblVolym->setText(Numbers::formatFixedSv(ui->StringGridMark->volume(), 2) + QStringLiteral(" m3sk"));
     setChanged();
+    Q_EMIT marked();
 }
 
 void TFormFilter::ButtonMarkLaggTillClick() {

@@ -27,8 +27,12 @@ public:
     void ButtonMarkLaggTillClick(); // the current stand to the marked ones: the button, and a click in the map
     void MenuVerkstallClick();
     void oppna(const QString& path); // a selection file
+    QStringList markedStands() const; // keys of 64 characters
 
     const std::unique_ptr<Ui::FormFilter> ui;
+
+Q_SIGNALS:
+    void marked(); // other stands than before
 
 private:
     void EditVillkorChange();

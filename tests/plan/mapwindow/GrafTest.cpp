@@ -85,7 +85,7 @@ TEST(Graf, scalesAreRoundedAsPeopleSayThem) {
     const struct {
         double units;
         int scale;
-    } cases[] = {{1, 4000}, {0.02, 76}, {0.1, 400}, {2.4, 10000}, {2.9, 10000}, {20, 80000}};
+    } cases[] = {{1, 3800}, {0.394, 1500}, {0.02, 76}, {0.1, 380}, {2.4, 9100}, {2.9, 10000}, {20, 80000}};
     for (const auto& [units, scale] : cases)
         EXPECT_EQ(Graf::RoundScale(units, 1, 96), scale) << units;
 }

@@ -56,15 +56,38 @@ TEST_F(MapWindow, zoomsAboutThePointerAndPansWithIt) {
     turn(-120, {});
     EXPECT_NEAR(window->visible().y0 - before.y0, 20 * window->unitsPerPixel(), 1);
 
-    // A drag is no click, and the view runs ahead of the pointer.
-    const Box start = window->visible();
-    QTest::mousePress(map(), Qt::LeftButton, {}, {400, 300});
-    QTest::mouseMove(map(), {410, 300});
-    EXPECT_NEAR(window->visible().x0 - start.x0, 30 * window->unitsPerPixel(), 2);
-    QTest::mouseRelease(map(), Qt::LeftButton, {}, {410, 300});
+    const Node held = window->graf().ScreenToMap({400, 300}); // and what the hand has taken follows it
+    drag({400, 300}, {431, 280});
+    EXPECT_EQ(pixel(held), QPoint(431, 280));
 
     QTest::keyClick(window, Qt::Key_Minus);
     EXPECT_EQ(window->unitsPerPixel(), units);
+}
+
+TEST_F(MapWindow, aRectangleIsPulledUpAndByItsHandles) {
+    window->zoomStep(true);
+    TFormRektangel& rectangle = FrmRekt::window();
+    rectangle.ask("Ange utsnitt", {}, Box{0, 0, 0, 0});
+    const Box view = window->visible();
+    const auto pull = [&](QPoint from, QPoint to) {
+        QTimer::singleShot(50, [&, to] { // the tool waits for it
+            QTest::mouseMove(map(), to);
+            QTest::mouseRelease(map(), Qt::LeftButton, {}, to);
+        });
+        QTest::mousePress(map(), Qt::LeftButton, {}, from);
+        QTest::mouseMove(map(), (from + to) / 2);
+    };
+    const auto onScreen = [&] {
+        const Box& box = rectangle.rectangle();
+        return QRect(pixel({box.x0, box.y0}), pixel({box.x1, box.y1}));
+    };
+    pull({200, 150}, {400, 350});
+    EXPECT_EQ(onScreen(), QRect(QPoint(200, 150), QPoint(400, 350)));
+    pull({400, 250}, {500, 300});
+    EXPECT_EQ(onScreen(), QRect(QPoint(200, 150), QPoint(500, 350)));
+    EXPECT_EQ(window->visible(), view);
+    QTest::keyClick(window, Qt::Key_Escape);
+    EXPECT_FALSE(rectangle.isVisible());
 }
 
 TEST_F(MapWindow, quickZoomComesBackToTheSameView) {
