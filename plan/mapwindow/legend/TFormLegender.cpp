@@ -269,9 +269,9 @@ void TFormLegender::ButtonSokTextClick(LegendLists::Search where) {
             continue;
         }
         view->centre(one.anchor);
-        view->showFrame(one.box);
+        view->showText(one.box);
         const bool goOn = messages().confirm(about + QStringLiteral("hittad."));
-        view->showFrame({});
+        view->showText({});
         if (!goOn)
             return;
     }

@@ -8,7 +8,8 @@
 
 #include <QButtonGroup>
 #include <QDesktopServices>
-#include <QPageSetupDialog>
+#include <QDoubleSpinBox>
+#include <QFormLayout>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QPrinterInfo>
@@ -39,13 +40,65 @@ static Chosen& chosen() {
     return last;
 }
 
+static QList<QPageSize> paperSizes(const QPrinter& printer) {
+    const QList<QPageSize> known = QPrinterInfo(printer).supportedPageSizes();
+    if (!known.isEmpty())
+        return known;
+    QList<QPageSize> all; // of a PDF
+    for (const auto id : {QPageSize::A5, QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A1, QPageSize::A0})
+        all.push_back(QPageSize(id));
+    return all;
+}
+
+// Of its own, since the toolkit's knows real printers only.
 void FrmPrint::showSetup(QWidget* owner) {
     QPrinter printer(QPrinter::HighResolution);
     chosen().give(printer);
-    QPageSetupDialog dialog(&printer, owner);
+    QPageLayout paper = printer.pageLayout();
+    const QList<QPageSize> sizes = paperSizes(printer);
+
+    QDialog dialog(owner);
+    dialog.setObjectName(QStringLiteral("FormUtskriftsformat"));
     dialog.setWindowTitle(QStringLiteral("Skriv ut - Inställningar"));
-    if (dialog.exec() == QDialog::Accepted)
-        chosen().take(printer);
+    auto* rows = new QFormLayout(&dialog);
+    auto* size = new QComboBox;
+    size->setObjectName(QStringLiteral("ComboBoxPapper"));
+    for (const QPageSize& each : sizes)
+        size->addItem(each.name());
+    size->setCurrentIndex(std::max(0, int(sizes.indexOf(paper.pageSize()))));
+    rows->addRow(QStringLiteral("&Papper:"), size);
+    auto* orientation = new QComboBox;
+    orientation->setObjectName(QStringLiteral("ComboBoxOrientering"));
+    orientation->addItems({QStringLiteral("Stående"), QStringLiteral("Liggande")}); // as QPageLayout counts them
+    orientation->setCurrentIndex(paper.orientation());
+    rows->addRow(QStringLiteral("&Orientering:"), orientation);
+    const QMarginsF now = paper.margins(QPageLayout::Millimeter);
+    std::array<QDoubleSpinBox*, 4> margins{};
+    const std::pair<const char*, double> sides[]{
+        {"&Vänster:", now.left()}, {"&Uppe:", now.top()}, {"&Höger:", now.right()}, {"&Nere:", now.bottom()}};
+    for (size_t i = 0; i < margins.size(); ++i) {
+        margins[i] = new QDoubleSpinBox;
+        margins[i]->setRange(0, 100);
+        margins[i]->setDecimals(1);
+        margins[i]->setSuffix(QStringLiteral(" mm"));
+        margins[i]->setValue(sides[i].second);
+        rows->addRow(QString::fromUtf8(sides[i].first), margins[i]);
+    }
+    auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    rows->addRow(buttons);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    paper.setUnits(QPageLayout::Millimeter);
+    paper.setPageSize(sizes[size->currentIndex()], paper.minimumMargins());
+    paper.setOrientation(QPageLayout::Orientation(orientation->currentIndex()));
+    const QMarginsF wanted(margins[0]->value(), margins[1]->value(), margins[2]->value(), margins[3]->value()),
+        least = paper.minimumMargins();
+    paper.setMargins({std::max(wanted.left(), least.left()), std::max(wanted.top(), least.top()),
+                      std::max(wanted.right(), least.right()), std::max(wanted.bottom(), least.bottom())});
+    printer.setPageLayout(paper);
+    chosen().take(printer);
 }
 
 TFormPrinta::TFormPrinta(const std::array<QRectF, 3>& sections, QWidget* owner)

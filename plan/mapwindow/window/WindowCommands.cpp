@@ -294,7 +294,10 @@ static void addViewRows() {
                       .text = "&Lagra utsnitt...",
                       .run = inWindow([](TVIEWFORM& window) {
                           QString name;
-                          Box section = RivWUtil::ClipRectangle().value_or(window.visible());
+                          const Box seen = window.visible(), map = window.drawingArea();
+                          Box section = RivWUtil::ClipRectangle().value_or(
+                              Box{std::max(seen.x0, map.x0), std::max(seen.y0, map.y0), std::min(seen.x1, map.x1),
+                                  std::min(seen.y1, map.y1)}); // the window may show more than there is
                           FrmUtsni::EditUtsnitt(false, false, name, section);
                       }),
                       .order = 32});
