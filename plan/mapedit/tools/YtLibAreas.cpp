@@ -353,7 +353,7 @@ bool SplitAreaByLine(const Picked& whole, const Nodes& line, const Picked& divid
         for (const Nodes& ring : parts[i])
             part.rings.emplace_back(ring);
         for (TAttriRec& record : part.attributes) {
-            const double room = record.style[1] / 10.0 / RivData::UnitMm() / 2; // half a label's height
+            const double room = std::max(1.0, record.style[1] / 10.0 / RivData::UnitMm() / 2); // half a label's height
             const bool stays = AreaShapes::inside(parts[i], record.anchor) &&
                                AreaShapes::distanceToBoundary(parts[i], record.anchor) >= room;
             if (!stays)
