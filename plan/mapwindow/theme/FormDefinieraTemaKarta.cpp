@@ -110,9 +110,9 @@ TFormDefinieraTemaKarta::TFormDefinieraTemaKarta(TDataModule1& plan) : plan_(pla
         {QStringLiteral("Fil"), QStringLiteral("Villkor"), QStringLiteral("Titel"), QStringLiteral("Färg")});
     ui_.StringGrid1->setItemDelegateForColumn(Colour, new ColourCells(ui_.StringGrid1));
     ui_.StringGrid1->setEditTriggers(QAbstractItemView::AllEditTriggers);
-    ui_.StringGrid1->setColumnWidth(File, 130);
-    ui_.StringGrid1->setColumnWidth(Condition, 230);
-    ui_.StringGrid1->setColumnWidth(Title, 150);
+    ui_.StringGrid1->setColumnWidth(File, 100); // the colours, with their names, have what is left
+    ui_.StringGrid1->setColumnWidth(Condition, 180);
+    ui_.StringGrid1->setColumnWidth(Title, 130);
     ui_.ListBoxUrval->addItems(lagradeUrval(plan));
 
     connect(ui_.ListBoxUrval, &QListWidget::itemClicked, this,
