@@ -144,10 +144,11 @@ void placeBeside(QWidget* window, const QWidget* other) {
     constexpr int least = 480; // pixels in which a map can be worked with
     const QRect screen = other->screen()->availableGeometry(), taken = other->frameGeometry();
     const int left = taken.left() - screen.left(), right = screen.right() - taken.right();
-    if (std::max(left, right) < least)
-        return;
-    const QRect place(left > right ? screen.left() : taken.right() + 1, taken.top(), std::max(left, right),
-                      taken.height());
+    QRect place(left > right ? screen.left() : taken.right() + 1, taken.top(), std::max(left, right), taken.height());
+    if (place.width() < least) {
+        place = window->geometry().marginsAdded(frameOf(window));
+        place.moveTopRight(screen.topRight());
+    }
     window->setGeometry(place.marginsRemoved(frameOf(window)));
 }
 

@@ -23,7 +23,7 @@ QRect insideOf(const QRect& space, const QRect& inner, const QMargins& frame);
 // Makes a top window as small as the free part of its screen and moves it there. Application does it for each window
 // that opens.
 void fitOnScreen(QWidget* window);
-// As high as `other` and beside it, where the screen has room for that; else the window keeps its place.
+// As high as `other` and beside it, where the screen has room for that; else over the right side of the screen.
 void placeBeside(QWidget* window, const QWidget* other);
 
 // Widths in pixels as comma text under "<root>\<form name>", value `name`.
