@@ -51,6 +51,8 @@ public:
                 codes(type);
         if (!perCode)
             close();
+        if (job_.output.attributes == TUtkorPara::With && withRecord_ + deselected_ == 0)
+            page_.add(QStringLiteral("OBS!! Filen är tom: inga objekt har attribut. Ytor får dem av sina bestånd."));
         page_.add(job_.format->tellsChanges ? QStringLiteral("Klart")
                   : deselected_ == 0        ? QStringLiteral("Inga objekt var bort selekterade.")
                                             : QStringLiteral("%1 st objekt var bort selekterade.").arg(deselected_));
@@ -291,6 +293,7 @@ private:
             if (last && (last->key != one.key || last->code != one.code))
                 give();
             last = &one;
+            ++withRecord_;
             record_ = one.record;
             if (const auto* line = std::get_if<const Line*>(&one.object))
                 lines.push_back(*line);
@@ -316,7 +319,7 @@ private:
     const TAttriRec* record_ = nullptr; // of the object that is going out
     std::unique_ptr<MapWriter> writer_;
     QStringList paths_;
-    int deselected_ = 0;
+    int deselected_ = 0, withRecord_ = 0; // objects
 };
 
 } // namespace

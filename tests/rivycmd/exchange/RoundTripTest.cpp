@@ -377,6 +377,14 @@ TEST_F(ExchangeProgram, UngenerateRecordsHaveTheirAreasNumbersAndWholeKeys) {
     }
 }
 
+// A map that no stands belong to yet.
+TEST_F(ExchangeProgram, AnExportOfKeysAloneTellsThatThereAreNone) {
+    put(QStringLiteral("karta bred\nyta 42 0,0 500,0 500,500 0,0\n"));
+    const Result result = exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";Y A0,0;Ytor")});
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Filen är tom"))) << result.page.toStdString();
+}
+
 // No map file keeps the transfer lines, whose code is the last one.
 TEST_F(ExchangeProgram, NewDetailsNeverBecomeTransferLines) {
     QDir(path({})).mkdir(QStringLiteral("UT"));
