@@ -325,7 +325,6 @@ void MapKeys::Change::note(Register& stands) {
 }
 
 void MapKeys::Change::carryOut() {
-    notes_.close();
     NewKeys newKeys;
     for (const KeyChange& change : changes_)
         newKeys.insert(change.from, change.to);

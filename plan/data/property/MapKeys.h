@@ -41,7 +41,8 @@ void tieLooseAreas(const TActProjPara& property, const QString& head, const std:
 //     Change map(property, changes); // locks the sheets; throws RegisterError when somebody else holds one
 //     map.note(stands);              // joins the transaction of this register
 //     ... it is committed ...
-//     map.carryOut();                // what cannot be done now is done when the property is next opened
+//     map.stored();                  // from now on the next opening of the property does what is still to do
+//     map.carryOut();
 class Change {
 public:
     Change(const TActProjPara& property, const std::vector<KeyChange>& changes);
@@ -49,6 +50,7 @@ public:
     Change(const Change&) = delete;
     Change& operator=(const Change&) = delete;
     void note(Register& stands);
+    void stored() { notes_.close(); }
     void carryOut(); // says what is left to do
 
 private:

@@ -3,7 +3,6 @@
 #include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
-#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
 
 #include <QHash>
@@ -148,13 +147,19 @@ void StandRows::moveParcelNames(const std::vector<KeyChange>& changes) {
 }
 
 void StandRows::commit() {
-    std::optional<MapKeys::Change> map;
-    if (!onMap_.empty() && MapKeys::hasMap(plan_.project())) {
-        map.emplace(plan_.project(), onMap_);
+    if (const auto map = commit(onMap_))
+        map->carryOut();
+}
+
+std::unique_ptr<MapKeys::Change> StandRows::commit(const std::vector<KeyChange>& onMap) {
+    std::unique_ptr<MapKeys::Change> map;
+    if (!onMap.empty() && MapKeys::hasMap(plan_.project())) {
+        map = std::make_unique<MapKeys::Change>(plan_.project(), onMap);
         map->note(stands);
     }
     CheckRegister(stands, transaction_->commit());
     if (map)
-        map->carryOut();
+        map->stored();
     tellKeysChanged(renamed_, plan_); // a selection among them, before the tables are read again
+    return map;
 }

@@ -11,6 +11,7 @@
 // stand still until the end of the scope. Others cannot write until commit(): ask a person nothing before it.
 #pragma once
 
+#include "plan/data/property/MapKeys.h"
 #include "plan/data/property/RunScope.h"
 #include "platform/registers/RegisterWalk.h"
 
@@ -35,6 +36,8 @@ public:
     enum class Map { Follows, StaysAsItIs };
     void rename(const std::vector<KeyChange>& changes, Map map = Map::Follows);
     void commit(); // also throws, with nothing changed, while somebody else holds a sheet of the map that must follow
+    // The areas of `onMap` wait for the caller's carryOut(), or for the next opening. Null: there is nothing to do.
+    std::unique_ptr<MapKeys::Change> commit(const std::vector<KeyChange>& onMap);
 
 private:
     enum { Stands, History, Texts };

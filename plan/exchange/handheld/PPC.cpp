@@ -462,7 +462,7 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         FileSwap swap(folder);
         for (const QString& sheet : sheets.takes)
             swap.replace(Paths::join(folder, sheet), fetched.file(sheet));
-        merged = mergeStands(*file, plan, *keeps);
+        merged = mergeStands(*file, plan, *keeps, std::move(locks));
         if (merged) {
             outcome = QStringLiteral("Beståndens ändringar är inlästa. Hämta från handdatorn en gång till.");
             swap.commit();
@@ -472,9 +472,9 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         messages().status(QStringLiteral("Avbrutet: inget bestånd har ändrats."));
         return false;
     }
-    locks.clear();
-    if (!merged->renamed.empty())
-        MapKeys::Change(project, merged->renamed).carryOut();
+    if (merged->map)
+        merged->map->carryOut();
+    merged->map.reset();
     tellProblems(*merged);
     const bool done = sendBack(device, *file, *merged, sheets, project) && merged->problems.isEmpty();
     if (!sheets.keeps.isEmpty()) // to be asked for again

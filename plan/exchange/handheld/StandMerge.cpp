@@ -121,11 +121,12 @@ class Merge {
 public:
     Merge(const HandheldFile& file, TDataModule1& plan) : file_(file), plan_(plan), rows_(plan) {}
 
-    std::optional<Merged> run(const std::vector<size_t>& keeps) {
+    std::optional<Merged> run(const std::vector<size_t>& keeps, std::vector<Files::Lock>& sheets) {
         if (!mergeAll(keeps))
             return std::nullopt;
         renumber();
-        rows_.commit();
+        sheets.clear();
+        done_.map = rows_.commit(done_.renamed);
         return std::move(done_);
     }
     // By their place in the file. Nothing is changed. `sent`: the file is what went out, and the register newer.
@@ -429,8 +430,9 @@ bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const Pa
 
 } // namespace
 
-std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan, const std::vector<size_t>& keeps) {
-    return Merge(file, plan).run(keeps);
+std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan, const std::vector<size_t>& keeps,
+                                  std::vector<Files::Lock>&& sheets) {
+    return Merge(file, plan).run(keeps, sheets);
 }
 
 std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile* sent, TDataModule1& plan) {

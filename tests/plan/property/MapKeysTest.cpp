@@ -3,6 +3,7 @@
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/KarText.h"
+#include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "tests/plan/property/PropertyFixture.h"
 
@@ -72,4 +73,17 @@ TEST_F(MapKeysTest, WhatWasNotCarriedOutIsDoneWhenThePropertyIsOpened) {
     ASSERT_TRUE(open());
     EXPECT_EQ(onMap(), "2 1");
     EXPECT_FALSE(QFile::exists(file("KARTNYCK.btr")));
+}
+
+// As when the program died before it had put the handheld's sheets in place.
+TEST_F(MapKeysTest, WhatACallerWasToCarryOutIsDoneWhenThePropertyIsOpened) {
+    const std::vector<KeyChange> changes{{key("1"), key("7")}};
+    {
+        StandRows rows(plan());
+        rows.rename(changes, StandRows::Map::StaysAsItIs);
+        EXPECT_NE(rows.commit(changes), nullptr);
+    }
+    EXPECT_EQ(onMap(), "1 2");
+    ASSERT_TRUE(open());
+    EXPECT_EQ(onMap(), "7 2");
 }
