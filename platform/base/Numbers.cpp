@@ -1,6 +1,8 @@
 #include "platform/base/Numbers.h"
 
+#include <QRegularExpression>
 #include <QStringList>
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cmath>
@@ -324,8 +326,20 @@ QString formatMask(const QString& mask, double value) {
     return applySection(sections[use], form, number, number.negative && use == 0);
 }
 
+// "650 000" as "650000". Empty for a text with other blanks.
+static QString ungrouped(QStringView text) {
+    static const QRegularExpression grouped(QStringLiteral("^[-+]?\\d{1,3}(\\s\\d{3})+([.,]\\d*)?$"));
+    return grouped.match(text.toString()).hasMatch() ? text.toString().remove(QRegularExpression(QStringLiteral("\\s")))
+                                                     : QString();
+}
+static bool hasBlank(QStringView text) {
+    return std::any_of(text.begin(), text.end(), [](QChar c) { return c.isSpace(); });
+}
+
 std::optional<double> parse(QStringView text) {
     text = text.trimmed();
+    if (hasBlank(text))
+        return parse(ungrouped(text));
     char buffer[400];
     if (text.isEmpty() || text.size() >= qsizetype(sizeof buffer))
         return {};
@@ -348,6 +362,8 @@ std::optional<double> parse(QStringView text) {
 
 std::optional<qint64> parseInt(QStringView text) {
     text = text.trimmed();
+    if (hasBlank(text))
+        return parseInt(ungrouped(text));
     if (text.size() > 1 && text[0] == u'+' && text[1] != u'-')
         text = text.sliced(1);
     const QByteArray bytes = text.toLatin1();

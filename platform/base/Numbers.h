@@ -20,7 +20,8 @@ QString formatGeneral(double value, int significant = 15);
 // blank as thousands separator, as a Swedish screen shows them.
 QString formatMask(const QString& mask, double value);
 
-// Comma or point, blanks around it ignored; nothing for anything that is not a number.
+// Comma or point, blanks around it ignored, and those between thousands: "650 000" as the program itself writes it.
+// Nothing for anything that is not a number.
 std::optional<double> parse(QStringView text);
 std::optional<qint64> parseInt(QStringView text);
 double parseOr(QStringView text, double otherwise);

@@ -3,6 +3,7 @@
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
+#include <QScopedValueRollback>
 #include <algorithm>
 
 // ---- Field
@@ -83,8 +84,26 @@ void Field::set(const std::function<bool(QByteArray&)>& store, const QString& sh
     if (!store(table_.record_))
         throw RegisterError(RegisterStatus::WrongLength,
                             QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(shown, label_));
+    if (const QString refused = fromOutside_ ? refusal(table_.record_, before) : QString(); !refused.isEmpty()) {
+        table_.record_ = before;
+        throw RegisterError(RegisterStatus::WrongLength, refused);
+    }
     if (table_.record_ != before)
         table_.changed(this);
+}
+
+QString Field::refusal(QByteArrayView record, QByteArrayView before) const {
+    const qsizetype from = definition_.offset, size = definition_.size;
+    if (isCalculated() || record.sliced(from, size) == before.sliced(from, size))
+        return {};
+    const QString value = definition_.text(record).trimmed().replace(u'.', u',');
+    if (definition_.isNumber() && least_ < greatest_)
+        if (const double number = definition_.number(record); number < least_ || number > greatest_)
+            return QStringLiteral("%1 är inte ett giltigt värde för %2. Tillåtna värden är %3 till %4.")
+                .arg(value, label_, Numbers::formatFixedSv(least_, 0), Numbers::formatFixedSv(greatest_, 0));
+    return !accepts || accepts(*this, record)
+               ? QString()
+               : QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(value, label_);
 }
 
 void Field::setText(QStringView text) {
@@ -105,19 +124,16 @@ void Field::setValue(const QVariant& value) {
 void Field::setEditText(const QString& text) {
     if (isReadOnly())
         throw RegisterError(RegisterStatus::ReadOnly, QStringLiteral("%1 kan inte ändras").arg(label_));
-    if (onSetText) {
+    const QScopedValueRollback rule(fromOutside_, true);
+    if (onSetText)
         onSetText(*this, text);
-        return;
-    }
-    if (least_ < greatest_ && definition_.isNumber()) {
-        const std::optional<double> number = Numbers::parse(text);
-        if (number && (*number < least_ || *number > greatest_))
-            throw RegisterError(RegisterStatus::WrongLength,
-                                QStringLiteral("%1 är inte ett giltigt värde för %2. Tillåtna värden är %3 till %4.")
-                                    .arg(text.trimmed(), label_, Numbers::formatFixedSv(least_, 0),
-                                         Numbers::formatFixedSv(greatest_, 0)));
-    }
-    setText(text);
+    else
+        setText(storedForm ? storedForm(text) : text);
+}
+
+void Field::setEntered(const QVariant& value) {
+    const QScopedValueRollback rule(fromOutside_, true);
+    setValue(value);
 }
 
 void Field::setDisplayLabel(const QString& label) {

@@ -48,8 +48,9 @@ public:
     void setBoolean(bool value) { setInteger(value); }
     void setDate(const QDate& date);
     void setValue(const QVariant& value);
-    // What a person typed: goes through onSetText and the range; throws RegisterError with a text for the person.
+    // What a person typed: goes through onSetText and the rule below; throws RegisterError with a text for the person.
     void setEditText(const QString& text);
+    void setEntered(const QVariant& value); // the same for what a person chose, or typed in another unit
 
     // Turn a code into its text and back. `display` tells showing from editing.
     std::function<QString(const Field& field, QByteArrayView record, bool display)> onGetText;
@@ -64,16 +65,23 @@ public:
     bool isVisible() const { return visible_; }
     void setVisible(bool visible);
     bool isReadOnly() const { return isCalculated(); }
-    // Values that a person may enter; least and greatest equal: no limit.
+
+    // What the field may hold is one rule for all values that come from outside: typed, computed by a formula, read
+    // from a file. Least and greatest equal: no limit.
     void setRange(double least, double greatest) { least_ = least, greatest_ = greatest; }
     double minValue() const { return least_; }
     double maxValue() const { return greatest_; }
+    std::function<QString(const QString& text)> storedForm;                 // of a text: "31" is G1. None: as it is
+    std::function<bool(const Field& field, QByteArrayView record)> accepts; // codes of a list. None: any
+    // Why the record may not have its value, for a person; empty: it may. What `before` has already may stay.
+    QString refusal(QByteArrayView record, QByteArrayView before) const;
     int tag = 0; // the owner's own mark
 
 private:
     friend class Table;
     Field(Table& table, FieldDefinition definition, int index);
     void set(const std::function<bool(QByteArray&)>& store, const QString& shown);
+    bool fromOutside_ = false; // while setEditText() stores
     QString format(QByteArrayView record, bool display) const;
 
     Table& table_;

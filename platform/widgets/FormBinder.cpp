@@ -102,6 +102,7 @@ struct FormBinder::Binding {
     QPointer<Table> list;
     QString listKey, listText, listRemark;
     bool listStale = false;
+    std::function<double()> unit;
 
     bool hasChoices() const { return !choices.empty() || list; }
 };
@@ -324,7 +325,9 @@ void FormBinder::show(Binding& binding, bool force) {
     case Kind::Line: {
         auto* line = static_cast<QLineEdit*>(binding.control.data());
         QString text;
-        if (any)
+        if (any && binding.unit)
+            text = Numbers::formatFixedSv(field->asFloat() / binding.unit(), field->definition().decimals, 7);
+        else if (any)
             text = line->hasFocus() && !line->isReadOnly() ? field->editText() : shownText(*field, *line);
         if (line->text() != text) {
             line->setText(text);
@@ -550,20 +553,27 @@ void FormBinder::storeTyped(Binding& binding) {
         return;
     Field& field = *binding.field;
     switch (binding.kind) {
-    case Kind::Line:
-        field.setEditText(static_cast<QLineEdit*>(binding.control.data())->text());
+    case Kind::Line: {
+        const QString text = static_cast<QLineEdit*>(binding.control.data())->text();
+        const std::optional<double> number = binding.unit ? Numbers::parse(text) : std::nullopt;
+        if (number)
+            field.setEntered(*number * binding.unit());
+        else
+            field.setEditText(text);
         break;
+    }
     case Kind::Combo: {
         auto* combo = static_cast<QComboBox*>(binding.control.data());
         const int line = combo->currentIndex();
         if (!binding.hasChoices()) {
             field.setEditText(combo->currentText());
         } else if (line >= 0 && combo->itemText(line) == combo->currentText()) {
-            field.setValue(binding.choices.at(size_t(line)).code);
+            field.setEntered(binding.choices.at(size_t(line)).code);
         } else if (const QVariant code =
                        codeOfText(binding.choices, combo->currentText(), combo->property("nearestChoice").toBool());
                    code.isValid()) {
-            field.setValue(code);
+            // Some windows have words of their own for a code that is in no list.
+            combo->property("takesAnyCode").toBool() ? field.setValue(code) : field.setEntered(code);
         } else if (field.type() == FieldType::String) {
             field.setEditText(combo->currentText()); // the field may know it or refuse it; numbers keep what they have
         }
@@ -592,6 +602,15 @@ void FormBinder::storeTyped(Binding& binding) {
         break;
     }
     binding.typed = false;
+}
+
+void FormBinder::setUnit(const QLineEdit* edit, std::function<double()> unit) {
+    if (!bindingOf(edit))
+        rescan();
+    if (Binding* binding = bindingOf(edit)) {
+        binding->unit = std::move(unit);
+        show(*binding);
+    }
 }
 
 void FormBinder::store() {

@@ -26,11 +26,13 @@
 #include <QPointer>
 #include <QStringList>
 #include <QVariant>
+#include <functional>
 #include <memory>
 #include <vector>
 
 class Field;
 class QComboBox;
+class QLineEdit;
 class QWidget;
 class Table;
 
@@ -53,6 +55,8 @@ public:
     // changes.
     void setLookup(QComboBox* combo, Table* list, const QString& key, const QString& text, const QString& remark = {});
     const Choices& choices(const QComboBox* combo) const;
+    // The edit shows and takes a number in another unit than the field has it. `unit`: the stored value of 1.
+    void setUnit(const QLineEdit* edit, std::function<double()> unit);
 
     Field* fieldOf(const QWidget* control) const; // null when it is not bound or its table is not given
     void refresh();                               // shows all fields anew, for texts that changed without the record

@@ -30,9 +30,21 @@ QString CodeList::textOf(const Field& field, QByteArrayView record) const {
     return code ? QString::number(code) : QString();
 }
 
+bool CodeList::hasCodeOf(const Field& field, QByteArrayView record) const {
+    const QString code = field.definition().text(record).trimmed();
+    return code.isEmpty() || code == u"0" || choices_.size() < 2 ||
+           std::ranges::any_of(choices_,
+                               [&](const Choice& choice) { return choice.code.toString().trimmed() == code; });
+}
+
 void CodedFields::offer(Table& table, const QStringList& fields, const QString& list) {
-    for (const QString& name : fields)
-        fields_.insert(&table.field(name), &lists_[list]);
+    const CodeList& codes = lists_[list];
+    for (const QString& name : fields) {
+        fields_.insert(&table.field(name), &codes);
+        table.field(name).accepts = [&codes](const Field& f, QByteArrayView record) {
+            return codes.hasCodeOf(f, record);
+        };
+    }
 }
 
 void CodedFields::show(Table& table, const QStringList& fields, const QString& list) {

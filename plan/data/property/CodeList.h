@@ -37,6 +37,8 @@ public:
     const Choices& choices() const { return choices_; }
     // What the field's code is called; the code itself where the list has no text, nothing for 0.
     QString textOf(const Field& field, QByteArrayView record) const;
+    // A list that nobody could read has every code.
+    bool hasCodeOf(const Field& field, QByteArrayView record) const;
 
 private:
     Choices choices_;
@@ -48,7 +50,7 @@ public:
     // The fields show their codes as the list's texts, and take a text, the start of one or a number; another text is
     // refused.
     void show(Table& table, const QStringList& fields, const QString& list);
-    // The fields show what is stored; the list is there for those who want to choose.
+    // The fields show what is stored; the list is there for those who want to choose. Both take none but its codes.
     void offer(Table& table, const QStringList& fields, const QString& list);
 
     void set(const QString& list, Choices choices);

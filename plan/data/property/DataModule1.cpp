@@ -95,20 +95,17 @@ void TDataModule1::defineFields() {
     coded_.show(TableFAST, {"HOJDTYP"}, "CSV_HOJDTYPER");
     coded_.offer(TableFAST, {"LEGSIZEAGO", "LEGSIZEATG"}, "CSV_LEGENDSTORLEKAR");
     coded_.offer(TableFAST, {"LANKOD"}, PickLists::counties);
-    // A cutting class or site index may be typed as its old number. What is neither is refused, and the old one stays.
-    const auto typedAs = [&stand](const char16_t* name, std::function<QString(const QString&)> codeOf) {
-        stand.field(name).onSetText = [codeOf](Field& field, const QString& typed) {
-            const QString code = codeOf(typed);
-            if (code.isEmpty() && !typed.trimmed().isEmpty())
-                throw RegisterError(
-                    RegisterStatus::WrongLength,
-                    QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(typed.trimmed(), field.displayLabel()));
-            field.setText(code);
-        };
+    // A cutting class or site index may be typed as its old number.
+    stand.field(u"HKL").storedForm = [](const QString& typed) {
+        const QString code = typedCuttingClass(typed);
+        return code.isEmpty() ? typed.trimmed() : code;
     };
-    typedAs(u"HKL", typedCuttingClass);
-    typedAs(u"H100", [this](const QString& typed) { return knownSiteIndex(typed, *this); });
-    // What no forest has is refused where it is typed.
+    stand.field(u"H100").storedForm = typedSiteIndex;
+    stand.field(u"H100").accepts = [this](const Field&, QByteArrayView record) {
+        const Avd& row = rowOf<Avd>(record);
+        return row.H100.isEmpty() || !knownSiteIndex(row.H100.text(), *this).isEmpty();
+    };
+    // What no forest has.
     const QStringList percents = fieldFamily("TSL", 6) + fieldFamily("UTGP", 4) + fieldFamily("ATGAREAL", 4);
     for (const QString& percent : percents)
         stand.field(percent).setRange(0, 100);

@@ -324,19 +324,10 @@ bool Merge::set(QByteArray& record, const HandheldValue& value) const {
     const QString text = value.text();
     if (definition.name == QLatin1String("SENASTDATUM"))
         return true; // today, when anything has changed
-    QString code = text;
-    if (definition.name == QLatin1String("HKL"))
-        code = typedCuttingClass(text);
-    else if (definition.name == QLatin1String("H100"))
-        code = knownSiteIndex(text, plan_);
-    if (code.isEmpty() && !text.isEmpty())
-        return false;
     QByteArray changed = record;
-    if (!store(definition, changed, code, unitOf(value.field)))
+    if (!store(definition, changed, field.storedForm ? field.storedForm(text) : text, unitOf(value.field)) ||
+        !field.refusal(changed, record).isEmpty())
         return false;
-    if (definition.isNumber() && field.minValue() < field.maxValue())
-        if (const double number = definition.number(changed); number < field.minValue() || number > field.maxValue())
-            return false;
     record = changed;
     return true;
 }
@@ -423,6 +414,9 @@ bool Merge::setMeasure(const HandheldStand& stand, const StandKey& key, const Pa
         CheckRegister(rows_.history, rows_.history.update(known));
         return true;
     }
+    for (const auto& field : plan_.TableHIS.fields())
+        if (const QString why = field->refusal(record, Historik::definition().emptyRecord()); !why.isEmpty())
+            return refuse(why);
     CheckRegister(rows_.history, rows_.history.insert(record));
     taken.push_back(rows_.history.position());
     return true;

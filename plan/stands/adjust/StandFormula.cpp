@@ -100,10 +100,11 @@ Expression StandFormula::HamtaVariabel(const QString& name, const TParameterList
 
 void StandFormula::SkrivVarde(const TExpression& value, const Field& target, QByteArray& record) const {
     const FieldDefinition& definition = target.definition();
+    const QByteArray before = record;
     bool fits = !target.isReadOnly();
     QString written;
     if (fits && (definition.isText() || target.type() == FieldType::Date)) {
-        written = value.AsString();
+        written = target.storedForm ? target.storedForm(value.AsString()) : value.AsString();
         // Stored texts are as long as the field; a longer one would lose its end without a word.
         fits = (target.type() == FieldType::Date || !definition.size ||
                 Text::encode(definition.rightAdjusted ? written.trimmed() : written).size() <= definition.size) &&
@@ -122,11 +123,11 @@ void StandFormula::SkrivVarde(const TExpression& value, const Field& target, QBy
         fits = definition.setNumber(record, list && entry != list->end() ? entry->code.toInt() : value.AsInteger());
         written = value.AsString();
     }
-    if (fits && definition.isNumber() && target.minValue() < target.maxValue()) {
-        const double stored = definition.number(record);
-        fits = stored >= target.minValue() && stored <= target.maxValue();
+    const QString refused =
+        fits ? target.refusal(record, before)
+             : QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(written, target.displayLabel());
+    if (!refused.isEmpty()) {
+        record = before;
+        throw RegisterError(RegisterStatus::WrongLength, refused);
     }
-    if (!fits)
-        throw RegisterError(RegisterStatus::WrongLength,
-                            QStringLiteral("\"%1\" är inget giltigt värde för %2").arg(written, target.displayLabel()));
 }

@@ -226,20 +226,22 @@ TEST_F(HandheldMergeTest, WhatIsNoValueIsNamedAndStaysOnTheDevice) {
     set("1", "h100", "X99");
     set("1", "vegtyp", "nan");
     set("1", "malklass", "2");
-    mark("1", "changed_fields=\"alder,tsl1,hkl,h100,vegtyp,malklass\"");
+    set("1", "agoslag", "99");
+    mark("1", "changed_fields=\"alder,tsl1,hkl,h100,vegtyp,malklass,agoslag\"");
     QByteArray other = "<bestand objekt=\"9;9;9;9;1;1;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />";
     xml.insert(standAt("1"), other);
     xml.insert(standAt("2"), "<bestand objekt=\"1;0;1;0;1;;0;0;0;0\" changed_fields=\"alder\" alder=\"7\" />");
     const qint64 count = plan().AvdAntal();
     const Merged merged = comeBack(true);
-    EXPECT_EQ(merged.problems.size(), 7) << merged.problems.join(u'|').toStdString();
+    EXPECT_EQ(merged.problems.size(), 8) << merged.problems.join(u'|').toStdString();
     EXPECT_EQ(merged.problems.value(0), QStringLiteral("Kunde inte skapa nya beståndet 9;9;9;9;1;1;0;0;0;0"));
     EXPECT_EQ(merged.passedOver, (std::vector<size_t>{0, 1, 2}));
     EXPECT_EQ(plan().AvdAntal(), count);
     const Avd now = stand("1");
     EXPECT_EQ(now.MALKLASS, 2);
-    EXPECT_EQ(std::tuple(now.ALDER, now.TSL[0], now.HKL.text(), now.H100.text(), now.VEGTYP),
-              std::tuple(before.ALDER, before.TSL[0], before.HKL.text(), before.H100.text(), before.VEGTYP));
+    EXPECT_EQ(
+        std::tuple(now.ALDER, now.TSL[0], now.HKL.text(), now.H100.text(), now.VEGTYP, now.AGOSLAG),
+        std::tuple(before.ALDER, before.TSL[0], before.HKL.text(), before.H100.text(), before.VEGTYP, before.AGOSLAG));
 }
 
 TEST_F(HandheldMergeTest, ADamagedFileCountsUpToItsFault) {

@@ -123,6 +123,10 @@ TEST_F(PropertyTest, CodesAreShownAndTypedAsTexts) {
     EXPECT_THROW(stands().field(u"TSLKOD1").setEditText("xyz"), RegisterError);
     EXPECT_THROW(stands().field(u"PRI1").setEditText("12"), RegisterError);
     EXPECT_EQ(stand().TSLKOD[0], 2);
+    for (const auto& [name, unknown] : {std::pair("TSLKOD1", "44"), {"CUT1", "999"}, {"AGOSLAG", "99"}, {"HKL", "Z9"}})
+        EXPECT_THROW(stands().field(QString(name)).setEditText(unknown), RegisterError) << name;
+    stands().editRow<Avd>().AGOSLAG = 99; // of another system
+    EXPECT_NO_THROW(stands().field(u"AGOSLAG").setEditText("99")) << "what is there may stay";
 }
 
 TEST_F(PropertyTest, ListsCarryTheCodesOfThePropertysSystem) {

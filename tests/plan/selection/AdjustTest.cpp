@@ -80,6 +80,9 @@ TEST_F(AdjustTest, ChangesNothingWhenOneStandCannotBeChangedOrTheUserStops) {
         {"ÅLDER", "ÅLDER * 1000"},
         {"HUVUDTRÄDSLAG", "'Grna'"},
         {"HUGGNINGSKLASS", "'Slutavverkning'"},
+        {"HUGGNINGSKLASS", "'Z9'"}, // what forms and tables refuse
+        {"HUVUDTRÄDSLAG", "99"},
+        {"H100", "'hej'"},
         {"BESTÅND", "'7'"}, // all the same number
         {"AREAL", "0 - 7"},
         {"ÅLDER", "0 - 5"},

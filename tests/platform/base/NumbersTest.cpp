@@ -95,8 +95,10 @@ TEST(Numbers, ReadsCommaAndPointAndNothingElse) {
     EXPECT_EQ(parse(u"-0.25"), -0.25);
     EXPECT_EQ(parse(u"+3"), 3);
     EXPECT_EQ(parse(u"1E-5"), 1e-5);
+    EXPECT_EQ(parse(formatMask(",0.0", -1650000.5)), -1650000.5) << "as the program itself writes it";
+    EXPECT_EQ(parseInt(u"650 000"), 650000);
     for (const QStringView text : std::initializer_list<QStringView>{u"", u"  ", u"1.234,5", u"12 m", u"nan", u"inf",
-                                                                     u"0x10", u"1 2", u"+-1", u"-"})
+                                                                     u"0x10", u"1 2", u"1 23 456", u"+-1", u"-"})
         EXPECT_FALSE(parse(text)) << text.toString().toStdString();
     EXPECT_EQ(parseInt(u" 42 "), 42);
     EXPECT_FALSE(parseInt(u"4.2"));
