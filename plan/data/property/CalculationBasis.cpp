@@ -2,16 +2,8 @@
 
 #include "common/records/CodeRecords.h"
 #include "plan/data/property/DataModule1.h"
-#include "platform/base/Settings.h"
-#include "platform/base/Text.h"
 
 #include <cstring>
-
-bool measuresUnderBark() {
-    return Text::sameText(
-        Settings::text(Settings::root + QStringLiteral("\\Beståndsformulär"), QStringLiteral("Åtgärdsvolymenhet")),
-        u"M3fub");
-}
 
 CalculationBasis TDataModule1::basis() {
     CalculationBasis basis;
@@ -19,7 +11,6 @@ CalculationBasis TDataModule1::basis() {
                                                                                : Fast::definition().emptyRecord();
     memcpy(static_cast<void*>(&basis.property), row.constData(), sizeof basis.property);
     basis.codes = codes();
-    basis.settings.volumeUnderBark = measuresUnderBark();
     return basis;
 }
 

@@ -10,11 +10,7 @@
 struct CalculationBasis {
     Fast property;                                      // the plan year's row, as stored
     std::shared_ptr<const HelpRegisters::Tables> codes; // never null
-    StandCalculation::Settings settings;
 
-    StandCalculation::Context context() const { return {property, *codes, settings}; } // good while this lives
+    StandCalculation::Context context() const { return {property, *codes, {}}; } // good while this lives
     void calculate(Avd& stand) const { StandCalculation::calculate(stand, context()); }
 };
-
-// The user's choice for all properties: prices and costs are per m3fub, not m3sk.
-bool measuresUnderBark();

@@ -5,6 +5,7 @@
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Numbers.h"
 #include "platform/widgets/FocusRules.h"
+#include "platform/widgets/FormBinder.h"
 #include "ui_EconomyPage.h"
 
 EconomyPage::EconomyPage(TFormMdiFplAvd& window) : StandPart(window) {
@@ -31,19 +32,30 @@ EconomyPage::EconomyPage(TFormMdiFplAvd& window) : StandPart(window) {
         else if (field->name() == u"VARDEMARK" && !window.stand().ManuelltMarkvarde)
             window.stands().field(u"ManuelltMarkvarde").setBoolean(true);
     });
+    for (int slot = 0; slot < 4; ++slot)
+        for (const char* name : {"DBEditIncomeVar%1", "DBEditCostVar%1"})
+            window.binder().setUnit(window.control<QLineEdit>(QString::fromLatin1(name).arg(slot + 1)), [this, slot] {
+                const Avd& stand = this->window().stand();
+                return priceUnit(stand, slot, measureIn(stand, slot));
+            });
     connect(ui.btnInKo, &QPushButton::clicked, this, [this] { VisaInKo(); });
 }
 
 void EconomyPage::propertyChanged() {
     measures_ = measures(window().plan());
-    const QString unit = measuresUnderBark() ? QStringLiteral("m3fub") : QStringLiteral("m3sk");
+    const QString unit = pricesUnderBark() ? QStringLiteral("m3fub") : QStringLiteral("m3sk");
     for (const auto& [name, text] :
          {std::pair("lblNettoEnhet", "/%1"), {"lblIntaktEnhet", "Intäkt (/%1)"}, {"lblKostnadEnhet", "Kostnad (/%1)"}})
         window().control<QLabel>(QString::fromLatin1(name))->setText(QString::fromUtf8(text).arg(unit));
+    window().binder().refresh(); // the prices
+}
+
+MeasureInfo EconomyPage::measureIn(const Avd& stand, int slot) const {
+    const auto found = std::ranges::find(measures_, int(stand.CUT[slot]), &MeasureInfo::code);
+    return found == measures_.end() ? MeasureInfo() : *found;
 }
 
 void EconomyPage::refresh() {
-    // Priced by the unit that holds now; the register keeps what was saved, since the unit is each user's own.
     Avd stand = window().stand();
     if (window().hasStand())
         window().plan().basis().calculate(stand);
@@ -52,10 +64,8 @@ void EconomyPage::refresh() {
         window().control<QLabel>(name)->setText(text);
     };
     for (int slot = 0; slot < 4; ++slot) {
-        const auto measure = std::find_if(measures_.begin(), measures_.end(),
-                                          [&](const MeasureInfo& each) { return each.code == stand.CUT[slot]; });
-        const MeasureEconomy line =
-            economyOf(stand, slot, measure == measures_.end() ? MeasureInfo() : *measure, measuresUnderBark());
+        const MeasureInfo measure = measureIn(stand, slot);
+        const MeasureEconomy line = economyOf(stand, slot, measure, priceUnit(stand, slot, measure));
         show(QStringLiteral("lblAtgard%1").arg(slot + 1), line.text);
         show(QStringLiteral("lblNetto%1").arg(slot + 1),
              stand.CUT[slot] > 0 ? Numbers::formatMask(QStringLiteral(",0"), line.net) : QString());

@@ -12,5 +12,6 @@ public:
 
 private:
     void VisaInKo();
+    MeasureInfo measureIn(const Avd& stand, int slot) const;
     std::vector<MeasureInfo> measures_;
 };

@@ -3,6 +3,8 @@
 #include "common/CodeLists.h"
 #include "common/StandAreas.h"
 #include "platform/base/Numbers.h"
+#include "platform/base/Settings.h"
+#include "platform/base/Text.h"
 
 double measureQuantity(const MeasureInfo& measure, double areaShare, double productiveArea, double quantity) {
     return measure.unit == 1 ? quantity : measure.unit == 2 ? areaShare * productiveArea / 100 : 0;
@@ -16,7 +18,7 @@ int AtgardNetto(const MeasureInfo& measure, const MeasureFigures& figures, doubl
                             (figures.costPerUnit * units + figures.fixedCost));
 }
 
-MeasureEconomy economyOf(const Avd& stand, int slot, const MeasureInfo& measure, bool underBark) {
+MeasureEconomy economyOf(const Avd& stand, int slot, const MeasureInfo& measure, double solidPerStanding) {
     MeasureEconomy result;
     if (stand.CUT[slot] < 1)
         return result;
@@ -26,14 +28,27 @@ MeasureEconomy economyOf(const Avd& stand, int slot, const MeasureInfo& measure,
                       .arg(measure.name.isEmpty() ? QString::number(stand.CUT[slot]) : measure.name,
                            Numbers::formatFixedSv(shown, 0),
                            CodeLists::list(QStringLiteral("CSV_ATGARDS_ENHETER")).value(measure.unit));
-    const double quantity = slot == 0 && underBark ? stand.AVDVOLYMUB : stand.UTGV[slot];
+    const double quantity = stand.UTGV[slot];
     result.net = AtgardNetto(measure,
                              {double(stand.ATGAREAL[slot]), stand.COSTVARATG[slot], stand.COSTFIXATG[slot],
                               stand.INCOMEVARATG[slot], stand.INCOMEFIXATG[slot]},
                              area, quantity);
     if (quantity > 0)
-        result.netPerUnit = Numbers::formatFixedSv(result.net / quantity, 0);
+        result.netPerUnit = Numbers::formatFixedSv(result.net / quantity / solidPerStanding, 0);
     return result;
+}
+
+bool pricesUnderBark() {
+    return Text::sameText(
+        Settings::text(Settings::root + QStringLiteral("\\Beståndsformulär"), QStringLiteral("Åtgärdsvolymenhet")),
+        u"M3fub");
+}
+
+double priceUnit(const Avd& stand, int slot, const MeasureInfo& measure) {
+    if (measure.unit != 1 || !pricesUnderBark())
+        return 1;
+    constexpr double usual = 0.82; // only the first measure's timber is known
+    return slot == 0 && stand.UTGV[0] > 0 && stand.AVDVOLYMUB > 0 ? stand.AVDVOLYMUB / stand.UTGV[0] : usual;
 }
 
 QString diameterKind(int diamTyp) {

@@ -20,8 +20,13 @@ struct MeasureEconomy {
     int net = 0;
     QString netPerUnit; // nothing without a quantity
 };
-// `underBark`: the first measure is reckoned in m3fub.
-MeasureEconomy economyOf(const Avd& stand, int slot, const MeasureInfo& measure, bool underBark);
+// `solidPerStanding`: what priceUnit() says.
+MeasureEconomy economyOf(const Avd& stand, int slot, const MeasureInfo& measure, double solidPerStanding = 1);
+
+// Registers hold kronor per m3sk. Whoever has chosen so sees and types them per m3fub, and this is how much of that a
+// m3sk of the measure is; 1 for all others, and for measures that are not priced by volume.
+double priceUnit(const Avd& stand, int slot, const MeasureInfo& measure);
+bool pricesUnderBark(); // the user's choice for all properties
 
 // "da", "dg" or "dgv": how the property states diameters.
 QString diameterKind(int diamTyp);

@@ -81,13 +81,12 @@ private:
     void useOwnFigures(PlannedMeasure& measure) const {
         if (measure.part > 0)
             return;
-        const double unit = measure.slot == 1 && isFellingClass(measure.measureClass) ? source_.solidPerStanding : 1;
         const double income = source_.ownIncomes ? stand_.INCOMEVARATG[measure.slot - 1] : 0;
         const double cost = source_.ownCosts ? stand_.COSTVARATG[measure.slot - 1] : 0;
         if (income > 0)
-            measure.revenue = int(std::lrint(income * unit));
+            measure.revenue = int(std::lrint(income));
         if (cost > 0)
-            measure.cost = -int(std::lrint(cost * unit));
+            measure.cost = -int(std::lrint(cost));
     }
 
     void unresolved(int slot, int part, int code, int measureClass) {

@@ -23,7 +23,6 @@ struct Source {
     bool overdueMeasures = false;
     bool priorityIsYear = false;             // the property's PRIORITET
     bool ownIncomes = true, ownCosts = true; // those that the stand's economy page names go before the template's
-    double solidPerStanding = 1;             // m3fub per m3sk, where the first measure's figures are per m3fub
 };
 
 // In order of age. A measure before which a final felling is planned is timed from there. `errors` gets a line for each

@@ -9,6 +9,8 @@
 #include "plan/stands/notes/ParcelNames.h"
 #include "plan/stands/notes/RichEdit.h"
 #include "plan/stands/settings/StandSettings.h"
+#include "platform/base/Numbers.h"
+#include "platform/base/Settings.h"
 #include "platform/registers/RegisterWalk.h"
 #include "platform/rtf/Rtf.h"
 #include "platform/widgets/TableGrid.h"
@@ -111,14 +113,15 @@ TEST(StandEconomyTest, NetsFollowTheMeasuresUnit) {
 
     Avd record = stand(2, 1);
     record.CUT[1] = 2;
-    record.UTGV[0] = record.UTGV[1] = 100, record.AVDVOLYMUB = 80;
-    record.INCOMEVARATG[0] = record.INCOMEVARATG[1] = 10;
+    record.UTGV[0] = 100, record.INCOMEVARATG[0] = 8;
     const MeasureInfo thinning{2, "Gallring", 2, 1, 0};
-    EXPECT_EQ(economyOf(record, 0, thinning, true).net, 800);
-    EXPECT_EQ(economyOf(record, 1, thinning, true).net, 1000);
-    EXPECT_EQ(economyOf(record, 0, thinning, false).text, "Gallring 100 m3sk");
+    for (const auto& [solidPerStanding, perUnit] : {std::pair(1.0, "8"), {0.8, "10"}}) { // per m3sk, per m3fub
+        EXPECT_EQ(economyOf(record, 0, thinning, solidPerStanding).net, 800);
+        EXPECT_EQ(economyOf(record, 0, thinning, solidPerStanding).netPerUnit, perUnit);
+    }
+    EXPECT_EQ(economyOf(record, 0, thinning).text, "Gallring 100 m3sk");
     record.UTGV[0] = 0;
-    EXPECT_EQ(economyOf(record, 0, thinning, false).netPerUnit, "");
+    EXPECT_EQ(economyOf(record, 0, thinning).netPerUnit, "");
 }
 
 TEST_F(PagesTest, ACodeIsWrittenAsTextOrNumber) {
@@ -236,7 +239,22 @@ TEST_F(PagesTest, LookingAtTheEconomyEditsNothingAndAnOwnFigureStays) {
     EXPECT_TRUE(stand().BERATG1);
     window->MenuSparaClick();
     EXPECT_EQ(+stand().INCOMEVARATG[0], 500);
-    EXPECT_EQ(+stand().CUTNETTO[0], economyOf(stand(), 0, measureOf(2, plan()), false).net);
+    EXPECT_EQ(+stand().CUTNETTO[0], economyOf(stand(), 0, measureOf(2, plan())).net);
+
+    // Another unit changes what is read and typed, and no money.
+    const QString unit = Settings::root + QStringLiteral("\\Beståndsformulär"), name = "Åtgärdsvolymenhet";
+    const double solid = stand().AVDVOLYMUB / stand().UTGV[0];
+    const QString net = text("lblNetto");
+    Settings::setText(unit, name, "M3fub");
+    main->step(1);
+    main->step(-1);
+    EXPECT_EQ(text("lblNetto"), net);
+    EXPECT_EQ(text("DBEditIncomeVar1"), Numbers::formatFixedSv(500 / solid, 2));
+    type("DBEditIncomeVar1", "700");
+    enter();
+    EXPECT_NEAR(stand().INCOMEVARATG[0], 700 * solid, 0.01);
+    Settings::setText(unit, name, "M3sk");
+
     click("DBCheckBoxBudatg1");
     control("DBEditIncomeVar1")->setFocus();
     EXPECT_EQ(+stand().INCOMEVARATG[0], income);
