@@ -540,14 +540,16 @@ void plant(Avd& stand, const Facts& facts, const Context& context) {
 
 void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
     removeNonNumbers(stand);
+    stand.VARDENU = 0;
     years = std::clamp(years, 0, 100);
     for (int slot = 0; slot < 4; ++slot) {
         if (stand.CUT[slot] <= 0 || stand.PRI[slot] <= 0)
             continue;
-        if (context.property.PRIORITET)
-            stand.PRI[slot] = qint16(std::max(stand.PRI[slot] - years, 0));
-        else if (shiftPeriods)
-            stand.PRI[slot] = qint16(shiftedPeriod(stand.PRI[slot], years));
+        const int before = stand.PRI[slot];
+        const int now = context.property.PRIORITET ? before - years
+                        : shiftPeriods             ? shiftedPeriod(before, years)
+                                                   : before;
+        stand.PRI[slot] = qint16(now > 0 ? now : overdue);
     }
 
     Facts facts = StandCalculation::facts(stand, context);

@@ -33,7 +33,9 @@ struct Context {
 void calculate(Avd& stand, const Context& context);
 
 // Brings a stand forward: age, volume, diameters, heights, basal area, stems, cutting class and the timing of measures,
-// then calculates it. Measures by year always come nearer; by period only when `shiftPeriods`.
+// then calculates it. Measures by year always come nearer; by period only when `shiftPeriods`. Those whose time has
+// passed get the priority `overdue`. A present value is not carried forward.
+inline constexpr int overdue = -1;
 void project(Avd& stand, int years, bool shiftPeriods, const Context& context);
 
 // What others need to know of a stand.

@@ -219,14 +219,14 @@ TEST_F(Stand, ProjectionBringsAgeVolumeAndDueMeasures) {
         EXPECT_GE(stand.DIAM, now.DIAM) << nameOf(now);
         EXPECT_NEAR(stand.GYTA, stand.STAM * 3.1416 / 4 * stand.DIAM * stand.DIAM / 1e6, 0.12 * stand.GYTA + 1.5)
             << nameOf(now) << ": basal area, diameter and stems still agree";
-        EXPECT_EQ(+stand.PRI[0], 0) << "ten years later every measure is overdue";
+        EXPECT_EQ(+stand.PRI[0], now.CUT[0] > 0 && now.PRI[0] > 0 ? -1 : 0) << "ten years later all are overdue";
     }
 
     const struct {
         bool byYear;
         int years, mode, before, after;
-    } cases[] = {{true, 2, 0, 5, 3},  {true, 2, 1, 5, 3},  {true, 9, 0, 5, 0},  {false, 5, 0, 2, 2},
-                 {false, 5, 1, 1, 0}, {false, 5, 1, 2, 1}, {false, 5, 1, 3, 2}, {false, 1, 1, 1, 1}};
+    } cases[] = {{true, 2, 0, 5, 3},   {true, 2, 1, 5, 3},  {true, 9, 0, 5, -1}, {false, 5, 0, 2, 2},
+                 {false, 5, 1, 1, -1}, {false, 5, 1, 2, 1}, {false, 5, 1, 3, 2}, {false, 1, 1, 1, 1}};
     for (const auto& c : cases) {
         property.fast.PRIORITET = c.byYear;
         Avd stand = property.stand("1", "1");

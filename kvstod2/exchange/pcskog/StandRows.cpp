@@ -30,7 +30,7 @@ double ExportStandMeasures(PcSkogExporter& exporter, const Avd& stand, px::Table
     double volume = 0;
     int number = 0;
     for (int i = 0; i < 4; ++i) {
-        const int code = stand.CUT[i], priority = stand.PRI[i], year = property.YEAR + priority - 1;
+        const int code = stand.CUT[i], priority = std::max<int>(stand.PRI[i], 0), year = property.YEAR + priority - 1;
         if (code == 0)
             continue;
         if (!codes.measureNames.contains(code)) {

@@ -128,7 +128,7 @@ void TDataModule1::defineFields() {
                              [](QByteArrayView record) -> QVariant {
                                  const Avd& row = rowOf<Avd>(record);
                                  const double area = StandAreas::productive(row);
-                                 return area > 0 ? QVariant(row.VARDENU / area) : QVariant();
+                                 return area > 0 && row.VARDENU != 0 ? QVariant(row.VARDENU / area) : QVariant();
                              });
 }
 
@@ -194,6 +194,8 @@ void TDataModule1::beforePostOfStand() {
     if (TableAVD.state() == Table::State::Edit && TableAVD.record() == TableAVD.cursor().record())
         return;
     RecalculateAvd(*this);
+    if (TableAVD.state() == Table::State::Edit)
+        dropOldValue(TableAVD.editRow<Avd>(), rowOf<Avd>(TableAVD.cursor().record()));
     if (stamp)
         TableAVD.field(u"SENASTDATUM").setDate(QDate::currentDate());
 }

@@ -45,6 +45,8 @@ void StandRows::store(QByteArray stand) {
     const RegisterStatus found = stands.equal(0, StandKey::ofRecord(stand).values());
     if (found != RegisterStatus::KeyNotFound)
         CheckRegister(stands, found);
+    if (found == RegisterStatus::Ok)
+        dropOldValue(row, stands.row<Avd>());
     CheckRegister(stands, found == RegisterStatus::Ok ? stands.update(stand) : stands.insert(stand));
 }
 

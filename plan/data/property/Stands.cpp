@@ -294,6 +294,22 @@ void RecalculateAvd(Avd& stand) {
             stand.EKOBLAD.set(sheet);
 }
 
+void dropOldValue(Avd& stand, const Avd& before) {
+    const auto differ = [](double a, double b, double least) { return !(std::abs(a - b) < least); };
+    if (stand.AGOSLAG != before.AGOSLAG || differ(stand.VOLTOT, before.VOLTOT, 0.5) ||
+        differ(StandAreas::productive(stand), StandAreas::productive(before), 0.005))
+        stand.VARDENU = 0;
+}
+
+void makeBareLand(Avd& stand) {
+    stand.ALDER = stand.DIAM = stand.HOJD = stand.STAM = stand.VOLHA = 0;
+    stand.VOLTOT = stand.GYTA = 0;
+    stand.HKL.set(u"K1");
+    for (int row = 0; row < 6; ++row)
+        stand.TSL[row] = stand.TSLKOD[row] = 0;
+    giveSpeciesTheirPart(stand);
+}
+
 void RecalculateAvd(TDataModule1& plan) {
     if (!hasStand(plan) || !plan.TableAVD.isEditing())
         return; // calculated fields follow by themselves

@@ -62,7 +62,10 @@ QString knownSiteIndex(const QString& typed, const TDataModule1& plan); // the s
 void BeraknaAvd(TDataModule1& plan);
 // The plausibility check: what it finds goes into the property's log, or is shown one by one.
 void KontrolleraAvd(TDataModule1& plan);
-void RecalculateAvd(Avd& stand);               // any record: what follows from its fields whenever it is stored
+void RecalculateAvd(Avd& stand); // any record: what follows from its fields whenever it is stored
+// A stand of another area, volume or land use has no present value until the next valuation.
+void dropOldValue(Avd& stand, const Avd& before);
+void makeBareLand(Avd& stand);                 // after a felling that took everything
 void RecalculateAvd(TDataModule1& plan);       // calculated fields shown anew; the map sheet while editing
 void UppdateraArealAvdrag(TDataModule1& plan); // PROCD1 to 3 from what was entered
 void UppdateraArealAvdrag(Avd& stand);         // any record, without touching the register

@@ -1,4 +1,5 @@
 #include "plan/exchange/access/ADOExport.h"
+#include "plan/exchange/Exported.h"
 
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -109,9 +110,10 @@ void ADOExport::ExportTable(const Table& reg, JetFile& to, const QString& name, 
     std::vector<std::vector<QVariant>> rows;
     std::vector<qsizetype> longest(columns.size());
     for (RegisterWalk walk(reg); walk.next();) {
+        const QByteArray record = exported(reg.definition(), walk.record());
         std::vector<QVariant>& row = rows.emplace_back();
         for (size_t i = 0; i < fields.size(); ++i) {
-            row.push_back(valueOf(fields[i], walk.record()));
+            row.push_back(valueOf(fields[i], record));
             if (columns[i].type == JetFile::Text)
                 longest[i] = std::max(longest[i], row[i].toString().size());
         }

@@ -8,6 +8,7 @@
 #include "plan/data/property/FreeTexts.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
+#include "plan/exchange/Exported.h"
 #include "plan/exchange/RowsOfStand.h"
 #include "platform/base/Dates.h"
 #include "platform/base/FileError.h"
@@ -109,11 +110,11 @@ private:
 
     bool eachStand(const std::function<void(QByteArrayView)>& use) {
         if (which_ == FplData::Stands::Current) {
-            use(plan_.TableAVD.record());
+            use(exported(plan_.TableAVD.definition(), plan_.TableAVD.record()));
             return run_.step();
         }
         for (RegisterWalk stands(plan_.TableAVD, RegisterWalk::Shown); stands.next();) {
-            use(stands.record());
+            use(exported(plan_.TableAVD.definition(), stands.record()));
             if (!run_.step())
                 return false;
         }

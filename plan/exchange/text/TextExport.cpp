@@ -2,6 +2,7 @@
 
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/exchange/Exported.h"
 #include "platform/base/FileError.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
@@ -211,7 +212,9 @@ Outcome writeText(const QString& path, const StandColumns& columns, const TextFo
     Outcome outcome;
     for (RegisterWalk stands(plan.TableAVD, RegisterWalk::Shown); outcome.complete && stands.next();
          outcome.complete = run.step())
-        write([&](const StandColumn& column) { return columns.value(column, stands.record(), format); });
+        write([&, stand = exported(Avd::definition(), stands.record())](const StandColumn& column) {
+            return columns.value(column, stand, format);
+        });
     if (!file.commit())
         fail(path, file.error());
     return outcome;
@@ -241,7 +244,7 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     Outcome outcome;
     QHash<StandKey, QByteArray> stands;
     for (RegisterWalk walk(plan.TableAVD); walk.next();)
-        stands.insert(StandKey::ofRecord(walk.record()), walk.record().toByteArray());
+        stands.insert(StandKey::ofRecord(walk.record()), exported(Avd::definition(), walk.record()));
     run.setMaximum(from.recordCount());
     for (int i = 0; outcome.complete && i < from.recordCount(); ++i) {
         if (!from.goTo(i) || !to.append()) {
@@ -309,6 +312,7 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TextFo
         const QVariantList wanted = keepOwn ? key.values() : key.values().first(StandKey::AVDSKIKT + 1);
         if (stands.find(wanted)) {
             key = StandKey::ofRecord(stands.record());
+            const QByteArray stand = exported(Avd::definition(), stands.record());
             QByteArrayList values;
             if (keepOwn)
                 values = keptFields(own, keepOwn);
@@ -316,7 +320,7 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TextFo
                 for (const auto part : {StandKey::SKIFTE, StandKey::AVDNR, StandKey::AVDDEL, StandKey::AVDSKIKT})
                     values += StandColumns::quoted(key.part(part), format);
             for (const StandColumn& column : columns.all())
-                values += columns.value(column, stands.record(), format);
+                values += columns.value(column, stand, format);
             QString note = notes.value(key).trimmed();
             note.replace(u'\n', QStringLiteral("  ")).remove(u'\r').replace(u'"', u'\'');
             for (const qsizetype from : {qsizetype(0), noteLength})

@@ -1,4 +1,5 @@
 #include "plan/exchange/xml/XMLWriterHelper.h"
+#include "plan/exchange/Exported.h"
 
 #include "common/records/Avd.h"
 #include "platform/base/Paths.h"
@@ -84,8 +85,9 @@ void WriteTable(const Table& table, TXmlWriter& xml, const QString& name, const 
         for (RegisterWalk walk(table, RegisterWalk::Shown); walk.next();)
             if (!wanted || wanted->definition().number(walk.record()) != 0) {
                 xml.StartElement("row");
+                const QByteArray record = exported(table.definition(), walk.record());
                 for (size_t i = 0; i < fields.size(); ++i)
-                    AddField(xml, names[i], *fields[i], walk.record(), rows.keepCase);
+                    AddField(xml, names[i], *fields[i], record, rows.keepCase);
                 xml.EndElement();
             }
     xml.EndElement();

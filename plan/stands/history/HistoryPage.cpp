@@ -3,6 +3,7 @@
 #include "common/StandAreas.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/CodeTexts.h"
+#include "plan/data/property/Stands.h"
 #include "plan/stands/economy/VolumeQuestion.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
@@ -174,6 +175,10 @@ void HistoryPage::ButtonHisSaveClick() {
                                                              window().stand().VOLTOT, row.AREAL, volume);
     if (harvested) {
         takeVolume(stands.editRow<Avd>(), volume);
+        if (window().stand().VOLTOT <= 0 &&
+            messages().ask(QStringLiteral("Allt virke i beståndet är avverkat. Vill du göra det till kalmark, utan "
+                                          "träd och med åldern 0?")) == Answer::Yes)
+            makeBareLand(stands.editRow<Avd>());
         window().setCalculationDue();
     }
     markStand(true);

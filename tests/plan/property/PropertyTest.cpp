@@ -208,6 +208,24 @@ TEST_F(PropertyTest, AStandIsFoundByItsNumberWhateverItsTrakt) {
     EXPECT_EQ(plan().AvdAntal(), 3);
 }
 
+TEST_F(PropertyTest, AStandThatIsAnotherOneHasNoPresentValue) {
+    const struct {
+        const char *field, *value;
+        double worth;
+    } cases[] = {
+        {"NOT", "Fin skog", 500}, {"ALDER", "70", 500}, {"AREAL", "3", 0}, {"VOLTOT", "40", 0}, {"AGOSLAG", "4", 0}};
+    for (const auto& [field, value, worth] : cases) {
+        stands().edit();
+        stands().field(u"VARDENU").setFloat(500);
+        stands().post(); // whatever the case before has done
+        stands().edit();
+        stands().field(QString(field)).setText(QString(value));
+        stands().post();
+        EXPECT_EQ(+stand().VARDENU, worth) << field;
+        EXPECT_EQ(stands().field(u"NuvardePerHa").value().isValid(), worth > 0) << field;
+    }
+}
+
 TEST_F(PropertyTest, APostStampsTheDateUnlessToldNotTo) {
     const auto change = [&](int age) {
         stands().edit();
