@@ -64,6 +64,7 @@ void Steps::valuation(const Place& place) {
     // In the property's own folder, so that new properties begin with the usual settings.
     Protocol protocol;
     protocol.settings.interest = 3;
+    protocol.settings.income = ValuationSettings::Income::Exchange;
     protocol.comment = place.lines(QStringLiteral("sample/valuation.txt"));
     const QString path = place.to(place.property() + QStringLiteral("/default.mv"));
     if (!protocol.write(path, &error))
