@@ -162,6 +162,7 @@ void TForm1::readProperty() {
     results_.close();
     results_.setPath(dictionaryFor(PlanDir()).file(QStringLiteral("RESULTAT")));
     rotations_ = Rotations::read(results_.path());
+    provenance_ = Provenance::ofCalculation(Paths::folderOf(results_.path()));
     ComboBoxTypeChange();
 }
 
@@ -237,6 +238,7 @@ void TForm1::showChart(const QStringList& labels, const std::vector<double>& fir
         data.categories << (isCrowded(labels) ? folded(label) : label);
     const QString one = ui_.ComboBoxSerie1->currentText(), two = ui_.ComboBoxSerie2->currentText();
     data.leftTitle = one;
+    data.bottomTitle = provenance_.text(); // there also in a saved picture
     shown_.clear();
     const auto add = [&](int number, ChartSeries series) {
         series.color = colours_[size_t(number)];

@@ -1,6 +1,7 @@
 // The analysis viewer: the results of the property last opened in plan as bars and as a table. Only reads.
 #pragma once
 
+#include "common/Provenance.h"
 #include "common/records/PlanRecords.h"
 #include "davazazu/AnalysisTypes.h"
 #include "platform/registers/Table.h"
@@ -33,6 +34,7 @@ private:
 
     Table results_; // RESULTAT, with two calculated fields
     Rotations rotations_;
+    Provenance provenance_; // of the results
     std::array<QColor, 4> colours_{Qt::red, Qt::yellow, Qt::green, Qt::blue};
     int proposedFor_ = -1;   // the group whose rotation "Omloppstid" began with; what is typed then stays
     std::vector<int> shown_; // which of the four series the chart's first, second ... is

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "common/records/Layout.h"
+#include "common/records/Origin.h"
 
 // clang-format off
 #define FAST_RECORD(F, A)                                                                                              \
@@ -88,7 +89,8 @@
     F(float, PRODAREAL, "Produktiv areal", 1)                                                                          \
     F(float, TILLVAXTHA, "Tillväxt/ha", 1)                                                                             \
     F(float, IDEALBON, "Idealbonitet", 1)                                                                              \
-    F(Unused<1033>, RESERV, "")
+    F(Origin, BEREKURSPRUNG, "")                                    /* of the calculation */                            \
+    F(Unused<1003>, RESERV, "")
 // clang-format on
 
 #pragma pack(push, 1)

@@ -92,6 +92,7 @@ private:
 // Room for later is no field.
 template <class T> constexpr bool isField = true;
 template <int N> constexpr bool isField<Unused<N>> = false;
+template <> constexpr bool isField<Origin> = false; // of several values, for programs
 
 template <class T, class... Rest> void addField(Builder& b, Rest... rest) {
     if constexpr (isField<T>)

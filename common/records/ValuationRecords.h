@@ -2,6 +2,7 @@
 #pragma once
 
 #include "common/records/Layout.h"
+#include "common/records/Origin.h"
 
 // VALUE (*.sm): one measure of a site index at a stand age. Costs are negative.
 #define VALUE_RECORD(F, A)                                                                                             \
@@ -67,7 +68,10 @@
     F(FixedText<255>, PATH_SKOTSELMALL, "Sökväg för skötselmall")                                                      \
     F(FixedText<255>, PATH_UTBYTESMALL, "Sökväg för utbytesmall")                                                      \
     F(FixedText<255>, PATH_INSTALLNINGAR, "Sökväg för inställningsfil")                                                \
-    F(FixedText<100>, RESERV, "Reserv")                                                                                \
+    F(Origin, URSPRUNG, "")                                                                                            \
+    F(Logical, FORFALLNA, "Förfallna åtgärder")                                                                        \
+    F(FixedText<32>, PRISLISTA, "Prislista")                                                                           \
+    F(FixedText<37>, RESERV, "Reserv")                                                                                 \
     F(Note<32000>, KOMMENTAR, "Kommentar")
 
 #pragma pack(push, 1)

@@ -164,7 +164,7 @@ void SetLocationValue(PrintRun& run) {
             run.job->showSection(section, false);
     for (const int section : {6, 7, 8, 9, 10, 11, 12, 13, 15, 16, 17, 18}) {
         PrintJob* sub = run.OpenSectionSubreport(run.job, section);
-        run.SetYearFormula(sub);
+        run.SetFormula(sub, QStringLiteral("FASTYEAR"), run.words().valuation().yearOr(run.project().year));
         run.SetPropertyTableLocation(sub, 0, section == 6 ? parameters : values);
     }
     for (const int section : {2, 19, 5})

@@ -59,6 +59,8 @@ bool PlanWords::open(const TActProjPara& project, QString* error) {
     plan.OppnaKodregister(project_);
     DataModule2().fillLists();
     row_ = propertyRow().value_or(plan.TableFAST.record().toByteArray());
+    calculation_ = Provenance::ofCalculation(FastighetsFil({}, project_));
+    valuation_ = Provenance::ofValuation(FastighetsFil({}, project_));
     return true;
 }
 

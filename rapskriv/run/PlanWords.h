@@ -2,6 +2,7 @@
 // Which words formulas may use, and what they mean, is the table at the end of Words.cpp. Pictures: "karta" and "logo".
 #pragma once
 
+#include "common/Provenance.h"
 #include "common/records/Fast.h"
 #include "plan/data/property/DataModule1.h"
 #include "platform/report/PrintJob.h"
@@ -21,6 +22,9 @@ public:
     Fast property() const;   // as it was when it was opened; blank without a row
     // The register's row of the plan year, read anew; null when there is none.
     std::optional<QByteArray> propertyRow() const;
+    // What the figures of the last calculation and valuation are made of, when the property was opened.
+    const Provenance& calculation() const { return calculation_; }
+    const Provenance& valuation() const { return valuation_; }
     PrintFlags lastFlags() const; // of the register's last row
     // Into the row of the plan year and nowhere else. False with the reason; everything prints all the same.
     bool storeFlags(const PrintFlags& flags, QString* error) const;
@@ -38,5 +42,6 @@ public:
 private:
     TActProjPara project_;
     QByteArray row_; // of the plan year, when the property was opened
+    Provenance calculation_, valuation_;
     CoverMap map_;
 };

@@ -5,6 +5,7 @@
 #include "common/records/ValuationRecords.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/PlanSession.h"
+#include "platform/base/Dates.h"
 #include "platform/registers/RegisterWalk.h"
 #include "rapskriv/run/PlanWords.h"
 
@@ -181,12 +182,23 @@ Expression planYear(const Asked& asked) {
     return reportValue(Type::Integer, [&plan = asked.plan] { return QVariant(plan.year()); });
 }
 
-Expression isCalculated(const Asked& asked) {
-    return reportValue(Type::Boolean, [&plan = asked.plan] {
-        RegisterWalk results(FastighetsFil(QStringLiteral("RESULTAT.btr"), plan.project()), Resultat::definition());
-        return QVariant(plan.property().CALCOK && results.isOpen() && results.next() &&
-                        results.row<Resultat>().YEAR == plan.year());
-    });
+Expression calculated(const Asked& asked) {
+    return reportValue(Type::String,
+                       [text = asked.plan.calculation().remark(asked.plan.project().year)] { return QVariant(text); });
+}
+
+Expression valued(const Asked& asked) {
+    return reportValue(Type::String,
+                       [text = asked.plan.valuation().remark(asked.plan.project().year)] { return QVariant(text); });
+}
+
+Expression valuationDay(const Asked& asked) {
+    return reportValue(Type::String, [text = Dates::isoDate(asked.plan.valuation().day)] { return QVariant(text); });
+}
+
+Expression valuationYear(const Asked& asked) {
+    return reportValue(Type::Integer,
+                       [year = asked.plan.valuation().yearOr(asked.plan.project().year)] { return QVariant(year); });
 }
 
 // A valuation adds up short intervals for ten years, then longer ones.
@@ -209,21 +221,25 @@ constexpr struct {
     size_t least, most; // parameters
     Expression (*make)(const Asked& asked);
 } words[] = {
-    {u"BESTÅND", 0, 0, standNumber},       // as windows show it (AVD, HISTORIK, OMNUMRERING); "1:6" in RESVARDE
-    {u"TRÄDSLAG", 0, 0, species},          // "Gran 65, Tall 25, Björk 10"; where no forest grows "Åker"
-    {u"BESKRIVNING", 0, 0, descriptions},  // "Frisk mark, stenigt"
-    {u"NATURVÄRDEN", 0, 0, natureValues},  // nature class, key habitat and Natura 2000
-    {u"TID", 1, 2, timing},                // TID(AVD.PRI1): "Omg.", "Inom 5 år", or the year
-                                           // TID(AVD.PRI1; AVD.CUT1): the same; empty when that is no measure
-    {u"ÅTGÄRDSKLASS", 1, 1, measureClass}, // ÅTGÄRDSKLASS(HISTORIK.HISKOD)
-    {u"INTÄKT", 1, 1, money<true>},        // INTÄKT(1): what the stand's first planned measure brings, kronor
-    {u"KOSTNAD", 1, 1, money<false>},      // and what it costs
-    {u"VALD", 1, 1, chosen},               // VALD(2): a summary or option is: the position in PrintFlags.h
-    {u"FLAGGA", 1, 1, flag},               // FLAGGA(34): the flag itself, a number
-    {u"FASTIGHET", 0, 0, propertyName},    // "Ekbacken 1:4"
-    {u"ÅR", 0, 0, planYear},               //
-    {u"BERÄKNAD", 0, 0, isCalculated},     // the calculated results belong to this year and the stands as they are
-    {u"PERIOD", 2, 2, period},             // PERIOD(FASTYEAR; RESVARDE.NR): "2034–38", what a figure is a sum of
+    {u"BESTÅND", 0, 0, standNumber},        // as windows show it (AVD, HISTORIK, OMNUMRERING); "1:6" in RESVARDE
+    {u"TRÄDSLAG", 0, 0, species},           // "Gran 65, Tall 25, Björk 10"; where no forest grows "Åker"
+    {u"BESKRIVNING", 0, 0, descriptions},   // "Frisk mark, stenigt"
+    {u"NATURVÄRDEN", 0, 0, natureValues},   // nature class, key habitat and Natura 2000
+    {u"TID", 1, 2, timing},                 // TID(AVD.PRI1): "Omg.", "Inom 5 år", or the year
+                                            // TID(AVD.PRI1; AVD.CUT1): the same; empty when that is no measure
+    {u"ÅTGÄRDSKLASS", 1, 1, measureClass},  // ÅTGÄRDSKLASS(HISTORIK.HISKOD)
+    {u"INTÄKT", 1, 1, money<true>},         // INTÄKT(1): what the stand's first planned measure brings, kronor
+    {u"KOSTNAD", 1, 1, money<false>},       // and what it costs
+    {u"VALD", 1, 1, chosen},                // VALD(2): a summary or option is: the position in PrintFlags.h
+    {u"FLAGGA", 1, 1, flag},                // FLAGGA(34): the flag itself, a number
+    {u"FASTIGHET", 0, 0, propertyName},     // "Ekbacken 1:4"
+    {u"ÅR", 0, 0, planYear},                //
+    {u"BERÄKNINGEN", 0, 0, calculated},     // empty, unless its figures are of other stands than the plan has now:
+                                            // "Siffrorna är från beräkningen av planen 2024, 5 av 40 bestånd."
+    {u"VÄRDERINGEN", 0, 0, valued},         // the same: "Planåret 2024, 5 av 40 bestånd."
+    {u"VÄRDERINGSÅR", 0, 0, valuationYear}, // the plan year that was valued
+    {u"VÄRDERAD", 0, 0, valuationDay},      // "2026-12-25"
+    {u"PERIOD", 2, 2, period},              // PERIOD(FASTYEAR; RESVARDE.NR): "2034–38", what a figure is a sum of
 };
 
 } // namespace

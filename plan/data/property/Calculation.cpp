@@ -1,5 +1,6 @@
 #include "plan/data/property/Calculation.h"
 
+#include "common/Provenance.h"
 #include "common/records/Fast.h"
 #include "kvstod2/calc/PropertyRun.h"
 #include "plan/data/property/AreaKeeper.h"
@@ -13,6 +14,7 @@
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
+#include "platform/registers/RegisterWalk.h"
 
 #include <cmath>
 
@@ -45,10 +47,10 @@ void writeList(const TDataModule1& plan, const char* name, const QStringList& li
         ShowError(QStringLiteral("%1 kan inte sparas.\n%2").arg(QString::fromLatin1(name), error));
 }
 
-// Gives every stand its figures and the results their share. `keys` gets the properties' keys as FASTID.LST has them.
-// False when the user stopped it.
+// Gives every stand its figures and the results their share. `keys` gets the properties' keys as FASTID.LST has them,
+// `count` how many stands there were. False when the user stopped it.
 bool calculateStands(const TDataModule1& plan, bool selection, LongRun& run, Register& stands, PropertyRun& calculation,
-                     QStringList& keys, std::vector<CheckedStand>& checked) {
+                     QStringList& keys, std::vector<CheckedStand>& checked, qint64& count) {
     const std::vector<qint64> rows = stands.positions();
     run.setMaximum(qint64(rows.size()));
     AreaKeeper areas(stands);
@@ -71,6 +73,8 @@ bool calculateStands(const TDataModule1& plan, bool selection, LongRun& run, Reg
         calculation.calculate(stand);
         calculation.add(stand, !key.sameStand(last));
         last = key;
+        ++count;
+        dropOldValue(stand, stands.row<Avd>());
         if (record != stands.record())
             CheckRegister(stands, stands.update(record));
         if (stand.ALDER > 0 && stand.BEREKVOLHA > 0)
@@ -102,7 +106,10 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
 
     CalculationOutcome outcome;
     QStringList keys;
-    outcome.complete = calculateStands(plan, selection, run, stands, calculation, keys, outcome.stands);
+    qint64 count = 0;
+    outcome.complete = calculateStands(plan, selection, run, stands, calculation, keys, outcome.stands, count);
+    const Origin origin = originOf(plan.project().year, count, stands.count(),
+                                   outcome.complete ? stateOfStands(RegisterWalk(stands)) : QByteArray());
 
     run.setText(QStringLiteral("Sparar resultat..."));
     // Only a whole run has seen every key.
@@ -122,6 +129,7 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
         row.CALCOK = outcome.complete;
         row.BUDGET = false;
         row.BEREKDATE.set(QDate::currentDate());
+        row.BEREKURSPRUNG = origin;
         if (allKeys)
             row.MULTIPLAN = qint16(keys.size());
         property.recordTouched();

@@ -1,5 +1,5 @@
-// The registers of one open property and plan year. Every stand window has a module of its own (PlanSession.h); the
-// free functions of this folder work on the current one unless they are given another.
+// The registers of one open property and plan year. Every stand window has a module of its own (PlanSession.h), and
+// whoever works on a property is given it.
 //
 // Fields know how they are shown: a code as its text, with the pick list that choicesOf() gives to combos, filters and
 // exports alike. Numbers without a text are shown as numbers, so a missing code register hinders nobody.

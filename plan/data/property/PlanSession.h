@@ -1,5 +1,5 @@
-// Which property the program is working on. Each stand window takes a session and gives it back when it closes; the
-// session of the window in front is the current one, and every free function of this folder works on it.
+// Which property the program is working on. Each stand window takes a session and gives it back when it closes; that of
+// the window in front is the current one, for commands of the main window.
 #pragma once
 
 #include "plan/data/property/DataModule1.h"

@@ -1,6 +1,7 @@
 #include "plan/stands/property/FastighetEgenskaper.h"
 
 #include "common/CodeLists.h"
+#include "common/Provenance.h"
 #include "common/records/Fast.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/FreeTexts.h"
@@ -179,6 +180,9 @@ void TFormFastighetEgenskaper::showSettings() {
     showColourChoices();
     ui_.cbLegendTema->setCurrentIndex(TemaLegendStorlek(plan_));
     ui_.lblBeraknas->setVisible(!property().CALCOK);
+    if (const Provenance calculation = Provenance::ofCalculation(FastighetsFil({}, plan_.project()));
+        !calculation.coverage().isEmpty())
+        ui_.DBCheckBoxCALCOK->setText(QStringLiteral("Beräknad, ") + calculation.coverage());
 }
 
 void TFormFastighetEgenskaper::showFiles() {

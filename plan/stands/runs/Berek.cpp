@@ -1,6 +1,7 @@
 #include "plan/stands/runs/Berek.h"
 
 #include "common/Analyses.h"
+#include "common/Provenance.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/MainForm.h"
@@ -168,6 +169,7 @@ void TFormBerek::run() {
         ui_.PageControl1->setTabEnabled(page, true);
     result_.open(FastighetsFil(QStringLiteral("RESULTAT.btr"), plan_.project()), RegisterMode::ReadOnly);
     messages_.open(FastighetsFil(QStringLiteral("FELLOG.btr"), plan_.project()), RegisterMode::ReadOnly);
+    ui_.LabelUrsprung->setText(Provenance::ofCalculation(FastighetsFil({}, plan_.project())).text());
     showResult();
     showWater();
     showChecks(outcome.stands);

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 
 namespace {
 
@@ -103,6 +104,12 @@ bool ExchangeTemplate::write(const QString& path, QString* error) const {
             file.setValue(one.name, QString::number(assortment.id), parts.join(u','));
         }
     return file.save(error);
+}
+
+bool ExchangeTemplate::hasShares() const {
+    return std::ranges::any_of(species, [](const ExchangeSpecies& one) {
+        return std::ranges::any_of(std::views::iota(0, diameterClasses), [&](int d) { return one.sum(d) > 0; });
+    });
 }
 
 const ExchangeSpecies* ExchangeTemplate::find(int speciesCode) const {

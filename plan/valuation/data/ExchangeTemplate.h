@@ -40,5 +40,6 @@ public:
     bool write(const QString& path, QString* error) const;
 
     const ExchangeSpecies* find(int speciesCode) const; // null: not in it
+    bool hasShares() const;                             // of any species
     std::vector<ExchangeSpecies> species;               // in register order, the first fifty
 };

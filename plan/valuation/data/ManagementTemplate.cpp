@@ -70,6 +70,12 @@ void ManagementTemplate::read(const QString& path, const std::map<int, int>& cla
                                                               : reg.errorText());
 }
 
+bool ManagementTemplate::calculates(bool PlannedMeasure::*figure) const {
+    return std::ranges::any_of(sites_, [figure](const auto& site) {
+        return std::ranges::any_of(site.second, [figure](const PlannedMeasure& row) { return row.*figure; });
+    });
+}
+
 QString ManagementTemplate::find(const QString& site) const {
     if (sites_.contains(site))
         return site;

@@ -49,6 +49,9 @@ public:
     void read(const QString& path, const std::map<int, int>& classes);
     void add(const QString& site, const PlannedMeasure& measure);
 
+    bool isEmpty() const { return sites_.empty(); }
+    // Whether a row of any site index has its figure calculated.
+    bool calculates(bool PlannedMeasure::*figure) const;
     // The site index to use for another: itself, the nearest of its letter (of two equally near the better ground), or
     // those of pine for lodgepole pine and of spruce for Sitka spruce. Empty when there is none.
     QString find(const QString& site) const;

@@ -19,9 +19,11 @@
 namespace {
 
 // What the rows of a result tell of. The first four hold present values, the others the money of their years.
-QString subjectOf(const Resvarde& row) {
+QString subjectOf(const Resvarde& row, const Provenance& provenance) {
+    if (row.TYP == 0 && row.GROUP == 1 && row.NR == 0)
+        return provenance.coverage().isEmpty() ? QStringLiteral("Hela skogen") : provenance.coverage();
     if (row.TYP == 0 && row.GROUP == 1)
-        return row.NR == 0 ? QStringLiteral("Hela skogen") : QStringLiteral("Övriga värden");
+        return QStringLiteral("Övriga värden");
     static const std::map<std::pair<int, int>, QString> names{
         {{0, 2}, QStringLiteral("Skogens trädslag")},    {{0, 3}, QStringLiteral("Bestånd")},
         {{1, 0}, QStringLiteral("Trädslag per period")}, {{1, 1}, QStringLiteral("Sortiment per period")},
@@ -169,8 +171,9 @@ TdbMV::Mallvarden TdbMV::BeraknaMallvarden(const QString& site, int age) const {
 // ---- the results ---------------------------------------------------------------------------------------------------
 
 void TdbMV::defineResults() {
-    tblResultat.addCalculatedField(QStringLiteral("Avser"), FieldType::String, QStringLiteral("Avser"), 0,
-                                   [](QByteArrayView record) { return subjectOf(rowOf<Resvarde>(record)); });
+    tblResultat.addCalculatedField(
+        QStringLiteral("Avser"), FieldType::String, QStringLiteral("Avser"), 0,
+        [this](QByteArrayView record) { return subjectOf(rowOf<Resvarde>(record), provenance_); });
     tblResultat.field(u"Avser").setDisplayWidth(18);
     tblResultat.addCalculatedField(QStringLiteral("Benamning"), FieldType::String, QStringLiteral("Benämning"), 0,
                                    [](QByteArrayView record) { return nameOf(rowOf<Resvarde>(record)); });
@@ -179,9 +182,8 @@ void TdbMV::defineResults() {
     tblResultat.addCalculatedField(QStringLiteral("Ar"), FieldType::String, QStringLiteral("Från år"), 0,
                                    [this](QByteArrayView record) -> QVariant {
                                        const Resvarde& row = rowOf<Resvarde>(record);
-                                       return row.TYP == 1
-                                                  ? QVariant(QString::number(plan_.project().year.toInt() + row.NR))
-                                                  : QVariant();
+                                       const int year = provenance_.yearOr(plan_.project().year);
+                                       return row.TYP == 1 ? QVariant(QString::number(year + row.NR)) : QVariant();
                                    });
     tblResultat.field(u"Ar").setDisplayWidth(7);
     tblResultat
@@ -199,6 +201,14 @@ void TdbMV::OppnaResultat() {
         OppnaVarderingsregister(made, QString::fromLatin1(name), table->definition(), plan_.project());
         table->open(made.path());
     }
+    provenance_ = Provenance::ofValuation(FastighetsFil({}, plan_.project()));
+}
+
+void TdbMV::LasResultat() {
+    provenance_ = Provenance::ofValuation(FastighetsFil({}, plan_.project()));
+    tblParams.refresh();
+    tblResultat.refresh();
+    tblResultat.first();
 }
 
 void TdbMV::StangResultat() {

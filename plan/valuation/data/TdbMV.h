@@ -2,6 +2,7 @@
 // parameters of the last run. Lives while the valuation window is open.
 #pragma once
 
+#include "common/Provenance.h"
 #include "plan/data/property/PlanSession.h"
 #include "platform/registers/Table.h"
 
@@ -21,7 +22,9 @@ public:
     bool OppnaMall();
     void StangMall() { tblSkotselmall.close(); }
     void OppnaResultat(); // both registers; throws RegisterError
+    void LasResultat();   // anew, after a run
     void StangResultat();
+    const Provenance& provenance() const { return provenance_; } // of the results
 
     const Choices& measures() const { return measures_; } // by text
     const Choices& species() const { return species_; }
@@ -41,6 +44,7 @@ private:
     void beforePost();
 
     TDataModule1& plan_;
+    Provenance provenance_;
     Choices measures_, species_;
     std::map<int, int> classes_; // measure class by code
     mutable std::map<std::pair<QString, int>, Mallvarden> normal_;

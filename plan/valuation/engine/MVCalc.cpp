@@ -1,6 +1,7 @@
 #include "plan/valuation/engine/MVCalc.h"
 
 #include "common/CodeLists.h"
+#include "common/Provenance.h"
 #include "common/StandAreas.h"
 #include "common/StandNumberText.h"
 #include "common/records/CodeRecords.h"
@@ -220,6 +221,10 @@ bool ValuationRun::Stand::Init() {
             return false;
     }
 
+    constexpr double worthMeasuring = 20; // m3sk/ha that such a stand usually has
+    if (stand.VOLTOT <= 0 && stand.GYTA > 0 && stand.BEREKVOLHA >= worthMeasuring)
+        run_.MVFel(stand, QStringLiteral("Beståndet har grundyta men ingen volym, och är värderat efter grundytan. Är "
+                                         "det avverkat ska det vara kalmark."));
     const int layer = StandKey::of(stand).layer();
     fellingLimit_ = layer == 1 || layer == 2 ? 1 : 2;
     startingAge_ = age_ = stand.ALDER;
@@ -234,10 +239,7 @@ bool ValuationRun::Stand::Init() {
                              .overdueMeasures = settings_.overdueMeasures,
                              .priorityIsYear = shared_.basis.property.PRIORITET,
                              .ownIncomes = settings_.income != ValuationSettings::Income::FixedPrice,
-                             .ownCosts = settings_.cost != ValuationSettings::Cost::FixedPrice,
-                             .solidPerStanding = shared_.basis.settings.volumeUnderBark && stand.UTGV[0] > 0
-                                                     ? stand.AVDVOLYMUB / stand.UTGV[0]
-                                                     : 1.0},
+                             .ownCosts = settings_.cost != ValuationSettings::Cost::FixedPrice},
                             unresolved);
         for (const QString& text : unresolved)
             run_.MVFel(stand, text);
@@ -546,7 +548,13 @@ bool ValuationRun::run(LongRun& run) {
     Shared shared(*this);
     if (debugMode() && detailedStatus)
         shared.prices.log = [this](const QString& text) { MVLogg(text); };
-    valueStands(run, shared);
+    const QByteArray state = stateOfStands(RegisterWalk(plan_.TableAVD)); // also of those that nobody values
+    const int valued = valueStands(run, shared);
+    for (const auto& [species, volume] : shared.assortments.unpriced())
+        errors_ << QStringLiteral("%1: %2 m3sk avverkas utan pris. Trädslaget saknar andelar eller priser.")
+                       .arg(shared.lists.speciesNames.at(size_t(species)),
+                            Numbers::formatMask(QStringLiteral(",0"), volume));
+    const Origin origin = originOf(plan_.project().year, valued, plan_.AvdAntal(), state);
     if (debugMode())
         MVLogg(QStringLiteral("\rBeräkningen tog %1 s").arg(double(timer.elapsed()) / 1000, 0, 'f', 1));
     const bool complete = !run.cancelled();
@@ -559,13 +567,16 @@ bool ValuationRun::run(LongRun& run) {
     shared.measures.ReportCutting(settings_, CodeLists::CuttingClasses(), shared.basis.property.YEAR, rows);
     shared.resources.Rapport(settings_, plan_, rows);
     store.write(
-        rows, [this](Mvparams& row) { setParameters(row); }, shared.values);
+        rows, [&](Mvparams& row) { setParameters(row, origin); }, shared.values);
     return complete;
 }
 
 // Without the property's comment, which is the user's own.
-void ValuationRun::setParameters(Mvparams& row) const {
+void ValuationRun::setParameters(Mvparams& row, const Origin& origin) const {
     const ValuationSettings& s = settings_;
+    row.URSPRUNG = origin;
+    row.FORFALLNA = s.planProposal && s.overdueMeasures;
+    row.PRISLISTA.set(s.priceList);
     row.GALLRINGSMALL = s.thinningTemplate, row.SLUTAVVERKNINGSTIDP = s.finalFellingComputed;
     row.PLANFORSLAG = s.planProposal;
     row.UTBYTESMALL = s.income == ValuationSettings::Income::Exchange;
@@ -597,15 +608,18 @@ void ValuationRun::describe(const Avd& stand, int number) {
     PMMDef::Logga(filled(QStringLiteral("#")));
 }
 
-void ValuationRun::valueStands(LongRun& run, Shared& shared) {
+int ValuationRun::valueStands(LongRun& run, Shared& shared) {
     run.setMaximum(AntalBestand(plan_));
     int number = 1; // counts all, so that rows of the result can be told apart
+    int valued = 0; // land without forest has its value in the calculation
     for (RegisterWalk walk(plan_.TableAVD, RegisterWalk::Shown); walk.next();) {
         const Avd stand = walk.row<Avd>();
         describe(stand, number);
         Stand one(*this, shared, run, stand);
         try {
-            if (one.CalculateBestand()) {
+            const bool hasValue = one.CalculateBestand();
+            valued += (hasValue || stand.LANDUSEGRUPP != 0) && !run.cancelled();
+            if (hasValue) {
                 shared.keep();
                 shared.species.reportStand(number, standLabel(stand), shared.rows);
                 shared.values.push_back({walk.position(), double(shared.species.presentValue()) / 10000});
@@ -619,4 +633,5 @@ void ValuationRun::valueStands(LongRun& run, Shared& shared) {
         if (!run.step())
             break;
     }
+    return valued;
 }

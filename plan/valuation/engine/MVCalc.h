@@ -16,6 +16,7 @@
 class LongRun;
 struct Avd;
 struct Mvparams;
+struct Origin;
 
 // What the run's parameters tell of where its figures come from.
 struct ValuationNames {
@@ -44,8 +45,8 @@ public:
 private:
     struct Shared;
     class Stand;
-    void valueStands(LongRun& run, Shared& shared);
-    void setParameters(Mvparams& row) const;
+    int valueStands(LongRun& run, Shared& shared); // how many
+    void setParameters(Mvparams& row, const Origin& origin) const;
     void describe(const Avd& stand, int number);
     void MVFel(const Avd& stand, const QString& text);
     void MVLogg(const QString& text);

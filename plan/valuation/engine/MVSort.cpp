@@ -59,6 +59,7 @@ qint64 CreateAndUpdateSortiment(Store& store, const ExchangeTemplate& exchange, 
     qint64 total = 0;
     for (int row = 0; row < 6; ++row) {
         const ExchangeSpecies* species = parts[size_t(row)] > 0 ? exchange.find(stand.TSLKOD[row]) : nullptr;
+        const qint64 before = total;
         for (size_t i = 0; species && i < species->assortments.size(); ++i) {
             const ExchangeAssortment& assortment = species->assortments[i];
             const double standing = double(withdrawal) * parts[size_t(row)] * assortment.shares[diameterClass] / 100;
@@ -68,6 +69,8 @@ qint64 CreateAndUpdateSortiment(Store& store, const ExchangeTemplate& exchange, 
                 store.LaggTill(year, assortment.id, std::llrint(solid), income, std::llrint(standing * double(cost)));
             total += income;
         }
+        if (parts[size_t(row)] > 0 && withdrawal > 0 && total == before)
+            store.withoutPrice(stand.TSLKOD[row], double(withdrawal) * parts[size_t(row)]);
     }
     return total;
 }

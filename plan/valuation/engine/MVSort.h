@@ -6,6 +6,8 @@
 #include "plan/valuation/data/ExchangeTemplate.h"
 #include "plan/valuation/engine/YearStore.h"
 
+#include <map>
+
 namespace MVSort {
 
 struct Entry {
@@ -19,6 +21,9 @@ class Store {
 public:
     Store() : years_(301) {}
     void LaggTill(int year, int assortment, qint64 volume, qint64 income, qint64 cost);
+    // Timber of a species that no assortment takes, or none at a price.
+    void withoutPrice(int species, double m3sk) { unpriced_[species] += m3sk; }
+    const std::map<int, double>& unpriced() const { return unpriced_; }
     void keep() { years_.keep(); }
     void forget() { years_.forget(); }
     // Says so and writes nothing when the assortment register is not open.
@@ -26,6 +31,7 @@ public:
 
 private:
     YearStore<Entry> years_;
+    std::map<int, double> unpriced_; // m3sk by species
 };
 
 // The income of a withdrawal in m3sk of trees with this diameter in cm; `parts` as MVTType::Store::LaggTill has them,

@@ -35,7 +35,8 @@ Outcome PriceList::price(const PlannedMeasure& measure, const Felled& felled, co
 
     Outcome outcome;
     if (felling && (calculateIncome || calculateCost)) {
-        const Outcome calculated = CalculateRevenue(measure, felled, trees, calculateCost, !byExchange);
+        const Outcome calculated =
+            CalculateRevenue(measure, felled, trees, calculateIncome, calculateCost, !byExchange);
         outcome.income = calculateIncome ? calculated.income : 0;
         outcome.cost = calculateCost ? calculated.cost : 0;
     } else if (calculateCost) {
@@ -73,7 +74,7 @@ Outcome PriceList::price(const PlannedMeasure& measure, const Felled& felled, co
 }
 
 Outcome PriceList::CalculateRevenue(const PlannedMeasure& measure, const Felled& felled, const MVSupp::Trees& trees,
-                                    bool withCost, bool withTimber) const {
+                                    bool withIncome, bool withCost, bool withTimber) const {
     const TPmmTradslag& record = trees.records[size_t(felled.species)];
     const auto toShort = [](double value) { return qint16(std::clamp(std::nearbyint(value), 0.0, 32767.0)); };
     const qint16 diameter =
@@ -113,9 +114,12 @@ Outcome PriceList::CalculateRevenue(const PlannedMeasure& measure, const Felled&
         stand.UTBFLAGGA = stand.KOSTFLAGGA = 0;
         basis_.calculate(stand);
 
-        const double volume = basis_.settings.volumeUnderBark ? stand.AVDVOLYMUB : stand.UTGV[0];
+        const double volume = stand.UTGV[0];
         const double cost = stand.COSTVARATG[0] * volume;
-        outcome.income += toAmount(stand.INCOMEVARATG[0] * volume + stand.INCOMEFIXATG[0]);
+        const double income = stand.INCOMEVARATG[0] * volume + stand.INCOMEFIXATG[0];
+        outcome.income += toAmount(income);
+        if (withIncome && income <= 0)
+            assortments_.withoutPrice(trees.stand.TSLKOD[row], volume);
         outcome.cost -= toAmount(cost + (first ? double(stand.COSTFIXATG[0]) : 0.0));
 
         const double timberCost = withCost ? cost : -measure.cost * double(stand.UTGV[0]);

@@ -33,7 +33,7 @@ public:
 private:
     // The stand is calculated as if it were of this species alone and had this one measure.
     Outcome CalculateRevenue(const PlannedMeasure& measure, const Felled& felled, const MVSupp::Trees& trees,
-                             bool withCost, bool withTimber) const;
+                             bool withIncome, bool withCost, bool withTimber) const;
     qint64 AtgardKostnadHa(int code) const;
 
     const ValuationSettings& settings_;

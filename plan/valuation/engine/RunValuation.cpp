@@ -42,6 +42,31 @@ private:
     bool changed_ = false;
 };
 
+// A forest without measures, shares or prices has a value, too, and a wrong one.
+void requireWhatIsChosen(TDataModule1& plan, const ValuationSettings& settings, const ManagementTemplate& measures,
+                         const ExchangeTemplate& exchange) {
+    using Cost = ValuationSettings::Cost;
+    using Income = ValuationSettings::Income;
+    const MVData::Files& files = MVData::filer();
+    const bool timber = settings.income == Income::Calculation || settings.income == Income::Exchange ||
+                        (settings.income == Income::Template && measures.calculates(&PlannedMeasure::calculateRevenue));
+    const bool machines = settings.cost == Cost::Calculation ||
+                          (settings.cost == Cost::Template && measures.calculates(&PlannedMeasure::calculateCost));
+    QStringList missing;
+    for (const auto& [number, name, needed] : {std::tuple(CodeRegister::KVCUT, "Åtgärdsregistret", true),
+                                               {CodeRegister::TREESLAG, "Trädslagsregistret", true},
+                                               {CodeRegister::SORTIM, "Prislistan", timber},
+                                               {CodeRegister::RESURS, "Resursregistret", machines}})
+        if (const Table& table = plan.codeTable(number); needed && (!table.isOpen() || table.isEmpty()))
+            missing << QStringLiteral("%1 saknas eller är tomt: %2").arg(QString::fromUtf8(name), table.path());
+    if (measures.isEmpty())
+        missing << QStringLiteral("Skötselmallen är tom: %1").arg(files.skotselmall);
+    if (settings.income == Income::Exchange && !exchange.hasShares())
+        missing << QStringLiteral("Utbytesmallen saknas eller är tom: %1").arg(files.utbytesmall);
+    if (!missing.isEmpty())
+        throw std::runtime_error(missing.join(u'\n').toStdString());
+}
+
 struct GrowthLogScope {
     explicit GrowthLogScope(bool on) {
         if (on)
@@ -63,6 +88,7 @@ ValuationOutcome RunValuation(TDataModule1& plan, const ValuationSettings& setti
         const PriceListScope prices(plan, settings.priceList, exchange);
         ManagementTemplate measures;
         measures.read(files.skotselmall, AtgardKlassLista(plan));
+        requireWhatIsChosen(plan, settings, measures, exchange);
         LongRun progress(QStringLiteral("Värdering"));
         ValuationRun run(plan, settings, measures, exchange,
                          {MVData::kortNamn(files.skotselmall), MVData::kortNamn(files.utbytesmall),

@@ -5,6 +5,7 @@
 #include "maplib/dialogs/UbeUtilsViews.h"
 #include "plan/data/DebugMode.h"
 #include "plan/data/property/PropertyFiles.h"
+#include "plan/data/property/Stands.h"
 #include "plan/valuation/data/MVData.h"
 #include "plan/valuation/data/Protocol.h"
 #include "plan/valuation/engine/RunValuation.h"
@@ -80,8 +81,9 @@ struct Section {
     const char* name;
     int type, group; // of its rows; -1: all
     QStringList columns;
-    const char* second = ""; // what LABEL2 holds
-    const char* none = "";   // said where it has no rows
+    const char* second = "";                                         // what LABEL2 holds
+    const char* none = "";                                           // said where it has no rows
+    const char *volume = "Volym(m3sk)", *withdrawal = "Uttag(m3sk)"; // what VOLYM and UTTAG hold
 };
 const std::vector<Section>& sections() {
     static const QStringList money{"Netto", "INKOMST", "KOSTAVV", "KOSTSKOG", "KOSTALLM"},
@@ -92,11 +94,12 @@ const std::vector<Section>& sections() {
         {"Bestånd, nuvärden", 0, 3, named + QStringList{"LABEL2"} + money + forest, "Trädslag"},
         {"Trädslag per period", 1, 0, yearly + money + QStringList{"VOLYM", "INCREMENT", "UTTAG"}},
         {"Sortiment per period", 1, 1, yearly + QStringList{"LABEL2", "Netto", "INKOMST", "KOSTAVV", "VOLYM"},
-         "VMF-kod och enhet", "Värderingen räknar inte med sortiment"},
+         "VMF-kod och enhet", "Värderingen räknar inte med sortiment", "Volym(handelsmått)"},
         {"Åtgärder per period", 1, 3, yearly + money + QStringList{"AREAL", "UTTAG"}},
         {"Resurser per period", 1, 2, yearly + QStringList{"KOSTAVV", "VOLYM", "UTTAG"}, "",
-         "Värderingen räknar inte med resurser"},
-        {"Allt", -1, -1, QStringList{"Avser"} + yearly + QStringList{"LABEL2"} + money + forest, "Text(2)"}};
+         "Värderingen räknar inte med resurser", "Volym(resursens mått)", "Dagsverken"},
+        {"Allt", -1, -1, QStringList{"Avser"} + yearly + QStringList{"LABEL2"} + money + forest, "Text(2)", "", "Volym",
+         "Uttag"}};
     return all;
 }
 
@@ -125,6 +128,12 @@ TfrmMVConfig::TfrmMVConfig(TDataModule1& plan) : plan_(plan), ui_(std::make_uniq
     DefaultInstallningar();
     LasInstallningar();
     updateNames();
+    if (plan.TableAVD.isFiltered()) {
+        ui_->lblOmfattning->setText(QStringLiteral("Ett urval är aktivt: bara %1 av %2 bestånd värderas.")
+                                        .arg(AntalBestand(plan))
+                                        .arg(plan.AvdAntal()));
+        ui_->lblOmfattning->setStyleSheet(QStringLiteral("color: #a03010"));
+    }
     ui_->pageCalculate->setCurrentWidget(ui_->sheetResultParam);
     ui_->edInterest->setFocus();
     new TMinEnter(this);
@@ -281,6 +290,8 @@ void TfrmMVConfig::LasInstallningar() {
 }
 
 void TfrmMVConfig::SparaInstallningar() {
+    if (isNew_)
+        return;
     const Protocol protocol{settings(), linesOf(ui_->memoKommentar), MVData::filer().skotselmall,
                             MVData::filer().utbytesmall};
     if (QString error; !protocol.write(MVData::filer().protokoll, &error))
@@ -289,6 +300,7 @@ void TfrmMVConfig::SparaInstallningar() {
 
 void TfrmMVConfig::nyaInstallningar() {
     MVData::filer().protokoll = Paths::join(Paths::folderOf(MVData::filer().protokoll), QStringLiteral("default.mv"));
+    isNew_ = Paths::fileExists(MVData::filer().protokoll);
     DefaultInstallningar();
     updateNames();
 }
@@ -299,6 +311,7 @@ void TfrmMVConfig::valjInstallningar() {
     if (path.isEmpty())
         return;
     MVData::filer().protokoll = path;
+    isNew_ = false;
     LasInstallningar();
 }
 
@@ -310,6 +323,7 @@ void TfrmMVConfig::sparaInstallningar(bool askName) {
             return;
         path = chosenPath;
     }
+    isNew_ = false;
     SparaInstallningar();
     updateNames();
 }
@@ -443,7 +457,8 @@ void TfrmMVConfig::shareEdited(int row, int column) {
 }
 
 void TfrmMVConfig::SparaUtbytesmall() {
-    if (MVData::filer().utbytesmall.isEmpty())
+    if (MVData::filer().utbytesmall.isEmpty() ||
+        (!exchange_.hasShares() && !Paths::fileExists(MVData::filer().utbytesmall)))
         return;
     if (QString error; !exchange_.write(MVData::filer().utbytesmall, &error))
         ShowError(QStringLiteral("Utbytesmallen kan inte sparas.\n%1").arg(error));
@@ -496,7 +511,16 @@ void TfrmMVConfig::berakna() {
         ShowInfo(QStringLiteral("Tyvärr, då ingen beräkning har skett av fastigheten måste den beräknas först!"));
         return;
     }
-    KorVardering(wanted);
+    // Land without forest has its area and value from there.
+    if (const Provenance calculation = Provenance::ofCalculation(FastighetsFil({}, plan_.project()));
+        !calculation.coverage().isEmpty()) {
+        ShowInfo(QStringLiteral("Beräkningen gäller bara %1. Beräkna hela fastigheten först, annars saknas åkrar och "
+                                "annan mark i värdet.")
+                     .arg(calculation.coverage()));
+        return;
+    }
+    if (!selectionHasEmptied(plan_))
+        KorVardering(wanted);
 }
 
 void TfrmMVConfig::KorVardering(const ValuationSettings& wanted) {
@@ -505,9 +529,8 @@ void TfrmMVConfig::KorVardering(const ValuationSettings& wanted) {
     data_.tblParams.refresh(); // stores the comment
     const ValuationOutcome outcome =
         RunValuation(plan_, wanted, exchange_, {ui_->vaxtmodlog->isChecked(), ui_->DoLogg->isChecked()});
-    data_.tblParams.refresh();
-    data_.tblResultat.refresh();
-    data_.tblResultat.first();
+    data_.LasResultat();
+    showResults();
     ui_->memoStatus->setPlainText(outcome.status.join(u'\n'));
     ui_->Errors->setPlainText(outcome.errors.join(u'\n'));
     if (outcome.stored && !outcome.complete)
@@ -528,7 +551,10 @@ void TfrmMVConfig::showResults() {
         columns << QStringLiteral("DIAMETER") << QStringLiteral("HOJD") << QStringLiteral("STAMMAR")
                 << QStringLiteral("GRUNDYTA");
     data_.tblResultat.field(u"LABEL2").setDisplayLabel(QString::fromUtf8(section.second));
+    data_.tblResultat.field(u"VOLYM").setDisplayLabel(QString::fromUtf8(section.volume));
+    data_.tblResultat.field(u"UTTAG").setDisplayLabel(QString::fromUtf8(section.withdrawal));
     ui_->gridResultat->setColumns(columns);
+    ui_->lblUrsprung->setText(data_.provenance().text());
     const bool isEmpty = data_.tblResultat.isOpen() && data_.tblResultat.positions().empty();
     ui_->lblIngenting->setText(QString::fromUtf8(section.none));
     ui_->lblIngenting->setVisible(isEmpty && *section.none);

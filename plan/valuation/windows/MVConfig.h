@@ -65,4 +65,5 @@ private:
     ExchangeTemplate exchange_;
     FormBinder* binder_;
     bool showing_ = false; // the exchange grid is being filled
+    bool isNew_ = false;   // settings begun anew, beside a file that keeps its own until the user saves
 };

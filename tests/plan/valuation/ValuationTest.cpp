@@ -1,4 +1,5 @@
 #include "plan/valuation/engine/MVSupp.h"
+#include "plan/valuation/engine/RunValuation.h"
 #include "tests/plan/valuation/Valued.h"
 
 #include <cmath>
@@ -234,6 +235,49 @@ TEST_F(Valued, AnotherProgramsWorkStaysAndItsLockStopsTheRun) {
     EXPECT_THROW(value(), RegisterError);
     EXPECT_EQ(values(), held);
     EXPECT_EQ(rows(0, 3).size(), rowsBefore);
+}
+
+// Without them the forest would have a value, too, and a wrong one.
+TEST_F(Valued, ARunNamesWhatItsChoicesNeedAndIsNotThere) {
+    const std::map<QString, double> before = values();
+    const size_t rowsBefore = rows(0, 3).size();
+    const QString none = home->filePath("tom.um"), nothing = home->filePath("tom.sm");
+    ASSERT_TRUE(MVData::SkapaMall(nothing));
+    using Income = ValuationSettings::Income;
+    const struct {
+        Income income;
+        QString measures, shares;
+        Table* closed;
+        const char* named;
+    } cases[] = {
+        {Income::Exchange, home->filePath("default.sm"), none, nullptr, "tom.um"},
+        {Income::Template, nothing, none, nullptr, "tom.sm"},
+        {Income::Exchange, home->filePath("default.sm"), home->filePath("default.um"), &plan().TableSORTI, "sorti.btr"},
+        {Income::Template, home->filePath("default.sm"), none, &plan().TableCUT, "cutting.btr"}};
+    for (const auto& c : cases) {
+        says.clear();
+        settings.income = c.income;
+        MVData::filer() = {c.measures, c.shares, home->filePath("default.mv")};
+        exchange.read(c.shares, plan());
+        if (c.closed)
+            c.closed->close();
+        EXPECT_FALSE(RunValuation(plan(), settings, exchange).stored) << c.named;
+        EXPECT_TRUE(says.last().contains(c.named)) << says.last().toStdString();
+        if (c.closed)
+            c.closed->open();
+        EXPECT_EQ(values(), before) << c.named;
+        EXPECT_EQ(rows(0, 3).size(), rowsBefore) << c.named;
+    }
+
+    // A species that the template forgets is named beside the number.
+    exchange.read(home->filePath("default.um"), plan());
+    settings.income = Income::Exchange;
+    EXPECT_TRUE(value());
+    EXPECT_EQ(errors, QStringList());
+    for (ExchangeAssortment& assortment : exchange.species[1].assortments)
+        assortment.shares = {};
+    EXPECT_TRUE(value());
+    EXPECT_EQ(errors.filter("Gran: ").size(), 1) << errors.join('\n').toStdString();
 }
 
 TEST(SiteIndex, EachLetterHasItsOwnFormula) {

@@ -67,6 +67,17 @@ TEST_F(ValuationWindow, ValuesAPropertyAndRefusesWhatCannotBeValued) {
     open([&](QDialog& window) { EXPECT_EQ(edit(window, "edInterest").text(), "2,50") << "kept in the protocol"; });
 }
 
+TEST_F(ValuationWindow, SettingsBegunAnewStandOverNoOldFile) {
+    const QByteArray before = *Files::readAll(file("default.mv"));
+    open([&](QDialog& window) {
+        command(window, "mnuNyaInstallningar");
+        EXPECT_EQ(edit(window, "edInterest").text(), "5,00");
+        press(window, "btnCalculate");
+    });
+    EXPECT_EQ(*Files::readAll(file("default.mv")), before);
+    open([&](QDialog& window) { EXPECT_EQ(edit(window, "edInterest").text(), "3,00"); });
+}
+
 // Dearer planting in a template of one's own makes bare land worth less, and the choice stays.
 TEST_F(ValuationWindow, AClonedTemplateIsUsedAndRemembered) {
     const double before = values()["1/25.0"];
