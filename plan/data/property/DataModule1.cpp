@@ -105,6 +105,13 @@ void TDataModule1::defineFields() {
         const Avd& row = rowOf<Avd>(record);
         return row.H100.isEmpty() || !knownSiteIndex(row.H100.text(), *this).isEmpty();
     };
+    // A projection leaves -1 for what has become overdue; forms say so beside the box.
+    for (const QString& name : fieldFamily("PRI", 4)) {
+        stand.field(name).onGetText = [](const Field& field, QByteArrayView record, bool) {
+            return QString::number(std::max<qint64>(field.definition().integer(record), 0));
+        };
+        stand.field(name).setDisplayFormat(QStringLiteral("0")); // it is a number all the same
+    }
     // What no forest has.
     const QStringList percents = fieldFamily("TSL", 6) + fieldFamily("UTGP", 4) + fieldFamily("ATGAREAL", 4);
     for (const QString& percent : percents)

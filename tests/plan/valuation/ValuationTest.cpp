@@ -132,6 +132,13 @@ TEST_F(Valued, TheFirstTenYearsFollowThePlanWhenAsked) {
         if (row.OPTION == 2 && row.NR == 4) {
             EXPECT_GT(net(row), 0);
         }
+    // What a projection has left overdue is carried out at once, or not at all.
+    change("1", "18", [](Avd& stand) { stand.PRI[0] = -1; });
+    for (const bool overdue : {false, true}) {
+        settings.overdueMeasures = overdue;
+        value();
+        EXPECT_EQ(felledAt(2)[0] > 0, overdue);
+    }
 }
 
 // Land that the plan leaves bare is planted all the same, and planned planting waits for the felling.
