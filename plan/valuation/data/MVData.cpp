@@ -39,6 +39,10 @@ void readList() {
     if (ini.value(section, QStringLiteral("Protokoll")).isEmpty())
         if (const QString older = ini.value(section, QStringLiteral("Inställningar")); !older.isEmpty())
             filer().protokoll = older;
+    // What was chosen for another property does not stand before a protocol of this one's own.
+    if (const QString own = Paths::join(propertyFolder, QStringLiteral("default.mv"));
+        Paths::fileExists(own) && !Paths::samePath(Paths::folderOf(path), propertyFolder))
+        filer().protokoll = own;
 }
 
 } // namespace

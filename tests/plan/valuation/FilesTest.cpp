@@ -88,6 +88,15 @@ TEST_F(ValuationFiles, AreThoseChosenLastAndAPropertysOwnStayItsOwn) {
     MVData::Starta();
     EXPECT_TRUE(MVData::filer().skotselmall.endsWith("egen.sm"));
     EXPECT_FALSE(MVData::filer().protokoll.contains("Ekbacken"));
+    MVData::filer().protokoll = home->filePath("nyskog.mv");
+    MVData::Stoppa();
+    Files::remove(file("mvfiler.ini"));
+    start();
+    EXPECT_TRUE(MVData::filer().protokoll.endsWith("Ekbacken/default.mv")) << "and what it chose is not for this one";
+    MVData::filer().protokoll = file("annan.mv");
+    MVData::Stoppa();
+    start();
+    EXPECT_TRUE(MVData::filer().protokoll.endsWith("annan.mv")) << "this one's own choice holds";
 
     Files::copy(home->filePath("default.um"), file("default.um"));
     start();
