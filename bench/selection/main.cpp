@@ -1,5 +1,6 @@
 // Choosing among 10,000 stands and changing them all, beside a bare walk through the register. A planner waits less
-// than a second for the one and less than three for the other.
+// than a second for the one and less than three for the other. An argument is another number of stands: of 100,000
+// each takes a fifth longer to change, since all that has changed waits in memory, so that others can read until then.
 #include "bench/LargeProperty.h"
 #include "plan/stands/adjust/ChangeStands.h"
 #include "plan/stands/adjust/StandFormula.h"
@@ -13,7 +14,7 @@ int main(int argc, char** argv) {
     const QApplication app(argc, argv);
     const ScriptedMessages quiet; // about code registers that are not needed here
     const QTemporaryDir home;
-    constexpr int count = 10000;
+    const int count = argc > 1 ? atoi(argv[1]) : 10000;
     if (!openLargeProperty(home, count))
         return 1;
     const Table& stands = DataModule1().TableAVD;

@@ -59,6 +59,13 @@ void report(QString* error, const QString& text) {
         *error = inSwedish(text);
 }
 
+// A disk that has taken only a part of it gives no reason.
+QString whyNotWritten(const QFile& file) {
+    const QString reason = file.errorString();
+    const bool none = file.error() == QFileDevice::NoError || reason == QLatin1String("Unknown error");
+    return inSwedish(none ? qt_error_string(ENOSPC) : reason);
+}
+
 } // namespace
 
 AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : path_(Paths::resolve(path)) {
@@ -110,8 +117,7 @@ AtomicWriter::~AtomicWriter() {
 bool AtomicWriter::write(QByteArrayView bytes) {
     synced_ = false;
     if (error_.isEmpty() && file_ && file_->write(bytes.data(), bytes.size()) != bytes.size())
-        error_ = inSwedish(file_->error() == QFileDevice::NoError ? qt_error_string(ENOSPC) // part of it went in
-                                                                  : file_->errorString());
+        error_ = whyNotWritten(*file_);
     return error_.isEmpty() && file_;
 }
 
@@ -125,7 +131,7 @@ bool AtomicWriter::sync() {
     if (!write({}))
         return false;
     if (!file_->flush() || file_->error() != QFileDevice::NoError)
-        error_ = inSwedish(file_->errorString());
+        error_ = whyNotWritten(*file_);
     else if (fsync(file_->handle()) != 0 && errno != EINVAL)
         error_ = inSwedish(qt_error_string(errno));
     return synced_ = error_.isEmpty();

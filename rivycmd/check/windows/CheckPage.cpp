@@ -177,6 +177,8 @@ void CheckPage::ButtonFunktionClick() {
         messages().info(name + QStringLiteral("Innehåller följande funktioner:\n\n") + settings.functions.join(u'\n'));
         return;
     }
+    if (settings.functions.isEmpty()) // no list is chosen yet
+        return;
     QString parameters = UbeUtils::SplitValueComment(settings.functions.first()).comment;
     if (KontFPara::EditParameters(*KontHant::FindFunction(function()), parameters))
         parameters_[function()] = parameters;

@@ -128,7 +128,7 @@ TEST_F(FilesTest, AFullDiskIsSaidAndLeavesTheOldFile) {
             Files::AtomicWriter writer(at("a.dat"));
             for (int i = 0; i < size; i += 100)
                 writer.write(QByteArray(100, 'x'));
-            return !writer.commit() && !writer.error().isEmpty() ? 7 : 1;
+            return !writer.commit() && writer.error().contains(QStringLiteral("isken")) ? 7 : 1; // full, or its limit
         });
         EXPECT_EQ(result, 7);
     }
