@@ -71,7 +71,11 @@ void Rutnat::draw() {
     if (!RivData::DrawOptions().grid || !grid || !(pixels > dots))
         return;
     const Grafikli::Scope keep;
-    const Box seen = view.rect;
+    Box seen = view.rect;
+    if (!Grafikli::DriverMode()) { // a picture is drawn in strips, and a smooth line's end is pale
+        const int beyond = int(std::ceil(2 * scale));
+        seen = {seen.x0 - beyond, seen.y0 - beyond, seen.x1 + beyond, seen.y1 + beyond};
+    }
     const std::vector<double> columns = grid.x.lines(seen.x0, seen.x1), rows = grid.y.lines(seen.y0, seen.y1);
     Grafikli::SetPenMode(1);
     Grafikli::SetColor(8, {0, 0, 0, 55});

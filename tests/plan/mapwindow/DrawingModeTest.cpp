@@ -101,6 +101,22 @@ TEST_F(DrawingMode, APlotLogShowsTextsToo) {
     EXPECT_GT(dark, 50);
 }
 
+TEST_F(DrawingMode, TheGridsLinesHaveNoJoints) { // though a picture is drawn in strips
+    Lagra::ClearAll();
+    RivData::DrawOptions().grid = true;
+    window->redraw();
+    const QImage picture = window->picture();
+    int lines = 0;
+    for (int x = 0; x < picture.width(); ++x) {
+        int dark = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            dark += qGray(picture.pixel(x, y)) < 150;
+        EXPECT_TRUE(dark < picture.height() / 2 || dark == picture.height()) << x << ": " << dark;
+        lines += dark == picture.height();
+    }
+    EXPECT_GT(lines, 1);
+}
+
 TEST_F(DrawingMode, APictureLiesUnderTheMap) {
     QImage red(100, 100, QImage::Format_RGB32);
     red.fill(Qt::red);
