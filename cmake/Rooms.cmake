@@ -26,6 +26,9 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   target_compile_options(gransyn_rules INTERFACE -Winvalid-pch -Werror=invalid-pch
     -Wno-error=maybe-uninitialized -Wno-error=stringop-overflow -Wno-error=stringop-overread
     -Wno-error=array-bounds -Wno-error=restrict -Wno-error=null-dereference -Wno-error=free-nonheap-object)
+  if(CMAKE_UNITY_BUILD) # a file's own types look like a header's there
+    target_compile_options(gransyn_rules INTERFACE -Wno-subobject-linkage)
+  endif()
 endif()
 
 # cmake/House.h comes first in every file. GCC reads it precompiled, which takes a third off a build. Two such files are
@@ -86,10 +89,17 @@ function(gransyn_forms sources)
   endif()
 endfunction()
 
-# gransyn_room(NAME [FOLDERS a b] LIBS x y): a room's static library from the files in its folder.
+# gransyn_room(NAME [FOLDERS a b] [APART a.cpp "b/*.cpp"] LIBS x y): a room's static library from the files in its folder.
+# ./run and ./test compile twelve of them as one (CMakePresets.json); files with helpers of the same name as others stay
+# APART.
 function(gransyn_room name)
-  cmake_parse_arguments(R "" "" "FOLDERS;LIBS" ${ARGN})
+  cmake_parse_arguments(R "" "" "FOLDERS;APART;LIBS" ${ARGN})
   gransyn_sources(files ${R_FOLDERS})
+  if(R_APART)
+    list(TRANSFORM R_APART PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+    file(GLOB apart CONFIGURE_DEPENDS ${R_APART})
+    set_source_files_properties(${apart} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
+  endif()
   gransyn_forms(files)
   add_library(${name} STATIC ${files})
   gransyn_moc(${name} ${files})

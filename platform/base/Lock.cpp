@@ -118,7 +118,7 @@ Lock::State Lock::take(const QString& path, const TakeOver& mayTake) {
         file->setPermissions(QFile::Permissions::fromInt(0x6666)); // others who share the folder may take over
         const bool free = !QFileInfo::exists(path_);
         if (free && sign(*file, true) &&
-            rename(QFile::encodeName(unfinished).constData(), QFile::encodeName(path_).constData()) == 0) {
+            ::rename(QFile::encodeName(unfinished).constData(), QFile::encodeName(path_).constData()) == 0) {
             file_ = std::move(file);
             return State::Taken;
         }
