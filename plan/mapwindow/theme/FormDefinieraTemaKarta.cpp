@@ -42,6 +42,8 @@ public:
         list->setObjectName(QStringLiteral("ComboBoxFargKod"));
         const QVariant code = index.data(Code);
         FrmGetOb::FillCodes(*list, ObjectType::Area, FrmGetOb::Defined, code.isValid() ? code.toInt() : -1);
+        if (const int work = list->findData(0); work >= 0) // for what is being drawn
+            list->removeItem(work);
         if (!code.isValid())
             list->setCurrentIndex(-1);
         connect(list, &QComboBox::activated, this, [this, list] {
@@ -56,8 +58,7 @@ public:
     void setModelData(QWidget* editor, QAbstractItemModel* model, const QModelIndex& index) const override {
         if (!editor->property(chosen).toBool()) // only looked at
             return;
-        // Code 0 is for what is being worked on.
-        const int code = std::max(static_cast<QComboBox*>(editor)->currentData().toInt(), 1);
+        const int code = static_cast<QComboBox*>(editor)->currentData().toInt();
         model->setData(index, int(ObjectType::Area), Type);
         model->setData(index, code, Code);
     }
