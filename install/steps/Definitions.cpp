@@ -82,8 +82,8 @@ void Steps::definitions(const Place& place) {
     def.block[RivDefFile::Drawing] = block<TDrawOptions>({
         {0, 0},   // colours by their CMYK values
         {12, 40}, // lines that begin within 0.4 mm of another one begin on it
-        {35, 1}, // line widths by their millimetres
-        {37, 0}, // the positions of texts are not marked
+        {35, 1},  // line widths by their millimetres
+        {37, 0},  // the positions of texts are not marked
     });
     def.block[RivDefFile::Display] = block<DisplaySettings>({
         {0, 1},  // stands show their numbers

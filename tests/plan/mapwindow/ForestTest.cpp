@@ -118,6 +118,7 @@ protected:
 } // namespace
 
 TEST_F(Forest, AClickShowsTheStandAndNothingElseDoesHarm) {
+    EXPECT_EQ(map->info().markedStand(), current()); // the map has just been opened
     int stands = 0, others = 0;
     for (const Found& area : areas()) {
         const StandKey before = current();

@@ -10,6 +10,7 @@
 #include "platform/base/Paths.h"
 #include "tests/support/FullDisk.h"
 
+#include <QCheckBox>
 #include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
@@ -215,6 +216,17 @@ TEST_F(MapWindow, thePrintDialogRefusesWhatIsNoScale) {
         dialog.findChild<QLineEdit*>("EditSkala")->setText(scale);
         EXPECT_EQ(ok->isEnabled(), good) << scale;
     }
+    // Nothing is cut off unless the user wants it so.
+    auto* pages = dialog.findChild<QCheckBox*>("CheckBoxFleraSidor");
+    auto* field = dialog.findChild<QLineEdit*>("EditSkala");
+    field->setText("1000");
+    EXPECT_TRUE(pages->isChecked());
+    field->setText("1000000");
+    EXPECT_FALSE(pages->isChecked());
+    field->setText("1000");
+    pages->click();
+    field->setText("900");
+    EXPECT_FALSE(pages->isChecked());
 }
 
 } // namespace
