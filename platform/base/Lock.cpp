@@ -9,6 +9,7 @@
 #include <QSysInfo>
 #include <QThread>
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -49,9 +50,14 @@ Lock::Holder read(QFile& file) {
     const QStringList lines = Text::decode(file.readAll()).split(u'\n');
     const auto line = [&](int number) { return lines.value(number).trimmed(); };
     Lock::Holder holder{.user = line(0), .host = line(1)};
+    const auto program = pid_t(line(2).toLongLong());
+    if (program <= 0 || holder.host != QSysInfo::machineHostName())
+        return holder;
     struct flock others = place();
-    holder.ended = line(2).toLongLong() > 0 && holder.host == QSysInfo::machineHostName() &&
-                   fcntl(file.handle(), F_OFD_GETLK, &others) == 0 && others.l_type == F_UNLCK;
+    if (fcntl(file.handle(), F_OFD_GETLK, &others) == 0)
+        holder.ended = others.l_type == F_UNLCK;
+    else // a disk without such locks, as some shared folders are: its number may be another program's by now
+        holder.ended = kill(program, 0) != 0 && errno == ESRCH;
     return holder;
 }
 
