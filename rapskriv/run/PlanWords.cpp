@@ -3,6 +3,7 @@
 #include "common/Dictionary.h"
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
+#include "common/records/PlanRecords.h"
 #include "common/records/Records.h"
 #include "common/records/ValuationRecords.h"
 #include "plan/data/property/DataModule2.h"
@@ -77,6 +78,18 @@ QString PlanWords::caption() const {
         if (!name.isEmpty())
             return name + QStringLiteral(", ") + project_.year;
     return project_.property + QStringLiteral(", ") + project_.year;
+}
+
+QString PlanWords::selection() const {
+    if (!flags.is(PrintFlags::CurrentSelection))
+        return {};
+    Register chosen, stands;
+    if (chosen.open(registerFile(QStringLiteral("OMNUMRERING")), Omnumrering::definition()) != RegisterStatus::Ok ||
+        stands.open(registerFile(QStringLiteral("AVD")), Avd::definition()) != RegisterStatus::Ok)
+        return {};
+    Provenance printed;
+    printed.stands = int(chosen.count()), printed.ofStands = int(stands.count());
+    return printed.coverage();
 }
 
 std::optional<QByteArray> PlanWords::propertyRow() const {

@@ -187,6 +187,10 @@ Expression calculated(const Asked& asked) {
                        [text = asked.plan.calculation().remark(asked.plan.project().year)] { return QVariant(text); });
 }
 
+Expression selection(const Asked& asked) {
+    return reportValue(Type::String, [&plan = asked.plan] { return QVariant(plan.selection()); });
+}
+
 Expression valued(const Asked& asked) {
     return reportValue(Type::String,
                        [text = asked.plan.valuation().remark(asked.plan.project().year)] { return QVariant(text); });
@@ -234,6 +238,7 @@ constexpr struct {
     {u"FLAGGA", 1, 1, flag},                // FLAGGA(34): the flag itself, a number
     {u"FASTIGHET", 0, 0, propertyName},     // "Ekbacken 1:4"
     {u"ÅR", 0, 0, planYear},                //
+    {u"URVALET", 0, 0, selection},          // "5 av 40 bestånd"; empty where all are printed
     {u"BERÄKNINGEN", 0, 0, calculated},     // empty, unless its figures are of other stands than the plan has now:
                                             // "Siffrorna är från beräkningen av planen 2024, 5 av 40 bestånd."
     {u"VÄRDERINGEN", 0, 0, valued},         // the same: "Planåret 2024, 5 av 40 bestånd."

@@ -3,6 +3,7 @@
 #include "davazazu/Analys.h"
 #include "plan/data/property/Calculation.h"
 #include "plan/stands/runs/Projection.h"
+#include "plan/stands/selection/ApplySelection.h"
 #include "rapskriv/run/PrintRun.h"
 #include "tests/plan/valuation/Valued.h"
 
@@ -24,7 +25,7 @@ protected:
         LongRun run("Beräkning");
         BeraknaFastighet(plan(), selection, run);
     }
-    QString print(const char* report, const QString& year) {
+    QString print(const char* report, const QString& year, bool currentSelection = false) {
         TActProjPara project = activeProject();
         project.year = year;
         QString error;
@@ -34,6 +35,7 @@ protected:
         PrintChoices choices;
         choices.report = report;
         choices.summaries = {2};
+        choices.currentSelection = currentSelection;
         PrintRun run(words, TestSupport::sourceFolder() + "/rapskriv/reports", choices, questions);
         const std::unique_ptr<PrintJob> job = run.prepare([](const QString&) {});
         LongRun progress("");
@@ -96,7 +98,7 @@ TEST_F(FiguresOfAPlan, SayTheirYearTheirStandsAndWhetherTheseHaveChanged) {
         EXPECT_TRUE(value.contains(c.valued) && development.contains(c.valued)) << value.left(500).toStdString();
         EXPECT_EQ(value.contains("Fastighetens värde"), c.valued.isEmpty()) << "else it is a sum";
         EXPECT_TRUE(development.contains("2024") && !development.contains("2059")) << "its years are the valuation's";
-        for (const char* report : {"", "KVBudget.rpt", "Budget lista (LA4).rpt"}) {
+        for (const char* report : {"", "KVBudget.rpt"}) {
             const QString page = print(report, c.year);
             EXPECT_EQ(page.contains("Siffrorna"), !c.calculated.isEmpty()) << report;
             EXPECT_TRUE(page.contains(c.calculated)) << report << page.left(500).toStdString();
@@ -107,5 +109,18 @@ TEST_F(FiguresOfAPlan, SayTheirYearTheirStandsAndWhetherTheseHaveChanged) {
         const QString shown = viewer.findChild<Chart*>("DBChart1")->data().bottomTitle;
         EXPECT_TRUE(shown.startsWith("Siffrorna är från beräkningen av planen 2024"));
         EXPECT_TRUE(shown.contains(c.calculated)) << shown.toStdString();
+    }
+}
+
+// Their sums are those of the stands that are on them.
+TEST_F(FiguresOfAPlan, ListsOfASelectionSayHowManyStandsTheyHave) {
+    ByggPrFilter(shownStands(plan()), plan());
+    EXPECT_FALSE(print("Budget lista (LA4).rpt", "2024", true).contains("Urval"));
+    select(2);
+    ByggPrFilter(shownStands(plan()), plan());
+    for (const char* report : {"Budget lista (LA4).rpt", "Beståndslista (LA4).rpt", "Enkel lista (LA4).rpt",
+                               "Enkel lista (SA4).rpt", "Planerade åtgärder (LA4).rpt"}) {
+        EXPECT_TRUE(print(report, "2024", true).contains("Urval: 7 av 40 bestånd")) << report;
+        EXPECT_FALSE(print(report, "2024").contains("Urval")) << report;
     }
 }

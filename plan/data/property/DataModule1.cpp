@@ -201,8 +201,10 @@ void TDataModule1::beforePostOfStand() {
     if (TableAVD.state() == Table::State::Edit && TableAVD.record() == TableAVD.cursor().record())
         return;
     RecalculateAvd(*this);
-    if (TableAVD.state() == Table::State::Edit)
-        dropOldValue(TableAVD.editRow<Avd>(), rowOf<Avd>(TableAVD.cursor().record()));
+    if (Avd stand = TableAVD.row<Avd>(); TableAVD.state() == Table::State::Edit && stand.VARDENU != 0) {
+        dropOldValue(stand, rowOf<Avd>(TableAVD.cursor().record()));
+        TableAVD.field(u"VARDENU").setFloat(stand.VARDENU); // windows show it, too
+    }
     if (stamp)
         TableAVD.field(u"SENASTDATUM").setDate(QDate::currentDate());
 }

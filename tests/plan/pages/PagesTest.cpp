@@ -222,6 +222,18 @@ TEST_F(PagesTest, FieldCommandsFollowTheField) {
     EXPECT_TRUE(says.last().contains("gsydef saknas")) << says.last().toStdString();
 }
 
+TEST_F(PagesTest, AnOldPresentValueIsNotShownBesideANewArea) {
+    stands().edit();
+    stands().field(u"VARDENU").setFloat(5000);
+    stands().post();
+    show(StandPage::Ekonomi);
+    ASSERT_EQ(text("DBTextVardenu").size(), 5);
+    type("edAreal", "9");
+    enter();
+    window->MenuSparaClick();
+    EXPECT_EQ(text("DBTextVardenu"), "");
+}
+
 TEST_F(PagesTest, LookingAtTheEconomyEditsNothingAndAnOwnFigureStays) {
     planThinning();
     show(StandPage::Ekonomi);
