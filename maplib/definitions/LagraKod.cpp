@@ -320,6 +320,22 @@ bool LagraKod::DefinitionsAreInData() {
     return state().database;
 }
 
+// ---- an object's records ----
+
+QByteArray LagraKod::DataOf(const AttributeRecords& records, int& definition) {
+    return records.empty() ? QByteArray() : dataOf(records.front(), definition);
+}
+
+void LagraKod::PutData(AttributeRecords& records, int definition, const QByteArray& data) {
+    if (data.isEmpty())
+        return records.clear();
+    const AttributeDefinition* d = find(definition);
+    const qsizetype length = std::min<qsizetype>({d ? d->recordLength : dataLength, data.size(), dataLength});
+    if (records.empty())
+        records.emplace_back();
+    std::copy_n(data.begin(), length, records.front().data.begin());
+}
+
 // ---- the current object ----
 
 bool LagraKod::HasAttributes(ObjectType type) {
@@ -333,11 +349,9 @@ QByteArray LagraKod::GetAttributeData(int& definition, ObjectType type) {
 
 void LagraKod::SetAttributeData(int definition, ObjectType type, const QByteArray& data) {
     if (data.isEmpty())
-        return removeRecord(type);
-    const AttributeDefinition* d = find(definition);
-    const qsizetype length = std::min<qsizetype>({d ? d->recordLength : dataLength, data.size(), dataLength});
-    if (TAttriRec* record = changeRecord(type))
-        std::copy_n(data.begin(), length, record->data.begin());
+        removeRecord(type);
+    else if (changeRecord(type))
+        PutData(*Lagra::ChangeAttributesOfCurrent(type), definition, data);
 }
 
 AttributeStyle LagraKod::GetAttributeStyle(ObjectType type) {

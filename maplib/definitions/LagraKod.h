@@ -66,6 +66,10 @@ int DefinitionOfBlock(int block);                // -1 none for this sheet
 const AttributeDefinition* Definition(int index);
 bool DefinitionsAreInData(); // the records' first bytes name them, not the objects' codes
 
+// The records of any object, in the store or not. `definition` moves on to a sub-definition when the data ask for it.
+QByteArray DataOf(const AttributeRecords& records, int& definition);             // empty when there are none
+void PutData(AttributeRecords& records, int definition, const QByteArray& data); // empty: none are left
+
 // The current object of a type. `definition` moves on to a sub-definition when the data ask for it.
 bool HasAttributes(ObjectType type);
 QByteArray GetAttributeData(int& definition, ObjectType type);                  // empty when it has none

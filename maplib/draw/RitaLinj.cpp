@@ -3,7 +3,7 @@
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/RitaPunk.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <algorithm>
@@ -722,11 +722,6 @@ void TraceLine(const Line& line) {
         s.style.side = 0;
     }
     walk(line);
-}
-
-double CurrentLineLength() {
-    const Line* line = Lagra::CurrentLine();
-    return line ? RivMath::Length(line->nodes) : 0;
 }
 
 Kind DashKind() {

@@ -88,8 +88,6 @@ void DrawLinesWithStyle(const TManerDef& definition, int code, int part);
 // The line's dashes as MoveTo and LineTo, or its symbols as dots, to the driver in force; no pen is set.
 void TraceLine(const Line& line);
 
-double CurrentLineLength();
-
 struct Kind {
     bool dashed = false, symbols = false;
 };

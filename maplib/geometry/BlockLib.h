@@ -4,7 +4,9 @@
 
 #include "maplib/Codes.h"
 #include "maplib/geom/Projection.h"
+#include "maplib/store/AreaShapes.h"
 #include "maplib/store/KarFile.h"
+#include "maplib/store/SlotList.h"
 
 #include <functional>
 #include <optional>
@@ -56,13 +58,14 @@ struct Block {
     int alignment = 0;                     // 0 west edges, 1 middles, 2 east, 3 northern, 4 middles, 5 southern edges
     Place place;                           // Transform; crossing objects change only inside the box
     bool whole = false;                    // Transform: only objects that lie wholly inside
-    bool insideAreas = false;              // the block is what the areas of code 200 cover, in place of the box
+    std::vector<AreaShapes::Rings> areas;  // the block is what these cover, in place of the box
+    Ref<Area> spared;                      // an area that is left alone
     bool allCodes = true;                  // else those that are selected
     bool areasOnly = false;
     bool plainOnly = false; // what carries attributes is left alone
 };
 // What has changed and must be drawn anew; for Extent what the objects cover (empty() without any). Nothing when the
-// block was refused, after a status text; the map is unchanged then. Every cursor of the store stays where it was.
+// block was refused, after a status text; the map is unchanged then.
 std::optional<Box> ProcessBlock(const Block& block);
 
 // ---- a transformation of the whole map or of a block ----

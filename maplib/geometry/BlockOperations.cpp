@@ -11,10 +11,8 @@
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/AreaShapes.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
 #include "maplib/store/LagraYt.h"
+#include "maplib/store/MapEdit.h"
 
 namespace {
 
@@ -23,15 +21,13 @@ using Exact = std::function<PointD(PointD)>;
 
 enum class Where { Inside, Across, Outside };
 
-// What the operation works on: a rectangle without its edges, the areas under work, or everything.
+// What the operation works on: a rectangle without its edges, some areas, or everything.
 class Region {
 public:
     explicit Region(const Block& block) : box_(block.box) {
-        if (block.insideAreas) {
+        if (!block.areas.empty()) {
             box_.reset();
-            areas_.emplace();
-            for (const Area& area : mapStore().areas(MapStore::workArea))
-                areas_->push_back(AreaShapes::ringsOf(area));
+            areas_ = block.areas;
         }
     }
     const std::optional<std::vector<AreaShapes::Rings>>& areas() const { return areas_; }
@@ -106,43 +102,31 @@ public:
         if (!prepare())
             return std::nullopt;
         Meny::ShowStatus(QStringLiteral("Vänta.."));
-        MapStore& store = mapStore();
-        const auto set = store.activeSet();
         std::vector<Edit<Area>> areas;
         std::vector<Edit<Line>> lines;
         std::vector<Edit<PointObject>> points;
         std::array<std::vector<Edit<TextGroup>>, 2> groups;
-        plan(
-            ObjectType::Area, store.areaSlots(), [&](int code) { return store.areaList(code, set); }, areas);
+        plan(ObjectType::Area, areas);
         if (!block_.areasOnly) {
-            plan(
-                ObjectType::Line, store.lineSlots(), [&](int code) { return store.lineList(code, set); }, lines);
-            plan(
-                ObjectType::Point, store.pointSlots(), [&](int code) { return store.pointList(code, set); }, points);
+            plan(ObjectType::Line, lines);
+            plan(ObjectType::Point, points);
             for (const bool symbols : {false, true}) {
                 const StateScope<LagraTxt::Buffer> keep;
                 LagraTxt::Buffer().symbols = symbols;
-                plan(
-                    symbols ? ObjectType::Symbol : ObjectType::Text, store.groupSlots(),
-                    [&](int code) { return store.groupList(symbols, code, set); }, groups[symbols]);
+                plan(symbols ? ObjectType::Symbol : ObjectType::Text, groups[symbols]);
             }
         }
         if (outOfRange_) {
             Meny::ShowStatus(QStringLiteral("Hamnar utanför"));
             return std::nullopt;
         }
-        const CursorScope cursors;
-        commit(
-            store.areaSlots(), [&](int code) { return store.areaList(code, set); }, areas);
-        commit(
-            store.lineSlots(), [&](int code) { return store.lineList(code, set); }, lines);
-        commit(
-            store.pointSlots(), [&](int code) { return store.pointList(code, set); }, points);
-        for (const bool symbols : {false, true}) {
-            const SymbolModeScope mode(symbols);
-            commit(
-                store.groupSlots(), [&](int code) { return store.groupList(symbols, code, set); }, groups[symbols]);
-        }
+        MapEdit map;
+        carryOut(map, ObjectType::Area, areas);
+        carryOut(map, ObjectType::Line, lines);
+        carryOut(map, ObjectType::Point, points);
+        carryOut(map, ObjectType::Text, groups[0]);
+        carryOut(map, ObjectType::Symbol, groups[1]);
+        map.commit();
         Meny::ShowStatus({});
         return touched_;
     }
@@ -277,8 +261,7 @@ private:
 
     // ---- planning ----
 
-    template <class T, class List>
-    void plan(ObjectType type, SlotLists<T>& slots, List list, std::vector<Edit<T>>& edits) {
+    template <class T> void plan(ObjectType type, std::vector<Edit<T>>& edits) {
         const bool recode = block_.kind == Block::Recode;
         for (int code = 0; code < Codes::of(type); ++code) {
             const bool mine =
@@ -288,19 +271,23 @@ private:
                 continue;
             if (recode && !block_.symbolNumbers && !Codes::valid(type, block_.target) && block_.target >= 0)
                 continue;
-            const auto range = slots.range(list(code));
+            const auto range = mapStore().objects<T>(type, code);
             if (range.empty())
                 continue;
             chooseCode(type, code);
             for (auto object = range.begin(); object != range.end(); ++object)
-                if (auto edit =
-                        block_.plainOnly && !object->attributes.empty() ? std::nullopt : planned(code, *object)) {
+                if (auto edit = left(object.ref()) || (block_.plainOnly && !object->attributes.empty())
+                                    ? std::nullopt
+                                    : planned(code, *object)) {
                     edit->ref = object.ref();
                     edit->code = code;
                     edits.push_back(std::move(*edit));
                 }
         }
     }
+
+    bool left(Ref<Area> area) const { return area == block_.spared; }
+    bool left(const auto&) const { return false; }
 
     // How far beyond its nodes an object of the code is drawn.
     void chooseCode(ObjectType type, int code) {
@@ -538,69 +525,31 @@ private:
 
     // ---- carrying it out ----
 
-    template <class T, class List> void commit(SlotLists<T>& slots, List list, std::vector<Edit<T>>& edits) {
+    template <class T> void carryOut(MapEdit& map, ObjectType type, std::vector<Edit<T>>& edits) {
         for (Edit<T>& edit : edits) {
             for (T& made : edit.added) {
-                name(made);
-                const Ref<T> ref = slots.put(list(edit.addedCode >= 0 ? edit.addedCode : edit.code), std::move(made));
-                fit(edit, ref);
+                fit(edit, made);
+                map.add(type, edit.addedCode >= 0 ? edit.addedCode : edit.code, std::move(made));
             }
             if (edit.now) {
-                *slots.edit(edit.ref) = std::move(*edit.now);
-                fit(edit, edit.ref);
+                fit(edit, *edit.now);
+                *map.change(edit.ref) = std::move(*edit.now);
             } else if (!edit.stays) {
-                remove(edit.code, edit.ref);
+                if (edit.added.empty())
+                    deletedObjects().keep(type, *map.find(edit.ref));
+                map.remove(edit.ref);
             }
         }
-        if (!edits.empty()) {
-            mapStore().touch();
-            Lagra::SetChanged(true);
-        }
     }
-
-    static void name(Area& area) {
-        for (Ring& ring : area.rings)
-            ring.id = mapStore().newId();
-    }
-    static void name(const auto&) {}
 
     static void fit(const auto&, const auto&) {}
-    static void fit(const Edit<Line>& edit, Ref<Line> ref) {
+    static void fit(const Edit<Line>& edit, Line& line) {
         if (!edit.fit)
             return;
         const Grafikli::Scope pen;
         const StateScope<RitaLinj::state> keep;
         RitaLinj::SelectLineCode(edit.code);
-        Lagra::SelectCode(Lagra::Lines, edit.code);
-        Lagra::SetCurrentLine({ref, {}, 0});
-        Lagra::StripMarkers();
-        StreckAn::FitDashLine();
-    }
-
-    // What is deleted last can be undone.
-    static void remove(int code, Ref<Line> line) {
-        Lagra::SelectCode(Lagra::Lines, code);
-        Lagra::SetCurrentLine({line, {}, 0});
-        Lagra::DeleteLine();
-    }
-    static void remove(int code, Ref<Area> area) {
-        Lagra::SelectCode(Lagra::Areas, code);
-        Lagra::SetCurrentArea(area);
-        Lagra::DeleteRing();
-    }
-    static void remove(int code, Ref<PointObject> point) {
-        LagraPun::SelectCode(code);
-        LagraPun::SetCurrentPoint(point);
-        LagraPun::DeletePoint();
-    }
-    static void remove(int code, Ref<TextGroup> group) {
-        LagraTxt::Buffer().code = code;
-        LagraTxt::SetCurrentGroup(group);
-        for (int left = LagraTxt::CountPlacements(); left > 0; --left) {
-            LagraTxt::DeletePlacement();
-            if (left > 1)
-                LagraTxt::SetCurrentGroup(group);
-        }
+        StreckAn::Fit(line);
     }
 
     const Block& block_;

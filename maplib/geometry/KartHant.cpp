@@ -4,6 +4,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/MapStore.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
@@ -30,16 +31,16 @@ bool place(const Box& extent, Node at, double scale) {
 
 // A copy beside its original is another stand, or none yet: it doesn't take the original's key.
 void loseTakenKeys() {
-    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
-        const auto areas = mapStore().areas(code);
-        for (auto area = areas.begin(); area != areas.end(); ++area) {
-            const AttributeRecords& records = area->attributes;
+    MapEdit edit;
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code)
+        for (const Ref<Area> area : edit.areas(code)) {
+            const AttributeRecords& records = edit.find(area)->attributes;
             // A name ends before the last byte.
             if (!records.empty() && !records.front().bytes().contains('\0') &&
                 !Lagra::AreasWithKey(records.front().bytes()).empty())
-                mapStore().areaSlots().edit(area.ref())->attributes.clear();
+                edit.change(area)->attributes.clear();
         }
-    }
+    edit.commit();
 }
 
 } // namespace
@@ -67,7 +68,6 @@ QString KartHant::PasteFromArchive(const QString& file, Node at, Node limit, dou
         return QStringLiteral("Bildarkiv fil saknas eller är för stor.");
     if (at.x + width > limit.x || at.y + height > limit.y)
         return QStringLiteral("Arkivfilen får ej plats.");
-    const CursorScope cursors;
     const ObjectSetScope pasted;
     if (!LagraFil::ReadKar(reader, error))
         return error;

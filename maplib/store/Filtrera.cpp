@@ -1,7 +1,6 @@
 #include "maplib/store/Filtrera.h"
 
 #include "maplib/geom/RivMath.h"
-#include "maplib/store/Lagra.h"
 
 #include <numbers>
 
@@ -171,20 +170,13 @@ Nodes douglasPeucker(const Nodes& nodes, const TFilterPara& para) {
     return result;
 }
 
-Counts FilterCurrentLine(const TFilterPara& para) {
-    const LineRef line = Lagra::CurrentLineRef();
-    if (!line)
-        return {};
-    NodeList nodes = mapStore().edit(line);
-    Counts counts{nodes.size(), 0};
-    if (para.method != TFilterPara::Douglas)
-        filterPass(nodes, para);
-    else if (!line.area)
-        nodes.assign(douglasPeucker(nodes.nodes(), para));
-    counts.after = nodes.size();
-    if (counts.after != counts.before)
-        Lagra::CurrentChanged(ObjectType::Line);
-    return counts;
+void filter(Nodes& nodes, const TFilterPara& para, bool ring) {
+    if (para.method != TFilterPara::Douglas) {
+        NodeList list(nodes);
+        filterPass(list, para);
+    } else if (!ring) {
+        nodes = douglasPeucker(nodes, para);
+    }
 }
 
 } // namespace Filtrera

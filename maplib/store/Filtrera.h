@@ -16,15 +16,10 @@ struct TFilterPara {
 
 namespace Filtrera {
 
-// On any line.
+// Of a line or a ring; the Douglas method leaves rings as they are. Free-hand lines are filtered with
+// {Douglas, 0.2 mm on the map, 0, 0, false}.
+void filter(Nodes& nodes, const TFilterPara& para, bool ring = false);
 void filterPass(NodeList& nodes, const TFilterPara& para);
 Nodes douglasPeucker(const Nodes& nodes, const TFilterPara& para);
-
-// The current line of the map, or ring of an area; the Douglas method leaves rings as they are. Free-hand lines are
-// filtered with {Douglas, 0.2 mm on the map, 0, 0, false}.
-struct Counts {
-    int before = 0, after = 0; // nodes
-};
-Counts FilterCurrentLine(const TFilterPara& para = {});
 
 } // namespace Filtrera

@@ -1,6 +1,7 @@
 #include "maplib/store/MapStore.h"
 
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/StoreCursors.h"
 
 namespace {
@@ -68,7 +69,26 @@ MapStore::MapStore(const MapStore& other)
 
 MapStore::~MapStore() = default;
 
-quint32 MapStore::groupList(bool symbols, int code, Set set) const {
+quint32 MapStore::listOf(ObjectType type, int code, Set set) {
+    switch (type) {
+    case ObjectType::Point:
+        return pointList(code, set);
+    case ObjectType::Line:
+        return lineList(code, set);
+    case ObjectType::Area:
+        return areaList(code, set);
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        break;
+    }
+    return groupList(type == ObjectType::Symbol, code, set);
+}
+
+ObjectType MapStore::typeOfGroups(quint32 list) {
+    return codeOf(list, groupCodes - 1) < Codes::of(ObjectType::Text) ? ObjectType::Text : ObjectType::Symbol;
+}
+
+quint32 MapStore::groupList(bool symbols, int code, Set set) {
     const ObjectType type = symbols ? ObjectType::Symbol : ObjectType::Text;
     if (!Codes::valid(type, code))
         code = groupCodes;
@@ -151,6 +171,12 @@ void MapStore::restore(const StoredObjects& objects) {
     touch();
 }
 
+void MapStore::take(StoredObjects&& objects) {
+    objects_ = std::move(objects);
+    cursors_->node = {};
+    touch();
+}
+
 void MapStore::clear() {
     objects_.lines.clear();
     objects_.areas.clear();
@@ -162,6 +188,7 @@ void MapStore::clear() {
     edits_->undoArea.reset();
     edits_->undoPoint.reset();
     edits_->undoText = {};
+    deletedObjects() = {};
     edits_->files.clear();
     touch();
 }

@@ -36,6 +36,17 @@ struct StoredObjects {
     SlotLists<TextGroup> groups;
 
     StoredObjects();
+    // Those of a type; `objects` may be const.
+    template <class T> static auto& of(auto& objects) {
+        if constexpr (std::is_same_v<T, Line>)
+            return objects.lines;
+        else if constexpr (std::is_same_v<T, Area>)
+            return objects.areas;
+        else if constexpr (std::is_same_v<T, PointObject>)
+            return objects.points;
+        else
+            return objects.groups;
+    }
     // Where the two look otherwise, perhaps nowhere; none: they are the same map. Objects under work don't count.
     std::optional<Box> difference(const StoredObjects& other) const;
 };
@@ -66,6 +77,9 @@ public:
     SlotLists<TextGroup>::Range groups(bool symbols, int code, Set set) const {
         return objects_.groups.range(groupList(symbols, code, set));
     }
+    template <class T> typename SlotLists<T>::Range objects(ObjectType type, int code) const {
+        return StoredObjects::of<T>(objects_).range(listOf(type, code, active_));
+    }
     bool hasObjects(ObjectType type, int code) const { return hasObjects(type, code, active_); }
     bool hasObjects(ObjectType type, int code, Set set) const;
 
@@ -81,10 +95,12 @@ public:
     // The only way to change which nodes a stored line has: positions that point into it move along. `ref` must exist.
     NodeList edit(const LineRef& ref);
 
-    quint32 lineList(int code, Set set) const { return list(code, workLine, set); }
-    quint32 areaList(int code, Set set) const { return list(code, workArea, set); }
-    quint32 pointList(int code, Set set) const { return list(code, Codes::of(ObjectType::Point) - 1, set); }
-    quint32 groupList(bool symbols, int code, Set set) const;
+    static quint32 lineList(int code, Set set) { return list(code, workLine, set); }
+    static quint32 areaList(int code, Set set) { return list(code, workArea, set); }
+    static quint32 pointList(int code, Set set) { return list(code, Codes::of(ObjectType::Point) - 1, set); }
+    static quint32 groupList(bool symbols, int code, Set set);
+    static quint32 listOf(ObjectType type, int code, Set set);
+    static ObjectType typeOfGroups(quint32 list); // texts or symbol strings
     // Objects under work are no part of the map: what happens to them does not change it.
     bool underWork(Ref<Area> area) const {
         return objects_.areas.find(area) && codeOf(objects_.areas.listOf(area), workArea) == workArea;
@@ -108,6 +124,7 @@ public:
     // The map as it was, or will be again. Nobody stands on an object afterwards; "Bufferten" keeps what it has.
     const StoredObjects& objects() const { return objects_; }
     void restore(const StoredObjects& objects);
+    void take(StoredObjects&& objects); // a change of them; references hold
 
 private:
     friend class CursorScope;

@@ -10,8 +10,8 @@
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/tools/BatcHant.h"
@@ -79,16 +79,13 @@ private:
     };
 
     // The line's strokes in a look, its pattern fitted to its ends.
-    static Strokes traced(const Line& line, const TManerDef& look) {
+    static Strokes traced(Line line, const TManerDef& look) {
         RitaLinj::SetLineStyle(look, 0);
-        Lagra::PutLine(MapStore::workLine, line);
-        Lagra::StripMarkers();
-        StreckAn::FitDashLine();
+        StreckAn::Fit(line);
         Strokes strokes;
         const Grafikli::Scope keep;
         Grafikli::SetDriver(&strokes);
-        RitaLinj::TraceLine(*Lagra::CurrentLine());
-        Lagra::DeleteLineNoUndo();
+        RitaLinj::TraceLine(line);
         return strokes;
     }
 
@@ -144,25 +141,24 @@ private:
     }
 
     void store() {
+        MapEdit edit;
         for (auto& [code, made] : lines_) {
-            Lagra::SelectCode(Lagra::Lines, code);
-            while (Lagra::FirstLine())
-                Lagra::DeleteLineNoUndo();
+            for (const Ref<Line> line : edit.lines(code))
+                edit.remove(line);
             for (Line& line : made)
-                Lagra::PutLine(code, std::move(line));
+                edit.add(code, std::move(line));
         }
         const SymbolModeScope texts(false);
         for (const Symbol& symbol : symbols_) {
             TextBuffer& text = LagraTxt::Buffer();
             text.code = std::min(symbol.code, Codes::of(ObjectType::Text) - 1);
-            text.newGroup = true;
-            text.groupText = QString::number(symbol.symbol);
             text.placement = {};
             text.placement.text = QString::number(symbol.layer);
             constexpr int middle = 5;
             RitaText::SetTextPlacement(symbol.at, symbol.at, false, false, false, middle);
-            LagraTxt::NewText();
+            edit.add(ObjectType::Text, text.code, TextGroup{QString::number(symbol.symbol), {text.placement}, {}});
         }
+        edit.commit();
     }
 
     std::vector<std::pair<int, std::vector<Line>>> lines_; // by code
@@ -176,6 +172,5 @@ void BatcHant::SplitDashLines() {
     LagraKod::SetupAttributeCodes(ProjUtil::SheetNumberText(map.row, map.column));
     const DrawingScope drawing;
     const StateScope<LagraTxt::Buffer> text;
-    const CursorScope cursors;
     DashSplitter().run();
 }

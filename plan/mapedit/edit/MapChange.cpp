@@ -5,16 +5,15 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/LagraPun.h"
 #include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapView.h"
 
-// The current line's pattern ends whole at both ends.
-static void fitDashes(int code) {
+// The pattern ends whole at both ends.
+static void fitDashes(int code, Line& line) {
     const DrawingScope keep;
     RitaLinj::SelectLineCode(code);
-    Lagra::FirstNode();
-    Lagra::StripMarkers();
-    StreckAn::FitDashLine();
+    StreckAn::Fit(line);
 }
 
 void MapChange::remove(const LineRef& line) {
@@ -47,48 +46,33 @@ void MapChange::add(int code, Area area) {
     addedAreas_.push_back({code, std::move(area)});
 }
 
+void MapChange::add(int code, PointObject point) {
+    addedPoints_.push_back({code, std::move(point)});
+}
+
+void MapChange::add(ObjectType type, int code, TextGroup text) {
+    addedTexts_[type == ObjectType::Symbol].push_back({code, std::move(text)});
+}
+
 bool MapChange::empty() const {
     return removedLines_.empty() && removedAreas_.empty() && replacedLines_.empty() && replacedAreas_.empty() &&
-           addedLines_.empty() && addedAreas_.empty();
-}
-
-bool MapChange::possible() const {
-    MapStore& store = mapStore();
-    const auto line = [&](const LineRef& ref) { return store.lineSlots().find(ref.line) != nullptr; };
-    const auto area = [&](Ref<Area> ref) { return store.areaSlots().find(ref) != nullptr; };
-    return std::all_of(removedLines_.begin(), removedLines_.end(), line) &&
-           std::all_of(removedAreas_.begin(), removedAreas_.end(), area) &&
-           std::all_of(replacedLines_.begin(), replacedLines_.end(), [&](const auto& r) { return line(r.object); }) &&
-           std::all_of(replacedAreas_.begin(), replacedAreas_.end(), [&](const auto& r) { return area(r.object); });
-}
-
-// Of all that goes and comes.
-Box MapChange::extent() const {
-    MapStore& store = mapStore();
-    Box all;
-    const auto add = [&](const Box& box) {
-        if (!box.empty()) {
-            all.add({box.x0, box.y0});
-            all.add({box.x1, box.y1});
-        }
-    };
-    for (const LineRef& line : removedLines_)
-        add(store.find(line)->box());
-    for (const Ref<Area> area : removedAreas_)
-        add(store.areaSlots().find(area)->box());
-    for (const auto& line : replacedLines_)
-        add(store.find(line.object)->box()), add(line.with.box());
-    for (const auto& area : replacedAreas_)
-        add(store.areaSlots().find(area.object)->box()), add(area.with.box());
-    for (const auto& line : addedLines_)
-        add(line.object.box());
-    for (const auto& area : addedAreas_)
-        add(area.object.box());
-    return all;
+           addedLines_.empty() && addedAreas_.empty() && addedPoints_.empty() &&
+           addedTexts_[0].empty() && addedTexts_[1].empty();
 }
 
 static MapView::Right takeSheet() {
     return mapView() ? mapView()->takeSheet() : MapView::rightByLock();
+}
+
+bool carryOut(MapEdit& edit) {
+    const auto changed = edit.commit();
+    if (!changed) {
+        Meny::ShowError(QStringLiteral("Kartan har ändrats under tiden. Gör om ändringen."));
+        return false;
+    }
+    if (MapView* view = mapView(); view && !changed->empty())
+        view->refresh(*changed);
+    return true;
 }
 
 bool MapChange::commit() {
@@ -96,45 +80,70 @@ bool MapChange::commit() {
         return true;
     if (takeSheet() == MapView::Right::Refused) // after one that was read anew new objects still go in
         return false;
-    if (!possible()) {
+    MapEdit edit;
+    const auto there = [&](const auto& object) {
+        if constexpr (requires { object.line; })
+            return edit.find(object.line) != nullptr;
+        else
+            return edit.find(object) != nullptr;
+    };
+    const auto allThere = [&](const auto& replaced) {
+        return std::all_of(replaced.begin(), replaced.end(), [&](const auto& r) { return there(r.object); });
+    };
+    if (!std::all_of(removedLines_.begin(), removedLines_.end(), there) ||
+        !std::all_of(removedAreas_.begin(), removedAreas_.end(), there) || !allThere(replacedLines_) ||
+        !allThere(replacedAreas_)) {
         Meny::ShowError(QStringLiteral("Kartan har ändrats under tiden. Gör om ändringen."));
         return false;
     }
-    const Box changed = extent();
-    const MapStep step;
     const bool deletes = replacedLines_.empty() && replacedAreas_.empty() && addedLines_.empty() && addedAreas_.empty();
-    for (const LineRef& line : removedLines_) {
-        Lagra::SetCurrentLine(line);
-        deletes ? Lagra::DeleteLine() : Lagra::DeleteLineNoUndo();
-    }
-    for (const Ref<Area> area : removedAreas_) {
-        Lagra::SetCurrentArea(area);
-        if (deletes) {
-            Lagra::DeleteRing();
-        } else {
-            mapStore().areaSlots().take(area);
-            Lagra::SetChanged(true);
-        }
-    }
+    DeletedObjects deleted = deletedObjects();
+    const auto remove = [&](ObjectType type, const auto& ref) {
+        if (deletes && edit.find(ref))
+            deleted.keep(type, *edit.find(ref));
+        edit.remove(ref);
+    };
+    for (const LineRef& line : removedLines_)
+        remove(ObjectType::Line, line.line);
+    for (const Ref<Area> area : removedAreas_)
+        remove(ObjectType::Area, area);
+    Ref<Line> currentLine;
+    Ref<Area> currentArea;
     for (auto& line : replacedLines_) {
-        if (!mapStore().lineSlots().find(line.object.line)) // taken away as well
+        if (!edit.find(line.object.line)) // taken away as well
             continue;
-        Lagra::ReplaceLine(line.object, std::move(line.with));
         if (!line.fitted)
-            fitDashes(line.code);
+            fitDashes(line.code, line.with);
+        edit.replace(currentLine = line.object.line, std::move(line.with));
     }
     for (auto& area : replacedAreas_)
-        if (mapStore().areaSlots().find(area.object))
-            Lagra::ReplaceArea(area.object, std::move(area.with));
+        if (edit.find(area.object))
+            edit.replace(currentArea = area.object, std::move(area.with));
     for (auto& line : addedLines_) {
-        Lagra::PutLine(line.code, std::move(line.object));
-        fitDashes(line.code);
+        fitDashes(line.code, line.object);
+        currentLine = edit.add(line.code, std::move(line.object));
     }
     for (auto& area : addedAreas_)
-        Lagra::PutArea(area.code, std::move(area.object));
+        currentArea = edit.add(area.code, std::move(area.object));
+    Ref<PointObject> currentPoint;
+    for (auto& point : addedPoints_)
+        currentPoint = edit.add(point.code, std::move(point.object));
+    Ref<TextGroup> currentText;
+    for (const ObjectType type : {ObjectType::Text, ObjectType::Symbol})
+        for (auto& text : addedTexts_[type == ObjectType::Symbol])
+            currentText = edit.add(type, text.code, std::move(text.object));
     *this = {};
-    if (MapView* view = mapView())
-        view->refresh(changed);
+    if (!carryOut(edit))
+        return false;
+    deletedObjects() = std::move(deleted);
+    if (currentLine)
+        Lagra::SetCurrentLine({currentLine, {}, 0});
+    if (currentArea)
+        Lagra::SetCurrentArea(currentArea);
+    if (currentPoint)
+        LagraPun::SetCurrentPoint(currentPoint);
+    if (currentText)
+        LagraTxt::SetCurrentGroup(currentText);
     return true;
 }
 

@@ -190,15 +190,12 @@ bool hasPattern(int code) {
     return kind.dashed || kind.symbols;
 }
 
-// The line with the dash that ended at `picked` ending at `to`. It is worked on among the store's lines of no code.
+// The line with the dash that ended at `picked` ending at `to`.
 Line withDashMoved(Line line, int code, Node picked, Node to) {
-    const CursorScope keep;
     const DrawingScope style;
-    Lagra::PutLine(MapStore::workLine, std::move(line));
-    const auto clear = qScopeGuard([] { Lagra::DeleteLineNoUndo(); });
     RitaLinj::SelectLineCode(code);
-    StreckAn::MoveDashEnd(picked, to);
-    return *Lagra::CurrentLine();
+    StreckAn::MoveDashEnd(line, picked, to);
+    return line;
 }
 
 void changeDashes(ToolIo& io, Node at) {

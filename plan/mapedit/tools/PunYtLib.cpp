@@ -175,20 +175,16 @@ void PunYtLib::ChangePointCode(ToolIo& io, int code) {
     }
     if (input.is(ToolInput::Red) || code == found.code || !mapMayChange())
         return;
-    LagraPun::SelectCode(found.code);
-    LagraPun::SetCurrentPoint(found.object);
-    if (!LagraPun::CurrentPoint()) // somebody else has deleted it
+    MapEdit edit;
+    if (!edit.find(found.object)) // somebody else has deleted it
         return;
     if (code < 0) {
-        LagraPun::DeletePoint();
+        deletedObjects().keep(ObjectType::Point, *edit.find(found.object));
+        edit.remove(found.object);
     } else {
-        mapStore().pointSlots().moveToHead(found.object, mapStore().pointList(code, mapStore().activeSet()));
-        LagraPun::SelectCode(code);
-        Lagra::SetChanged(true);
+        edit.move(found.object, code);
     }
-    Box changed;
-    changed.add(found.point.at);
-    refresh(changed);
+    carryOut(edit);
     if (code >= 0)
         io.codeChosen(ObjectType::Point, code);
 }

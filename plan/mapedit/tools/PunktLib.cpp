@@ -16,21 +16,11 @@ namespace {
 
 using YtLib::waitForButton;
 
-void redraw(std::initializer_list<Node> places) {
-    Box box;
-    for (const Node& at : places)
-        if (at)
-            box.add(at);
-    if (MapView* view = mapView())
-        view->refresh(box);
-}
-
-void add(ToolIo& io, Node at, Node towards = {}) {
-    if (!mapMayChange())
-        return;
-    LagraPun::AddPoint(at, towards == at ? Node{} : towards);
-    redraw({at});
-    io.objectMade(ObjectType::Point);
+void add(ToolIo& io, int code, Node at, Node towards = {}) {
+    MapChange change;
+    change.add(code, PointObject{at, towards == at ? Node{} : towards, {}});
+    if (change.commit())
+        io.objectMade(ObjectType::Point);
 }
 
 void preview(ToolIo& io, int code, const PointObject& point, bool marked = false) {
@@ -82,12 +72,12 @@ void placeTurned(ToolIo& io, int code, Node at) {
     point.at = at;
     const Dragged placed = drag(io, code, point, true);
     if (placed.end.is(ToolInput::White))
-        add(io, placed.point.at, placed.point.towards);
+        add(io, code, placed.point.at, placed.point.towards);
     else if (placed.end.is(ToolInput::Green))
-        add(io, placed.point.at);
+        add(io, code, placed.point.at);
 }
 
-void placeOnLine(ToolIo& io, Node at) {
+void placeOnLine(ToolIo& io, int code, Node at) {
     {
         const CursorScope keep;
         if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) < 0)
@@ -97,13 +87,13 @@ void placeOnLine(ToolIo& io, Node at) {
     io.labels({QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Rak"), QStringLiteral("Återställ")});
     const ToolInput turn = io.pick(at);
     if (turn.kind == ToolInput::Pressed && turn.is(ToolInput::White))
-        add(io, at, turn.at);
+        add(io, code, at, turn.at);
     else if (turn.kind == ToolInput::Pressed && turn.is(ToolInput::Red))
-        add(io, at);
+        add(io, code, at);
 }
 
 // Evenly from one place to the other, both included.
-void placeSeveral(ToolIo& io, Node from, Node to) {
+void placeSeveral(ToolIo& io, int code, Node from, Node to) {
     constexpr double farthest = 200; // map units, of a direction point
     io.labels({QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Rak"), QStringLiteral("Återställ")});
     const ToolInput turn = io.pick(from);
@@ -118,20 +108,20 @@ void placeSeveral(ToolIo& io, Node from, Node to) {
     const PointD step = (PointD(to) - PointD(from)) * (1.0 / (*count - 1));
     for (int k = 0; k < *count; ++k) {
         const PointD at = PointD(from) + step * k;
-        add(io, RivMath::RoundCoord(at), turn.is(ToolInput::White) ? RivMath::RoundCoord(at + towards) : Node{});
+        add(io, code, RivMath::RoundCoord(at), turn.is(ToolInput::White) ? RivMath::RoundCoord(at + towards) : Node{});
     }
 }
 
-void placeAlong(ToolIo& io, Node from) {
+void placeAlong(ToolIo& io, int code, Node from) {
     constexpr double near = 5; // map units: a click there begins anew
     io.labels({QStringLiteral("Sätt nästa punkt"), QStringLiteral("Återställ"), QStringLiteral("Punkt på linje")});
     ToolInput to = io.pick(from);
     while (to.is(ToolInput::White) && RivMath::Distance(from, to.at) <= near)
         to = io.pick(from = to.at);
     if (to.is(ToolInput::White))
-        placeSeveral(io, from, to.at);
+        placeSeveral(io, code, from, to.at);
     else if (!to.is(ToolInput::Red))
-        placeOnLine(io, to.at);
+        placeOnLine(io, code, to.at);
 }
 
 class Cycling { // searching again goes on to the next point
@@ -145,16 +135,16 @@ public:
 void move(ToolIo& io, int code, const LagraPun::Found& found) {
     io.labels({QStringLiteral("Fastställ läget"), QStringLiteral("Återställ"), QStringLiteral("Fastställ läget"),
                QStringLiteral("Skifta vrid/flytta")});
-    const Node before = found.point.at;
     const Dragged moved = drag(io, code, *LagraPun::CurrentPoint(), false);
     if (moved.end.is(ToolInput::Red) || !mapMayChange())
         return;
-    LagraPun::SelectCode(code);
-    LagraPun::SetCurrentPoint(found.object);
-    if (!LagraPun::CurrentPoint()) // somebody else has deleted it
+    MapEdit edit;
+    PointObject* point = edit.change(found.object);
+    if (!point) // somebody else has deleted it
         return;
-    LagraPun::SetPoint(moved.point.at, moved.point.towards);
-    redraw({before, moved.point.at});
+    point->at = moved.point.at;
+    point->towards = moved.point.towards;
+    carryOut(edit);
 }
 
 void fetch(ToolIo& io, Node at) {
@@ -176,10 +166,11 @@ void fetch(ToolIo& io, Node at) {
         if (input.is(ToolInput::Green))
             return move(io, found.code, found);
         if (input.is(ToolInput::Blue) && confirmFarObject(found.point.at, input.at) && mapMayChange()) {
-            LagraPun::SelectCode(found.code);
-            LagraPun::SetCurrentPoint(found.object);
-            LagraPun::DeletePoint();
-            redraw({found.point.at});
+            MapEdit edit;
+            if (const PointObject* point = edit.find(found.object))
+                deletedObjects().keep(ObjectType::Point, *point);
+            edit.remove(found.object);
+            carryOut(edit);
         }
         return;
     }
@@ -188,7 +179,6 @@ void fetch(ToolIo& io, Node at) {
 } // namespace
 
 void PunktLib::PlacePoints(ToolIo& io, int code) {
-    LagraPun::SelectCode(code);
     io.labels({QStringLiteral("Vriden"), QStringLiteral("Rak"), QStringLiteral("Punkt på linje/Flera punkter"),
                QStringLiteral("Hämta punkt")});
     const ToolInput first = waitForButton(io);
@@ -201,7 +191,7 @@ void PunktLib::PlacePoints(ToolIo& io, int code) {
     if (first.is(ToolInput::White))
         placeTurned(io, code, first.at);
     else if (first.is(ToolInput::Red))
-        add(io, first.at);
+        add(io, code, first.at);
     else
-        placeAlong(io, first.at);
+        placeAlong(io, code, first.at);
 }

@@ -41,40 +41,6 @@ bool hasRoom(const Corners& corners) {
                        [&](PointD corner) { return room.contains(RivMath::RoundCoord(corner)); });
 }
 
-// An area stands for the block while it is worked on, and is not worked on itself.
-class WorkArea {
-public:
-    WorkArea(Ref<Area> area, int code) : area_(area), code_(code) { moveTo(MapStore::workArea); }
-    ~WorkArea() { moveTo(code_); }
-    WorkArea(const WorkArea&) = delete;
-    WorkArea& operator=(const WorkArea&) = delete;
-
-private:
-    void moveTo(int code) const {
-        if (mapStore().areaSlots().find(area_))
-            mapStore().areaSlots().moveToHead(area_, mapStore().areaList(code, mapStore().activeSet()));
-    }
-    const Ref<Area> area_;
-    const int code_;
-};
-
-// One that has been drawn for the block alone.
-class DrawnArea {
-public:
-    explicit DrawnArea(const Nodes& ring) {
-        Area area;
-        area.rings.emplace_back(ring);
-        Lagra::PutArea(MapStore::workArea, std::move(area));
-        area_ = Lagra::CurrentAreaRef();
-    }
-    ~DrawnArea() { mapStore().areaSlots().take(area_); }
-    DrawnArea(const DrawnArea&) = delete;
-    DrawnArea& operator=(const DrawnArea&) = delete;
-
-private:
-    Ref<Area> area_;
-};
-
 class Blocking {
 public:
     Blocking(ToolIo& io, const BlockWork& work) : io_(io), work_(work), block_(work.block) {}
@@ -96,14 +62,11 @@ private:
     bool agree(const QString& label);
     bool type(int parts);
     void execute();
-    bool runOnce() const;
 
     ToolIo& io_;
     const BlockWork& work_;
     Block block_;
     Box box_;
-    Nodes drawn_; // or a picked area, in place of a rectangle
-    YtLib::Picked picked_;
 };
 
 std::optional<Box> Blocking::pull(Node from) {
@@ -302,26 +265,12 @@ bool Blocking::agree(const QString& label) {
     return follow({label, reset}, [&](Node) { return cornersOf(box_); }).is(ToolInput::White);
 }
 
-bool Blocking::runOnce() const {
-    const MapStep step; // over when the area is back in its place
-    if (!drawn_.empty()) {
-        const DrawnArea area(drawn_);
-        return run(block_);
-    }
-    if (picked_) {
-        const WorkArea area(picked_.area, picked_.code);
-        return run(block_);
-    }
-    return run(block_);
-}
-
 void Blocking::execute() {
-    const CursorScope cursors;
     if (!work_.ask) {
-        runOnce();
+        run(block_);
         return;
     }
-    while (work_.ask(block_) && runOnce())
+    while (work_.ask(block_) && run(block_))
         if (!Meny::AskYesNo(QStringLiteral("Vil Du byta ut fler inom samma område")))
             return;
 }
@@ -387,19 +336,22 @@ bool Blocking::pass() {
 }
 
 void Blocking::begin(const ToolInput& first) {
-    block_.insideAreas = first.is(ToolInput::Red) || first.is(ToolInput::Green);
     if (first.is(ToolInput::Red)) {
-        drawn_ = drawRing(first.at);
-        if (!drawn_.empty())
-            operate(Line(drawn_).box());
-        return;
+        const Nodes drawn = drawRing(first.at);
+        if (drawn.empty())
+            return;
+        block_.areas = {{drawn}};
+        return operate(Line(drawn).box());
     }
-    if (first.is(ToolInput::Green)) {
-        picked_ = YtLib::Pick(io_, first.at, {.among = YtLib::Search::Areas, .aside = true},
+    if (first.is(ToolInput::Green)) { // it stands for the block, and is not worked on itself
+        const YtLib::Picked picked = YtLib::Pick(io_, first.at, {.among = YtLib::Search::Areas, .aside = true},
                               {QStringLiteral("Sök efter en annan yta"), reset, QStringLiteral("Behandla")});
-        if (picked_ && !picked_.input.is(ToolInput::Red))
-            operate(mapStore().areaSlots().find(picked_.area)->box());
-        return;
+        if (!picked || picked.input.is(ToolInput::Red))
+            return;
+        const Area& area = *mapStore().areaSlots().find(picked.area);
+        block_.areas = {AreaShapes::ringsOf(area)};
+        block_.spared = picked.area;
+        return operate(area.box());
     }
     std::optional<Box> box;
     if (first.is(ToolInput::White)) {

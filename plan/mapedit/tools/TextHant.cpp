@@ -144,6 +144,9 @@ void fetch(ToolIo& io, Node at, bool form, const QString& missing = QStringLiter
             !confirmFarObject(LagraTxt::LastHitPoint(), input->at) || !mapMayChange())
             return;
         const Box changed = extent();
+        TextGroup alone{LagraTxt::CurrentGroup()->name, {*LagraTxt::CurrentPlacement()}, {}};
+        alone.attributes = LagraTxt::CurrentGroup()->attributes;
+        deletedObjects().keep(typeOf(LagraTxt::Buffer().symbols), alone);
         LagraTxt::DeletePlacement();
         return redraw(changed);
     }

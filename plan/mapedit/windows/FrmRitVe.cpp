@@ -316,7 +316,7 @@ void TFormRitaVerktyg::takeCode() {
 }
 
 void TFormRitaVerktyg::update() {
-    buffer_->setEnabled(!editSession().running() && Lagra::UndoBufferFilled(int(kind())));
+    buffer_->setEnabled(!editSession().running() && deletedObjects().has(kind()));
     attributes_->setVisible(LagraKod::HasAttributeDefs());
 }
 
@@ -425,7 +425,7 @@ void TFormRitaVerktyg::lock(bool running) {
         button->setEnabled(!running);
     for (QWidget* control : std::initializer_list<QWidget*>{codes_, functions_, attributes_})
         control->setEnabled(!running);
-    buffer_->setEnabled(!running && Lagra::UndoBufferFilled(int(kind())));
+    buffer_->setEnabled(!running && deletedObjects().has(kind()));
 }
 
 void TFormRitaVerktyg::codeChosen(ObjectType type, int code) {
@@ -511,43 +511,39 @@ void TFormRitaVerktyg::fetchBuffer(bool ask) {
     if (line == Answer::Cancel || !mapMayChange())
         return;
     const int code = toolState().code(kind());
-    Box changed;
+    DeletedObjects& deleted = deletedObjects();
+    std::optional<TextGroup>& text = deleted.groups[kind() == ObjectType::Symbol];
     Node at;
-    bool fetched = false;
-    switch (kind()) {
-    case ObjectType::Point:
-        if ((fetched = LagraPun::RestoreUndoPoint(code)))
-            changed.add(at = LagraPun::GetPoint().at);
-        break;
-    case ObjectType::Line:
-        if ((fetched = Lagra::RestoreUndoLine(code))) {
-            at = Lagra::FirstNode();
-            changed = Lagra::CurrentLineExtent();
+    MapChange change;
+    if (deleted.has(kind()))
+        switch (kind()) {
+        case ObjectType::Point:
+            at = deleted.point->at;
+            change.add(code, *std::exchange(deleted.point, {}));
+            break;
+        case ObjectType::Line:
+            at = deleted.line->nodes.front();
+            change.add(code, *std::exchange(deleted.line, {}));
+            break;
+        case ObjectType::Area:
+            at = deleted.area->rings.front().nodes.front();
+            change.add(code, *std::exchange(deleted.area, {}));
+            break;
+        case ObjectType::Text:
+        case ObjectType::Symbol:
+            at = text->placements.front().anchor;
+            change.add(kind(), code, *std::exchange(text, {}));
+            break;
         }
-        break;
-    case ObjectType::Area:
-        if ((fetched = Lagra::RestoreUndoArea(code))) {
-            at = Lagra::FirstRing();
-            changed = Lagra::CurrentArea()->box();
-        }
-        break;
-    case ObjectType::Text:
-    case ObjectType::Symbol:
-        if ((fetched = LagraTxt::RestoreUndoText(code, int(kind())))) {
-            LagraTxt::LoadPlacement();
-            const TextPlacement& text = LagraTxt::Buffer().placement;
-            at = text.anchor;
-            for (const Node& node : {text.start, text.end, text.anchor})
-                changed.add(node);
-            text_->load();
-        }
-        break;
+    const bool fetched = !change.empty() && change.commit();
+    if (fetched && (kind() == ObjectType::Text || kind() == ObjectType::Symbol)) {
+        LagraTxt::Buffer().code = code;
+        text_->load();
     }
     update();
     Meny::ShowStatus(u(kinds[size_t(kind())].buffer) + (fetched ? QStringLiteral(" ritad.") : QStringLiteral(" tom.")));
     if (!fetched || !mapView())
         return;
-    mapView()->refresh(changed);
     if (line == Answer::Yes)
         mapView()->pointTo(at);
 }

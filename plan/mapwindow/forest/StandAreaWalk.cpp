@@ -3,6 +3,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 
 namespace StandAreaWalk {
@@ -68,17 +69,11 @@ std::optional<Node> numberPlace(const StandKey& key) {
 }
 
 void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
-    bool changed = false;
+    MapEdit edit;
     for (const Lagra::KeyedArea& found : standAreas())
-        if (TAttriRec record = mapStore().areaSlots().find(found.area)->attributes.front();
-            change(record, found.code)) {
-            mapStore().areaSlots().edit(found.area)->attributes.front() = record;
-            changed = true;
-        }
-    if (changed) {
-        mapStore().touch();
-        Lagra::SetChanged(true);
-    }
+        if (TAttriRec record = edit.find(found.area)->attributes.front(); change(record, found.code))
+            edit.change(found.area)->attributes.front() = record;
+    edit.commit();
 }
 
 bool RecolourStandAreas(const StandKey& key, int code) {
@@ -107,26 +102,25 @@ bool SetStandAreaLabel(const StandKey& key, const QString& letters, int last) {
 
 bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code) {
     constexpr quint8 hidden = 32;
-    const CursorScope keep;
     const auto areas = areasOf(key);
+    MapEdit edit;
     for (const Lagra::KeyedArea& found : areas) {
-        Area copy = *mapStore().areaSlots().find(found.area);
+        Area copy = *edit.find(found.area);
         copy.attributes.resize(1);
         newKey.store(copy.attributes.front().data.data());
         copy.attributes.front().style[0] = hidden;
-        Lagra::PutArea(code, std::move(copy));
+        edit.add(code, std::move(copy));
     }
+    edit.commit();
     return !areas.empty();
 }
 
 void ResetThemeAreas() {
-    const CursorScope keep;
+    MapEdit edit;
     for (const Lagra::KeyedArea& found : standAreas())
-        if (mapStore().areaSlots().find(found.area)->attributes.front().data[layerPlace] != '0') {
-            Lagra::SelectCode(Lagra::Areas, found.code);
-            Lagra::SetCurrentArea(found.area);
-            Lagra::DeleteRing();
-        }
+        if (edit.find(found.area)->attributes.front().data[layerPlace] != '0')
+            edit.remove(found.area);
+    edit.commit();
 }
 
 void takeThemeAway() {

@@ -5,7 +5,7 @@
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 
 #include <cmath>
@@ -17,21 +17,20 @@ constexpr int areaCodes = 200;
 
 // Calls `use(record, label)` for each area that has a label; it may change the record, and tells whether it did.
 template <class Use> void eachLabel(Use use) {
-    bool changed = false;
+    MapEdit edit;
     for (int code = 0; code < areaCodes; ++code) {
         if (LagraKod::DefinitionOfCode(ObjectType::Area, code) < 0)
             continue;
-        const auto areas = mapStore().areas(code);
-        for (auto area = areas.begin(); area != areas.end(); ++area)
-            if (const auto label = LagraKod::LabelOf(area->attributes, ObjectType::Area, code);
-                label && !label->text.isEmpty())
-                if (TAttriRec record = area->attributes.front(); use(record, label->text)) {
-                    mapStore().areaSlots().edit(area.ref())->attributes.front() = record;
-                    changed = true;
-                }
+        for (const Ref<Area> area : edit.areas(code)) {
+            const AttributeRecords& records = edit.find(area)->attributes;
+            const auto label = LagraKod::LabelOf(records, ObjectType::Area, code);
+            if (!label || label->text.isEmpty())
+                continue;
+            if (TAttriRec record = records.front(); use(record, label->text))
+                edit.change(area)->attributes.front() = record;
+        }
     }
-    if (changed)
-        Lagra::SetChanged(true);
+    edit.commit();
 }
 
 } // namespace

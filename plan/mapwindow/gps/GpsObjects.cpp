@@ -1,7 +1,6 @@
 #include "plan/mapwindow/gps/GpsObjects.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/LagraPun.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
@@ -82,18 +81,16 @@ std::optional<Count> add(const std::vector<Place>& places, GPSSupport::DataType 
     if (!mapMayChange())
         return {};
     Count count;
-    MapChange lines;
+    MapChange change;
     Nodes line;
     const auto endLine = [&] {
         if (line.size() > 1) {
-            lines.add(lineCode, Line(std::exchange(line, {})));
+            change.add(lineCode, Line(std::exchange(line, {})));
         } else { // a single place is no line
             count.outside += int(line.size()), count.inside -= int(line.size());
             line.clear();
         }
     };
-    if (type == GPSSupport::Waypoints)
-        LagraPun::SelectCode(pointCode);
     for (const Place& place : places) {
         if (place.begins)
             endLine();
@@ -104,12 +101,12 @@ std::optional<Count> add(const std::vector<Place>& places, GPSSupport::DataType 
         }
         ++count.inside;
         if (type == GPSSupport::Waypoints)
-            LagraPun::AddPoint(*at);
+            change.add(pointCode, PointObject{*at, {}, {}});
         else if (line.empty() || line.back() != *at)
             line.push_back(*at);
     }
     endLine();
-    return lines.commit() ? std::optional(count) : std::nullopt;
+    return change.commit() ? std::optional(count) : std::nullopt;
 }
 
 GpsTable waypoints(const pugi::xml_document& gpx) {

@@ -1,7 +1,6 @@
 #include "plan/mapwindow/gps/mArea.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/LagraPun.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "platform/base/Files.h"
@@ -160,11 +159,10 @@ public:
             if (number >= 1 && size_t(number) <= used_.size())
                 used_[size_t(number) - 1] = true;
     }
-    void addUnused() const {
-        LagraPun::SelectCode(GpsObjects::pointCode);
+    void addUnused(MapChange& change) const {
         for (size_t i = 0; i < nodes_.size(); ++i)
             if (nodes_[i] && !used_[i])
-                LagraPun::AddPoint(*nodes_[i]);
+                change.add(GpsObjects::pointCode, PointObject{*nodes_[i], {}, {}});
     }
     const Count& count() const { return count_; }
 
@@ -221,10 +219,8 @@ std::optional<Count> add(const Survey& survey, const TProjektion& map, const Box
         if (!area.rings.empty())
             shapes.add(GpsObjects::areaCode, std::move(area));
     }
-    if (!shapes.commit())
-        return {};
-    surveyed.addUnused();
-    return surveyed.count();
+    surveyed.addUnused(shapes);
+    return shapes.commit() ? std::optional(surveyed.count()) : std::nullopt;
 }
 
 void ImportMicroArea() {

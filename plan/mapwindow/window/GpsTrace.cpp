@@ -3,7 +3,7 @@
 #include "maplib/geom/RivMath.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Filtrera.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapView.h"
 
@@ -22,19 +22,15 @@ void GpsTrace::add(Node at) {
     if (last_) {
         mapHistory().settle();
         const bool goesOn = step_ != 0 && mapHistory().lastStep() == step_;
-        const CursorScope cursors;
-        if (const Line* line = mapStore().find(line_)) {
-            Line longer(line->nodes);
-            longer.attributes = line->attributes;
-            longer.nodes.edit().push_back(at);
-            Lagra::ReplaceLine(line_, std::move(longer));
-        } else { // the first two places, or somebody has deleted the line
-            Lagra::PutLine(RivData::map().window.traceLineCode, Line({last_, at}));
-            line_ = Lagra::CurrentLineRef();
-        }
+        MapEdit edit;
+        if (Line* line = edit.change(line_))
+            line->nodes.edit().push_back(at);
+        else // the first two places, or somebody has deleted the line
+            line_ = edit.add(RivData::map().window.traceLineCode, Line({last_, at}));
+        edit.commit();
         mapHistory().settle(goesOn); // the whole way is one step
         step_ = mapHistory().lastStep();
-        refresh(*mapStore().find(line_));
+        refresh(*mapStore().find({line_, {}, 0}));
     }
     last_ = at;
 }
@@ -42,12 +38,15 @@ void GpsTrace::add(Node at) {
 void GpsTrace::finish() {
     on_ = false;
     last_ = {};
-    if (const LineRef line = std::exchange(line_, {}); mapStore().find(line)) {
+    MapEdit edit;
+    if (Line* line = edit.change(std::exchange(line_, {}))) {
         mapHistory().settle();
-        const CursorScope cursors;
-        Lagra::SetCurrentLine(line);
-        Filtrera::FilterCurrentLine({TFilterPara::Douglas, 0.2 / RivData::UnitMm(), 0, 0, false});
+        Nodes nodes = line->nodes;
+        Filtrera::filter(nodes, {TFilterPara::Douglas, 0.2 / RivData::UnitMm(), 0, 0, false});
+        line->nodes = std::move(nodes);
+        const Line shown = *line;
+        edit.commit();
         mapHistory().settle(mapHistory().lastStep() == step_);
-        refresh(*mapStore().find(line));
+        refresh(shown);
     }
 }

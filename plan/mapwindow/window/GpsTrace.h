@@ -13,7 +13,7 @@ public:
 
 private:
     bool on_ = false;
-    LineRef line_;
+    Ref<Line> line_;
     Node last_;
     quint64 step_ = 0; // in the map's history
 };

@@ -1,8 +1,8 @@
 // The check functions that make and join areas.
 #include "maplib/geom/SegmentIndex.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
 #include "maplib/store/LagraYt.h"
+#include "maplib/store/MapEdit.h"
 #include "rivycmd/check/functions/Walks.h"
 
 namespace {
@@ -64,26 +64,20 @@ private:
 } // namespace
 
 void CheckFunctions::mergeAreas(CheckSheet& sheet) {
-    MapStore& store = mapStore();
-    SlotLists<Area>& slots = store.areaSlots();
+    MapEdit edit;
     forCodes(ObjectType::Area, true, [&](int code) {
-        const auto stored = store.areas(code);
+        const auto stored = mapStore().areas(code);
         AreaMerger merger({stored.begin(), stored.end()});
         const int count = merger.run([&] { sheet.watch(u"Slår samman ytor..", code); });
         if (count == 0)
             return;
         sheet.count(ObjectType::Area, code).count += count;
-        const quint32 list = store.areaList(code, store.activeSet());
-        while (const Ref<Area> first = slots.first(list))
-            slots.take(first);
-        for (auto area = merger.areas().rbegin(); area != merger.areas().rend(); ++area) {
-            for (Ring& ring : area->rings)
-                ring.id = store.newId();
-            slots.put(list, std::move(*area));
-        }
-        store.touch();
-        Lagra::SetChanged(true);
+        for (const Ref<Area> area : edit.areas(code))
+            edit.remove(area);
+        for (auto area = merger.areas().rbegin(); area != merger.areas().rend(); ++area)
+            edit.add(code, std::move(*area));
     });
+    edit.commit();
 }
 
 // ---- areas from points ----
@@ -105,11 +99,10 @@ public:
                 if (make(code, point->at))
                     done.push_back(point.ref());
             }
-            LagraPun::SelectCode(code);
-            for (const Ref<PointObject> point : done) {
-                LagraPun::SetCurrentPoint(point);
-                LagraPun::DeletePoint();
-            }
+            MapEdit edit;
+            for (const Ref<PointObject> point : done)
+                edit.remove(point);
+            edit.commit();
         });
     }
 
@@ -162,38 +155,34 @@ private:
 } // namespace
 
 void CheckFunctions::areasFromPoints(CheckSheet& sheet) {
-    const CursorScope cursors;
     AreaMaker(sheet).run();
 }
 
 // ---- areas that lie within others ----
 
 void CheckFunctions::areasToHoles(CheckSheet& sheet) {
-    MapStore& store = mapStore();
-    SlotLists<Area>& slots = store.areaSlots();
+    MapEdit edit;
     std::vector<std::pair<int, Ref<Area>>> areas;
     SegmentIndex boxes{256};
     forCodes(ObjectType::Area, true, [&](int code) {
-        const auto stored = store.areas(code);
-        for (auto area = stored.begin(); area != stored.end(); ++area) {
+        for (const Ref<Area> area : edit.areas(code)) {
             const quint32 number = quint32(areas.size());
-            const Box& box = area->box();
+            const Box box = edit.find(area)->box();
             boxes.add({number, number, {box.x0, box.y0}, {box.x1, box.y1}});
-            areas.emplace_back(code, area.ref());
+            areas.emplace_back(code, area);
         }
     });
     const auto within = [](const Nodes& ring, const auto& shape) {
         return std::all_of(ring.begin(), ring.end(),
                            [&](Node node) { return node.isMarker() || AreaShapes::inside(shape, node); });
     };
-    bool changed = false;
     for (const auto& [code, ref] : areas) {
         sheet.watch(u"Maskar ut öar..", code);
-        Area container = *slots.find(ref);
+        Area container = *edit.find(ref);
         const Box box = container.box();
         bool holed = false;
         boxes.near(box, [&](const SegmentIndex::Entry& entry) {
-            const Area& inner = *slots.find(areas[entry.id].second);
+            const Area& inner = *edit.find(areas[entry.id].second);
             const Box& own = inner.box();
             if (areas[entry.id].second == ref || !box.contains({own.x0, own.y0}) || !box.contains({own.x1, own.y1}) ||
                 !within(inner.rings.front().nodes, container))
@@ -202,16 +191,12 @@ void CheckFunctions::areasToHoles(CheckSheet& sheet) {
             const auto covered = [&](const Ring& hole) { return within(hole.nodes, outline); };
             container.rings.erase(std::remove_if(container.rings.begin() + 1, container.rings.end(), covered),
                                   container.rings.end());
-            container.rings.emplace_back(outline.front()).id = store.newId();
+            container.rings.emplace_back(outline.front());
             ++sheet.count(ObjectType::Area, code).count;
             return holed = true;
         });
         if (holed)
-            *slots.edit(ref) = std::move(container);
-        changed |= holed;
+            edit.replace(ref, std::move(container));
     }
-    if (changed) {
-        store.touch();
-        Lagra::SetChanged(true);
-    }
+    edit.commit();
 }

@@ -4,9 +4,7 @@
 #include "maplib/geometry/Cirkel.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Filtrera.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
-#include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapEdit.h"
 #include "rivycmd/check/functions/Walks.h"
 
 #include <algorithm>
@@ -63,51 +61,42 @@ void CheckFunctions::countObjects(CheckSheet& sheet) {
 }
 
 void CheckFunctions::removeUnselected(CheckSheet& sheet) {
+    MapEdit edit;
     forCodes(ObjectType::Point, false, [&](int code) {
-        LagraPun::SelectCode(code);
-        for (auto point = LagraPun::FirstPoint(); point; point = LagraPun::ResumeAfterDeletedPoint()) {
-            LagraPun::DeletePoint();
+        for (const Ref<PointObject> point : edit.points(code)) {
+            edit.remove(point);
             ++sheet.count(ObjectType::Point, code).count;
         }
     });
     forCodes(ObjectType::Line, false, [&](int code) {
-        Lagra::SelectCode(Lagra::Lines, code);
-        for (Node at = Lagra::FirstLine(); at;) {
-            const bool goes = smallLine(sheet, *Lagra::CurrentLine());
-            if (goes) {
-                Lagra::DeleteLine();
+        for (const Ref<Line> line : edit.lines(code))
+            if (smallLine(sheet, *edit.find(line))) {
+                edit.remove(line);
                 ++sheet.count(ObjectType::Line, code).count;
             }
-            at = goes ? Lagra::ResumeAfterDeletedLine() : Lagra::NextLine();
-        }
     });
     forCodes(ObjectType::Area, false, [&](int code) {
-        Lagra::SelectCode(Lagra::Areas, code);
-        for (Node at = Lagra::FirstArea(); at;) {
-            const bool goes = smallArea(sheet, *Lagra::CurrentArea());
-            if (goes) {
-                Lagra::DeleteRing();
+        for (const Ref<Area> area : edit.areas(code))
+            if (smallArea(sheet, *edit.find(area))) {
+                edit.remove(area);
                 ++sheet.count(ObjectType::Area, code).count;
             }
-            at = goes ? Lagra::ResumeAfterDeletedArea() : Lagra::NextArea();
-        }
     });
     forTextTypes([&](ObjectType type) {
         forCodes(type, false, [&](int code) {
-            LagraTxt::Buffer().code = code;
-            while (LagraTxt::FirstGroup()) {
-                LagraTxt::DeletePlacement();
-                ++sheet.count(type, code).count;
+            for (const Ref<TextGroup> group : edit.objects<TextGroup>(type, code)) {
+                sheet.count(type, code).count += int(edit.find(group)->placements.size());
+                edit.remove(group);
             }
         });
     });
+    edit.commit();
 }
 
 namespace {
 
 // Every object is looked at in its old code before any is moved, so that none is moved twice.
-template <class T, class List, class Fits>
-void recodeType(ObjectType type, const CheckSheet& sheet, SlotLists<T>& slots, List list, Fits fits) {
+template <class T, class Fits> void recodeType(ObjectType type, const CheckSheet& sheet, MapEdit& edit, Fits fits) {
     struct Move {
         Ref<T> object;
         int target;
@@ -117,103 +106,89 @@ void recodeType(ObjectType type, const CheckSheet& sheet, SlotLists<T>& slots, L
         const int target = sheet.orders.of(type, code).target;
         if (target == code || (target >= 0 && !Codes::valid(type, target)))
             continue;
-        for (Ref<T> at = slots.first(list(code)); at; at = slots.next(at))
-            if (target < 0 || fits(*slots.find(at)))
-                moves.push_back({at, target});
+        for (const Ref<T> object : edit.objects<T>(type, code))
+            if (target < 0 || fits(*edit.find(object)))
+                moves.push_back({object, target});
     }
     for (auto move = moves.rbegin(); move != moves.rend(); ++move)
         if (move->target < 0)
-            slots.take(move->object);
+            edit.remove(move->object);
         else
-            slots.moveToHead(move->object, list(move->target));
+            edit.move(move->object, move->target);
 }
 
 } // namespace
 
 void CheckFunctions::recode(CheckSheet& sheet) {
-    MapStore& store = mapStore();
-    const auto set = store.activeSet();
+    MapEdit edit;
     const auto any = [](const auto&) { return true; };
-    recodeType(
-        ObjectType::Point, sheet, store.pointSlots(), [&](int code) { return store.pointList(code, set); }, any);
-    recodeType(
-        ObjectType::Line, sheet, store.lineSlots(), [&](int code) { return store.lineList(code, set); },
-        [&](const Line& line) { return smallLine(sheet, line); });
-    recodeType(
-        ObjectType::Area, sheet, store.areaSlots(), [&](int code) { return store.areaList(code, set); },
-        [&](const Area& area) { return smallArea(sheet, area); });
-    forTextTypes([&](ObjectType type) {
-        const bool symbols = type == ObjectType::Symbol;
-        recodeType(
-            type, sheet, store.groupSlots(), [&](int code) { return store.groupList(symbols, code, set); }, any);
-    });
-    store.touch();
-    Lagra::SetChanged(true);
+    recodeType<PointObject>(ObjectType::Point, sheet, edit, any);
+    recodeType<Line>(ObjectType::Line, sheet, edit, [&](const Line& line) { return smallLine(sheet, line); });
+    recodeType<Area>(ObjectType::Area, sheet, edit, [&](const Area& area) { return smallArea(sheet, area); });
+    forTextTypes([&](ObjectType type) { recodeType<TextGroup>(type, sheet, edit, any); });
+    edit.commit();
 }
 
 void CheckFunctions::filterLines(CheckSheet& sheet) {
     const int smoothing = sheet.para.filter.smoothing;
-    const auto filter = [&](CodeCount& count) {
-        const auto [before, after] = Filtrera::FilterCurrentLine(sheet.para.filter.filter);
-        count.count += before;
-        if (smoothing == 0)
-            return after;
-        NodeList nodes = mapStore().edit(Lagra::CurrentLineRef());
-        nodes.assign(Cirkel::Smooth(nodes.nodes(), Cirkel::Curve(smoothing)));
-        Lagra::SetChanged(true);
-        return nodes.size();
+    const auto filtered = [&](const Line& line, bool ring, CodeCount& count) {
+        Nodes nodes = line.nodes;
+        count.count += int(nodes.size());
+        Filtrera::filter(nodes, sheet.para.filter.filter, ring);
+        return smoothing == 0 ? nodes : Cirkel::Smooth(nodes, Cirkel::Curve(smoothing));
     };
+    MapEdit edit;
     forCodes(ObjectType::Line, true, [&](int code) {
         CodeCount& count = sheet.count(ObjectType::Line, code);
-        Lagra::SelectCode(Lagra::Lines, code);
-        for (Node at = Lagra::FirstLine(); at; at = Lagra::NextLine())
-            count.second += filter(count);
-    });
-    constexpr int fewest = 4; // a triangle, closed
-    forCodes(ObjectType::Area, true, [&](int code) {
-        CodeCount& count = sheet.count(ObjectType::Area, code);
-        Lagra::SelectCode(Lagra::Areas, code);
-        for (Node at = Lagra::FirstArea(); at;) {
-            bool gone = false;
-            std::vector<LineRef> holes; // deleting one would disturb the walk over them
-            const bool keeps = !saysNothing(Lagra::CurrentArea()->attributes);
-            for (Node ring = Lagra::FirstRing(); ring && !gone; ring = gone ? Node{} : Lagra::NextLine()) {
-                const bool outer = keeps && Lagra::IsOuterRing();
-                const Nodes before = outer ? Lagra::CurrentLine()->nodes.all() : Nodes();
-                int after = filter(count);
-                if (after < fewest && outer) { // a small stand is one all the same
-                    mapStore().edit(Lagra::CurrentLineRef()).assign(before);
-                    after = int(before.size());
-                }
-                if (after >= fewest)
-                    count.second += after;
-                else if (Lagra::IsOuterRing())
-                    gone = true;
-                else
-                    holes.push_back(Lagra::CurrentLineRef());
-            }
-            if (gone)
-                Lagra::DeleteRing();
-            for (const LineRef& hole : holes) {
-                Lagra::SetCurrentLine(hole);
-                Lagra::DeleteRing();
-            }
-            at = gone ? Lagra::ResumeAfterDeletedArea() : Lagra::NextArea();
+        for (const Ref<Line> line : edit.lines(code)) {
+            Nodes nodes = filtered(*edit.find(line), false, count);
+            count.second += int(nodes.size());
+            if (nodes != edit.find(line)->nodes.all())
+                edit.change(line)->nodes = std::move(nodes);
         }
     });
+    constexpr size_t fewest = 4; // a triangle, closed
+    forCodes(ObjectType::Area, true, [&](int code) {
+        CodeCount& count = sheet.count(ObjectType::Area, code);
+        for (const Ref<Area> ref : edit.areas(code)) {
+            const Area& before = *edit.find(ref);
+            const bool keeps = !saysNothing(before.attributes);
+            Area area;
+            area.attributes = before.attributes;
+            for (const Ring& ring : before.rings) {
+                const bool outer = area.rings.empty();
+                Nodes nodes = filtered(ring, true, count);
+                if (nodes.size() < fewest && outer && keeps) // a small stand is one all the same
+                    nodes = ring.nodes;
+                if (nodes.size() >= fewest) {
+                    count.second += int(nodes.size());
+                    area.rings.emplace_back(std::move(nodes));
+                } else if (outer) {
+                    break;
+                }
+            }
+            if (area.rings.empty())
+                edit.remove(ref);
+            else if (!(area == before))
+                edit.replace(ref, std::move(area));
+        }
+    });
+    edit.commit();
 }
 
 void CheckFunctions::removeGaps(CheckSheet& sheet) {
+    MapEdit edit;
     forCodes(ObjectType::Line, true, [&](int code) {
-        Lagra::SelectCode(Lagra::Lines, code);
-        for (Node at = Lagra::FirstLine(); at; at = Lagra::NextLine()) {
-            // Lines without any are left alone: the sheet is saved only when something has changed.
-            const Nodes& nodes = Lagra::CurrentLine()->nodes;
-            if (NodeEdit::gapMarkers(nodes, int(nodes.size())) > 0)
-                while (Lagra::RemoveGap(1))
-                    ++sheet.count(ObjectType::Line, code).count;
+        for (const Ref<Line> line : edit.lines(code)) {
+            const Nodes& before = edit.find(line)->nodes;
+            if (NodeEdit::gapMarkers(before, int(before.size())) == 0)
+                continue;
+            NodeList nodes(edit.change(line)->nodes.edit());
+            while (NodeEdit::removeGap(nodes, 1))
+                ++sheet.count(ObjectType::Line, code).count;
         }
     });
+    edit.commit();
 }
 
 namespace {
@@ -351,6 +326,7 @@ private:
 
 void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
     const MapStore& store = mapStore();
+    MapEdit edit;
     const QString atPoint = QStringLiteral("#RITPUNKT");
     std::vector<std::pair<int, Ref<Line>>> covered;
     {
@@ -365,9 +341,7 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
             [&](int code, Node at) { noteDiffering(sheet, code, at, QStringLiteral("#RITLINJE")); });
     }
     for (const auto& [code, line] : covered) {
-        Lagra::SelectCode(Lagra::Lines, code);
-        Lagra::SetCurrentLine({line, {}, 0});
-        Lagra::DeleteLineNoUndo();
+        edit.remove(line);
         ++sheet.count(ObjectType::Line, code).count;
     }
 
@@ -379,15 +353,11 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
         const auto goes = areas.superfluous(
             [&](const Nodes& ring) { noteDiffering(sheet, code, ring.front(), QStringLiteral("#RITYT")); });
         size_t number = 0;
-        Lagra::SelectCode(Lagra::Areas, code);
-        for (Node at = Lagra::FirstArea(); at;) {
-            const bool again = goes[number++];
-            if (again) {
-                Lagra::DeleteRing();
+        for (const Ref<Area> area : edit.areas(code))
+            if (goes[number++]) {
+                edit.remove(area);
                 ++sheet.count(ObjectType::Area, code).count;
             }
-            at = again ? Lagra::ResumeAfterDeletedArea() : Lagra::NextArea();
-        }
     });
     forCodes(ObjectType::Point, true, [&](int code) {
         Equals<Node> points;
@@ -395,15 +365,11 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
             points.add(point.at, point.attributes);
         const auto goes = points.superfluous([&](Node at) { noteDiffering(sheet, code, at, atPoint); });
         size_t number = 0;
-        LagraPun::SelectCode(code);
-        for (auto point = LagraPun::FirstPoint(); point;) {
-            const bool again = goes[number++];
-            if (again) {
-                LagraPun::DeletePoint();
+        for (const Ref<PointObject> point : edit.points(code))
+            if (goes[number++]) {
+                edit.remove(point);
                 ++sheet.count(ObjectType::Point, code).count;
             }
-            point = again ? LagraPun::ResumeAfterDeletedPoint() : LagraPun::NextPoint();
-        }
     });
     // Of equal texts the first.
     forTextTypes([&](ObjectType type) {
@@ -417,23 +383,21 @@ void CheckFunctions::removeDuplicates(CheckSheet& sheet) {
                 texts.add(text->first, *text->second);
             std::vector<bool> goes =
                 texts.superfluous([&](const PlacedText& text) { noteDiffering(sheet, code, text.second, atPoint); });
-            LagraTxt::Buffer().code = code;
-            for (bool group = LagraTxt::FirstGroup(); group;) {
-                bool groupGone = false;
-                for (bool placement = LagraTxt::FirstPlacement(); placement && !groupGone;) {
-                    const bool again = goes.back();
+            for (const Ref<TextGroup> group : edit.objects<TextGroup>(type, code)) {
+                const size_t before = edit.find(group)->placements.size();
+                std::vector<TextPlacement> left;
+                for (const TextPlacement& text : edit.find(group)->placements) {
+                    if (!goes.back())
+                        left.push_back(text);
                     goes.pop_back();
-                    if (!again) {
-                        placement = LagraTxt::NextPlacement();
-                        continue;
-                    }
-                    groupGone = LagraTxt::CountPlacements() == 1;
-                    LagraTxt::DeletePlacement();
-                    ++sheet.count(type, code).count;
-                    placement = !groupGone && LagraTxt::ResumeAfterDeletedPlacement();
                 }
-                group = groupGone ? LagraTxt::ResumeAfterDeletedGroup() : LagraTxt::NextGroup();
+                sheet.count(type, code).count += int(before - left.size());
+                if (left.empty() && before > 0)
+                    edit.remove(group);
+                else if (left.size() < before)
+                    edit.change(group)->placements = std::move(left);
             }
         });
     });
+    edit.commit();
 }

@@ -7,8 +7,7 @@
 #include "maplib/draw/StateScope.h"
 #include "maplib/geom/LinePieces.h"
 #include "maplib/geom/SegmentIndex.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/check/functions/Walks.h"
@@ -22,17 +21,13 @@ double unitsOf(double mm) {
     return RivData::UnitMm() > 0 ? mm / RivData::UnitMm() : 0;
 }
 
-// Each point of a code, to be changed in place: `change` tells whether it did.
-void eachPoint(int code, const std::function<bool(PointObject&)>& change) {
-    MapStore& store = mapStore();
-    SlotLists<PointObject>& slots = store.pointSlots();
-    bool changed = false;
-    for (Ref<PointObject> at = slots.first(store.pointList(code, store.activeSet())); at; at = slots.next(at))
-        changed |= change(*slots.edit(at));
-    if (changed) {
-        store.touch();
-        Lagra::SetChanged(true);
-    }
+// Each object of a code: `change` tells whether it has changed it.
+template <class T> void each(ObjectType type, int code, const std::function<bool(T&)>& change) {
+    MapEdit edit;
+    for (const Ref<T> ref : edit.objects<T>(type, code))
+        if (T object = *edit.find(ref); change(object))
+            *edit.change(ref) = std::move(object);
+    edit.commit();
 }
 
 } // namespace
@@ -44,7 +39,7 @@ void CheckFunctions::movePoints(CheckSheet& sheet) {
     const Node step{Numbers::toInt32(unitsOf(para.east)), -Numbers::toInt32(unitsOf(para.north))};
     constexpr double arm = 10; // mm
     const auto moved = [&](Node at) { return RivMath::RoundCoord(PointD(at) + PointD(step)); };
-    eachPoint(para.code, [&](PointObject& point) {
+    each<PointObject>(ObjectType::Point, para.code, [&](PointObject& point) {
         sheet.watch(u"Flyttar punkter..", para.code);
         ++sheet.count(ObjectType::Point, para.code).count;
         if (para.turn != 0) { // y grows southward, so that more degrees turn clockwise on the map
@@ -69,19 +64,6 @@ int storedAlignment(int number) {
     return number >= 1 && number <= 3 ? number + 6 : number >= 7 && number <= 9 ? number - 6 : number;
 }
 
-void eachGroup(ObjectType type, int code, const std::function<bool(TextGroup&)>& change) {
-    MapStore& store = mapStore();
-    SlotLists<TextGroup>& slots = store.groupSlots();
-    bool changed = false;
-    for (Ref<TextGroup> at = slots.first(store.groupList(type == ObjectType::Symbol, code, store.activeSet())); at;
-         at = slots.next(at))
-        changed |= change(*slots.edit(at));
-    if (changed) {
-        store.touch();
-        Lagra::SetChanged(true);
-    }
-}
-
 } // namespace
 
 void CheckFunctions::alignTexts(CheckSheet& sheet) {
@@ -96,7 +78,7 @@ void CheckFunctions::alignTexts(CheckSheet& sheet) {
                 return;
             const int alignment = storedAlignment(wanted);
             text.code = code;
-            eachGroup(type, code, [&](TextGroup& group) {
+            each<TextGroup>(type, code, [&](TextGroup& group) {
                 bool changed = false;
                 for (TextPlacement& placement : group.placements) {
                     sheet.watch(u"Textlägen..", code);
@@ -156,11 +138,10 @@ void CheckFunctions::markSameTexts(CheckSheet& sheet) {
                 }
             }
     });
-    const CursorScope cursors;
-    for (const auto& [code, at] : marks) {
-        LagraPun::SelectCode(code);
-        LagraPun::AddPoint(at);
-    }
+    MapEdit edit;
+    for (const auto& [code, at] : marks)
+        edit.add(code, PointObject{at, {}, {}});
+    edit.commit();
 }
 
 // ---- points to texts and back ----
@@ -184,6 +165,7 @@ public:
         if (from_.type == to_.type && from_.code == to_.code)
             return;
         from_.type == 0 ? points() : groups();
+        edit_.commit();
     }
 
 private:
@@ -201,60 +183,47 @@ private:
 
     void make(Node at, Node towards, const QString& text) {
         if (to_.type == 0) {
-            LagraPun::SelectCode(to_.code);
-            LagraPun::AddPoint(at, towards);
+            edit_.add(to_.code, PointObject{at, towards, {}});
             return;
         }
         const StateScope<LagraTxt::Buffer> keep;
         TextBuffer& buffer = LagraTxt::Buffer();
         buffer.symbols = to_.type == 2;
         buffer.code = to_.code;
-        buffer.newGroup = true;
-        buffer.groupText.clear();
         buffer.placement = {};
         buffer.placement.text = to_.text.isEmpty() ? text : to_.text;
         constexpr int middle = 5;
         RitaText::SetTextPlacement(at, towards ? towards : at, bool(towards), false, false, middle);
-        LagraTxt::NewText();
+        edit_.add(sideTypes[size_t(to_.type)], to_.code, TextGroup{{}, {buffer.placement}, {}});
     }
 
     void points() {
         const QString text = u'P' + QString::number(from_.code);
         if (!possible(text))
             return;
-        const auto stored = mapStore().points(from_.code);
-        const std::vector<PointObject> points(stored.begin(), stored.end());
-        LagraPun::SelectCode(from_.code);
-        for (auto point = LagraPun::FirstPoint(); point; point = LagraPun::ResumeAfterDeletedPoint())
-            LagraPun::DeletePoint();
-        for (const PointObject& point : points) {
+        for (const Ref<PointObject> ref : edit_.points(from_.code)) {
+            const PointObject point = *edit_.find(ref);
+            edit_.remove(ref);
             make(point.at, point.towards, text);
             ++count().count;
         }
     }
 
     void groups() {
-        const SymbolModeScope mode(from_.type == 2);
-        MapStore& store = mapStore();
-        SlotLists<TextGroup>& slots = store.groupSlots();
-        std::vector<Ref<TextGroup>> groups;
-        for (Ref<TextGroup> at = slots.first(store.groupList(from_.type == 2, from_.code, store.activeSet())); at;
-             at = slots.next(at))
-            groups.push_back(at);
         const auto concerned = [&](const TextPlacement& placement) {
             return (from_.text.isEmpty() || placement.text == from_.text) && possible(placement.text);
         };
-        for (const Ref<TextGroup> ref : groups) {
-            TextGroup group = *slots.find(ref);
+        for (const Ref<TextGroup> ref : edit_.objects<TextGroup>(sideTypes[size_t(from_.type)], from_.code)) {
+            TextGroup group = *edit_.find(ref);
             const auto changed = std::count_if(group.placements.begin(), group.placements.end(), concerned);
             if (changed == 0)
                 continue;
             count().count += int(changed);
             if (from_.type == to_.type) { // a group goes as a whole
-                for (TextPlacement& placement : slots.edit(ref)->placements)
+                for (TextPlacement& placement : edit_.change(ref)->placements)
                     if (!to_.text.isEmpty() && concerned(placement))
                         placement.text = to_.text;
-                slots.moveToHead(ref, store.groupList(to_.type == 2, to_.code, store.activeSet()));
+                edit_.move(ref, to_.code);
                 continue;
             }
             for (const TextPlacement& placement : group.placements)
@@ -262,14 +231,13 @@ private:
                     make(placement.start, placement.rotated ? placement.end : Node(), placement.text);
             std::erase_if(group.placements, concerned);
             if (group.placements.empty())
-                slots.take(ref);
+                edit_.remove(ref);
             else
-                *slots.edit(ref) = std::move(group);
+                *edit_.change(ref) = std::move(group);
         }
-        store.touch();
-        Lagra::SetChanged(true);
     }
 
+    MapEdit edit_;
     CheckSheet& sheet_;
     const Side &from_, &to_;
 };
@@ -277,7 +245,6 @@ private:
 } // namespace
 
 void CheckFunctions::exchangePointsTexts(CheckSheet& sheet) {
-    const CursorScope cursors;
     Exchange(sheet).run();
 }
 
@@ -306,7 +273,7 @@ public:
     }
 
     void run() {
-        eachPoint(para_.point, [&](PointObject& point) {
+        each<PointObject>(ObjectType::Point, para_.point, [&](PointObject& point) {
             sheet_.watch(u"Snappar punkter..", para_.point);
             return (point.towards || para_.straight) && snap(point);
         });
@@ -437,49 +404,35 @@ QByteArray withValues(QByteArray data, int definition, const QString& values) {
     return data;
 }
 
+template <class T>
+void setAttributesOf(ObjectType type, CheckSheet& sheet, const TKodSelektering& chosen, MapEdit& edit) {
+    const auto& para = sheet.para.attributes;
+    forCodes(type, true, [&](int code) {
+        if (!chosen.selected(type, code))
+            return;
+        for (const Ref<T> object : edit.objects<T>(type, code)) {
+            sheet.watch(u"Attribut..", code);
+            int definition = LagraKod::DefinitionOfCode(type, code);
+            const AttributeRecords& records = edit.find(object)->attributes;
+            if (definition < 0 || (para.onlyWithout && !records.empty()))
+                continue;
+            QByteArray data = LagraKod::DataOf(records, definition);
+            if (data.isEmpty())
+                data = LagraKod::BuildAttributeData(definition, LagraKod::Definition(definition)->fields);
+            LagraKod::PutData(edit.change(object)->attributes, definition, withValues(data, definition, para.values));
+            ++sheet.count(type, code).count;
+        }
+    });
+}
+
 } // namespace
 
 void CheckFunctions::setAttributes(CheckSheet& sheet) {
-    const auto& para = sheet.para.attributes;
-    const TKodSelektering chosen = RivUrval::ParseCodeSelection(para.selection);
-    const CursorScope cursors;
-    const auto treat = [&](ObjectType type, int code) { // the current object
-        sheet.watch(u"Attribut..", code);
-        int definition = LagraKod::DefinitionOfCode(type, code);
-        if (definition < 0 || (para.onlyWithout && LagraKod::HasAttributes(type)))
-            return;
-        QByteArray data = LagraKod::GetAttributeData(definition, type);
-        if (data.isEmpty())
-            data = LagraKod::BuildAttributeData(definition, LagraKod::Definition(definition)->fields);
-        LagraKod::SetAttributeData(definition, type, withValues(data, definition, para.values));
-        ++sheet.count(type, code).count;
-    };
-    const auto codes = [&](ObjectType type, auto walk) {
-        forCodes(type, true, [&](int code) {
-            if (chosen.selected(type, code))
-                walk(code);
-        });
-    };
-    codes(ObjectType::Point, [&](int code) {
-        LagraPun::SelectCode(code);
-        for (auto point = LagraPun::FirstPoint(); point; point = LagraPun::NextPoint())
-            treat(ObjectType::Point, code);
-    });
-    codes(ObjectType::Line, [&](int code) {
-        Lagra::SelectCode(Lagra::Lines, code);
-        for (Node at = Lagra::FirstLine(); at; at = Lagra::NextLine())
-            treat(ObjectType::Line, code);
-    });
-    codes(ObjectType::Area, [&](int code) {
-        Lagra::SelectCode(Lagra::Areas, code);
-        for (Node at = Lagra::FirstArea(); at; at = Lagra::NextArea())
-            treat(ObjectType::Area, code);
-    });
-    forTextTypes([&](ObjectType type) {
-        codes(type, [&](int code) {
-            LagraTxt::Buffer().code = code;
-            for (bool group = LagraTxt::FirstGroup(); group; group = LagraTxt::NextGroup())
-                treat(type, code);
-        });
-    });
+    const TKodSelektering chosen = RivUrval::ParseCodeSelection(sheet.para.attributes.selection);
+    MapEdit edit;
+    setAttributesOf<PointObject>(ObjectType::Point, sheet, chosen, edit);
+    setAttributesOf<Line>(ObjectType::Line, sheet, chosen, edit);
+    setAttributesOf<Area>(ObjectType::Area, sheet, chosen, edit);
+    forTextTypes([&](ObjectType type) { setAttributesOf<TextGroup>(type, sheet, chosen, edit); });
+    edit.commit();
 }

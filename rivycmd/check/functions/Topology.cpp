@@ -1,7 +1,6 @@
 // The check functions that put right how lines meet.
 #include "maplib/geometry/Kontr1.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
+#include "maplib/store/MapEdit.h"
 #include "rivycmd/check/functions/StoredLines.h"
 #include "rivycmd/check/functions/Walks.h"
 
@@ -80,17 +79,17 @@ void CheckFunctions::splitLines(CheckSheet& sheet) {
 void CheckFunctions::findLooseEnds(CheckSheet& sheet) {
     const int mark = sheet.para.topology.markPoint;
     LineNet net = selectedLines(sheet);
-    const CursorScope cursors;
-    LagraPun::SelectCode(mark);
+    MapEdit edit;
     const auto found = [&](const Kontr1::EndFinding& end) {
         ++sheet.count(ObjectType::Line, end.code).count;
         if (mark >= 0)
-            LagraPun::AddPoint(end.end, end.inward);
+            edit.add(mark, PointObject{end.end, end.inward, {}});
         else
             sheet.actions.add(
                 {end.code, false, QStringLiteral("DINGNOD: ") + end.text, QStringLiteral("#RITLINJE"), end.at});
     };
     Kontr1::FindLooseEnds(net, found, watchOf(sheet));
+    edit.commit();
 }
 
 void CheckFunctions::trimStubs(CheckSheet& sheet) {

@@ -4,7 +4,6 @@
 #include "maplib/draw/StreckAn.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 
 #include <gtest/gtest.h>
 
@@ -207,11 +206,11 @@ TEST_F(Lines, aFigureTooLargeToBeSeenEnds) {
 TEST_F(Lines, fittingEndsALineWithAWholeDash) {
     dashes(40, 20);
     for (int length = 200; length <= 320; length += 7) {
-        Lagra::PutLine(1, Line({{0, 0}, {length / 3, 0}, {length, 0}}));
+        Line line({{0, 0}, {length / 3, 0}, {length, 0}});
         RitaLinj::SetLineStyle(style, 0);
-        StreckAn::FitDashLine();
+        StreckAn::Fit(line);
         recorder.lines.clear();
-        RitaLinj::DrawLine(*Lagra::CurrentLine());
+        RitaLinj::DrawLine(line);
         const QStringList drawn = recorder.strokesAlongX().split(u' ');
         const QString last = drawn.last();
         EXPECT_EQ(last.section(u'-', 1).toInt(), length) << qPrintable(recorder.strokesAlongX());
@@ -223,13 +222,13 @@ TEST_F(Lines, fittingEndsALineWithAWholeDash) {
 TEST_F(Lines, aDashEndsWhereItIsMoved) {
     dashes(40, 20);
     const auto drawn = [&](std::initializer_list<std::pair<Node, Node>> moves) {
-        Lagra::PutLine(1, Line({{0, 0}, {150, 0}, {400, 0}}));
+        Line line({{0, 0}, {150, 0}, {400, 0}});
         RitaLinj::SetLineStyle(style, 0);
-        StreckAn::FitDashLine();
+        StreckAn::Fit(line);
         for (const auto& [picked, to] : moves)
-            StreckAn::MoveDashEnd(picked, to);
+            StreckAn::MoveDashEnd(line, picked, to);
         recorder.lines.clear();
-        RitaLinj::DrawLine(*Lagra::CurrentLine());
+        RitaLinj::DrawLine(line);
         return recorder.strokesAlongX();
     };
     const QString before = drawn({});

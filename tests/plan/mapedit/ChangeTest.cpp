@@ -89,12 +89,15 @@ TEST_F(Changing, theBufferHasWhatWasDeletedLast) {
     const QString map = QString("linje 5 150,-50 150,350\n") + stand;
     after(map, "kör ytor 0 7; gul 100,100; blå 100,100; kör linjer 0 5; blå 150,3; blå 150,3");
     EXPECT_EQ(text(), "");
-    EXPECT_TRUE(Lagra::RestoreUndoArea(7));
-    EXPECT_TRUE(Lagra::RestoreUndoLine(5));
+    ASSERT_TRUE(deletedObjects().area && deletedObjects().line);
+    MapEdit edit;
+    edit.add(7, *deletedObjects().area);
+    edit.add(5, *deletedObjects().line);
+    edit.commit();
     EXPECT_EQ(text().trimmed(), map);
     // A stand that is split isn't deleted: a copy of it would have its key twice.
     after(map, "kör ytor 9 7; gul 100,100; grön 150,100; grön 150,100");
-    EXPECT_FALSE(Lagra::RestoreUndoArea(7));
+    EXPECT_FALSE(deletedObjects().area);
 }
 
 TEST_F(Changing, aWayAlongLinesDividesTheStandThatIsPointedAt) {

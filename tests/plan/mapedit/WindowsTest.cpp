@@ -1,6 +1,7 @@
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/draw/ToolScript.h"
 #include "maplib/state/Meny.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/ToolState.h"
@@ -212,10 +213,7 @@ TEST_F(DrawingWindow, keysOfTheMapLeaveTheListsAlone) {
 }
 
 TEST_F(DrawingWindow, bringsBackWhatWasTakenAway) {
-    load("linje 35 0,0 50,0");
-    Lagra::SelectCode(Lagra::Lines, 35);
-    Lagra::FirstLine();
-    Lagra::DeleteLine();
+    deletedObjects().line = Line({{0, 0}, {50, 0}});
     TFormRitaVerktyg window;
     window.show();
     messages.answer(Answer::Cancel);
