@@ -7,6 +7,7 @@
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
+#include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/tools/PassScript.h"
 #include "plan/mapedit/tools/Pixelri.h"
@@ -35,7 +36,7 @@ public:
     ~Window() override { installMapView(nullptr); }
     void look(double unitsPerPixel, Node corner) {
         graf.ApplyZoom(unitsPerPixel, corner);
-        Lagra::SetPickTolerance(int(unitsPerPixel));
+        MapSearch::setReach(int(unitsPerPixel));
         view = graf.pictureToDraw(true).value();
         drawing.draw({MapLayer::current()}, view);
         graf.setPicture(drawing.wait(), view, true);

@@ -4,9 +4,7 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
-#include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapStore.h"
 #include "platform/base/Format.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -192,29 +190,6 @@ FormatArg valueOf(char type, QByteArrayView bytes) {
     return textOf(bytes);
 }
 
-const TAttriRec* recordOf(ObjectType type) {
-    const AttributeRecords* records = Lagra::AttributesOfCurrent(type);
-    return records && !records->empty() ? &records->front() : nullptr;
-}
-
-// The current object's record, made when it has none; nullptr without an object. The map counts as changed.
-TAttriRec* changeRecord(ObjectType type, bool create = true) {
-    const AttributeRecords* now = Lagra::AttributesOfCurrent(type);
-    if (!now || (now->empty() && !create))
-        return nullptr;
-    AttributeRecords* records = Lagra::ChangeAttributesOfCurrent(type);
-    if (records->empty())
-        records->emplace_back();
-    Lagra::CurrentChanged(type);
-    return &records->front();
-}
-
-void removeRecord(ObjectType type) {
-    Lagra::CurrentChanged(type);
-    if (AttributeRecords* records = Lagra::ChangeAttributesOfCurrent(type))
-        records->clear();
-}
-
 // The data under their definition; `definition` moves on to a sub-definition when the data ask for it.
 QByteArray dataOf(const TAttriRec& record, int& definition) {
     const auto read = [&] {
@@ -336,95 +311,24 @@ void LagraKod::PutData(AttributeRecords& records, int definition, const QByteArr
     std::copy_n(data.begin(), length, records.front().data.begin());
 }
 
-// ---- the current object ----
-
-bool LagraKod::HasAttributes(ObjectType type) {
-    return recordOf(type) != nullptr;
-}
-
-QByteArray LagraKod::GetAttributeData(int& definition, ObjectType type) {
-    const TAttriRec* record = recordOf(type);
-    return record ? dataOf(*record, definition) : QByteArray();
-}
-
-void LagraKod::SetAttributeData(int definition, ObjectType type, const QByteArray& data) {
-    if (data.isEmpty())
-        removeRecord(type);
-    else if (changeRecord(type))
-        PutData(*Lagra::ChangeAttributesOfCurrent(type), definition, data);
-}
-
-AttributeStyle LagraKod::GetAttributeStyle(ObjectType type) {
-    const TAttriRec* record = recordOf(type);
-    return record ? record->style : AttributeStyle{};
-}
-
-void LagraKod::SetAttributeStyle(ObjectType type, const AttributeStyle& style) {
-    const Lagra::SameKeysScope keys;
-    if (TAttriRec* record = changeRecord(type, type == ObjectType::Text || type == ObjectType::Symbol))
-        record->style = style;
-}
-
-Node LagraKod::GetAttributePoint(ObjectType type) {
-    const TAttriRec* record = recordOf(type);
-    return record ? record->anchor : Node();
-}
-
-void LagraKod::SetAttributePoint(ObjectType type, Node point) {
-    const Lagra::SameKeysScope keys;
-    const Area* area = Lagra::CurrentArea();
-    if (type == ObjectType::Area && point.x == ownPlace && area && !area->rings.empty() &&
-        !area->rings.front().nodes.empty())
-        point = area->rings.front().nodes.front();
-    else if (type == ObjectType::Point)
-        point = LagraPun::GetPoint().at;
-    else if (type == ObjectType::Line)
-        point =
-            Lagra::CurrentLine() && !Lagra::CurrentLine()->nodes.empty() ? Lagra::CurrentLine()->nodes.front() : Node();
-    else if (type != ObjectType::Area)
-        point = {0, 0};
-    if (TAttriRec* record = changeRecord(type, type == ObjectType::Text || type == ObjectType::Symbol))
-        record->anchor = point;
-}
-
-void LagraKod::SetAreaAttributeData(const QByteArray& data) {
-    if (!RivData::map().program.attributes)
-        return;
-    if (data.isEmpty() || data[0] == '\0')
-        return removeRecord(ObjectType::Area);
-    if (TAttriRec* record = changeRecord(ObjectType::Area)) {
-        record->setBytes(data);
-        record->flag = 0;
-    }
-}
-
-void LagraKod::SetAreaAttributeStyle(const AttributeStyle& style, Node anchor) {
-    if (TAttriRec* record = changeRecord(ObjectType::Area, false)) {
-        record->style = style;
-        record->anchor = anchor;
-    }
-}
-
-static QString textOf(const TAttriRec* record, ObjectType type, int code, int display) {
+static QString shownBy(int display, const AttributeRecords& records, ObjectType type, int code) {
     int definition = LagraKod::DefinitionOfCode(type, code);
-    if (!record || !LagraKod::HasAttributeDefs() || definition == noDefinition)
+    if (records.empty() || !LagraKod::HasAttributeDefs() || definition == noDefinition)
         return {};
-    const QByteArray data = dataOf(*record, definition);
+    const QByteArray data = dataOf(records.front(), definition);
     return data.isEmpty() || !find(definition) ? QString() : LagraKod::DisplayText(*find(definition), display, data);
 }
 
-QString LagraKod::AttributeText(ObjectType type, int code) {
-    return textOf(recordOf(type), type, code, 1);
+QString LagraKod::TextOf(const AttributeRecords& records, ObjectType type, int code) {
+    return shownBy(1, records, type, code);
 }
 
-QString LagraKod::AttributeShortText(ObjectType type, int code) {
-    return textOf(recordOf(type), type, code, 0);
+QString LagraKod::ShortTextOf(const AttributeRecords& records, ObjectType type, int code) {
+    return shownBy(0, records, type, code);
 }
 
 std::optional<LagraKod::Label> LagraKod::LabelOf(const AttributeRecords& records, ObjectType type, int code) {
-    if (records.empty())
-        return {};
-    const QString text = textOf(&records.front(), type, code, 1);
+    const QString text = TextOf(records, type, code);
     return text.isEmpty() ? std::nullopt : std::optional(Label{text, records.front().style, records.front().anchor});
 }
 
@@ -433,32 +337,27 @@ AttributeStyle LagraKod::GetDefaultStyle(int definition) {
     return d ? AttributeStyle{d->flags, d->height} : AttributeStyle{};
 }
 
-bool LagraKod::AttributeDataStartsWith(ObjectType type, int code, QByteArrayView text) {
-    const TAttriRec* record = recordOf(type);
+bool LagraKod::StartsWith(const AttributeRecords& records, ObjectType type, int code, QByteArrayView text) {
     const AttributeDefinition* d = find(DefinitionOfCode(type, code));
-    return record && d && text.size() >= d->keyLength &&
-           record->bytes().first(std::min(d->keyLength, dataLength)) == text.first(std::min(d->keyLength, dataLength));
+    if (records.empty() || !d || text.size() < d->keyLength)
+        return false;
+    const int length = std::min(d->keyLength, dataLength);
+    return records.front().bytes().first(length) == text.first(length);
 }
 
-std::optional<int> LagraKod::FindNearestAnchor(Node at, bool anyStyle) {
-    std::optional<int> found;
-    Ref<Area> nearest;
+std::optional<LagraKod::LabelledArea> LagraKod::FindNearestAnchor(Node at, bool anyStyle) {
+    std::optional<LabelledArea> nearest;
     quint32 best = std::numeric_limits<quint32>::max();
     for (int code = 1; code < Codes::of(ObjectType::Area); ++code) {
         const auto areas = mapStore().areas(code);
         for (auto area = areas.begin(); area != areas.end(); ++area) {
             const TAttriRec* record = area->attributes.empty() ? nullptr : &area->attributes.front();
             if (record && record->data[0] && (anyStyle || record->style[0] == 2) &&
-                RivMath::KeepIfNearer(record->anchor, at, best)) {
-                found = code;
-                nearest = area.ref();
-            }
+                RivMath::KeepIfNearer(record->anchor, at, best))
+                nearest = {code, area.ref()};
         }
     }
-    if (found)
-        Lagra::SelectCode(Lagra::Areas, *found);
-    Lagra::SetCurrentArea(nearest);
-    return found;
+    return nearest;
 }
 
 // ---- data ----

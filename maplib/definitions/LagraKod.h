@@ -6,6 +6,7 @@
 #include "maplib/Codes.h"
 #include "maplib/geom/Node.h"
 #include "maplib/store/MapObjects.h"
+#include "maplib/store/SlotList.h"
 
 #include <QByteArray>
 #include <QString>
@@ -70,35 +71,26 @@ bool DefinitionsAreInData(); // the records' first bytes name them, not the obje
 QByteArray DataOf(const AttributeRecords& records, int& definition);             // empty when there are none
 void PutData(AttributeRecords& records, int definition, const QByteArray& data); // empty: none are left
 
-// The current object of a type. `definition` moves on to a sub-definition when the data ask for it.
-bool HasAttributes(ObjectType type);
-QByteArray GetAttributeData(int& definition, ObjectType type);                  // empty when it has none
-void SetAttributeData(int definition, ObjectType type, const QByteArray& data); // empty removes the record
-AttributeStyle GetAttributeStyle(ObjectType type);
-void SetAttributeStyle(ObjectType type, const AttributeStyle& style);
-Node GetAttributePoint(ObjectType type);
-constexpr qint32 ownPlace = std::numeric_limits<qint32>::max(); // as x: an area's first node
-void SetAttributePoint(ObjectType type, Node point);            // points and lines take it from the object itself
-void SetAreaAttributeData(const QByteArray& data); // the 64 bytes of the current area; empty removes the record
-void SetAreaAttributeStyle(const AttributeStyle& style, Node anchor);
-QString AttributeText(ObjectType type, int code);      // the label, empty when there is nothing to show
-QString AttributeShortText(ObjectType type, int code); // by the first display format
+QString TextOf(const AttributeRecords& records, ObjectType type, int code);      // the label; empty: nothing to show
+QString ShortTextOf(const AttributeRecords& records, ObjectType type, int code); // by the first display format
+bool StartsWith(const AttributeRecords& records, ObjectType type, int code, QByteArrayView text); // in its key's bytes
 struct Label {
     QString text;
     AttributeStyle style;
     Node at;
 };
-// Of any object, in the store or not; nothing when it shows none.
 std::optional<Label> LabelOf(const AttributeRecords& records, ObjectType type, int code);
-AttributeStyle GetDefaultStyle(int definition);                               // of new records
-bool AttributeDataStartsWith(ObjectType type, int code, QByteArrayView text); // in its key's bytes
+AttributeStyle GetDefaultStyle(int definition); // of new records
 
-// The forest map: an area's 64 bytes are its stand's key. Without attributes in the map there are no keys.
-// The area whose label's anchor lies nearest becomes current; gives its code. Code 0 and areas without data do not
-// count, nor do those whose label is not a plain shown one, unless `anyStyle`.
-std::optional<int> FindNearestAnchor(Node at, bool anyStyle);
+// The area whose label's anchor lies nearest. Code 0 and areas without data do not count, nor do those whose label is
+// not a plain shown one, unless `anyStyle`.
+struct LabelledArea {
+    int code = 0;
+    Ref<Area> area;
+};
+std::optional<LabelledArea> FindNearestAnchor(Node at, bool anyStyle);
 
-// Data outside the store
+// Data
 QString FormatFieldValue(const TRivAttriEditFData& field, const QByteArray& data);
 void PutFieldValue(const TRivAttriEditFData& field, QByteArray& data, const QString& text);
 QByteArray BuildAttributeData(int definition, const std::vector<TRivAttriEditFData>& fields);

@@ -200,6 +200,13 @@ void PutArea(int code, Area area) {
     FirstRing();
 }
 
+void PutPoint(int code, PointObject point) {
+    MapStore& store = mapStore();
+    code = std::clamp(code, 0, Codes::of(ObjectType::Point) - 1);
+    cur().point = store.pointSlots().put(store.pointList(code, store.activeSet()), std::move(point));
+    SetChanged(true);
+}
+
 void ReplaceLine(const LineRef& ref, Line with) {
     mapStore().edit(ref).assign(with.nodes.take());
     mapStore().change(ref)->attributes = std::move(with.attributes);

@@ -32,6 +32,7 @@ void ClearAll(); // objects, undo, marks; the map counts as changed
 // Whole objects at once, for readers and tools that have them ready. The object becomes current.
 void PutLine(int code, Line line);
 void PutArea(int code, Area area);
+void PutPoint(int code, PointObject point);
 // The object becomes another one: it keeps its code and its place among the others there, and becomes current.
 void ReplaceLine(const LineRef& line, Line with);
 void ReplaceArea(Ref<Area> area, Area with);

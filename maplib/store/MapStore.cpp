@@ -129,6 +129,14 @@ const Line* MapStore::find(const LineRef& ref) const {
     return nullptr;
 }
 
+const TextPlacement* MapStore::find(const TextRef& ref) const {
+    if (const TextGroup* group = find(ref.group))
+        for (const TextPlacement& placement : group->placements)
+            if (placement.id == ref.placement)
+                return &placement;
+    return nullptr;
+}
+
 Line* MapStore::change(const LineRef& ref) {
     const Line* line = find(ref);
     if (!line)

@@ -28,6 +28,15 @@ struct LineRef {
     friend bool operator==(const LineRef&, const LineRef&) = default;
 };
 
+// One placement of a text or symbol string.
+struct TextRef {
+    Ref<TextGroup> group;
+    quint32 placement = 0;
+
+    explicit operator bool() const { return bool(group); }
+    friend bool operator==(const TextRef&, const TextRef&) = default;
+};
+
 // What the lists of a map hold. A copy shares it until one of the two changes an object.
 struct StoredObjects {
     SlotLists<Line> lines;
@@ -90,6 +99,8 @@ public:
     // ---- for the units that change the store ----
 
     const Line* find(const LineRef& ref) const;
+    template <class T> const T* find(Ref<T> ref) const { return StoredObjects::of<T>(objects_).find(ref); }
+    const TextPlacement* find(const TextRef& ref) const;
     Line* change(const LineRef& ref); // null: gone. Good until the next change of the map: never keep the pointer
     void touch() { ++revision_; }
     // The only way to change which nodes a stored line has: positions that point into it move along. `ref` must exist.

@@ -72,14 +72,13 @@ TEST_F(Installation, TheSampleMapIsKeyedToItsStands) {
     std::set<QString> stands;
     const Box sheet = RivData::map().sheet(1, 1).extent();
     for (int code = 0; code <= 194; ++code) {
-        Lagra::SelectCode(Lagra::Areas, code);
-        for (Node p = Lagra::FirstArea(); p; p = Lagra::NextArea()) {
-            EXPECT_TRUE(sheet.contains(p));
+        for (const Area& area : mapStore().areas(code)) {
+            EXPECT_TRUE(sheet.contains(area.rings.front().nodes.front()));
             int definition = LagraKod::DefinitionOfCode(ObjectType::Area, code);
-            const QByteArray key = LagraKod::GetAttributeData(definition, ObjectType::Area);
+            const QByteArray key = LagraKod::DataOf(area.attributes, definition);
             ASSERT_EQ(key.size(), 64);
             EXPECT_TRUE(stands.insert(Text::decode(key)).second);
-            EXPECT_FALSE(LagraKod::AttributeText(ObjectType::Area, code).isEmpty());
+            EXPECT_FALSE(LagraKod::TextOf(area.attributes, ObjectType::Area, code).isEmpty());
         }
     }
     EXPECT_EQ(stands.size(), 36u);

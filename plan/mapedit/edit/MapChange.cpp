@@ -4,10 +4,9 @@
 #include "maplib/draw/StreckAn.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
 #include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolState.h"
 
 // The pattern ends whole at both ends.
 static void fitDashes(int code, Line& line) {
@@ -107,43 +106,44 @@ bool MapChange::commit() {
         remove(ObjectType::Line, line.line);
     for (const Ref<Area> area : removedAreas_)
         remove(ObjectType::Area, area);
-    Ref<Line> currentLine;
-    Ref<Area> currentArea;
+    Ref<Line> madeLine;
+    Ref<Area> madeArea;
     for (auto& line : replacedLines_) {
         if (!edit.find(line.object.line)) // taken away as well
             continue;
         if (!line.fitted)
             fitDashes(line.code, line.with);
-        edit.replace(currentLine = line.object.line, std::move(line.with));
+        edit.replace(madeLine = line.object.line, std::move(line.with));
     }
     for (auto& area : replacedAreas_)
         if (edit.find(area.object))
-            edit.replace(currentArea = area.object, std::move(area.with));
+            edit.replace(madeArea = area.object, std::move(area.with));
     for (auto& line : addedLines_) {
         fitDashes(line.code, line.object);
-        currentLine = edit.add(line.code, std::move(line.object));
+        madeLine = edit.add(line.code, std::move(line.object));
     }
     for (auto& area : addedAreas_)
-        currentArea = edit.add(area.code, std::move(area.object));
-    Ref<PointObject> currentPoint;
+        madeArea = edit.add(area.code, std::move(area.object));
+    Ref<PointObject> madePoint;
     for (auto& point : addedPoints_)
-        currentPoint = edit.add(point.code, std::move(point.object));
-    Ref<TextGroup> currentText;
+        madePoint = edit.add(point.code, std::move(point.object));
+    Ref<TextGroup> madeText;
     for (const ObjectType type : {ObjectType::Text, ObjectType::Symbol})
         for (auto& text : addedTexts_[type == ObjectType::Symbol])
-            currentText = edit.add(type, text.code, std::move(text.object));
+            madeText = edit.add(type, text.code, std::move(text.object));
     *this = {};
     if (!carryOut(edit))
         return false;
     deletedObjects() = std::move(deleted);
-    if (currentLine)
-        Lagra::SetCurrentLine({currentLine, {}, 0});
-    if (currentArea)
-        Lagra::SetCurrentArea(currentArea);
-    if (currentPoint)
-        LagraPun::SetCurrentPoint(currentPoint);
-    if (currentText)
-        LagraTxt::SetCurrentGroup(currentText);
+    ToolState::Current& current = toolState().current;
+    if (madeLine)
+        current.line = madeLine;
+    if (madeArea)
+        current.area = madeArea;
+    if (madePoint)
+        current.point = madePoint;
+    if (madeText)
+        LagraTxt::SetCurrentGroup(madeText);
     return true;
 }
 

@@ -2,7 +2,7 @@
 
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/MapView.h"
 
 #include <cmath>
@@ -27,7 +27,7 @@ bool confirmFarObject(Node object, Node pointer) {
 // What is near, and how wide marks are, follows at once.
 static void look(MapView& view, Node centre, double unitsPerPixel) {
     view.centre(centre, unitsPerPixel);
-    Lagra::SetPickTolerance(std::max(1, int(std::lround(view.unitsPerPixel()))));
+    MapSearch::setReach(std::max(1, int(std::lround(view.unitsPerPixel()))));
 }
 
 EnlargedScope::EnlargedScope(const Box& object) {

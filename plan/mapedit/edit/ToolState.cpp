@@ -1,8 +1,29 @@
 #include "plan/mapedit/edit/ToolState.h"
 
+#include "maplib/store/LagraTxt.h"
+
 ToolState& toolState() {
     static ToolState only;
     return only;
+}
+
+const AttributeRecords* ToolState::Current::attributes(ObjectType type) const {
+    const auto of = [](auto ref) {
+        const auto* object = mapStore().find(ref);
+        return object ? &object->attributes : nullptr;
+    };
+    switch (type) {
+    case ObjectType::Point:
+        return of(point);
+    case ObjectType::Line:
+        return of(line);
+    case ObjectType::Area:
+        return of(area);
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        break;
+    }
+    return of(LagraTxt::CurrentGroupRef());
 }
 
 LetterStyle ToolState::Lettering::style() const {

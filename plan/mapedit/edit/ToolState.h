@@ -2,7 +2,7 @@
 #pragma once
 
 #include "maplib/Codes.h"
-#include "maplib/store/MapObjects.h"
+#include "maplib/store/MapStore.h"
 
 #include <QString>
 #include <array>
@@ -34,6 +34,16 @@ struct ToolState {
     // opens with the one that was fetched.
     enum class Afterwards { Nothing, NewText, EditText } afterwards = Afterwards::Nothing;
     Lettering& lettering(bool symbols) { return letterings[symbols]; }
+
+    // The object of each kind that was fetched or made last; the attribute window shows it. One that is gone reads as
+    // none.
+    struct Current {
+        Ref<PointObject> point;
+        Ref<Line> line;
+        Ref<Area> area;
+
+        const AttributeRecords* attributes(ObjectType type) const; // null: there is no such object
+    } current;
 
     int& code(ObjectType type) { return codes[size_t(type)]; }
     bool areas() const { return kind == ObjectType::Area; }

@@ -3,7 +3,7 @@
 #include "maplib/draw/Grafikli.h"
 #include "maplib/geometry/ActionFile.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/SheetFile.h"
 #include "plan/mapedit/edit/MapView.h"
@@ -49,7 +49,7 @@ void stepTo(const Records& records, int way) {
 }
 
 void showMarks(const Records& records) {
-    const int reach = std::max(30, Lagra::NodeSnapDistance() / 2); // map units; five pixels at least
+    const int reach = std::max(30, MapSearch::snapDistance() / 2); // map units; five pixels at least
     constexpr double pixels = 3;
     if (!mapView())
         return;

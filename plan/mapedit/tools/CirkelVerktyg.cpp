@@ -4,7 +4,7 @@
 #include "maplib/geometry/Cirkel.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Filtrera.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "plan/mapedit/tools/YtLib.h"
 
 namespace {
@@ -20,7 +20,7 @@ Nodes joined(const Nodes& line, const Nodes& more) {
 // The pointer's own way, without what a straight piece shows as well.
 ToolInput freeHand(ToolIo& io, Nodes& line, const std::function<void(const Nodes&)>& show) {
     constexpr double width = 0.2; // mm on the map
-    const double apart = 2 * Lagra::NodeSnapDistance() / 10.0;
+    const double apart = 2 * MapSearch::snapDistance() / 10.0;
     Nodes trace{line.back()};
     for (;;) {
         const ToolInput to = io.next();

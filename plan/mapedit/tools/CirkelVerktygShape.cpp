@@ -3,7 +3,7 @@
 #include "maplib/geometry/ArcList.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
@@ -13,7 +13,7 @@
 namespace {
 
 double pixel() {
-    return Lagra::NodeSnapDistance() / 10.0; // map units
+    return MapSearch::snapDistance() / 10.0; // map units
 }
 
 class Shaping {
@@ -192,7 +192,7 @@ std::optional<Nodes> Cirkel::ShapeSection(ToolIo& io, const Nodes& line, const N
 NodeEdit::Section Cirkel::OntoNodes(const Nodes& line, NodeEdit::Section section, bool outside) {
     const auto nearNode = [&](int start, Node mark, bool next) {
         const Node node = line[size_t(next ? std::max(NodeEdit::nextReal(line, start), start) : start)];
-        return RivMath::Distance(node, mark) < Lagra::NodeSnapDistance() ? node : mark;
+        return RivMath::Distance(node, mark) < MapSearch::snapDistance() ? node : mark;
     };
     const Node p1 = nearNode(section.node1, section.p1, outside),
                p2 = section.node2 < 0 ? section.p2 : nearNode(section.node2, section.p2, !outside);

@@ -3,7 +3,7 @@
 #include "maplib/draw/Sketch.h"
 #include "maplib/geometry/Cirkel.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
@@ -85,7 +85,7 @@ class Figure {
 public:
     Figure(ToolIo& io, ObjectType type, int code, Node from) : io_(io), type_(type), code_(code), from_(from) {
         smallest_.area = type == ObjectType::Area;
-        smallest_.pixel = Lagra::NodeSnapDistance() / 10.0;
+        smallest_.pixel = MapSearch::snapDistance() / 10.0;
         smallest_.unitMm = RivData::UnitMm();
         if (const TManerDef* look = LagraMan::GetDefinition(type, code); look && !smallest_.area)
             smallest_.pen = look->Pen[0].Width;

@@ -7,7 +7,6 @@
 #include "maplib/geom/RivMath.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
@@ -23,10 +22,10 @@ struct Foothold {
     PointD along;
 };
 std::optional<Foothold> footholdAt(Node at) {
-    const CursorScope keep;
-    if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) < 0)
+    const auto found = MapSearch::lineAt(at, {.chosen = toolState().code(ObjectType::Line)});
+    if (!found)
         return {};
-    const Nodes& line = Lagra::CurrentLine()->nodes;
+    const Nodes& line = mapStore().find(found.line)->nodes;
     const LineSnap foot = snappedTo(line, at);
     const auto towards = [&](int node, int (*next)(const Nodes&, int)) {
         while (node >= 0 && line[size_t(node)] == foot.at)

@@ -4,7 +4,7 @@
 #include "maplib/geom/RivMath.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -42,7 +42,7 @@ PartChoice choosePart(ToolIo& io, const Nodes& nodes, const Section& section, co
             for (const Nodes& part : partOf(nodes, section, choice.outside))
                 Preview::mark(Line(part));
             if (path.size() > 1)
-                Preview::line(Lagra::LineCode(), Line(path));
+                Preview::line(toolState().code(ObjectType::Line), Line(path));
         }));
         choice.end = waitForButton(io);
         if (!choice.end.is(ToolInput::White) || choice.end.yellow)
@@ -74,7 +74,7 @@ bool withinSheet(const Nodes& nodes) {
 }
 
 LineSnap snappedTo(const Nodes& line, Node at) {
-    return snapToLine(line, at, {Lagra::NodeSnapDistance(), RivData::DrawOptions().snapDistance});
+    return snapToLine(line, at, {MapSearch::snapDistance(), RivData::DrawOptions().snapDistance});
 }
 
 ToolInput pointOn(ToolIo& io, const Nodes& path, const ShowPath& show) {

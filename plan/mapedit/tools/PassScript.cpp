@@ -3,6 +3,7 @@
 #include "maplib/draw/ToolScript.h"
 #include "maplib/state/Meny.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
 #include "platform/base/Messages.h"
@@ -87,8 +88,6 @@ ObjectType kindOf(const QString& word, const QString& step) {
 void run(Person& person, const Pass* pass) {
     while (pass && !person.inputs.empty()) {
         const size_t before = person.inputs.size();
-        Lagra::SelectCode(Lagra::Lines, toolState().code(ObjectType::Line));
-        Lagra::SelectCode(Lagra::Areas, toolState().code(ObjectType::Area));
         pass->run(person, toolState().code(pass->kind));
         if (person.inputs.size() == before)
             throw std::logic_error("the tool takes no input");
@@ -101,7 +100,7 @@ void run(Person& person, const Pass* pass) {
 void runPassScript(const QString& script, const std::function<void(const QString&)>& say) {
     static const QRegularExpression between(QStringLiteral("[;\\n]"));
     toolState() = {};
-    Lagra::SetPickTolerance(1);
+    MapSearch::setReach(1);
     Person person(say);
     const Pass* pass = nullptr;
     for (const QString& line : script.split(between, Qt::SkipEmptyParts)) {
@@ -120,7 +119,7 @@ void runPassScript(const QString& script, const std::function<void(const QString
             person.inputs.emplace_back();
         } else if (verb == QStringLiteral("skala") && words.size() == 2) {
             run(person, pass);
-            Lagra::SetPickTolerance(std::max(1, words[1].toInt()));
+            MapSearch::setReach(std::max(1, words[1].toInt()));
         } else if (verb == QStringLiteral("kod") && words.size() == 3) {
             run(person, pass);
             toolState().code(kindOf(words[1], step)) = words[2].toInt();

@@ -7,13 +7,10 @@
 #include "maplib/geom/LineSnap.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraEdi.h"
-#include "maplib/store/LagraPun.h"
-#include "maplib/store/LagraYt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/AreaFill.h"
 #include "plan/mapedit/tools/AreaOutline.h"
 #include "plan/mapedit/tools/Preview.h"
@@ -44,7 +41,7 @@ QString boundariesAreMissing() {
 }
 
 int unitsPerPixel() {
-    const double units = mapView() ? mapView()->unitsPerPixel() : Lagra::NodeSnapDistance() / 10.0;
+    const double units = mapView() ? mapView()->unitsPerPixel() : MapSearch::snapDistance() / 10.0;
     return std::max(1, int(std::lround(units)));
 }
 
@@ -193,10 +190,8 @@ void Generating::mend(Node end) {
     const YtLib::Picked line = YtLib::Pick(io_, end, {}, {other, cancel, QStringLiteral("Rätt linje att ändra")});
     if (!agreed(line))
         return;
-    LagraEdi::SetExcludedLine(line.line);
-    const auto include = qScopeGuard([] { LagraEdi::SetExcludedLine({}); });
     const YtLib::Picked onto =
-        YtLib::Pick(io_, end, {.aside = true}, {other, cancel, QStringLiteral("Sätt punkt anslutnings linjen")});
+        YtLib::Pick(io_, end, {.aside = true, .except = line.line}, {other, cancel, QStringLiteral("Sätt punkt anslutnings linjen")});
     if (!agreed(onto))
         return;
     const Node to = footOn(onto.nodes(), onto.input.at);
@@ -293,13 +288,7 @@ BoundaryPicture Pixelri::PrepareBitmaps() {
 
 Pixelri::Generated Pixelri::GenerateArea(ToolIo& io, BoundaryPicture& picture, int code, Node at) {
     Meny::ShowStatus({});
-    Ref<Area> around;
-    {
-        const CursorScope keep;
-        Lagra::SelectCode(Lagra::Areas, code);
-        if (!LagraYt::OutsideAllAreas(at))
-            around = Lagra::CurrentAreaRef();
-    }
+    const Ref<Area> around = MapSearch::areaAround(code, at);
     QString error;
     auto outline = AreaOutline::begin(picture, at, &error);
     if (outline)
@@ -314,25 +303,25 @@ bool Pixelri::FillAreas(ToolIo& io) {
     ToolInput input = waitForButton(io);
     if (input.kind != ToolInput::Pressed)
         return false;
-    LagraPun::SetCycling(true);
+    MapSearch::PointSteps steps;
     const auto stop = qScopeGuard([&] {
-        LagraPun::SetCycling(false);
         io.show({});
         io.labels({fill, {}, {}, {}});
     });
     for (;;) {
-        const LagraPun::Found found = LagraPun::FindPointAt(input.at, 0, Codes::of(ObjectType::Point) - 1);
-        const bool seen = found.code >= 0 && (!mapView() || mapView()->visible().contains(found.point.at));
+        const auto found = MapSearch::pointAt(input.at, toolState().code(ObjectType::Point), &steps);
+        const Node at = found ? mapStore().find(found.point)->at : Node();
+        const bool seen = found && (!mapView() || mapView()->visible().contains(at));
         if (!seen) {
-            Meny::ShowStatus(found.code < 0 ? QStringLiteral("Punkt saknas.")
+            Meny::ShowStatus(!found ? QStringLiteral("Punkt saknas.")
                                             : QStringLiteral("Punkt utanför skärmen."));
             return true;
         }
         io.labels({QStringLiteral("Sök efter ny"), cancel, {}, fill});
-        io.show(Sketch([&] { Preview::mark(found.point.at); }));
+        io.show(Sketch([&] { Preview::mark(at); }));
         input = waitForButton(io);
         if (input.is(ToolInput::Blue))
-            fillAt(PrepareBitmaps(), found.point.at, found.code);
+            fillAt(PrepareBitmaps(), at, found.code);
         if (!input.is(ToolInput::White))
             return input.kind == ToolInput::Pressed;
     }

@@ -4,12 +4,12 @@
 #include "maplib/draw/RitaLinj.h"
 #include "maplib/draw/RitaYta.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 
 namespace {
 
 double pixel() {
-    return Lagra::NodeSnapDistance() / 10.0; // map units
+    return MapSearch::snapDistance() / 10.0; // map units
 }
 
 void stroke(const Nodes& nodes) {

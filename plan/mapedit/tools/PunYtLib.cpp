@@ -5,12 +5,11 @@
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
-#include "maplib/store/LagraYt.h"
+#include "maplib/store/AreaShapes.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/NewAttributes.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Pixelri.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -28,26 +27,23 @@ void refresh(const Box& box) {
 
 // Repeated searches step through the points at one place. White searches again.
 struct PickedPoint {
-    LagraPun::Found found;
+    MapSearch::FoundPoint found;
     ToolInput input; // red when there was none
 };
 PickedPoint pickPoint(ToolIo& io, Node at, const ButtonLabels& labels) {
-    LagraPun::SetCycling(true);
-    const auto stop = qScopeGuard([&] {
-        LagraPun::SetCycling(false);
-        io.show({});
-    });
+    MapSearch::PointSteps steps;
+    const auto stop = qScopeGuard([&] { io.show({}); });
     for (;;) {
-        const LagraPun::Found found = LagraPun::FindPointAt(at, 0, Codes::of(ObjectType::Point) - 1);
-        if (found.code < 0) {
+        const auto found = MapSearch::pointAt(at, toolState().code(ObjectType::Point), &steps);
+        if (!found) {
             Meny::ShowStatus(QStringLiteral("Punkter saknas"));
             return {found, {}};
         }
         io.labels(labels);
-        io.show(Sketch([&] {
-            RitaPunk::SetDirection(*LagraPun::CurrentPoint());
-            RitaPunk::DrawPointSymbolOfCode(found.code, PointD(found.point.at));
-            Preview::mark(found.point.at);
+        io.show(Sketch([&, point = *mapStore().find(found.point)] {
+            RitaPunk::SetDirection(point);
+            RitaPunk::DrawPointSymbolOfCode(found.code, PointD(point.at));
+            Preview::mark(point.at);
         }));
         const ToolInput input = waitForButton(io);
         if (!input.is(ToolInput::White))
@@ -58,44 +54,43 @@ PickedPoint pickPoint(ToolIo& io, Node at, const ButtonLabels& labels) {
 
 // ---- "Skapa och kodsätt" ----
 
-// The label of the current area follows the pointer, or isn't shown any more.
-void placeLabel(ToolIo& io) {
+// The label of an area follows the pointer, or isn't shown any more.
+void placeLabel(ToolIo& io, int code, Ref<Area> labelled) {
     constexpr quint8 hidden = 32;
-    const QString text = LagraKod::AttributeText(ObjectType::Area, Lagra::AreaCode());
-    const Area* area = Lagra::CurrentArea();
-    if (text.isEmpty() || !area)
+    const Area* area = mapStore().find(labelled);
+    const auto label = area ? LagraKod::LabelOf(area->attributes, ObjectType::Area, code) : std::nullopt;
+    if (!label)
         return;
-    const Ref<Area> labelled = Lagra::CurrentAreaRef();
-    AttributeStyle style = LagraKod::GetAttributeStyle(ObjectType::Area);
-    AttributeStyle shown = style;
+    AttributeStyle shown = label->style;
     shown[0] &= quint8(~hidden);
-    const auto show = [&](Node at) { io.show(Sketch([&] { RitaText::DrawLabel(text, shown, at); })); };
+    const auto show = [&](Node at) { io.show(Sketch([&] { RitaText::DrawLabel(label->text, shown, at); })); };
     io.labels({QStringLiteral("Rita ej"), cancel, QStringLiteral("Flytta")});
-    show(LagraKod::GetAttributePoint(ObjectType::Area));
+    show(label->at);
     const ToolInput input = waitForButton(io, show);
     io.show({});
     if (input.is(ToolInput::Red) || !mapMayChange())
         return;
-    Lagra::SetCurrentArea(labelled);
-    if (!Lagra::CurrentArea()) // somebody else has deleted it
+    MapEdit edit;
+    Area* with = edit.change(labelled);
+    if (!with || with->attributes.empty()) // somebody else has deleted it
         return;
-    Box changed = Lagra::CurrentArea()->box();
+    TAttriRec& record = with->attributes.front();
     if (input.is(ToolInput::White)) {
-        style[0] |= hidden;
+        record.style[0] |= hidden;
     } else {
-        style = shown;
-        changed.add(input.at);
-        LagraKod::SetAttributePoint(ObjectType::Area, input.at);
+        record.style = shown;
+        record.anchor = input.at;
     }
-    LagraKod::SetAttributeStyle(ObjectType::Area, style);
-    refresh(changed);
+    carryOut(edit);
 }
 
 void moveLabel(ToolIo& io, Node at) {
-    if (!LagraKod::FindNearestAnchor(at, true))
+    const auto found = LagraKod::FindNearestAnchor(at, true);
+    if (!found)
         return Meny::ShowStatus(QStringLiteral("Utritade nycklar saknas"));
-    io.codeChosen(ObjectType::Area, Lagra::AreaCode()); // the attribute window shows it
-    placeLabel(io);
+    toolState().current.area = found->area;
+    io.codeChosen(ObjectType::Area, found->code); // the attribute window shows it
+    placeLabel(io, found->code, found->area);
 }
 
 // Areas that come one after the other get colours of their own, by the last digit of what they are counted by.
@@ -106,11 +101,11 @@ int codeOfNext(const QString& counter) {
 
 // The code for a new area at the place; nothing when the user would rather not have it there.
 std::optional<int> codeAt(Node at) {
-    const CursorScope keep;
-    const int code = codeOfNext(newAttributes->counter()), there = LagraYt::FindAreaAtPoint(true, at);
+    const int code = codeOfNext(newAttributes->counter());
+    const auto [there, area] = MapSearch::areaAround(at);
     if (there < 0 || LagraKod::DefinitionOfCode(ObjectType::Area, there) < 0)
         return code;
-    if (LagraKod::AttributeDataStartsWith(ObjectType::Area, there, newAttributes->data()))
+    if (LagraKod::StartsWith(mapStore().find(area)->attributes, ObjectType::Area, there, newAttributes->data()))
         return there;
     if (!Meny::AskYesNo(QStringLiteral("Ska ny yta ritas ovanpå skapas. (N=Återställ)")))
         return {};
@@ -176,13 +171,13 @@ void PunYtLib::ChangePointCode(ToolIo& io, int code) {
     if (input.is(ToolInput::Red) || code == found.code || !mapMayChange())
         return;
     MapEdit edit;
-    if (!edit.find(found.object)) // somebody else has deleted it
+    if (!edit.find(found.point)) // somebody else has deleted it
         return;
     if (code < 0) {
-        deletedObjects().keep(ObjectType::Point, *edit.find(found.object));
-        edit.remove(found.object);
+        deletedObjects().keep(ObjectType::Point, *edit.find(found.point));
+        edit.remove(found.point);
     } else {
-        edit.move(found.object, code);
+        edit.move(found.point, code);
     }
     carryOut(edit);
     if (code >= 0)
@@ -198,10 +193,9 @@ void PunYtLib::DrawAgain(ToolIo& io, int) {
     if (first.kind != ToolInput::Pressed || first.is(ToolInput::Red))
         return;
     if (first.is(ToolInput::White)) {
-        const CursorScope keep;
         Box place;
-        if (const auto found = LagraPun::FindPointAt(first.at, 0, Codes::of(ObjectType::Point) - 1); found.code >= 0)
-            place.add(found.point.at);
+        if (const auto found = MapSearch::pointAt(first.at, toolState().code(ObjectType::Point)))
+            place.add(mapStore().find(found.point)->at);
         refresh(place);
     } else {
         const bool areas = first.is(ToolInput::Green);
@@ -232,8 +226,9 @@ void PunYtLib::CodeAreas(ToolIo& io, int) {
     } else if (const auto code = codeAt(first.at); code && !Meny::IsCodeBlocked(ObjectType::Area, *code)) {
         if (create(io, *code, first.at)) {
             io.objectMade(ObjectType::Area);
-            if (LagraKod::HasAttributes(ObjectType::Area)) {
-                placeLabel(io);
+            const Area* made = mapStore().find(toolState().current.area);
+            if (made && !made->attributes.empty()) {
+                placeLabel(io, *code, toolState().current.area);
                 newAttributes->step(true);
             }
         }

@@ -3,11 +3,10 @@
 #include "maplib/draw/RitaPunk.h"
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/PointerHelp.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -78,12 +77,10 @@ void placeTurned(ToolIo& io, int code, Node at) {
 }
 
 void placeOnLine(ToolIo& io, int code, Node at) {
-    {
-        const CursorScope keep;
-        if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) < 0)
-            return Meny::ShowStatus(QStringLiteral("Linje saknas"));
-        at = YtLib::snappedTo(Lagra::CurrentLine()->nodes, at).at;
-    }
+    const auto onLine = YtLib::ontoLine(at);
+    if (!onLine)
+        return Meny::ShowStatus(QStringLiteral("Linje saknas"));
+    at = *onLine;
     io.labels({QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Rak"), QStringLiteral("Återställ")});
     const ToolInput turn = io.pick(at);
     if (turn.kind == ToolInput::Pressed && turn.is(ToolInput::White))
@@ -124,22 +121,14 @@ void placeAlong(ToolIo& io, int code, Node from) {
         placeOnLine(io, code, to.at);
 }
 
-class Cycling { // searching again goes on to the next point
-public:
-    Cycling() { LagraPun::SetCycling(true); }
-    ~Cycling() { LagraPun::SetCycling(false); }
-    Cycling(const Cycling&) = delete;
-    Cycling& operator=(const Cycling&) = delete;
-};
-
-void move(ToolIo& io, int code, const LagraPun::Found& found) {
+void move(ToolIo& io, const MapSearch::FoundPoint& found) {
     io.labels({QStringLiteral("Fastställ läget"), QStringLiteral("Återställ"), QStringLiteral("Fastställ läget"),
                QStringLiteral("Skifta vrid/flytta")});
-    const Dragged moved = drag(io, code, *LagraPun::CurrentPoint(), false);
+    const Dragged moved = drag(io, found.code, *mapStore().find(found.point), false);
     if (moved.end.is(ToolInput::Red) || !mapMayChange())
         return;
     MapEdit edit;
-    PointObject* point = edit.change(found.object);
+    PointObject* point = edit.change(found.point);
     if (!point) // somebody else has deleted it
         return;
     point->at = moved.point.at;
@@ -148,15 +137,17 @@ void move(ToolIo& io, int code, const LagraPun::Found& found) {
 }
 
 void fetch(ToolIo& io, Node at) {
-    const Cycling cycling;
+    MapSearch::PointSteps steps; // searching again goes on to the next point
     for (;;) {
-        const LagraPun::Found found = LagraPun::FindPointAt(at, 0, Codes::of(ObjectType::Point) - 1);
-        if (found.code < 0)
+        const auto found = MapSearch::pointAt(at, toolState().code(ObjectType::Point), &steps);
+        if (!found)
             return Meny::ShowStatus(QStringLiteral("Punkter saknas"));
+        const PointObject point = *mapStore().find(found.point);
+        toolState().current.point = found.point;
         io.codeChosen(ObjectType::Point, found.code);
         io.labels({QStringLiteral("Sök efter annan punkt"), QStringLiteral("Återställ"), QStringLiteral("Flytta"),
                    QStringLiteral("Ta bort")});
-        preview(io, found.code, *LagraPun::CurrentPoint(), true);
+        preview(io, found.code, point, true);
         const ToolInput input = waitForButton(io);
         io.show({});
         if (input.is(ToolInput::White)) {
@@ -164,12 +155,11 @@ void fetch(ToolIo& io, Node at) {
             continue;
         }
         if (input.is(ToolInput::Green))
-            return move(io, found.code, found);
-        if (input.is(ToolInput::Blue) && confirmFarObject(found.point.at, input.at) && mapMayChange()) {
+            return move(io, found);
+        if (input.is(ToolInput::Blue) && confirmFarObject(point.at, input.at) && mapMayChange()) {
             MapEdit edit;
-            if (const PointObject* point = edit.find(found.object))
-                deletedObjects().keep(ObjectType::Point, *point);
-            edit.remove(found.object);
+            deletedObjects().keep(ObjectType::Point, point);
+            edit.remove(found.point);
             carryOut(edit);
         }
         return;

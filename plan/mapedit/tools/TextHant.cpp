@@ -63,20 +63,19 @@ struct OnLine {
     Node right() const { return first.x > second.x ? first : second; }
 };
 std::optional<OnLine> besideLine(Node at) {
-    const CursorScope keep;
-    const int code = Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1);
-    if (code < 0) {
+    const auto found = MapSearch::lineAt(at, {.chosen = toolState().code(ObjectType::Line)});
+    if (!found) {
         Meny::ShowStatus(QStringLiteral("Linje saknas"));
         return {};
     }
-    const Nodes& nodes = Lagra::CurrentLine()->nodes;
-    const LineSnap snap = snapToLine(nodes, at, {Lagra::NodeSnapDistance(), 0});
+    const Nodes& nodes = mapStore().find(found.line)->nodes;
+    const LineSnap snap = snapToLine(nodes, at, {MapSearch::snapDistance(), 0});
     const int next = NodeEdit::nextReal(nodes, snap.node);
     if (next < 0) {
         Meny::ShowStatus(QStringLiteral("Går ej. Försök någon annanstans"));
         return {};
     }
-    return OnLine{snap.at, nodes[size_t(snap.node)], nodes[size_t(next)], code};
+    return OnLine{snap.at, nodes[size_t(snap.node)], nodes[size_t(next)], found.code};
 }
 
 // From the place on the segment toward one of its ends.

@@ -6,8 +6,6 @@
 #include "maplib/geom/RivMath.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
@@ -68,12 +66,10 @@ void Drawing::begin(Node at) {
 
 // Of the same code. None on its boundary: there a neighbour may begin as well.
 Ref<Area> Drawing::areaAround(Node at) const {
-    Lagra::SelectCode(Lagra::Areas, code_);
-    if (LagraYt::OutsideAllAreas(at))
-        return {};
-    const AreaShapes::Rings rings = AreaShapes::ringsOf(*Lagra::CurrentArea());
-    return AreaShapes::distanceToBoundary(rings, at) <= AreaShapes::nearBoundary ? Ref<Area>()
-                                                                                 : Lagra::CurrentAreaRef();
+    const Ref<Area> area = MapSearch::areaAround(code_, at);
+    const bool inside = area && AreaShapes::distanceToBoundary(AreaShapes::ringsOf(*mapStore().find(area)), at) >
+                                    AreaShapes::nearBoundary;
+    return inside ? area : Ref<Area>();
 }
 
 void Drawing::add(Node at) {
@@ -149,10 +145,10 @@ Drawing::Then Drawing::alongLine(Node at) {
     const bool starting = nodes_.empty();
     const Then back = starting ? Then::GivenUp : Then::GoesOn, after = starting ? Then::GoesOn : Then::Ends;
     if (followMode() == 2) {
-        const CursorScope keep;
-        if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) < 0)
+        const auto place = ontoLine(at);
+        if (!place)
             return back;
-        add(snappedTo(Lagra::CurrentLine()->nodes, at).at);
+        add(*place);
         return after;
     }
     const QString reset = QStringLiteral("Återställ"), set = QStringLiteral("Sätt punkt"),

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "maplib/draw/ToolIo.h"
+#include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/MapChange.h"
 
 #include <functional>
@@ -31,6 +32,8 @@ struct Search {
     bool aside = false;               // the current object and the list of codes stay as they are
     bool toFollow = false;            // the same, for a line to go along
     bool (*fits)(int code) = nullptr; // of lines; others count as none
+    LineRef except = {};              // passed by
+    Ref<Area> exceptArea = {};
 };
 struct Picked {
     LineRef line;   // the line, or the ring that lies nearest
@@ -46,6 +49,8 @@ struct Picked {
 Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& labels);
 
 bool canBeCurve(const Picked& found); // closed, and all of it is seen
+// Where a place comes to lie on the nearest line; nothing when there is none.
+std::optional<Node> ontoLine(Node at);
 
 // "Hämta linje", "Hämta yta": what lies there is deleted, joined with another one, drawn anew in part, or cut.
 struct ChangeOptions {

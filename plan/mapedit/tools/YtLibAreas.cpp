@@ -398,11 +398,9 @@ bool FinishNewArea(ToolIo& io, int code, Area area) {
 }
 
 void MergeAreas(ToolIo& io, const Picked& first, bool thenMask) {
-    LagraYt::SetExcludedArea(true);
     const Picked second =
-        Pick(io, first.input.at, {.among = Search::AreasAround},
+        Pick(io, first.input.at, {.among = Search::AreasAround, .exceptArea = first.area},
              {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"), QStringLiteral("Slå samman")});
-    LagraYt::SetExcludedArea(false);
     const Area *one = mapStore().areaSlots().find(first.area), *other = mapStore().areaSlots().find(second.area);
     if (!one || !other || one == other || second.input.is(ToolInput::Red))
         return;

@@ -4,8 +4,6 @@
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/state/Meny.h"
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraEdi.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
@@ -204,11 +202,7 @@ void Change::makeCurve() {
 
 // The line with this end moved to where it meets another line; empty when it is no end, or no line is near.
 Nodes Change::connected(const LineSnap& end) const {
-    if (area())
-        return {};
-    const CursorScope keep;
-    Lagra::SetCurrentLine(found_.line);
-    return Lagra::ConnectedEnd(end.node, end.at);
+    return area() ? Nodes() : MapSearch::connectedEnd(found_.line.line, found_.code, end.node, end.at);
 }
 
 ToolInput Change::drawPath(Nodes& path, ToolInput to, const ButtonLabels& labels, const ShowPath& show) {
@@ -281,10 +275,7 @@ Nodes Change::redraw() {
             if (path.back() != last.at)
                 path.push_back(last.at);
         } else { // on another line
-            const CursorScope keep;
-            Node at = to.at;
-            if (Lagra::FindLineAt(at, 0, 3, Codes::of(ObjectType::Line) - 1) >= 0)
-                at = snappedTo(Lagra::CurrentLine()->nodes, at).at;
+            const Node at = ontoLine(to.at).value_or(to.at);
             if (path.back() != at)
                 path.push_back(at);
         }
@@ -307,9 +298,7 @@ bool Change::replaceBoundary(Nodes path) {
 // "Slutna": what was drawn for an area changes what shares its old boundary, at `old`, too.
 void changeOther(ToolIo& io, ObjectType type, const LineRef& own, const Nodes& path, Node old) {
     const bool areas = type == ObjectType::Area;
-    LagraEdi::SetExcludedLine(own);
-    const auto include = qScopeGuard([] { LagraEdi::SetExcludedLine({}); });
-    const Picked found = Pick(io, old, {.among = areas ? Search::Areas : Search::Lines, .aside = true},
+    const Picked found = Pick(io, old, {.among = areas ? Search::Areas : Search::Lines, .aside = true, .except = own},
                               {areas ? QStringLiteral("Sök efter annan yta") : QStringLiteral("Sök efter annan linje"),
                                QStringLiteral("Återställ"),
                                areas ? QStringLiteral("Ändra en YTA till") : QStringLiteral("Ändra en LINJE också")});
@@ -320,9 +309,8 @@ void changeOther(ToolIo& io, ObjectType type, const LineRef& own, const Nodes& p
 } // namespace
 
 void JoinLines(ToolIo& io, const Picked& first) {
-    LagraEdi::SetExcludedLine(first.line);
-    const auto include = qScopeGuard([] { LagraEdi::SetExcludedLine({}); });
-    const Picked second = Pick(io, first.input.at, {.among = Search::Lines, .from = first.code, .to = first.code},
+    const Picked second = Pick(io, first.input.at,
+                               {.among = Search::Lines, .from = first.code, .to = first.code, .except = first.line},
                                {QStringLiteral("Sök efter en annan linje"), QStringLiteral("Återställ"),
                                 QStringLiteral("Koppla ihop"), QStringLiteral("Slå samman")});
     if (!second || second.input.is(ToolInput::Red) || second.code != first.code)

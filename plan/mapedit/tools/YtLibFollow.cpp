@@ -3,22 +3,12 @@
 #include "maplib/geom/LineFollower.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraEdi.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
 
 namespace YtLib {
 
 namespace {
-
-class ExcludedLine { // searches pass over the line that is followed
-public:
-    explicit ExcludedLine(const LineRef& line) { LagraEdi::SetExcludedLine(line); }
-    ~ExcludedLine() { LagraEdi::SetExcludedLine({}); }
-    ExcludedLine(const ExcludedLine&) = delete;
-    ExcludedLine& operator=(const ExcludedLine&) = delete;
-};
 
 ButtonLabels followLabels(ObjectType drawn, FollowFor purpose) {
     const QString third =
@@ -36,9 +26,8 @@ ButtonLabels followLabels(ObjectType drawn, FollowFor purpose) {
 
 // The line that the follow has gone over to; none when it stays.
 LineRef hop(ToolIo& io, const LineRef& line, Node at, LineFollower& follower) {
-    const ExcludedLine excluded(line);
     const Picked next =
-        Pick(io, at, {.toFollow = true},
+        Pick(io, at, {.toFollow = true, .except = line},
              {QStringLiteral("Sök efter annan linje"), QStringLiteral("Återställ"), QStringLiteral("Hoppa")});
     if (!next || next.input.is(ToolInput::Red))
         return {};
@@ -54,7 +43,7 @@ Followed FollowLine(ToolIo& io, const LineRef& start, Node at, ObjectType drawn,
                     std::optional<Node> from) {
     LineRef line = start;
     LineFollower follower(mapStore().find(line)->nodes, at,
-                          {Lagra::NodeSnapDistance(), RivData::DrawOptions().snapDistance});
+                          {MapSearch::snapDistance(), RivData::DrawOptions().snapDistance});
     const auto show = [&] {
         Nodes shown = follower.path();
         if (from)

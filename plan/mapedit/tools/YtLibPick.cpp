@@ -1,9 +1,10 @@
 // Finding lines and areas under the pointer, one after the other.
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraYt.h"
+#include "maplib/store/AreaShapes.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
 
@@ -11,49 +12,47 @@ namespace YtLib {
 
 namespace {
 
-constexpr int step = 10; // map units, of the searches
-
-class SearchSequence { // repeated searches go on to the next object
+// Searches one after the other go on to the next object.
+class Sequence {
 public:
-    SearchSequence() { Lagra::SetSearchMode(true); }
-    ~SearchSequence() { Lagra::SetSearchMode(false); }
-    SearchSequence(const SearchSequence&) = delete;
-    SearchSequence& operator=(const SearchSequence&) = delete;
-};
+    explicit Sequence(const Search& search) : search_(search) { around_.except = search.exceptArea; }
 
-// Has the pointer left the boundary that was found last?
-bool isElsewhere(Ref<Area> last, Node at) {
-    const Area* area = mapStore().areaSlots().find(last);
-    return !area || AreaShapes::distanceToBoundary(AreaShapes::ringsOf(*area), at) > Lagra::NodeSnapDistance();
-}
-
-Picked find(const Search& search, Node at, bool again, Ref<Area> last) {
-    Picked found;
-    switch (search.among) {
-    case Search::Lines:
-        found.code = Lagra::FindLineAt(at, search.from, step, search.to);
-        break;
-    case Search::Areas:
-        found.code = Lagra::FindAreaRingAt(at);
-        if (found.code < 0 && isElsewhere(last, at)) // in the middle of one
-            found.code = LagraYt::FindAreaAtPoint(true, at);
-        break;
-    case Search::AreasAround:
-        found.code = LagraYt::FindAreaAtPoint(!again, at);
-        break;
-    case Search::LinesAndAreas:
-        found.code = Lagra::FindObjectAt(0, at);
-        if (found.code >= 1000)
-            found.code -= 1000;
-        break;
+    Picked next(Node at, Ref<Area> last) {
+        constexpr int step = 10; // map units
+        const MapSearch::NearLine near{line_, search_.from, search_.to, step, search_.except};
+        if (search_.among == Search::AreasAround)
+            return around(at, &around_);
+        const MapSearch::FoundLine line = search_.among == Search::Lines ? MapSearch::lineAt(at, near, &steps_)
+                                          : search_.among == Search::Areas
+                                              ? MapSearch::ringAt(at, {area_, 0, 0, step, search_.except}, &steps_)
+                                              : MapSearch::lineOrRingAt(at, near, area_, &steps_);
+        if (!line && search_.among == Search::Areas && isElsewhere(last, at)) // in the middle of one
+            return around(at, nullptr);
+        if (!line || (search_.fits && !search_.fits(line.code)))
+            return {};
+        (line.area() ? area_ : line_) = line.code;
+        return {line.line, line.area(), line.code, {}};
     }
-    if (found.code < 0 || (search.fits && !search.fits(found.code)))
-        return {};
-    found.line = Lagra::CurrentLineRef();
-    if (!found.line.line)
-        found.area = found.line.area;
-    return found;
-}
+
+private:
+    Picked around(Node at, MapSearch::AreaSteps* steps) {
+        const auto found = MapSearch::areaAround(at, steps);
+        if (!found)
+            return {};
+        area_ = found.code;
+        return {{{}, found.area, mapStore().find(found.area)->rings.front().id}, found.area, found.code, {}};
+    }
+    // Has the pointer left the boundary that was found last?
+    static bool isElsewhere(Ref<Area> last, Node at) {
+        const Area* area = mapStore().areaSlots().find(last);
+        return !area || AreaShapes::distanceToBoundary(AreaShapes::ringsOf(*area), at) > MapSearch::snapDistance();
+    }
+
+    const Search& search_;
+    int line_ = toolState().code(ObjectType::Line), area_ = toolState().code(ObjectType::Area);
+    MapSearch::LineSteps steps_;
+    MapSearch::AreaSteps around_;
+};
 
 QString missing(const Search& search, bool again) {
     if (search.toFollow)
@@ -76,18 +75,12 @@ bool isHole(const Picked& found) {
     return area && area->rings.front().id != found.line.ring;
 }
 
-void choose(const Picked& found) {
-    Lagra::SelectCode(found.area ? Lagra::Areas : Lagra::Lines, found.code);
-    if (found.area)
-        Lagra::SetCurrentArea(found.area);
-    Lagra::SetCurrentLine(found.line);
-}
-
 } // namespace
 
 bool canBeCurve(const Picked& found) {
     const Line& line = *mapStore().find(found.line);
-    if (!found.area && !Lagra::IsLineNearlyClosed())
+    const auto last = std::find_if(line.nodes.rbegin(), line.nodes.rend(), [](Node node) { return !node.isMarker(); });
+    if (!found.area && (line.degenerate() || !MapSearch::close(line.nodes.front(), *last)))
         return false;
     const Box seen = mapView() ? mapView()->visible() : line.box(), box = line.box();
     return seen.contains({box.x0, box.y0}) && seen.contains({box.x1, box.y1});
@@ -101,13 +94,17 @@ ToolInput waitForButton(ToolIo& io, const std::function<void(Node)>& moved) {
     return input;
 }
 
+std::optional<Node> ontoLine(Node at) {
+    const auto found = MapSearch::lineAt(at, {.chosen = toolState().code(ObjectType::Line)});
+    return found ? std::optional(snappedTo(mapStore().find(found.line)->nodes, at).at) : std::nullopt;
+}
+
 Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& labels) {
     const bool aside = search.toFollow || search.aside;
-    const std::unique_ptr<CursorScope> keep(aside ? new CursorScope : nullptr);
-    const SearchSequence sequence;
+    Sequence sequence(search);
     Picked found;
     for (bool again = false;; again = true) {
-        Picked next = find(search, at, again, found.area);
+        Picked next = sequence.next(at, found.area);
         if (again)
             Meny::ShowStatus({});
         const Area* before = mapStore().areaSlots().find(found.area);
@@ -120,11 +117,15 @@ Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& label
             return {};
         }
         found = next;
-        choose(found);
         if (search.among == Search::Areas)
             Meny::ShowStatus(isHole(found) ? QStringLiteral("En ö") : QString());
-        if (!aside)
+        if (!aside) {
+            if (found.area)
+                toolState().current.area = found.area;
+            else
+                toolState().current.line = found.line.line;
             io.codeChosen(found.area ? ObjectType::Area : ObjectType::Line, found.code);
+        }
         ButtonLabels shown = labels;
         if (search.closedCurve && canBeCurve(found))
             shown.yellow = QStringLiteral("Drag och båg - sluten");

@@ -4,7 +4,7 @@
 #include "maplib/geom/RivMath.h"
 #include "maplib/state/Meny.h"
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
 #include "plan/mapedit/tools/Figures.h"
@@ -152,7 +152,7 @@ struct Moved {
 Moved turnAbout(ToolIo& io, const Moving& moving, const Transform& before, PointD centre, const QString& typed) {
     std::optional<double> first;
     const auto turn = [&](Node pointer) -> Transform {
-        if (RivMath::Distance(centre, pointer) < Lagra::NodeSnapDistance() / 2.0)
+        if (RivMath::Distance(centre, pointer) < MapSearch::snapDistance() / 2.0)
             return before;
         const double angle = std::atan2(pointer.y - centre.y, pointer.x - centre.x);
         if (!first)

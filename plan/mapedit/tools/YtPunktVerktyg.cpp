@@ -2,9 +2,8 @@
 
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/MapChange.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -61,9 +60,7 @@ Maker::Then Maker::begin(const Network& network) {
         const Area area = *mapStore().areaSlots().find(there_.area);
         io_.show(Sketch([&] { Preview::mark(Line(area.rings[there_.ring].nodes)); }));
     } else {
-        Lagra::SelectCode(Lagra::Areas, code_);
-        const CursorScope keep;
-        const bool outside = LagraYt::OutsideAllAreas(at_);
+        const bool outside = !MapSearch::areaAround(code_, at_);
         Meny::ShowStatus(outside ? QStringLiteral("En yta genereras") : QStringLiteral("En ö genereras"));
         const QString make = QStringLiteral("Skapa yta");
         io_.labels({make, reset, other, make});
@@ -129,17 +126,16 @@ bool Maker::mend(Node end) {
             io_.show({});
             return false;
         }
-        const CursorScope keep;
-        const int found = Lagra::FindLineAt(input.at, 0, 10, Codes::of(ObjectType::Line) - 1);
-        const Node to = found < 0 ? Node() : YtLib::snappedTo(Lagra::CurrentLine()->nodes, input.at).at;
+        const auto found = MapSearch::lineAt(input.at, {.chosen = toolState().code(ObjectType::Line), .step = 10});
+        const Node to = found ? YtLib::snappedTo(mapStore().find(found.line)->nodes, input.at).at : Node();
         const PointD back = RivMath::PointAlong(end, nodes[nodes.size() - 2],
                                                 RivMath::Distance(end, nodes[nodes.size() - 2]), 100),
                      on = RivMath::PointAlong(end, to, RivMath::Distance(end, to), 100);
         constexpr double sharp = 20;
-        const bool fits = to && Lagra::CurrentLineRef() != own && RivMath::Distance(back, on) >= sharp;
+        const bool fits = to && found.line != own && RivMath::Distance(back, on) >= sharp;
         if (!to)
             Meny::ShowStatus(QStringLiteral("Inga linjer att ansluta till"));
-        else if (Lagra::CurrentLineRef() == own)
+        else if (found.line == own)
             Meny::ShowStatus(QStringLiteral("Kan ej ansluta till samma linje"));
         else if (!fits)
             Meny::ShowStatus(QStringLiteral("För spetsig vinkel. Sätt ny punkt"));

@@ -1,14 +1,13 @@
 #include "plan/mapedit/windows/FrmAttri.h"
 
-#include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
+#include "maplib/store/AreaShapes.h"
 #include "maplib/store/LagraTxt.h"
-#include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/Counter.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/StandStep.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "platform/base/Numbers.h"
 
 #include <QCheckBox>
@@ -29,16 +28,17 @@ namespace {
 enum Flag : quint8 { Italic = 1, Shown = 2, Bold = 4, Underlined = 8, Hidden = 32 };
 
 // Names the current object whatever has been changed of it; 0: there is none.
-quint64 currentObject(ObjectType type) {
+quint32 currentObject(ObjectType type) {
+    const ToolState::Current& current = toolState().current;
+    if (!current.attributes(type))
+        return 0;
     switch (type) {
     case ObjectType::Point:
-        return LagraPun::CurrentPointRef().generation;
-    case ObjectType::Line: {
-        const LineRef line = Lagra::CurrentLineRef();
-        return line.line ? line.line.generation : quint64(line.ring) << 32;
-    }
+        return current.point.generation;
+    case ObjectType::Line:
+        return current.line.generation;
     case ObjectType::Area:
-        return Lagra::CurrentAreaRef().generation;
+        return current.area.generation;
     case ObjectType::Text:
     case ObjectType::Symbol:
         break;
@@ -46,15 +46,18 @@ quint64 currentObject(ObjectType type) {
     return LagraTxt::CurrentGroupRef().generation;
 }
 
-Box extentOf(ObjectType type) {
-    Box box;
-    if (const Area* area = Lagra::CurrentArea(); type == ObjectType::Area && area)
-        box = area->box();
-    else if (type == ObjectType::Line)
-        box = Lagra::CurrentLineExtent();
-    if (const Node at = LagraKod::GetAttributePoint(type))
-        box.add(at);
-    return box;
+// Where the label of an object stands that has none yet.
+Node labelPlace(const PointObject& point) {
+    return point.at;
+}
+Node labelPlace(const Line& line) {
+    return line.nodes.front();
+}
+Node labelPlace(const Area& area) {
+    return AreaShapes::innerPoint(AreaShapes::ringsOf(area)).value_or(area.rings.front().nodes.front());
+}
+Node labelPlace(const TextGroup&) {
+    return {0, 0};
 }
 
 // A field's own mask: L letter, A letter or digit, C any character, 0 digit; small letters and 9 where it may be
@@ -221,7 +224,8 @@ void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
     type_ = type;
     code_ = definition < 0 ? -1 : code;
     object_ = definition < 0 ? 0 : object;
-    data_ = object_ ? LagraKod::GetAttributeData(definition, type) : QByteArray();
+    const AttributeRecords* records = object_ ? toolState().current.attributes(type) : nullptr;
+    data_ = records ? LagraKod::DataOf(*records, definition) : QByteArray();
     if (definition != definition_) {
         definition_ = definition;
         const AttributeDefinition* fields = LagraKod::Definition(definition);
@@ -231,8 +235,8 @@ void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
     const bool labelled =
         type == ObjectType::Area && definition_ >= 0 && LagraKod::GetDefaultStyle(definition_)[0] != 0;
     label_->setVisible(labelled);
-    showStyle(object_ && !data_.isEmpty() ? LagraKod::GetAttributeStyle(type)
-              : definition_ >= 0          ? LagraKod::GetDefaultStyle(definition_)
+    showStyle(!data_.isEmpty()   ? records->front().style
+              : definition_ >= 0 ? LagraKod::GetDefaultStyle(definition_)
                                           : AttributeStyle{});
     fillGrid();
     showAllRows();
@@ -336,22 +340,37 @@ void TfmAttribut::defaults() {
 void TfmAttribut::apply() {
     if (!isCurrent() || !mapMayChange())
         return;
-    const bool had = LagraKod::HasAttributes(type_);
-    LagraKod::SetAttributeData(definition_, type_, data_);
-    if (!data_.isEmpty()) {
-        LagraKod::SetAttributeStyle(type_, style());
-        if (!had) {
-            Node inside;
-            if (type_ == ObjectType::Area && LagraYt::FindInnerPoint(inside, false))
-                LagraKod::SetAttributePoint(type_, inside);
-            else
-                LagraKod::SetAttributePoint(type_, {std::numeric_limits<qint32>::max(), 0});
-        }
+    MapEdit edit;
+    const auto give = [&](auto ref) {
+        auto* object = edit.change(ref);
+        const bool had = !object->attributes.empty();
+        LagraKod::PutData(object->attributes, definition_, data_);
+        if (data_.isEmpty())
+            return;
+        object->attributes.front().style = style();
+        if (!had)
+            object->attributes.front().anchor = labelPlace(*object);
+    };
+    const ToolState::Current& current = toolState().current;
+    switch (type_) {
+    case ObjectType::Point:
+        give(current.point);
+        break;
+    case ObjectType::Line:
+        give(current.line);
+        break;
+    case ObjectType::Area:
+        give(current.area);
+        break;
+    case ObjectType::Text:
+    case ObjectType::Symbol:
+        give(LagraTxt::CurrentGroupRef());
+        break;
     }
+    if (!carryOut(edit))
+        return;
     changed_ = false;
     updateButtons();
-    if (MapView* view = mapView())
-        view->refresh(extentOf(type_));
 }
 
 void TfmAttribut::ApplyToObject(ObjectType type) {

@@ -331,8 +331,9 @@ QString TFormRitaVerktyg::statusText() const {
     constexpr int name = 26;
     const int code = codes_->currentData().toInt();
     if (attributeWindow_ && attributeWindow_->isVisible())
-        if (const QString shown = LagraKod::AttributeShortText(listed_, code); !shown.isEmpty())
-            return text + shown;
+        if (const AttributeRecords* records = toolState().current.attributes(listed_))
+            if (const QString shown = LagraKod::ShortTextOf(*records, listed_, code); !shown.isEmpty())
+                return text + shown;
     return text + QString::number(code) + u' ' + LagraMan::GetDefinitionName(listed_, code).left(name);
 }
 
@@ -389,8 +390,6 @@ void TFormRitaVerktyg::inputWithoutClick() {
         view->setStatus(1, {}); // what the tool says there stands until the next one begins
     }
     text_->setSelected(false);
-    Lagra::SelectCode(Lagra::Lines, toolState().code(ObjectType::Line));
-    Lagra::SelectCode(Lagra::Areas, toolState().code(ObjectType::Area));
     lock(true);
     edit([&](ToolIo& io) {
         const auto unlock = qScopeGuard([&] { lock(false); });
@@ -479,27 +478,26 @@ void TFormRitaVerktyg::searchTexts() {
 // ---- the label of an area ----
 
 void TFormRitaVerktyg::BeginMoveLabel() {
-    if (!LagraKod::HasAttributes(ObjectType::Area))
+    const AttributeRecords* records = toolState().current.attributes(ObjectType::Area);
+    if (!records || records->empty())
         return;
     movesLabel_ = true;
     pointerModeSet();
     if (mapView())
-        mapView()->pointTo(LagraKod::GetAttributePoint(ObjectType::Area));
+        mapView()->pointTo(records->front().anchor);
     activateWindow();
 }
 
 void TFormRitaVerktyg::moveLabel(Node to) {
-    const Area* area = Lagra::CurrentArea();
-    if (!area || !mapMayChange())
+    if (!mapMayChange())
         return;
-    Box changed = area->box();
-    changed.add(LagraKod::GetAttributePoint(ObjectType::Area));
-    changed.add(to);
-    LagraKod::SetAttributePoint(ObjectType::Area, to);
-    if (MapView* view = mapView()) {
-        view->refresh(changed);
-        view->pointTo(to);
-    }
+    MapEdit edit;
+    Area* area = edit.change(toolState().current.area);
+    if (!area || area->attributes.empty())
+        return;
+    area->attributes.front().anchor = to;
+    if (carryOut(edit) && mapView())
+        mapView()->pointTo(to);
 }
 
 // ---- "Bufferten" ----

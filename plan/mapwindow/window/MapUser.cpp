@@ -1,7 +1,7 @@
 #include "plan/mapwindow/window/MapUser.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapwindow/window/ViewMain.h"
@@ -67,7 +67,7 @@ ToolInput MapUser::next(bool pulse) {
         wakes.start(beat);
     // What "near" means follows the scale, which the user may change meanwhile.
     const auto near =
-        qScopeGuard([this] { Lagra::SetPickTolerance(std::max(1, int(std::lround(window_.unitsPerPixel())))); });
+        qScopeGuard([this] { MapSearch::setReach(std::max(1, int(std::lround(window_.unitsPerPixel())))); });
     while (editSession().live()) {
         if (!inputs_.empty()) {
             const ToolInput input = inputs_.front();

@@ -356,6 +356,5 @@ void ExpoHant::PrepareExport(ExportJob& job) {
 }
 
 void ExpoHant::ExportFiles(ExportJob& job, const QString& sheetFile, RunReport& page) {
-    const CursorScope cursors;
     Exporter(job, sheetFile, page).run();
 }

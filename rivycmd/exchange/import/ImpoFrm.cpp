@@ -8,8 +8,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
-#include "maplib/store/LagraPun.h"
-#include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
@@ -51,36 +50,35 @@ QString sheetFileOf(const QString& sheet) {
 // Objects of the table's codes, of the kinds that are to come.
 int removeCodes(const CodeTable& table, const std::array<bool, Codes::types>& kinds) {
     int removed = 0;
+    MapEdit edit;
+    const auto remove = [&]<class T>(const std::vector<Ref<T>>& objects) {
+        for (const Ref<T> object : objects)
+            edit.remove(object);
+        removed += int(objects.size());
+    };
     for (const CodeTable::Entry& entry : table.entries()) {
         if (!entry.stored || !kinds[std::size_t(entry.objectType())])
             continue;
         switch (entry.objectType()) {
         case ObjectType::Line:
-            Lagra::SelectCode(Lagra::Lines, entry.code);
-            for (; Lagra::FirstLine(); ++removed)
-                Lagra::DeleteLineNoUndo();
+            remove(edit.lines(entry.code));
             break;
         case ObjectType::Area:
-            Lagra::SelectCode(Lagra::Areas, entry.code);
-            for (; Lagra::FirstArea() && Lagra::FirstRing(); ++removed)
-                Lagra::DeleteRing();
+            remove(edit.areas(entry.code));
             break;
         case ObjectType::Point:
-            LagraPun::SelectCode(entry.code);
-            for (; LagraPun::FirstPoint(); ++removed)
-                LagraPun::DeletePoint();
+            remove(edit.points(entry.code));
             break;
-        case ObjectType::Text: {
-            const SymbolModeScope texts(false);
-            LagraTxt::Buffer().code = entry.code;
-            for (; LagraTxt::FirstGroup() && LagraTxt::FirstPlacement(); ++removed)
-                LagraTxt::DeletePlacement();
+        case ObjectType::Text:
+            for (const Ref<TextGroup> group : edit.objects<TextGroup>(ObjectType::Text, entry.code))
+                removed += int(edit.find(group)->placements.size()) - 1;
+            remove(edit.objects<TextGroup>(ObjectType::Text, entry.code));
             break;
-        }
         case ObjectType::Symbol: // symbol strings stay
             break;
         }
     }
+    edit.commit();
     return removed;
 }
 

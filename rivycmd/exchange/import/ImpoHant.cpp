@@ -8,8 +8,8 @@
 #include "maplib/project/UbeUtils.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/LagraFil.h"
-#include "maplib/store/LagraPun.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/exchange/files/FIOUbeNy.h"
@@ -325,12 +325,14 @@ void ImpoHant::take(ExchangeObject object) {
         storeLine(object, entry);
 }
 
-void ImpoHant::applyRecord(ObjectType type, Node at) {
+AttributeRecords ImpoHant::recordsAt(Node anchor) const {
     if (!record_)
-        return;
-    LagraKod::SetAttributeData(-1, type, record_->bytes().toByteArray());
-    LagraKod::SetAttributeStyle(type, record_->style);
-    LagraKod::SetAttributePoint(type, at);
+        return {};
+    TAttriRec record;
+    record.data = record_->data;
+    record.style = record_->style;
+    record.anchor = anchor;
+    return {record};
 }
 
 // What leaves the rectangle ends on its edge, and begins there again.
@@ -372,9 +374,9 @@ void ImpoHant::storePiece(const ExchangeObject& object, const CodeTable::Entry& 
         gaps_[entry.code].push_back(std::move(nodes));
         return;
     }
-    const Node first = nodes.front();
-    Lagra::PutLine(entry.code, Line(std::move(nodes)));
-    applyRecord(ObjectType::Line, first);
+    Line line(std::move(nodes));
+    line.attributes = recordsAt(line.nodes.front());
+    Lagra::PutLine(entry.code, std::move(line));
 }
 
 void ImpoHant::storeStrip(const ExchangeObject::Strip& strip, int code, const Nodes& middle) {
@@ -424,21 +426,18 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
             for (Ring& ring : area.rings)
                 ring.nodes = Cirkel::Smooth(ring.nodes, Cirkel::Curve::Arcs);
         const AreaShapes::Rings shape = AreaShapes::ringsOf(area);
+        if (record_) {
+            const auto anchor =
+                values.at ? std::optional(RivData::ToInternalInt(*values.at)) : AreaShapes::innerPoint(shape);
+            area.attributes = recordsAt(anchor.value_or(shape[0][0]));
+        } else if (!object.key.isEmpty() && object.key[0] != '\0' && RivData::map().program.attributes) {
+            TAttriRec& record = area.attributes.emplace_back();
+            record.setBytes(object.key);
+            record.style = {2, 25}; // shown
+            record.anchor = RivData::ToInternalInt(object.label);
+        }
         Lagra::PutArea(entry.code, std::move(area));
         ++stored_;
-        if (!object.key.isEmpty()) {
-            constexpr AttributeStyle shown{2, 25};
-            LagraKod::SetAreaAttributeData(object.key);
-            LagraKod::SetAreaAttributeStyle(shown, RivData::ToInternalInt(object.label));
-        }
-        if (!record_)
-            return;
-        std::optional<Node> anchor;
-        if (values.at)
-            anchor = RivData::ToInternalInt(*values.at);
-        else
-            anchor = AreaShapes::innerPoint(shape);
-        applyRecord(ObjectType::Area, anchor.value_or(shape[0][0]));
     };
     for (std::vector<Ring>& rings : areas) {
         const Box extent = rings.front().box();
@@ -509,10 +508,8 @@ void ImpoHant::storePoint(const ExchangeObject& object, const CodeTable::Entry& 
     const bool text = object.isTextLike() || entry.type == CodeTable::Text || entry.type == CodeTable::Symbol;
     if (text)
         return storeText(object, entry, values, place, direction);
-    LagraPun::SelectCode(entry.code);
-    LagraPun::AddPoint(place, direction.value_or(Node()));
+    Lagra::PutPoint(entry.code, {place, direction.value_or(Node()), recordsAt(place)});
     ++stored_;
-    applyRecord(ObjectType::Point, place);
 }
 
 QString ImpoHant::textFromFile(QString text) const {
@@ -595,19 +592,24 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
         for (std::size_t i = 1; i < line.size(); ++i)
             LagraTxt::AddBendNode(line[i]);
     }
-    applyRecord(entry.objectType(), at);
+    if (record_) {
+        MapEdit edit;
+        edit.change(LagraTxt::CurrentGroupRef())->attributes = recordsAt({0, 0});
+        edit.commit();
+    }
 }
 
 void ImpoHant::cleanUp() {
     for (auto& [code, pieces] : std::exchange(gaps_, {})) {
+        MapEdit edit;
         std::vector<Line> lines;
-        for (const Line& line : mapStore().lines(code))
-            lines.push_back(line);
-        Lagra::SelectCode(Lagra::Lines, code);
-        while (Lagra::FirstLine())
-            Lagra::DeleteLineNoUndo();
+        for (const Ref<Line> line : edit.lines(code)) {
+            lines.push_back(*edit.find(line));
+            edit.remove(line);
+        }
         std::reverse(lines.begin(), lines.end()); // the newest is the first
         for (Line& line : GapPieces::join(std::move(lines), std::move(pieces)))
-            Lagra::PutLine(code, std::move(line));
+            edit.add(code, std::move(line));
+        edit.commit();
     }
 }

@@ -69,7 +69,7 @@ private:
     void storeText(const ExchangeObject& object, const CodeTable::Entry& entry, const Values& values, Node at,
                    std::optional<Node> towards);
     Nodes nodesOf(const ExchangeObject::Part& part) const;
-    void applyRecord(ObjectType type, Node at);
+    AttributeRecords recordsAt(Node anchor) const; // of the object that is being stored
     QString textFromFile(QString text) const;
 
     ImportJob& job_;

@@ -35,19 +35,21 @@ protected:
                 QStringLiteral("ATTRI2:Nummer;5-10;-6s;;7"),
                 QStringLiteral("ATTRI3:Areal;11-18;f;;2,5;S")};
     }
-    static void triangle(int code) {
-        Area area;
-        area.rings.emplace_back(Nodes{{0, 0}, {10, 0}, {0, 0}});
-        Lagra::PutArea(code, std::move(area));
-    }
-    static QByteArray key() { return Lagra::CurrentArea()->attributes.front().bytes().toByteArray(); }
-    static void area(int code, int parcel, const char* number, int flags = 2) {
-        triangle(code);
+    static AttributeRecords records(int parcel, const char* number, int flags = 2, Node anchor = {0, 0}) {
         auto fields = LagraKod::Definition(0)->fields;
         fields[0].value = QString::number(parcel);
         fields[1].value = QString::fromLatin1(number);
-        LagraKod::SetAttributeData(0, ObjectType::Area, LagraKod::BuildAttributeData(0, fields));
-        LagraKod::SetAttributeStyle(ObjectType::Area, {quint8(flags), 25});
+        AttributeRecords records;
+        LagraKod::PutData(records, 0, LagraKod::BuildAttributeData(0, fields));
+        records.front().style = {quint8(flags), 25};
+        records.front().anchor = anchor;
+        return records;
+    }
+    static void area(int code, AttributeRecords records) {
+        Area area;
+        area.rings.emplace_back(Nodes{{0, 0}, {10, 0}, {0, 0}});
+        area.attributes = std::move(records);
+        Lagra::PutArea(code, std::move(area));
     }
 
     QTemporaryDir folder_;
@@ -70,36 +72,31 @@ TEST_F(Attributes, FieldsLieWhereTheirDefinitionSays) {
     EXPECT_EQ(d.fieldNumber, 3);
     EXPECT_FALSE(d.fields[2].editable);
 
-    area(5, 3, "17");
+    AttributeRecords stand = records(3, "17");
     int definition = 0;
-    const QByteArray data = LagraKod::GetAttributeData(definition, ObjectType::Area);
+    const QByteArray data = LagraKod::DataOf(stand, definition);
     EXPECT_EQ(data.first(10), QByteArray("   317    "));
-    EXPECT_EQ(LagraKod::AttributeText(ObjectType::Area, 5), QStringLiteral("17 2.5")); // 2.50 without its zero
+    EXPECT_EQ(LagraKod::TextOf(stand, ObjectType::Area, 5), QStringLiteral("17 2.5")); // 2.50 without its zero
     EXPECT_EQ(LagraKod::DisplayText(d, 0, data), QStringLiteral("3/17"));
-    LagraKod::SetAttributeData(0, ObjectType::Area, {});
-    EXPECT_FALSE(LagraKod::HasAttributes(ObjectType::Area));
+    LagraKod::PutData(stand, 0, {});
+    EXPECT_TRUE(stand.empty());
     RivData::map().program.attributes = false;
     EXPECT_FALSE(LagraKod::HasAttributeDefs());
 }
 
 TEST_F(Attributes, AnAreaIsFoundByItsLabel) {
     load(stands());
-    area(5, 1, "1");
-    area(6, 1, "2");
-    LagraKod::SetAttributePoint(ObjectType::Area, {500, 500});
-    LagraKod::SetAttributePoint(ObjectType::Area, {LagraKod::ownPlace, 0});
-    EXPECT_EQ(LagraKod::GetAttributePoint(ObjectType::Area), Lagra::CurrentArea()->rings.front().nodes.front());
-    LagraKod::SetAttributePoint(ObjectType::Area, {500, 500});
-    area(6, 1, "3", 34); // its label is not shown
-    LagraKod::SetAttributePoint(ObjectType::Area, {100, 100});
-    const QByteArray last = key();
-    Lagra::SelectCode(Lagra::Areas, 5);
-    Lagra::FirstArea();
-    EXPECT_TRUE(LagraKod::AttributeDataStartsWith(ObjectType::Area, 5, "   11     "));
-    EXPECT_EQ(LagraKod::AttributeShortText(ObjectType::Area, 5), QStringLiteral("1/1"));
-    EXPECT_EQ(LagraKod::FindNearestAnchor({110, 110}, true), 6);
-    EXPECT_EQ(key(), last);
-    EXPECT_EQ(LagraKod::FindNearestAnchor({110, 110}, false), 5);
+    const AttributeRecords first = records(1, "1");
+    EXPECT_TRUE(LagraKod::StartsWith(first, ObjectType::Area, 5, "   11     "));
+    EXPECT_EQ(LagraKod::ShortTextOf(first, ObjectType::Area, 5), QStringLiteral("1/1"));
+    area(5, first);
+    area(6, records(1, "2", 2, {500, 500}));
+    area(6, records(1, "3", 34, {100, 100})); // its label is not shown
+    const auto nearest = LagraKod::FindNearestAnchor({110, 110}, true);
+    ASSERT_TRUE(nearest);
+    EXPECT_EQ(nearest->code, 6);
+    EXPECT_EQ(mapStore().find(nearest->area)->attributes.front().anchor, (Node{100, 100}));
+    EXPECT_EQ(LagraKod::FindNearestAnchor({110, 110}, false)->code, 5);
 }
 
 TEST_F(Attributes, ValuesKeepToTheirBytes) {
@@ -155,9 +152,9 @@ TEST_F(Attributes, DataMayAskForTheNextDefinition) {
               << QStringLiteral("ATTRI1:A;1-4;-4s;;");
     }
     load(lines);
-    Lagra::PutLine(1, Line({{0, 0}, {9, 0}}));
-    LagraKod::SetAttributeData(0, ObjectType::Line, "XY  ");
-    EXPECT_EQ(LagraKod::AttributeText(ObjectType::Line, 1), QStringLiteral("XY A"));
-    LagraKod::SetAttributeData(0, ObjectType::Line, "AY  ");
-    EXPECT_EQ(LagraKod::AttributeText(ObjectType::Line, 1), QStringLiteral("AY B"));
+    AttributeRecords line;
+    LagraKod::PutData(line, 0, "XY  ");
+    EXPECT_EQ(LagraKod::TextOf(line, ObjectType::Line, 1), QStringLiteral("XY A"));
+    LagraKod::PutData(line, 0, "AY  ");
+    EXPECT_EQ(LagraKod::TextOf(line, ObjectType::Line, 1), QStringLiteral("AY B"));
 }

@@ -5,7 +5,7 @@
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
+#include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <gtest/gtest.h>
@@ -136,8 +136,7 @@ TEST_F(Points, drawingLeavesTheStoreAlone) {
     onBitmap();
     TManerDef style(ObjectType::Point);
     style.PointDrawing[0] = {{4000, 0}, {100, 0}, {100, 100}, {0, 100}};
-    LagraPun::SelectCode(3);
-    LagraPun::AddPoint({20, 20}, {20, 20});
+    Lagra::PutPoint(3, {{20, 20}, {20, 20}, {}});
     const quint64 revision = mapStore().revision();
     RitaPunk::SetPointStyle(style, 0);
     RitaPunk::DrawPointCode(3, 0, false);

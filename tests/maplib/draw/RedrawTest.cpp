@@ -115,14 +115,9 @@ TEST_F(Redraw, nothingIsLeftChangedNotEvenByAnError) {
     Grafikli::SetPenMode(2);
     Grafikli::SetDriver(&driver);
     const quint64 revision = mapStore().revision();
-    Lagra::SelectCode(Lagra::Lines, 15);
-    Lagra::FirstLine();
-    const LineRef line = Lagra::CurrentLineRef();
-    const Ref<Area> area = Lagra::CurrentAreaRef();
     auto unchanged = [&] {
         return Grafikli::GetPenMode() == 2 && Grafikli::GetScale() == 1.5 && Grafikli::state().canvas == &surface &&
-               &Grafikli::Driver() == &driver && mapStore().revision() == revision && Lagra::CurrentLineRef() == line &&
-               Lagra::CurrentAreaRef() == area;
+               &Grafikli::Driver() == &driver && mapStore().revision() == revision;
     };
     for (int after : {0, 3, 6}) {
         driver.throwAfter = after;
@@ -147,8 +142,7 @@ TEST_F(Redraw, aWaitingToolDrawsOnAsBefore) {
     LagraMan::Set()->add(flag);
     LagraMan::Set()->add(text);
     LagraMan::RebuildLevelTables(*LagraMan::Set());
-    LagraPun::SelectCode(0);
-    LagraPun::AddPoint({5, 5});
+    Lagra::PutPoint(0, {{5, 5}, {}, {}});
     LagraTxt::SetPlacementText("Ekbacken");
     LagraTxt::NewText();
 

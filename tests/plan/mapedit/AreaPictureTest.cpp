@@ -1,5 +1,6 @@
 #include "PassFixture.h"
 #include "maplib/draw/ToolScript.h"
+#include "maplib/store/MapSearch.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/NewAttributes.h"
@@ -21,7 +22,7 @@ protected:
     }
     QString generated(const QString& map, const QString& script, int unitsPerPixel = 4, int code = 7) {
         load(map);
-        Lagra::SetPickTolerance(unitsPerPixel);
+        MapSearch::setReach(unitsPerPixel);
         BoundaryPicture picture = Pixelri::PrepareBitmaps();
         ToolScript user(script.section(u';', 1));
         ToolScript first(script.section(u';', 0, 0));
@@ -135,7 +136,7 @@ TEST_F(AreaPictures, areasRoundPointsArePainted) {
     LagraMan::Set()->add(forest);
     RivData::DrawOptions().colourMode = 0;
     load("linje 3 50,50 150,50 150,150 50,150 50,50\npunkt 7 100,100\npunkt 7 50,100");
-    Lagra::SetPickTolerance(1);
+    MapSearch::setReach(1);
     Window window;
     messages.input("-1");
     Pixelri::FillAllAreas();

@@ -1,6 +1,6 @@
 #include "PassFixture.h"
 #include "maplib/draw/ToolScript.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapSearch.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
 
@@ -32,7 +32,7 @@ TEST_F(Curves, aSectionIsPulledOutOfItsLine) {
 }
 
 TEST_F(Curves, marksMoveOutToNearNodes) {
-    const double reach = Lagra::NodeSnapDistance();
+    const double reach = MapSearch::snapDistance();
     const int near = int(reach) - 1, far = int(reach) + 5;
     const NodeEdit::Section section{0, {near, 0}, 2, {3000 - near, 0}}, middle{0, {far, 0}, 2, {3000 - far, 0}};
     EXPECT_EQ(Cirkel::OntoNodes(road, section, false).p1, road.front());

@@ -143,16 +143,13 @@ TEST_F(Drawing, measuresWhatIsNotKept) {
 
 TEST_F(Drawing, aChangeIsWholeOrNone) {
     load("linje 5 0,0 9,0\nlinje 5 0,5 9,5");
-    Lagra::SelectCode(Lagra::Lines, 5);
-    Lagra::FirstLine();
-    const LineRef first = Lagra::CurrentLineRef();
-    Lagra::NextLine();
-    const LineRef second = Lagra::CurrentLineRef();
+    MapEdit other;
+    const LineRef first{other.lines(5)[0], {}, 0}, second{other.lines(5)[1], {}, 0};
     MapChange lost;
     lost.replace(second, 5, Line({{1, 1}, {2, 2}}));
     lost.remove(first);
-    Lagra::SetCurrentLine(first);
-    Lagra::DeleteLine(); // by somebody else, meanwhile
+    other.remove(first.line); // by somebody else, meanwhile
+    other.commit();
     const QString left = text();
     EXPECT_FALSE(lost.commit());
     EXPECT_EQ(text(), left);
