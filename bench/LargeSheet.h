@@ -87,15 +87,12 @@ inline int sheet() {
             Area stand;
             stand.rings.emplace_back(std::move(ring));
             Lagra::PutArea(int(random() % 10), std::move(stand));
-            TextBuffer& text = LagraTxt::Buffer();
-            text.code = 1;
-            text.newGroup = true;
-            text.placement = {};
-            text.placement.text = QString::number(r * across + c);
-            text.placement.start = {(2 * c + 1) * side / across / 2, (2 * r + 1) * side / down / 2};
-            text.placement.end = text.placement.anchor = text.placement.start;
-            text.placement.alignment = 5;
-            LagraTxt::NewText();
+            TextPlacement text;
+            text.text = QString::number(r * across + c);
+            text.start = {(2 * c + 1) * side / across / 2, (2 * r + 1) * side / down / 2};
+            text.end = text.anchor = text.start;
+            text.alignment = 5;
+            Lagra::PutText(ObjectType::Text, 1, {{}, {text}, {}});
         }
     }
     // Contours, roads and ditches wander over it.

@@ -3,6 +3,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapSearch.h"
 #include "maplib/store/SheetFile.h"
 
 #include <QFile>
@@ -90,7 +91,12 @@ int main() {
 
     RivData::DrawOptions().searchScope = 0;
     int code = 0, place = 0;
-    const double pick = fastest([&] { code = Lagra::FindLineAt({place += 1500, place}, 0, 20, 399); }, nothing);
+    const double pick = fastest(
+        [&] {
+            place += 1500;
+            code = MapSearch::lineAt({place, place}, {.step = 20}).code;
+        },
+        nothing);
 
     // Every stand gets another colour, found by its key; beside it, one look at every key.
     constexpr int stands = 8000;
@@ -112,9 +118,7 @@ int main() {
         [&] {
             for (int stand = 0; stand < stands; ++stand) {
                 const auto found = Lagra::AreasWithKey(keyOf(stand));
-                Lagra::SetCurrentArea(found.front().area);
-                Lagra::DeleteRing();
-                Lagra::RestoreUndoArea((found.front().code + 1) % 20);
+                Lagra::MoveKeyedArea(found.front(), (found.front().code + 1) % 20);
             }
         },
         nothing);

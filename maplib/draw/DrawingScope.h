@@ -1,6 +1,5 @@
 // Keeps what a waiting tool has chosen while somebody else draws: at its end the state of every drawing unit is as
-// before, also after an error. The current text is the thread's own meanwhile, so that threads may draw one map
-// together.
+// before, also after an error.
 #pragma once
 
 #include "maplib/draw/Grafikli.h"
@@ -22,5 +21,4 @@ private:
     const StateScope<RitaText::state> texts_;
     const StateScope<RitaSymb::state> symbols_;
     const Grafikli::Scope pen_;
-    const OwnTextScope text_;
 };

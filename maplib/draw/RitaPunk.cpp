@@ -3,7 +3,7 @@
 #include "maplib/draw/Grafikli.h"
 #include "maplib/draw/StateScope.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/LagraPun.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <cmath>

@@ -31,14 +31,14 @@ const TManerDef& definitionOf(int code) {
 }
 
 struct Look {
-    const TManerDef& definition = definitionOf(LagraTxt::Buffer().code);
+    const TManerDef& definition;
     double factor = LagraTxt::Modes().heightFactor;
     double sizeMm, size, scale; // scale: map units a symbol unit
     double spacing;             // map units
     bool slanted = false;
 
-    Look() {
-        const auto& own = LagraTxt::Buffer().placement.style;
+    explicit Look(const MapText& text) : definition(definitionOf(text.code)) {
+        const auto& own = text.placement.style;
         sizeMm = (own ? own->height / 10.0 : definition.Height) * factor;
         slanted = own && (own->flags & 1);
         size = sizeMm / RivData::UnitMm();
@@ -69,20 +69,19 @@ struct Look {
 
 class StringDrawer {
 public:
-    explicit StringDrawer(Box* measure) : measure_(measure) {
-        const TextBuffer& text = LagraTxt::Buffer();
+    StringDrawer(const MapText& text, Box* measure) : text_(text), look_(text), measure_(measure) {
         if (text.placement.rotated)
             along_ = {text.cosine, text.sine};
     }
 
     PointD firstStart(Node at) const {
-        const QString& text = LagraTxt::Buffer().placement.text;
-        const double up = SymbolStringHeight(text) - look_.lineHeight(text.section(u'|', 0, 0));
-        return PointD(RitaText::ShiftByAlignment(at)) + turn(0, -up);
+        const QString& symbols = text_.placement.text;
+        const double up = SymbolStringHeight(text_, symbols) - look_.lineHeight(symbols.section(u'|', 0, 0));
+        return PointD(RitaText::ShiftByAlignment(text_, at)) + turn(0, -up);
     }
 
     void draw(Node at) {
-        const QStringList lines = LagraTxt::Buffer().placement.text.split(u'|');
+        const QStringList lines = text_.placement.text.split(u'|');
         const PointD start = firstStart(at);
         double down = 0;
         for (qsizetype i = 0; i < lines.size(); ++i) {
@@ -215,7 +214,8 @@ private:
         }
     }
 
-    Look look_;
+    const MapText& text_;
+    const Look look_;
     Box* measure_;
     PointD along_{1, 0}, pen_;
     double width_ = 0, height_ = 0, raise_ = 0;
@@ -245,9 +245,9 @@ std::optional<SymbolRef> ParseSymbolNumber(const QString& text, int& position) {
     return ref;
 }
 
-double SymbolStringWidth(const QString& text) {
-    const Look look;
-    const QString line = text.section(u'|', 0, 0);
+double SymbolStringWidth(const MapText& text, const QString& symbols) {
+    const Look look(text);
+    const QString line = symbols.section(u'|', 0, 0);
     double sum = 0;
     int count = 0, position = 0;
     while (const auto ref = ParseSymbolNumber(line, position)) {
@@ -260,25 +260,25 @@ double SymbolStringWidth(const QString& text) {
     return std::max(sum * look.scale + std::max(count - 1, 0) * look.spacing, RitaText::leastWidth);
 }
 
-double SymbolStringHeight(const QString& text) {
-    const Look look;
-    const QStringList lines = text.split(u'|');
+double SymbolStringHeight(const MapText& text, const QString& symbols) {
+    const Look look(text);
+    const QStringList lines = symbols.split(u'|');
     double height = double(lines.size() - 1) * look.spacing;
     for (const QString& line : lines)
         height += look.lineHeight(line);
     return height;
 }
 
-void DrawSymbolString(Node at) {
-    StringDrawer(nullptr).draw(at);
+void DrawSymbolString(const MapText& text, Node at) {
+    StringDrawer(text, nullptr).draw(at);
 }
 
-void MeasureSymbolString(Box& box) {
-    StringDrawer(&box).draw(LagraTxt::Buffer().placement.start);
+void MeasureSymbolString(const MapText& text, Box& box) {
+    StringDrawer(text, &box).draw(text.placement.start);
 }
 
-Node FirstSymbolOffset(Node at) {
-    return RivMath::RoundCoord(StringDrawer(nullptr).firstStart(at));
+Node FirstSymbolOffset(const MapText& text, Node at) {
+    return RivMath::RoundCoord(StringDrawer(text, nullptr).firstStart(at));
 }
 
 void SetSymbolStyle(const TManerDef& definition, int part) {
@@ -287,15 +287,15 @@ void SetSymbolStyle(const TManerDef& definition, int part) {
     Grafikli::SetOverprint(pen.Overprint);
 }
 
-int LastSymbolNumber() {
-    const TManerDef& definition = definitionOf(LagraTxt::Buffer().code);
+int LastSymbolNumber(int code) {
+    const TManerDef& definition = definitionOf(code);
     if (definition.TrueType)
         return DrawFonts::characters(definition.FontName).last;
     return SymbolLibrary::last();
 }
 
-QString SymbolName(int number) {
-    const TManerDef& definition = definitionOf(LagraTxt::Buffer().code);
+QString SymbolName(int code, int number) {
+    const TManerDef& definition = definitionOf(code);
     if (definition.TrueType) {
         const auto range = DrawFonts::characters(definition.FontName);
         return number >= range.first && number <= range.last ? QStringLiteral("-") : QString();

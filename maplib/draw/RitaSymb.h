@@ -1,9 +1,9 @@
 // Symbol strings: map objects whose text is a row of symbol numbers such as "12 -7 12" ('-': raised above the next one,
 // '|': a new line). A number names a drawing of the symbol library, or a character when the code's symbology names a
-// font. The current symbol string is the store's text buffer, as with texts; RitaText lays both out.
+// font. RitaText lays them out as it does texts.
 #pragma once
 
-#include "maplib/geom/Node.h"
+#include "maplib/draw/MapText.h"
 #include "maplib/symbology/Maner.h"
 #include "maplib/symbology/SymbolLibrary.h"
 
@@ -33,15 +33,16 @@ inline std::optional<SymbolRef> NextSymbolRef(const QString& text, int& position
     return ParseSymbolNumber(text, position);
 }
 
-double SymbolStringWidth(const QString& text);  // map units, its first line
-double SymbolStringHeight(const QString& text); // map units, all lines
-void DrawSymbolString(Node at);
-void MeasureSymbolString(Box& box);
-Node FirstSymbolOffset(Node at);                            // where the first symbol of the current string begins
+// In the look of a string that stands on the map; map units.
+double SymbolStringWidth(const MapText& text, const QString& symbols);  // their first line
+double SymbolStringHeight(const MapText& text, const QString& symbols); // all lines
+void DrawSymbolString(const MapText& text, Node at);
+void MeasureSymbolString(const MapText& text, Box& box);
+Node FirstSymbolOffset(const MapText& text, Node at);       // where its first symbol begins
 void SetSymbolStyle(const TManerDef& definition, int part); // 0 the symbols' colour, 1 the background's
 
-int LastSymbolNumber(); // of the current code
-QString SymbolName(int number);
+int LastSymbolNumber(int code);
+QString SymbolName(int code, int number);
 inline void SetSymbolExtNumber(int number, int value) {
     SymbolLibrary::setExternalNumber(number, value);
 }

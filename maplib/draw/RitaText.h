@@ -1,10 +1,9 @@
 // Map texts: where they stand, how wide they are, and how they are drawn: a filled frame, an outline of the letters,
-// the letters and the frame's line, in that order. The current text is the store's text buffer (LagraTxt::Buffer);
-// while it is in symbol mode, measuring and drawing go to RitaSymb. Letters are strokes of the map's own font or
-// letters of a font file. Lengths are map units unless a name says mm.
+// the letters and the frame's line, in that order. Symbol strings are measured and drawn by RitaSymb. Letters are
+// strokes of the map's own font or letters of a font file. Lengths are map units unless a name says mm.
 #pragma once
 
-#include "maplib/Codes.h"
+#include "maplib/draw/MapText.h"
 #include "maplib/geom/RivMath.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/Maner.h"
@@ -29,44 +28,32 @@ struct State {
 };
 State& state();
 
-// ---- layout of the current text ----
-void SetTextPlacement(Node start, Node end, bool rotated, bool spread, bool bent, int alignment);
-void LayoutText();
-bool TextInView();
-double TextWidth(const QString& text); // its first line, in the current text's code and style
-double TextWidthOf(const QString& text);
-int LetterCount(const QString& text);  // 0 in symbol mode
-PointD AlignmentOffset(int alignment); // from the current text's own alignment point to that of another
-Node ShiftByAlignment(Node point);     // from the alignment point to where the base line begins
+// ---- layout ----
+void SetTextPlacement(MapText& text, Node start, Node end, bool rotated, bool spread, bool bent, int alignment);
+void LayoutText(MapText& text);
+bool TextInView(const MapText& text);
+double TextWidth(const MapText& text, const QString& words); // their first line, in the text's code and style
+int LetterCount(const MapText& text, const QString& words);  // 0 for symbol strings
+PointD AlignmentOffset(const MapText& text, int alignment);  // from the text's own alignment point to that of another
+Node ShiftByAlignment(const MapText& text, Node point);      // from the alignment point to where the base line begins
 void SetTextRenderMode(bool smallInFull, bool keepCodes);
 // Letters of the older font that files write as codes such as "A_'&".
 void ConvertSpecialLetters(QString& text, bool toLetters);
 
 // ---- drawing ----
-void DrawText(Node at); // the current text with its start point there
-void DrawTextBody(Node at);
-void DrawTextPlain();              // at its start point, letters only, in the pen that is set
-void DrawPlacementThroughDriver(); // every letter as a text of its own; for bent texts
-void MeasureText(Box& box);        // widens it by all that the text covers
+void DrawText(const MapText& text, Node at);          // with its start point there
+void DrawTextPlain(const MapText& text);              // at its start point, letters only, in the pen that is set
+void DrawPlacementThroughDriver(const MapText& text); // every letter as a text of its own; for bent texts
+void MeasureText(MapText text, Box& box);             // widens it by all that the text covers
+void MeasureText(ObjectType type, int code, const TextPlacement& placement, Box& box);
 void DrawTextCode(int code, int part, bool inColours);
 void DrawSymbolCode(int code, int part, bool allParts);
 void SetTextStyle(const TManerDef& definition, int part); // 0 letters, 1 their outline, 2 filled frame, 3 frame line
 void SetTextFrame(int kind, int symbolCode, double sizeMm);
 
 // ---- attribute labels ----
-void SetLabelText(const QString& text, const AttributeStyle& style);
+MapText LabelText(const QString& text, const AttributeStyle& style);
 bool DrawLabel(const QString& text, const AttributeStyle& style, Node at);
 void DrawAreaLabels(bool plain);
-
-// ---- edits that redraw what they change ----
-void ChangeTextCode(int code, bool redraw, bool ask);
-// Texts: `second` is the new text. Symbol strings: the symbol number `first` becomes `second`. True when the placement
-// went away with its last letter.
-bool ReplaceCurrentText(const QString& first, const QString& second, bool redraw);
-struct NewTextStyle {
-    int tenthsOfMm = 20;
-    bool italic = false, bold = false, underline = false;
-};
-void AddText(int code, const NewTextStyle& style, Node start, Node end, bool draw, const QString& text);
 
 } // namespace RitaText

@@ -5,6 +5,7 @@
 #include "maplib/draw/StateScope.h"
 #include "maplib/draw/TextLook.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <algorithm>
@@ -36,9 +37,8 @@ double penMm(const Look& look) {
 // One run over the text: the letters, their outline, a frame, or only a measuring.
 class Pass {
 public:
-    Pass(const Look& look, const Letters& letters, PointD start, Extent* measure)
-        : look_(look), letters_(letters), start_(start), measure_(measure) {
-        const TextBuffer& text = LagraTxt::Buffer();
+    Pass(const MapText& text, const Look& look, const Letters& letters, PointD start, Extent* measure)
+        : text_(text), look_(look), letters_(letters), start_(start), measure_(measure) {
         turned_ = text.placement.rotated;
         along_ = turned_ ? PointD(text.cosine, text.sine) : PointD(1, 0);
         spacing_ = text.letterSpacing;
@@ -53,9 +53,8 @@ public:
 
     void run() {
         pen_ = lineStart_ = start_;
-        TextBuffer& text = LagraTxt::Buffer();
         const Frame frame = state().frame;
-        if (text.placement.bent && drawBent())
+        if (text_.placement.bent && drawBent())
             return;
         if (frameBox_ && (frame == Frame::Rectangle || frame == Frame::FilledRectangle || frame == Frame::Band ||
                           frame == Frame::FilledBand)) {
@@ -84,7 +83,7 @@ private:
             runs_ = s.fontForced;
         else if (s.smallInFull || s.keepCodes)
             runs_ = s.fontForced;
-        else if (!letters_.byCode && (turned_ || LagraTxt::Buffer().placement.bent))
+        else if (!letters_.byCode && (turned_ || text_.placement.bent))
             runs_ = s.rotatedFont || (bitmap && GrafBuff::state().smooth);
         else
             runs_ = s.fontForced || Grafikli::GetPenMode() < 2;
@@ -287,8 +286,7 @@ private:
     }
 
     void underline() {
-        if (!look_.underline || state().frame != Frame::None || measure_ || LagraTxt::Buffer().placement.bent ||
-            pen_ == lineStart_)
+        if (!look_.underline || state().frame != Frame::None || measure_ || text_.placement.bent || pen_ == lineStart_)
             return;
         flush();
         const PointD below = turn(0, look_.height * 0.12);
@@ -308,7 +306,7 @@ private:
     }
 
     bool drawBent() {
-        const TextPlacement& placement = LagraTxt::Buffer().placement;
+        const TextPlacement& placement = text_.placement;
         const Nodes& bend = placement.bend;
         size_t node = 0;
         if (!placement.spread)
@@ -379,6 +377,7 @@ private:
         return length;
     }
 
+    const MapText& text_;
     const Look& look_;
     const Letters& letters_;
     PointD start_;
@@ -402,14 +401,13 @@ void markAnchor(const Look& look, Node at) {
     Grafikli::DrawDiscThinned(at.x, at.y, int(std::nearbyint(diameter)) + 5);
 }
 
-void drawBody(Node at, Extent* measure) {
-    TextBuffer& text = LagraTxt::Buffer();
-    const Look look;
+void drawBody(const MapText& text, Node at, Extent* measure) {
+    const Look look(text);
     const TManerDef& style = *look.definition;
     const StateScope<RitaText::state> keep;
     State& s = state();
     const Letters letters = look.letters(text.placement.text);
-    const PointD start(ShiftByAlignment(at));
+    const PointD start(ShiftByAlignment(text, at));
     if (letters.byCode)
         Grafikli::SetTextFont(look.italic, look.bold, look.fontName, look.height);
 
@@ -423,7 +421,7 @@ void drawBody(Node at, Extent* measure) {
         Grafikli::SetLineWidth(1);
         s.frame = Frame::Rectangle;
         s.frameMargin = 0;
-        Pass(look, letters, start, nullptr).run();
+        Pass(text, look, letters, start, nullptr).run();
         return;
     }
 
@@ -438,14 +436,14 @@ void drawBody(Node at, Extent* measure) {
         if (!s.plain)
             chooseFrame(style, false);
         Extent box;
-        Pass pass(look, letters, {0, 0}, &box);
+        Pass pass(text, look, letters, {0, 0}, &box);
         pass.measureFrameUnturned();
         pass.run();
         if (!box.empty())
             frameBox = box;
     }
     auto pass = [&] {
-        Pass one(look, letters, start, measure);
+        Pass one(text, look, letters, start, measure);
         if (frameBox)
             one.setFrameBox(*frameBox);
         one.run();
@@ -476,20 +474,15 @@ void drawBody(Node at, Extent* measure) {
         markAnchor(look, at);
 }
 
-// The texts of a code, each as the current text for its turn.
-void drawGroups(bool symbols, int code) {
-    const StateScope<LagraTxt::Buffer> keep;
-    TextBuffer& text = LagraTxt::Buffer();
-    text.code = code;
-    text.symbols = symbols;
-    for (const TextGroup& group : symbols ? mapStore().symbols(code) : mapStore().texts(code)) {
+void drawGroups(ObjectType type, int code) {
+    MapText text{code, type == ObjectType::Symbol, {}};
+    for (const TextGroup& group : mapStore().objects<TextGroup>(type, code))
         for (const TextPlacement& placement : group.placements) {
             text.placement = placement;
-            LayoutText();
-            if (TextInView())
-                DrawTextBody(text.placement.start);
+            LayoutText(text);
+            if (TextInView(text))
+                DrawText(text, text.placement.start);
         }
-    }
 }
 
 } // namespace
@@ -502,39 +495,38 @@ void chooseFrame(const TManerDef& definition, bool filled) {
     s.frameSymbol = definition.FrameSymbolCode;
 }
 
-void DrawTextBody(Node at) {
-    if (LagraTxt::Buffer().symbols)
-        RitaSymb::DrawSymbolString(at);
+void DrawText(const MapText& text, Node at) {
+    if (text.symbols)
+        RitaSymb::DrawSymbolString(text, at);
     else
-        drawBody(at, nullptr);
+        drawBody(text, at, nullptr);
     Grafikli::RefreshWindow();
 }
 
-void DrawText(Node at) {
-    DrawTextBody(at);
-}
-
-void DrawTextPlain() {
+void DrawTextPlain(const MapText& text) {
     const StateScope<RitaText::state> keep;
     state().plain = true;
     state().frame = Frame::None;
     state().outlinePass = false;
-    DrawTextBody(LagraTxt::Buffer().placement.start);
+    DrawText(text, text.placement.start);
 }
 
-void DrawPlacementThroughDriver() {
+void DrawPlacementThroughDriver(const MapText& text) {
     const StateScope<RitaText::state> keep;
     state().fontForced = state().letterByLetter = state().rotatedFont = true;
-    DrawTextPlain();
+    DrawTextPlain(text);
 }
 
-void MeasureText(Box& box) {
-    const StateScope<LagraTxt::Buffer> keep;
-    LayoutText();
-    if (LagraTxt::Buffer().symbols)
-        return RitaSymb::MeasureSymbolString(box);
+void MeasureText(ObjectType type, int code, const TextPlacement& placement, Box& box) {
+    MeasureText({code, type == ObjectType::Symbol, placement}, box);
+}
+
+void MeasureText(MapText text, Box& box) {
+    LayoutText(text);
+    if (text.symbols)
+        return RitaSymb::MeasureSymbolString(text, box);
     Extent extent;
-    drawBody(LagraTxt::Buffer().placement.start, &extent);
+    drawBody(text, text.placement.start, &extent);
     if (extent.empty())
         return;
     box.add(RivMath::RoundCoord(PointD(extent.x0, extent.y0)));
@@ -544,7 +536,7 @@ void MeasureText(Box& box) {
 void DrawTextCode(int code, int, bool inColours) {
     const StateScope<RitaText::state> keep;
     state().plain = !inColours;
-    drawGroups(false, code);
+    drawGroups(ObjectType::Text, code);
 }
 
 void DrawSymbolCode(int code, int part, bool allParts) {
@@ -554,7 +546,7 @@ void DrawSymbolCode(int code, int part, bool allParts) {
         selection.clear();
     else if (selection.isEmpty())
         selection = part == 1 ? QStringLiteral("M") : QStringLiteral(" ");
-    drawGroups(true, code);
+    drawGroups(ObjectType::Symbol, code);
 }
 
 void SetTextStyle(const TManerDef& definition, int part) {

@@ -59,8 +59,7 @@ double glyphWidth(const Nodes& glyph, bool withMoves) {
     return width;
 }
 
-PointD turned(double x, double y) {
-    const TextBuffer& text = LagraTxt::Buffer();
+PointD turned(const MapText& text, double x, double y) {
     if (!text.placement.rotated)
         return {x, y};
     return {x * text.cosine - y * text.sine, x * text.sine + y * text.cosine};
@@ -94,8 +93,7 @@ static const QString& ownName(const LetterWidths& tables, size_t font) {
     return names[font];
 }
 
-Look::Look() {
-    const TextBuffer& text = LagraTxt::Buffer();
+Look::Look(const MapText& text) {
     definition = LagraMan::GetDefinition(ObjectType::Text, text.code);
     if (!definition) {
         static const TManerDef plain(ObjectType::Text);
@@ -179,54 +177,48 @@ double Look::firstLineWidth(const Letters& letters, size_t from) const {
     return std::max(sum, leastWidth);
 }
 
-// ---- the current text ----
+// ---- layout ----
 
-double TextWidth(const QString& text) {
-    if (LagraTxt::Buffer().symbols)
-        return RitaSymb::SymbolStringWidth(text);
-    if (text.isEmpty())
+double TextWidth(const MapText& text, const QString& words) {
+    if (text.symbols)
+        return RitaSymb::SymbolStringWidth(text, words);
+    if (words.isEmpty())
         return leastWidth;
-    const Look look;
-    return look.firstLineWidth(look.letters(text));
+    const Look look(text);
+    return look.firstLineWidth(look.letters(words));
 }
 
-double TextWidthOf(const QString& text) {
-    return TextWidth(text.left(LagraTxt::maxText));
-}
-
-int LetterCount(const QString& text) {
-    return LagraTxt::Buffer().symbols ? 0 : int(Look().letters(text).text.size());
+int LetterCount(const MapText& text, const QString& words) {
+    return text.symbols ? 0 : int(Look(text).letters(words).text.size());
 }
 
 // From the start of the base line to the alignment point, for an unturned text.
-PointD alignmentPoint(int alignment) {
-    const TextBuffer& text = LagraTxt::Buffer();
+PointD alignmentPoint(const MapText& text, int alignment) {
     if (alignment < 1 || alignment > 9)
         alignment = 7;
     const int column = (alignment - 1) % 3, row = (alignment - 1) / 3;
     double width = 0, height = 0;
     if (column > 0) {
-        width = TextWidth(text.placement.text);
+        width = TextWidth(text, text.placement.text);
         if (!text.symbols && text.letterSpacing > 0)
-            width += std::max(LetterCount(text.placement.text) - 1, 0) * text.letterSpacing;
+            width += std::max(LetterCount(text, text.placement.text) - 1, 0) * text.letterSpacing;
     }
     if (row < 2)
-        height = text.symbols ? RitaSymb::SymbolStringHeight(text.placement.text) : Look().height;
+        height = text.symbols ? RitaSymb::SymbolStringHeight(text, text.placement.text) : Look(text).height;
     return {width * column / 2, -height * (2 - row) / 2};
 }
 
-PointD AlignmentOffset(int alignment) {
-    const PointD step = alignmentPoint(alignment) - alignmentPoint(LagraTxt::Buffer().placement.alignment);
-    return turned(step.x, step.y);
+PointD AlignmentOffset(const MapText& text, int alignment) {
+    const PointD step = alignmentPoint(text, alignment) - alignmentPoint(text, text.placement.alignment);
+    return turned(text, step.x, step.y);
 }
 
-Node ShiftByAlignment(Node point) {
-    const PointD own = alignmentPoint(LagraTxt::Buffer().placement.alignment);
-    return RivMath::RoundCoord(PointD(point) - turned(own.x, own.y));
+Node ShiftByAlignment(const MapText& text, Node point) {
+    const PointD own = alignmentPoint(text, text.placement.alignment);
+    return RivMath::RoundCoord(PointD(point) - turned(text, own.x, own.y));
 }
 
-void SetTextPlacement(Node start, Node end, bool rotated, bool spread, bool bent, int alignment) {
-    TextBuffer& text = LagraTxt::Buffer();
+void SetTextPlacement(MapText& text, Node start, Node end, bool rotated, bool spread, bool bent, int alignment) {
     TextPlacement& p = text.placement;
     p.start = start;
     p.end = end;
@@ -234,19 +226,18 @@ void SetTextPlacement(Node start, Node end, bool rotated, bool spread, bool bent
     p.spread = spread && !text.symbols;
     p.rotated = rotated || p.bent || p.spread;
     p.alignment = p.bent ? 7 : alignment;
-    const double width = TextWidth(p.text);
+    const double width = TextWidth(text, p.text);
     if (p.rotated && !p.spread)
         p.end = RivMath::PointAlongInt(start, end, RivMath::DistanceInt(start, end), width);
-    LayoutText();
+    LayoutText(text);
     if (p.bent)
         return;
-    p.anchor = ShiftByAlignment(p.start);
+    p.anchor = ShiftByAlignment(text, p.start);
     if (!p.rotated)
         p.end = RivMath::RoundCoord(PointD(p.anchor.x + width, p.anchor.y));
 }
 
-void LayoutText() {
-    TextBuffer& text = LagraTxt::Buffer();
+void LayoutText(MapText& text) {
     TextPlacement& p = text.placement;
     text.letterSpacing = 0;
     text.cosine = 1;
@@ -264,8 +255,8 @@ void LayoutText() {
         p.rotated = p.spread = false;
     }
     if (p.spread) {
-        const double width = TextWidth(p.text);
-        const int letters = LetterCount(p.text);
+        const double width = TextWidth(text, p.text);
+        const int letters = LetterCount(text, p.text);
         if (length > width && letters > 1)
             text.letterSpacing = (length - width) / (letters - 1);
     }
@@ -275,8 +266,7 @@ void LayoutText() {
     }
 }
 
-bool TextInView() {
-    const TextBuffer& text = LagraTxt::Buffer();
+bool TextInView(const MapText& text) {
     const TextPlacement& p = text.placement;
     Box box;
     for (Node node : {p.start, p.end, p.anchor})
@@ -286,9 +276,9 @@ bool TextInView() {
             box.add(node);
     double reach = 0;
     if (text.symbols) {
-        reach = RitaSymb::SymbolStringWidth(p.text) + RitaSymb::SymbolStringHeight(p.text);
+        reach = RitaSymb::SymbolStringWidth(text, p.text) + RitaSymb::SymbolStringHeight(text, p.text);
     } else { // no letter is wider than one and a half of its height
-        const Look look;
+        const Look look(text);
         reach = 1.5 * look.height * double(p.text.size() + 2) + look.definition->FrameSize / RivData::UnitMm();
     }
     const Node margin = RivMath::RoundCoord(PointD(reach, reach));

@@ -6,7 +6,6 @@
 #include "maplib/draw/StreckAn.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraYt.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <QPolygonF>

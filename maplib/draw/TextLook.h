@@ -1,7 +1,8 @@
-// How the current text looks: its style, letters and their advances. Shared by the units that lay out, draw and label
+// How a text looks: its style, letters and their advances. Shared by the units that lay out, draw and label
 // texts.
 #pragma once
 
+#include "maplib/draw/MapText.h"
 #include "maplib/geom/RivMath.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/Maner.h"
@@ -28,7 +29,7 @@ struct Look {
     QString fontName; // empty: strokes only
     const std::array<qint16, 256>* widths = nullptr;
 
-    Look(); // of the current text
+    explicit Look(const MapText& text);
     Letters letters(const QString& text) const;
     bool ends(char32_t letter) const { return letter == uchar(definition->LineBreak); }
     double advance(char32_t letter, bool byCode) const; // map units
@@ -40,6 +41,6 @@ const Nodes& strokesOf(char32_t letter);
 int strokeHeight(); // of the stroke font, in its units
 bool isSpecialLetter(char32_t letter);
 void chooseFrame(const TManerDef& definition, bool filled);
-PointD alignmentPoint(int alignment); // from the start of the base line
+PointD alignmentPoint(const MapText& text, int alignment); // from the start of the base line
 
 } // namespace RitaText

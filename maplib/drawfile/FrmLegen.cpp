@@ -1,6 +1,7 @@
 #include "maplib/drawfile/FrmLegen.h"
 
 #include "maplib/draw/DrawingScope.h"
+#include "maplib/geom/NodeEdit.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/geometry/KartHant.h"
 #include "maplib/project/ProjUtil.h"
@@ -8,8 +9,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
-#include "maplib/store/LagraYt.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
@@ -54,15 +54,15 @@ public:
         skipBlanks();
         return at_ < line_.size() ? line_[at_++] : QChar();
     }
-    void styles(RitaText::NewTextStyle& style) {
+    void styles(quint8& flags) { // as LetterStyle has them
         for (;; ++at_) {
             const QChar c = at_ < line_.size() ? line_[at_] : QChar();
             if (c == u'K')
-                style.italic = true;
+                flags |= 1;
             else if (c == u'F')
-                style.bold = true;
+                flags |= 4;
             else if (c == u'U')
-                style.underline = true;
+                flags |= 8;
             else
                 return;
         }
@@ -126,10 +126,8 @@ public:
         case u'S':
             if (const auto code = words.code(ObjectType::Point)) {
                 understood_ = true;
-                if (create_) {
-                    LagraPun::SelectCode(*code);
-                    LagraPun::AddPoint(RivMath::RoundCoord(at));
-                }
+                if (create_)
+                    Lagra::PutPoint(*code, {RivMath::RoundCoord(at), {}, {}});
             }
             break;
         case u'T':
@@ -144,14 +142,16 @@ public:
     }
 
 private:
-    using Store = void (*)(int code, const Nodes& corners);
-    static void line(int code, const Nodes& corners) { Lagra::PutLine(code, Line({corners[0], corners[2]})); }
-    static void outline(int code, const Nodes& corners) { Lagra::PutLine(code, Line(corners)); }
-    static void area(int code, const Nodes& corners) {
+    using Store = void (*)(int code, Nodes corners);
+    static void line(int code, Nodes corners) { Lagra::PutLine(code, Line({corners[0], corners[2]})); }
+    static void outline(int code, Nodes corners) { Lagra::PutLine(code, Line(std::move(corners))); }
+    static void area(int code, Nodes corners) {
+        NodeEdit::removeRepeats(corners);
+        if (corners.size() < 4) // it has no inside
+            return;
         Area area;
-        area.rings.emplace_back(corners);
+        area.rings.emplace_back(std::move(corners));
         Lagra::PutArea(code, std::move(area));
-        LagraYt::CheckHole(); // one without an inside goes
     }
 
     static PointD units(PointD millimetres) { return millimetres * (1 / RivData::UnitMm()); }
@@ -175,36 +175,30 @@ private:
     }
 
     void text(Words& words, PointD at) {
-        RitaText::NewTextStyle style;
-        words.styles(style);
+        quint8 flags = 0;
+        words.styles(flags);
         const auto number = words.number();
-        words.styles(style); // "T0F3.5"
+        words.styles(flags); // "T0F3.5"
         const auto height = number ? words.number() : std::nullopt;
         const QString text = height ? words.rest() : QString();
         if (text.isEmpty())
             return;
         understood_ = true;
         const int code = *number >= 0 && *number < Codes::of(ObjectType::Text) ? int(*number) : 0;
-        style.tenthsOfMm = int(std::clamp(*height, 0.0, 25.5) * 10 + 1e-6);
-        const PointD end(at.x + width(code, style, text), at.y - units({0, *height}).y);
+        MapText made{code, false, {}};
+        made.placement.text = text.left(LagraTxt::maxText);
+        if (const TManerDef* look = LagraMan::GetDefinition(ObjectType::Text, code); look && look->StylePrefix)
+            made.placement.style = LetterStyle{flags, quint8(std::clamp(*height, 0.0, 25.5) * 10 + 1e-6)};
+        const PointD end(at.x + RitaText::TextWidth(made, text), at.y - units({0, *height}).y);
         if (!create_)
             result_.extent.add(RivMath::RoundCoord(end));
         else if (end.x >= result_.extent.x1 || end.y < result_.extent.y0)
             outside_ = true;
-        else
-            RitaText::AddText(code, style, RivMath::RoundCoord(at), {}, false, text);
+        else {
+            RitaText::SetTextPlacement(made, RivMath::RoundCoord(at), {}, false, false, false, 7);
+            Lagra::PutText(ObjectType::Text, code, {{}, {made.placement}, {}});
+        }
     }
-    static double width(int code, const RitaText::NewTextStyle& style, const QString& text) {
-        const OwnTextScope own;
-        const SymbolModeScope texts(false);
-        TextBuffer& buffer = LagraTxt::Buffer();
-        buffer.code = code;
-        buffer.placement = {};
-        if (const TManerDef* look = LagraMan::GetDefinition(ObjectType::Text, code); look && look->StylePrefix)
-            buffer.placement.style = LetterStyle{quint8(style.italic + 4 * style.bold), quint8(style.tenthsOfMm)};
-        return RitaText::TextWidth(text);
-    }
-
     void archive(Words& words, PointD at) {
         understood_ = true;
         const QString name = words.name();
@@ -310,7 +304,6 @@ FrmLegen::Drawn FrmLegen::ReadDrawingFile(const QString& file, Run run) {
     if (run == Run::Clear || run == Run::ClearAndCreate)
         result.changed = clear(result.extent);
 
-    const CursorScope cursors;
     const DrawingScope keep;
     if (run == Run::Clear) {
         result.any = written(lines);
@@ -355,30 +348,27 @@ FrmLegen::Replaced FrmLegen::ReplaceTextMacro(const QString& macro, const QStrin
     Replaced result;
     if (macro.isEmpty() || value.isEmpty())
         return result;
-    const CursorScope cursors;
     const DrawingScope keep;
-    const SymbolModeScope texts(false);
-    for (int code = 0; code < Codes::of(ObjectType::Text); ++code) {
-        LagraTxt::Buffer().code = code;
-        for (bool group = LagraTxt::FirstGroup(); group; group = LagraTxt::NextGroup()) {
-            const QString name = LagraTxt::GetGroupText();
+    MapEdit edit;
+    for (int code = 0; code < Codes::of(ObjectType::Text); ++code)
+        for (const Ref<TextGroup> ref : edit.objects<TextGroup>(ObjectType::Text, code)) {
+            const QString& name = edit.find(ref)->name;
             if (macro.startsWith(u'%') ? !name.startsWith(macro) : name != macro)
                 continue;
-            for (bool more = LagraTxt::FirstPlacement(); more; more = LagraTxt::NextPlacement()) {
-                RitaText::MeasureText(result.changed);
-                LagraTxt::SetPlacementText(value);
-                const TextPlacement old = LagraTxt::Buffer().placement;
-                RitaText::SetTextPlacement(old.start, old.end, old.rotated, old.spread, old.bent, old.alignment);
-                LagraTxt::ReplaceText(false);
-                LagraTxt::StorePlacementValues();
-                RitaText::MeasureText(result.changed);
+            TextGroup* group = edit.change(ref);
+            for (TextPlacement& placement : group->placements) {
+                MapText text{code, false, placement};
+                RitaText::MeasureText(text, result.changed);
+                text.placement.text = value.left(LagraTxt::maxText);
+                const TextPlacement old = text.placement;
+                RitaText::SetTextPlacement(text, old.start, old.end, old.rotated, old.spread, old.bent, old.alignment);
+                RitaText::MeasureText(text, result.changed);
+                placement = text.placement;
                 ++result.count;
             }
-            if (!caption.isEmpty()) {
-                LagraTxt::SetGroupText(macro + caption);
-                LagraTxt::ReplaceGroupText();
-            }
+            if (!caption.isEmpty())
+                group->name = (macro + caption).left(LagraTxt::maxGroupText);
         }
-    }
+    edit.commit();
     return result;
 }

@@ -25,18 +25,12 @@ qint32 halfWidth(int lineCode) {
 }
 
 void addTexts(Box& box, bool symbols) {
-    const StateScope<LagraTxt::Buffer> keep;
-    TextBuffer& text = LagraTxt::Buffer();
-    text.symbols = symbols;
+    const ObjectType type = symbols ? ObjectType::Symbol : ObjectType::Text;
     Box texts;
-    for (int code = 0; code < Codes::of(symbols ? ObjectType::Symbol : ObjectType::Text); ++code) {
-        text.code = code;
-        for (const TextGroup& group : symbols ? mapStore().symbols(code) : mapStore().texts(code))
-            for (const TextPlacement& placement : group.placements) {
-                text.placement = placement;
-                RitaText::MeasureText(texts);
-            }
-    }
+    for (int code = 0; code < Codes::of(type); ++code)
+        for (const TextGroup& group : mapStore().objects<TextGroup>(type, code))
+            for (const TextPlacement& placement : group.placements)
+                RitaText::MeasureText(type, code, placement, texts);
     addWidened(box, texts, 1); // rounded; a plot leaves out a text that reaches beyond its edge
 }
 

@@ -11,7 +11,6 @@
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/LagraYt.h"
 #include "maplib/store/MapEdit.h"
 
 namespace {
@@ -110,11 +109,8 @@ public:
         if (!block_.areasOnly) {
             plan(ObjectType::Line, lines);
             plan(ObjectType::Point, points);
-            for (const bool symbols : {false, true}) {
-                const StateScope<LagraTxt::Buffer> keep;
-                LagraTxt::Buffer().symbols = symbols;
+            for (const bool symbols : {false, true})
                 plan(symbols ? ObjectType::Symbol : ObjectType::Text, groups[symbols]);
-            }
         }
         if (outOfRange_) {
             Meny::ShowStatus(QStringLiteral("Hamnar utanför"));
@@ -292,13 +288,12 @@ private:
     // How far beyond its nodes an object of the code is drawn.
     void chooseCode(ObjectType type, int code) {
         margin_ = 0;
+        type_ = type;
         if (type == ObjectType::Line) {
             const Grafikli::Scope pen;
             const StateScope<RitaLinj::state> keep;
             RitaLinj::SelectLineCode(code);
             margin_ = RivMath::RoundCoord(std::ceil(RitaLinj::state().style.reach));
-        } else if (type == ObjectType::Text || type == ObjectType::Symbol) {
-            LagraTxt::Buffer().code = code;
         }
     }
 
@@ -362,7 +357,7 @@ private:
             const auto pieces = cut(rings, where);
             if (!pieces || (pieces->size() == 1 && pieces->front() == rings))
                 return std::nullopt;
-            edit.added = LagraYt::AreasOf(*pieces, area.attributes);
+            edit.added = AreaShapes::areasOf(*pieces, area.attributes);
         } else if (!replace(edit, area, where, area.box())) {
             return std::nullopt;
         }
@@ -448,15 +443,14 @@ private:
 
     std::optional<Edit<TextGroup>> planned(int code, const TextGroup& group) {
         const bool toCode = block_.kind == Block::Recode && !block_.symbolNumbers;
-        const bool alone = LagraTxt::Buffer().symbols || LagraTxt::Modes().attributeMode == 2;
+        const bool alone = type_ == ObjectType::Symbol || LagraTxt::Modes().attributeMode == 2;
         TextGroup now = group, other = group; // `other` goes to another code, or holds copies that cannot share a group
         now.placements.clear();
         other.placements.clear();
         bool changed = false;
         for (const TextPlacement& placement : group.placements) {
-            LagraTxt::Buffer().placement = placement;
             Box box;
-            RitaText::MeasureText(box);
+            RitaText::MeasureText(type_, code, placement, box);
             if (!concernsText(region_.of(box), placement)) {
                 now.placements.push_back(placement);
                 continue;
@@ -495,24 +489,23 @@ private:
     }
 
     TextPlacement remade(int code, const TextPlacement& placement, const Box& box) {
-        TextPlacement& p = LagraTxt::Buffer().placement; // that of `placement`
+        MapText text{code, type_ == ObjectType::Symbol, placement};
+        TextPlacement& p = text.placement;
         if (block_.kind == Block::Recode) {
             if (block_.symbolNumbers)
                 RitaSymb::ReplaceSymbolNumber(code, p.text, block_.code, block_.target);
             return p;
         }
-        if (scales() && p.style && !LagraTxt::Buffer().symbols && scaleTexts())
+        if (scales() && p.style && !text.symbols && scaleTexts())
             p.style->height = quint8(std::clamp(int(p.style->height * textFactor_), 1, 255));
         const BlockLib::Place place = placeOf(box, false);
         for (Node& node : p.bend)
             node = place(node);
-        RitaText::SetTextPlacement(place(p.start), place(p.end), p.rotated, p.spread, p.bent, p.alignment);
+        RitaText::SetTextPlacement(text, place(p.start), place(p.end), p.rotated, p.spread, p.bent, p.alignment);
         Box after;
-        RitaText::MeasureText(after);
+        RitaText::MeasureText(text, after);
         touch(after);
-        TextPlacement made = p;
-        made.id = placement.id;
-        return made;
+        return p;
     }
 
     bool scales() const { return block_.kind == Block::Scale || block_.kind == Block::ScaleBoth || block_.allGrows; }
@@ -554,6 +547,7 @@ private:
 
     const Block& block_;
     Region region_;
+    ObjectType type_ = ObjectType::Area; // of what is planned
     Box box_;
     Exact place_;
     double textFactor_ = 1;

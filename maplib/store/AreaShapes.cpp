@@ -517,4 +517,42 @@ std::optional<Rings> merge(const Rings& a, const Rings& b) {
     return areas.front();
 }
 
+// ---- back to areas ----
+
+// An anchor outside its area gets a place inside, and the label's flags say that it was moved.
+static void placeAnchor(Area& area) {
+    for (TAttriRec& record : area.attributes) {
+        if (inside(area, record.anchor))
+            continue;
+        const Rings rings = ringsOf(area);
+        if (record.style[0] <= 30)
+            record.style[0] += 32;
+        record.anchor = innerPoint(rings).value_or(rings.front().front());
+    }
+}
+
+static Area toArea(const Rings& rings, const AttributeRecords& attributes) {
+    Area area;
+    for (const Nodes& ring : rings)
+        area.rings.emplace_back(ring);
+    area.attributes = attributes;
+    return area;
+}
+
+std::vector<Area> areasOf(const std::vector<Rings>& pieces, const AttributeRecords& attributes) {
+    std::vector<Area> areas;
+    for (const Rings& rings : pieces) {
+        areas.push_back(toArea(rings, attributes));
+        placeAnchor(areas.back());
+    }
+    // One of them goes on as the area that was: its label counts as placed.
+    const auto holdsAnchor = [&](const Area& area) {
+        return attributes.empty() || area.attributes.front().anchor == attributes.front().anchor;
+    };
+    if (!areas.empty() && std::none_of(areas.begin(), areas.end(), holdsAnchor))
+        for (size_t i = 0; i < attributes.size(); ++i)
+            areas.front().attributes[i].style[0] = attributes[i].style[0];
+    return areas;
+}
+
 } // namespace AreaShapes

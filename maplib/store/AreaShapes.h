@@ -45,4 +45,7 @@ std::optional<std::vector<Rings>> cutToBox(const Rings& area, const Box& box);
 // Nothing when the two do not share a boundary or overlap.
 std::optional<Rings> merge(const Rings& a, const Rings& b);
 
+// The pieces that an area was cut into, each with its attributes; labels that lie outside of their piece are moved in.
+std::vector<Area> areasOf(const std::vector<Rings>& pieces, const AttributeRecords& attributes);
+
 } // namespace AreaShapes

@@ -6,7 +6,6 @@
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/store/SheetFile.h"
-#include "maplib/store/StoreCursors.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
 
@@ -68,21 +67,20 @@ void mergeSets() {
 // Each object goes to the head of its code.
 void Store(MapContents&& contents) {
     MapStore& store = mapStore();
-    const auto put = [](auto& slots, auto& lists, auto listOf) {
+    const auto put = [&](auto& slots, auto& lists, ObjectType type) {
         for (size_t code = 0; code < lists.size(); ++code)
             for (auto& object : lists[code])
-                slots.put(listOf(int(code)), std::move(object));
+                slots.put(MapStore::listOf(type, int(code), store.activeSet()), std::move(object));
     };
-    const auto set = store.activeSet();
-    put(store.lineSlots(), contents.lines, [&](int code) { return store.lineList(code, set); });
-    put(store.pointSlots(), contents.points, [&](int code) { return store.pointList(code, set); });
+    put(store.own().lines, contents.lines, ObjectType::Line);
+    put(store.own().points, contents.points, ObjectType::Point);
     for (auto& areas : contents.areas)
         for (Area& area : areas) {
             std::reverse(area.rings.begin() + 1, area.rings.end());
             for (Ring& ring : area.rings)
                 ring.id = store.newId();
         }
-    put(store.areaSlots(), contents.areas, [&](int code) { return store.areaList(code, set); });
+    put(store.own().areas, contents.areas, ObjectType::Area);
     for (const bool symbols : {false, true}) {
         for (auto& groups : contents.groups[symbols])
             for (TextGroup& group : groups) {
@@ -90,8 +88,7 @@ void Store(MapContents&& contents) {
                 for (TextPlacement& placement : group.placements)
                     placement.id = store.newId();
             }
-        put(store.groupSlots(), contents.groups[symbols],
-            [&](int code) { return store.groupList(symbols, code, set); });
+        put(store.own().groups, contents.groups[symbols], symbols ? ObjectType::Symbol : ObjectType::Text);
     }
     store.touch();
 }
@@ -147,7 +144,7 @@ LoadResult LoadMap(QString* error) {
     map.unread.removeAll(name);
     map.attributesHidden = false;
     const QString path = Paths::resolve(name);
-    QStringList& files = mapStore().edits().files;
+    QStringList& files = mapStore().files;
     files.removeAll(name);
     files << name;
     sheet.remember();
@@ -181,7 +178,7 @@ bool SaveMap(bool together) {
         Meny::ShowError(text);
         return false;
     };
-    if (mapStore().edits().files.size() > 1 && !together)
+    if (mapStore().files.size() > 1 && !together)
         return refuse(QStringLiteral("Flera delblad är inlästa. De kan inte lagras i filen %1.").arg(name));
     if (map.unread.contains(name) && Paths::fileExists(path))
         return refuse(name + QStringLiteral(" gick EJ att lagra"));
@@ -217,8 +214,8 @@ void SaveTransferLines() {
     const int code = TransferCode();
     if (code < 0)
         return;
-    auto& lines = mapStore().lineSlots();
-    const quint32 list = mapStore().lineList(code, MapStore::Map);
+    auto& lines = mapStore().own().lines;
+    const quint32 list = MapStore::listOf(ObjectType::Line, code, MapStore::Map);
     while (const Ref<Line> line = lines.first(list))
         mapFile().transfer.push_back(lines.take(line));
     mapStore().touch();
@@ -232,7 +229,6 @@ void LoadTransferLines() {
         Meny::ShowError(QStringLiteral("Överföring av linjer har ej skett"));
         return;
     }
-    const CursorScope cursors;
     for (Line& line : std::exchange(mapFile().transfer, {}))
         if (!line.degenerate() && std::all_of(line.nodes.begin(), line.nodes.end(), [](Node node) {
                 return node.isMarker() || RivData::PointInDelblad(node);

@@ -81,7 +81,7 @@ std::optional<Box> MapEdit::commit() {
     const auto changed = objects_.difference(store.objects());
     if (!changed)
         return Box();
-    store.take(std::move(objects_));
+    store.own() = std::move(objects_);
     Lagra::SetChanged(true);
     return changed;
 }

@@ -1,5 +1,5 @@
-// One change of the open map, whole or not at all: until commit() the map is as it was, and so it stays when the edit is
-// left before. It has no window and asks nothing.
+// One change of the open map, whole or not at all: until commit() the map is as it was, and so it stays when the edit
+// is left before. It has no window and asks nothing.
 //
 //     MapEdit edit;
 //     for (const Ref<Line> line : edit.lines(12))
@@ -37,8 +37,9 @@ public:
     Ref<Area> add(int code, Area area) { return add(ObjectType::Area, code, std::move(area)); }
     Ref<PointObject> add(int code, PointObject point) { return add(ObjectType::Point, code, std::move(point)); }
 
-    // Where the map looks otherwise now. An empty box: nothing has changed, and the map does not count as changed. None:
-    // somebody else has changed the map since the edit began, and nothing has happened. Nothing follows a commit().
+    // Where the map looks otherwise now. An empty box: nothing has changed, and the map does not count as changed.
+    // None: somebody else has changed the map since the edit began, and nothing has happened. Nothing follows a
+    // commit().
     std::optional<Box> commit();
 
 private:

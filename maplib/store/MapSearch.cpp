@@ -1,6 +1,6 @@
 #include "maplib/store/MapSearch.h"
 
-#include "maplib/geom/LineSnap.h"
+#include "maplib/geom/NodeEdit.h"
 #include "maplib/geom/RivMath.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"

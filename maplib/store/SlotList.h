@@ -90,9 +90,8 @@ public:
     quint32 count() const { return used_; }
 
     // The objects that another copy has otherwise, or not, or in another order: `differs(theirs, ours)`, null where
-    // there is none. Lists for which `counts` is false are left out, with their objects.
-    template <class Counts, class Differs>
-    void compare(const SlotLists& other, const Counts& counts, const Differs& differs) const {
+    // there is none.
+    template <class Differs> void compare(const SlotLists& other, const Differs& differs) const {
         static const Slot none;
         for (size_t b = 0; b < std::max(blocks_.size(), other.blocks_.size()); ++b) {
             const Block* ours = b < blocks_.size() ? blocks_[b].get() : nullptr;
@@ -104,7 +103,7 @@ public:
                     continue;
                 const auto slotOf = [&](const Block* block) -> const Slot& {
                     const Slot& slot = block ? (*block)[i] : none;
-                    return slot.generation && counts(slot.list) ? slot : none;
+                    return slot.generation ? slot : none;
                 };
                 const Slot &now = slotOf(ours), &then = slotOf(theirs);
                 if (&now == &then)

@@ -52,26 +52,25 @@ public:
         definition_.Font = QStringLiteral("0");
         definition_.Italic = definition_.Bold = definition_.Underline = definition_.StylePrefix = false;
         definition_.LineBreak = '\0';
-        TextBuffer& buffer = LagraTxt::Buffer();
-        buffer = {};
-        buffer.placement.text = text.left(LagraTxt::maxText);
+        text_.placement.text = text.left(LagraTxt::maxText);
     }
     ~LayoutText() { definition_ = before_; }
     LayoutText(const LayoutText&) = delete;
     LayoutText& operator=(const LayoutText&) = delete;
 
-    double width() const { return RitaText::TextWidth(LagraTxt::Buffer().placement.text); }
+    double width() const { return RitaText::TextWidth(text_, text_.placement.text); }
     void draw(PointD at, bool upright, Alignment alignment) const {
         constexpr int far = 1000;
         const Node place = RivMath::RoundCoord(at);
-        RitaText::SetTextPlacement(place, upright ? Node{place.x + far, place.y} : Node{place.x, place.y - far},
+        MapText text = text_;
+        RitaText::SetTextPlacement(text, place, upright ? Node{place.x + far, place.y} : Node{place.x, place.y - far},
                                    !upright, false, false, alignment);
         setPen(thin, colour_, layoutPen, 1);
-        RitaText::DrawTextPlain();
+        RitaText::DrawTextPlain(text);
     }
 
 private:
-    const OwnTextScope own_;
+    MapText text_;
     TManerDef& definition_;
     const TManerDef before_;
     const Cmyk colour_;

@@ -148,14 +148,11 @@ private:
             for (Line& line : made)
                 edit.add(code, std::move(line));
         }
-        const SymbolModeScope texts(false);
         for (const Symbol& symbol : symbols_) {
-            TextBuffer& text = LagraTxt::Buffer();
-            text.code = std::min(symbol.code, Codes::of(ObjectType::Text) - 1);
-            text.placement = {};
+            MapText text{std::min(symbol.code, Codes::of(ObjectType::Text) - 1), false, {}};
             text.placement.text = QString::number(symbol.layer);
             constexpr int middle = 5;
-            RitaText::SetTextPlacement(symbol.at, symbol.at, false, false, false, middle);
+            RitaText::SetTextPlacement(text, symbol.at, symbol.at, false, false, false, middle);
             edit.add(ObjectType::Text, text.code, TextGroup{QString::number(symbol.symbol), {text.placement}, {}});
         }
         edit.commit();
@@ -171,6 +168,5 @@ void BatcHant::SplitDashLines() {
     const MapState& map = RivData::map();
     LagraKod::SetupAttributeCodes(ProjUtil::SheetNumberText(map.row, map.column));
     const DrawingScope drawing;
-    const StateScope<LagraTxt::Buffer> text;
     DashSplitter().run();
 }

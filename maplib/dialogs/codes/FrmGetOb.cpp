@@ -38,10 +38,9 @@ private:
 
 // The first symbols of the library, or of the code's font.
 QString firstSymbols(int code) {
-    LagraTxt::Buffer().code = code;
     QStringList numbers;
-    for (int number = 1; number <= RitaSymb::LastSymbolNumber() && numbers.size() < 3; ++number)
-        if (!RitaSymb::SymbolName(number).isEmpty())
+    for (int number = 1; number <= RitaSymb::LastSymbolNumber(code) && numbers.size() < 3; ++number)
+        if (!RitaSymb::SymbolName(code, number).isEmpty())
             numbers += QString::number(number);
     return numbers.join(u' ');
 }
@@ -50,10 +49,7 @@ QString firstSymbols(int code) {
 void drawLetters(ObjectType type, int code, const QSize& size) {
     const TManerDef& look = *LagraMan::GetDefinition(type, code);
     const bool symbols = type == ObjectType::Symbol;
-    const SymbolModeScope mode(symbols);
-    TextBuffer& text = LagraTxt::Buffer();
-    text.code = code;
-    text.placement.style.reset();
+    MapText text{code, symbols, {}};
     text.placement.text = symbols          ? firstSymbols(code)
                           : look.PlaceName ? QStringLiteral("Ort")
                                            : QStringLiteral("Text");
@@ -62,8 +58,8 @@ void drawLetters(ObjectType type, int code, const QSize& size) {
     map.unitMm = std::max(map.unitMm, double(look.Height) * cell / size.height());
     const int height = int(look.Height / map.unitMm);
     const Node start{4, (size.height() - height) / 2}; // the upper left corner
-    RitaText::SetTextPlacement(start, {size.width(), start.y}, false, false, false, 1);
-    RitaText::DrawText(start);
+    RitaText::SetTextPlacement(text, start, {size.width(), start.y}, false, false, false, 1);
+    RitaText::DrawText(text, start);
 }
 
 } // namespace
@@ -109,11 +105,9 @@ QImage FrmGetOb::Sample(ObjectType type, int code, const QSize& size) {
 }
 
 std::vector<int> FrmGetOb::SymbolsOf(int code) {
-    const OwnTextScope own;
-    LagraTxt::Buffer().code = code;
     std::vector<int> symbols;
-    for (int symbol = 0, last = RitaSymb::LastSymbolNumber(); symbol <= last; ++symbol)
-        if (!RitaSymb::SymbolName(symbol).isEmpty())
+    for (int symbol = 0, last = RitaSymb::LastSymbolNumber(code); symbol <= last; ++symbol)
+        if (!RitaSymb::SymbolName(code, symbol).isEmpty())
             symbols.push_back(symbol);
     return symbols;
 }
@@ -127,14 +121,11 @@ QImage FrmGetOb::SymbolSample(int code, int symbol, const QSize& size) {
     Grafikli::SetCanvas(&surface);
     Grafikli::SetView(true, 0, 0, size.width() - 1, size.height() - 1, 1, 0, 0);
     Grafikli::SetSmooth(true);
-    TextBuffer& text = LagraTxt::Buffer(); // the scope's own
-    text.symbols = true;
-    text.code = code;
-    text.placement = {};
+    MapText text{code, true, {}};
     text.placement.text = QString::number(symbol);
     text.placement.style = LetterStyle{2, tenthsOfMm};
-    RitaText::SetTextPlacement({size.width() / 2, size.height() / 2}, {}, false, false, false, centred);
-    RitaSymb::DrawSymbolString(text.placement.start);
+    RitaText::SetTextPlacement(text, {size.width() / 2, size.height() / 2}, {}, false, false, false, centred);
+    RitaSymb::DrawSymbolString(text, text.placement.start);
     GrafBuff::FlushJoin();
     return surface.image().copy();
 }
@@ -146,7 +137,7 @@ void FrmGetOb::DrawCodeItem(QPainter& painter, ObjectType type, int code, const 
     painter.setPen(Qt::black);
     const QRect number(place.left() + 2, place.top(), numberWidth, place.height());
     painter.drawText(number, Qt::AlignVCenter,
-                     (Lagra::CodeHasObjects(int(type), code) ? u'*' : u' ') + QString::number(code));
+                     (mapStore().hasObjects(type, code) ? u'*' : u' ') + QString::number(code));
     QRect name = place.adjusted(numberWidth + 4, 0, 0, 0);
     if (int asked = code; !LagraMan::HasNamedDefinition(type, asked)) {
         painter.setPen(Qt::gray);
@@ -183,9 +174,7 @@ static void drawSymbolItem(QPainter& painter, int code, int symbol, QRect place,
     }
     painter.drawImage(place.topLeft(), FrmGetOb::SymbolSample(code, symbol, {sample, place.height()}));
     place.setLeft(place.left() + sample);
-    const OwnTextScope own;
-    LagraTxt::Buffer().code = code;
-    painter.drawText(place, Qt::AlignVCenter, RitaSymb::SymbolName(symbol));
+    painter.drawText(place, Qt::AlignVCenter, RitaSymb::SymbolName(code, symbol));
     painter.restore();
 }
 

@@ -55,8 +55,8 @@ void MapChange::add(ObjectType type, int code, TextGroup text) {
 
 bool MapChange::empty() const {
     return removedLines_.empty() && removedAreas_.empty() && replacedLines_.empty() && replacedAreas_.empty() &&
-           addedLines_.empty() && addedAreas_.empty() && addedPoints_.empty() &&
-           addedTexts_[0].empty() && addedTexts_[1].empty();
+           addedLines_.empty() && addedAreas_.empty() && addedPoints_.empty() && addedTexts_[0].empty() &&
+           addedTexts_[1].empty();
 }
 
 static MapView::Right takeSheet() {
@@ -143,7 +143,7 @@ bool MapChange::commit() {
     if (madePoint)
         current.point = madePoint;
     if (madeText)
-        LagraTxt::SetCurrentGroup(madeText);
+        current.text = {madeText, mapStore().find(madeText)->placements.front().id};
     return true;
 }
 

@@ -1,7 +1,5 @@
 #include "plan/mapedit/edit/ToolState.h"
 
-#include "maplib/store/LagraTxt.h"
-
 ToolState& toolState() {
     static ToolState only;
     return only;
@@ -23,7 +21,7 @@ const AttributeRecords* ToolState::Current::attributes(ObjectType type) const {
     case ObjectType::Symbol:
         break;
     }
-    return of(LagraTxt::CurrentGroupRef());
+    return of(text.group);
 }
 
 LetterStyle ToolState::Lettering::style() const {

@@ -41,6 +41,7 @@ struct ToolState {
         Ref<PointObject> point;
         Ref<Line> line;
         Ref<Area> area;
+        TextRef text; // or symbol string
 
         const AttributeRecords* attributes(ObjectType type) const; // null: there is no such object
     } current;

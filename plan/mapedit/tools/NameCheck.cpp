@@ -2,6 +2,7 @@
 
 #include "maplib/state/RivData.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/PlaceName.h"
 
 #include <QHash>

@@ -5,6 +5,7 @@
 #include "maplib/draw/Sketch.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/geom/LineSnap.h"
+#include "maplib/geom/NodeEdit.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
@@ -101,7 +102,7 @@ void Generating::show(const Nodes& nodes) const {
 
 // The ring of the area that runs along the outline already.
 LineRef Generating::ringAt(Node at) const {
-    if (const Area* area = mapStore().areaSlots().find(around_))
+    if (const Area* area = mapStore().find(around_))
         for (const Ring& ring : area->rings)
             if (RivMath::Distance(footOn(ring.nodes, at), at) < picture_.unitsPerPixel() + 2)
                 return {{}, around_, ring.id};
@@ -111,7 +112,7 @@ LineRef Generating::ringAt(Node at) const {
 Pixelri::Generated Generating::run(AreaOutline outline) {
     const auto clear = qScopeGuard([this] { io_.show({}); });
     const LineRef unwanted = ringAt(outline.start());
-    const Area* area = mapStore().areaSlots().find(around_);
+    const Area* area = mapStore().find(around_);
     const bool outer = area && unwanted && area->rings.front().id == unwanted.ring;
     Meny::ShowStatus(outer      ? QStringLiteral("En yta tas bort")
                      : unwanted ? QStringLiteral("En ö tas bort")
@@ -190,8 +191,8 @@ void Generating::mend(Node end) {
     const YtLib::Picked line = YtLib::Pick(io_, end, {}, {other, cancel, QStringLiteral("Rätt linje att ändra")});
     if (!agreed(line))
         return;
-    const YtLib::Picked onto =
-        YtLib::Pick(io_, end, {.aside = true, .except = line.line}, {other, cancel, QStringLiteral("Sätt punkt anslutnings linjen")});
+    const YtLib::Picked onto = YtLib::Pick(io_, end, {.aside = true, .except = line.line},
+                                           {other, cancel, QStringLiteral("Sätt punkt anslutnings linjen")});
     if (!agreed(onto))
         return;
     const Node to = footOn(onto.nodes(), onto.input.at);
@@ -313,8 +314,7 @@ bool Pixelri::FillAreas(ToolIo& io) {
         const Node at = found ? mapStore().find(found.point)->at : Node();
         const bool seen = found && (!mapView() || mapView()->visible().contains(at));
         if (!seen) {
-            Meny::ShowStatus(!found ? QStringLiteral("Punkt saknas.")
-                                            : QStringLiteral("Punkt utanför skärmen."));
+            Meny::ShowStatus(!found ? QStringLiteral("Punkt saknas.") : QStringLiteral("Punkt utanför skärmen."));
             return true;
         }
         io.labels({QStringLiteral("Sök efter ny"), cancel, {}, fill});

@@ -116,7 +116,7 @@ std::optional<int> codeAt(Node at) {
 bool create(ToolIo& io, int code, Node at) {
     BoundaryPicture picture = Pixelri::PrepareBitmaps();
     const Pixelri::Generated made = Pixelri::GenerateArea(io, picture, code, at);
-    const Area* around = mapStore().areaSlots().find(made.around);
+    const Area* around = mapStore().find(made.around);
     MapChange change;
     if (made.unwanted && around) {
         if (around->rings.front().id == made.unwanted.ring) {

@@ -24,19 +24,19 @@ void line(int code, Nodes nodes) {
         Lagra::PutLine(code, Line(std::move(nodes)));
 }
 
-void text(int code, const QString& text, double heightMm, Node at, Node towards, int alignment) {
-    const SymbolModeScope texts(false);
-    TextBuffer& buffer = LagraTxt::Buffer();
+MapText text(int code, const QString& text, double heightMm, Node at, Node towards, int alignment) {
     const TManerDef& look = *LagraMan::GetDefinition(ObjectType::Text, code);
-    buffer.code = code;
-    buffer.newGroup = true;
-    buffer.groupText.clear();
-    buffer.placement = {};
-    buffer.placement.text = text;
+    MapText made{code, false, {}};
+    made.placement.text = text;
     if (look.StylePrefix)
-        buffer.placement.style = LetterStyle{quint8(look.Italic + 4 * look.Bold + 8 * look.Underline),
-                                             quint8(std::clamp(int(std::lround(heightMm * 10)), 1, 255))};
-    RitaText::SetTextPlacement(at, towards, bool(towards), false, false, alignment);
+        made.placement.style = LetterStyle{quint8(look.Italic + 4 * look.Bold + 8 * look.Underline),
+                                           quint8(std::clamp(int(std::lround(heightMm * 10)), 1, 255))};
+    RitaText::SetTextPlacement(made, at, towards, bool(towards), false, false, alignment);
+    return made;
+}
+
+void put(const MapText& text) {
+    Lagra::PutText(ObjectType::Text, text.code, {{}, {text.placement}, {}});
 }
 
 class Frame {
@@ -99,11 +99,12 @@ private:
         const QString number = QString::number(int((easting ? world.x : world.y) / 1000 + 0.5));
         const Node start = RivMath::RoundCoord(easting ? PointD(at.x + units(0.5), at.y + half - units(0.25))
                                                        : PointD(at.x + half - units(0.25), at.y - units(0.5)));
-        text(settings_.kilometreText, number, height, start, easting ? Node() : Node{start.x, start.y - 100}, 7);
-        const double width = RitaText::TextWidth(number);
+        const MapText label =
+            text(settings_.kilometreText, number, height, start, easting ? Node() : Node{start.x, start.y - 100}, 7);
+        const double width = RitaText::TextWidth(label, number);
         if (easting ? start.x + width >= box_.x1 - inset : start.y - width <= box_.y0)
             return;
-        LagraTxt::NewText();
+        put(label);
         line(settings_.tickCode, easting ? Nodes{{at.x, at.y - half}, {at.x, at.y + half}}
                                          : Nodes{{at.x - half, at.y}, {at.x + half, at.y}});
     }
@@ -178,8 +179,7 @@ private:
         if (!RivData::PointInDelblad(at) || !LagraMan::HasNamedDefinition(ObjectType::Text, code))
             return;
         const TManerDef& look = *LagraMan::GetDefinition(ObjectType::Text, code);
-        text(code, label, settings_.labelHeight > 0 ? settings_.labelHeight : look.Height, at, {}, alignment);
-        LagraTxt::NewText();
+        put(text(code, label, settings_.labelHeight > 0 ? settings_.labelHeight : look.Height, at, {}, alignment));
     }
 
     const Settings& settings_;
@@ -198,7 +198,6 @@ Settings& settings() {
 }
 
 QString draw(const Settings& settings, Box extent, const Box& within, bool aroundObjects) {
-    const CursorScope cursors;
     const DrawingScope keep;
     const TManerDef& look = *LagraMan::GetDefinition(ObjectType::Line, settings.frameCode);
     const auto width = qint32(std::lround(units(look.Pen[0].Width * RivData::SymbolFactors()[3])));

@@ -344,11 +344,12 @@ void Blocking::begin(const ToolInput& first) {
         return operate(Line(drawn).box());
     }
     if (first.is(ToolInput::Green)) { // it stands for the block, and is not worked on itself
-        const YtLib::Picked picked = YtLib::Pick(io_, first.at, {.among = YtLib::Search::Areas, .aside = true},
-                              {QStringLiteral("Sök efter en annan yta"), reset, QStringLiteral("Behandla")});
+        const YtLib::Picked picked =
+            YtLib::Pick(io_, first.at, {.among = YtLib::Search::Areas, .aside = true},
+                        {QStringLiteral("Sök efter en annan yta"), reset, QStringLiteral("Behandla")});
         if (!picked || picked.input.is(ToolInput::Red))
             return;
-        const Area& area = *mapStore().areaSlots().find(picked.area);
+        const Area& area = *mapStore().find(picked.area);
         block_.areas = {AreaShapes::ringsOf(area)};
         block_.spared = picked.area;
         return operate(area.box());

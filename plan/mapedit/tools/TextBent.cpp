@@ -11,9 +11,9 @@ namespace TextHant {
 
 namespace {
 
-// The current text on the line: from the place nearest to the pointer, or spread over all of it.
-TextPlacement bentAt(Nodes line, Node pointer, bool spread) {
-    TextPlacement text = LagraTxt::Buffer().placement;
+// A text on the line: from the place nearest to the pointer, or spread over all of it.
+MapText bentAt(MapText whole, Nodes line, Node pointer, bool spread) {
+    TextPlacement& text = whole.placement;
     Node at = line.front();
     if (!spread) {
         const LineSnap snap = snapToLine(line, pointer, {std::numeric_limits<int>::max(), 0});
@@ -33,28 +33,22 @@ TextPlacement bentAt(Nodes line, Node pointer, bool spread) {
     text.spread = spread;
     text.alignment = 7;
     text.bend = std::move(line);
-    return text;
-}
-
-void storeBend(const Nodes& line) {
-    LagraTxt::StartBendLine(line.front());
-    for (size_t i = 1; i < line.size(); ++i)
-        LagraTxt::AddBendNode(line[i]);
+    return whole;
 }
 
 // Nothing when the user gave up.
 struct Slid {
-    std::optional<TextPlacement> text;
+    std::optional<MapText> text;
     ToolInput end;
 };
-Slid slideAlong(ToolIo& io, const Nodes& line, Node from, const ButtonLabels& labels) {
+Slid slideAlong(ToolIo& io, const MapText& text, const Nodes& line, Node from, const ButtonLabels& labels) {
     io.labels(labels);
-    preview(io, bentAt(line, from, false));
-    const ToolInput to = YtLib::waitForButton(io, [&](Node at) { preview(io, bentAt(line, at, false)); });
+    preview(io, bentAt(text, line, from, false));
+    const ToolInput to = YtLib::waitForButton(io, [&](Node at) { preview(io, bentAt(text, line, at, false)); });
     io.show({});
     if (!to.is(ToolInput::Green) && !to.is(ToolInput::Blue))
         return {{}, to};
-    return {bentAt(line, to.at, to.is(ToolInput::Green)), to};
+    return {bentAt(text, line, to.at, to.is(ToolInput::Green)), to};
 }
 
 // Without the node that only marked where the text began.
@@ -98,34 +92,26 @@ Nodes drawGuide(ToolIo& io, Nodes guide, std::optional<Node> along) {
 
 } // namespace
 
-void placeBent(ToolIo& io, Nodes guide, std::optional<Node> along) {
+void placeBent(ToolIo& io, NewText text, Nodes guide, std::optional<Node> along) {
     const Nodes line = drawGuide(io, std::move(guide), along);
     if (line.size() < 2)
         return;
     const Slid slid =
-        slideAlong(io, line, line.front(),
+        slideAlong(io, text.text, line, line.front(),
                    {QStringLiteral("Återställ"), {}, QStringLiteral("Rit - utdragen"), QStringLiteral("Rit")});
-    if (!slid.text || !mapMayChange())
+    if (!slid.text)
         return;
-    LagraTxt::Buffer().placement = *slid.text;
-    LagraTxt::NewText();
-    storeBend(slid.text->bend);
-    redraw(extent());
-    io.objectMade(ObjectType::Text);
+    text.text = *slid.text;
+    put(io, text);
 }
 
-ToolInput moveBent(ToolIo& io, Node from) {
-    const Slid slid = slideAlong(io, bendOf(LagraTxt::Buffer().placement), from,
+ToolInput moveBent(ToolIo& io, const TextRef& ref, Node from) {
+    const MapText text = textOf(ref);
+    const Slid slid = slideAlong(io, text, bendOf(text.placement), from,
                                  {QStringLiteral("Sök efter annan text"), QStringLiteral("Återställ"),
                                   QStringLiteral("Utdragen text"), QStringLiteral("Utför flyttningen")});
-    if (!slid.text || !mapMayChange())
-        return slid.end;
-    Box changed = extent();
-    LagraTxt::Buffer().placement = *slid.text;
-    LagraTxt::StorePlacementValues();
-    storeBend(slid.text->bend);
-    RitaText::MeasureText(changed);
-    redraw(changed);
+    if (slid.text && mapMayChange())
+        store(ref, slid.text->placement);
     return slid.end;
 }
 

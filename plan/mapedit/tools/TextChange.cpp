@@ -12,80 +12,81 @@ using namespace TextHant;
 
 namespace {
 
-// The buffer's text as it is laid out now, with the point that it is held by where it was.
-void storeText() {
-    const TextPlacement text = LagraTxt::Buffer().placement;
-    if (!text.bent)
-        RitaText::SetTextPlacement(text.start, text.end, text.rotated, text.spread, false, text.alignment);
-    LagraTxt::ReplaceText(false);
-    LagraTxt::StorePlacementValues();
+// With new words, and the point that it is held by where it was.
+void layOut(MapText& text) {
+    const TextPlacement p = text.placement;
+    if (!p.bent)
+        RitaText::SetTextPlacement(text, p.start, p.end, p.rotated, p.spread, false, p.alignment);
 }
 
 // Another point to hold it by, without moving it.
-void holdBy(int alignment) {
-    TextPlacement& text = LagraTxt::Buffer().placement;
-    if (text.bent || text.alignment == alignment)
+void holdBy(MapText& text, int alignment) {
+    TextPlacement& p = text.placement;
+    if (p.bent || p.alignment == alignment)
         return;
-    RitaText::LayoutText();
-    const PointD by = RitaText::AlignmentOffset(alignment);
-    for (Node* node : {&text.start, &text.end})
+    RitaText::LayoutText(text);
+    const PointD by = RitaText::AlignmentOffset(text, alignment);
+    for (Node* node : {&p.start, &p.end})
         if (*node)
             *node = RivMath::RoundCoord(PointD(*node) + by);
-    text.alignment = alignment;
-}
-
-// All places of the group say what the current one says.
-void changeOthers(Box& changed) {
-    const TextPlacement like = LagraTxt::Buffer().placement;
-    const quint32 own = LagraTxt::CurrentPlacement()->id;
-    for (bool more = LagraTxt::FirstPlacement(); more; more = LagraTxt::NextPlacement()) {
-        RitaText::MeasureText(changed);
-        LagraTxt::Buffer().placement.text = like.text;
-        LagraTxt::Buffer().placement.style = like.style;
-        storeText();
-        RitaText::MeasureText(changed);
-    }
-    for (bool more = LagraTxt::FirstPlacement(); more && LagraTxt::CurrentPlacement()->id != own;)
-        more = LagraTxt::NextPlacement();
+    p.alignment = alignment;
 }
 
 } // namespace
 
 bool TextHant::ChangeText(int code, bool symbols) {
-    const SymbolModeScope mode(symbols);
     const ToolState::Lettering& lettering = toolState().lettering(symbols);
-    if (!LagraTxt::CurrentPlacement() || lettering.text.isEmpty() ||
+    TextRef& ref = toolState().current.text;
+    if (!mapStore().find(ref) || lettering.text.isEmpty() ||
         (symbols && !RitaSymb::CheckSymbolString(code, lettering.text)) || !mapMayChange())
         return false;
-    LagraTxt::LoadPlacement();
-    Box changed;
-    RitaText::MeasureText(changed);
-    TextBuffer& buffer = LagraTxt::Buffer();
-    const QString before = buffer.placement.text;
-    holdBy(lettering.alignment);
-    LagraTxt::SetPlacementText(lettering.text);
+    MapText text = textOf(ref);
+    const bool recodes = text.code != code, several = mapStore().find(ref.group)->placements.size() > 1;
+    const bool says = text.placement.text != lettering.text;
+    const bool alone = recodes && movesAlone(ref);
+    const bool others = several && !alone && says &&
+                        Meny::AskYesNo(QStringLiteral("Fler texter med samma registertext finns. Ska alla ändras"));
+    const bool ownName =
+        several && !alone && says && !others && Meny::AskYesNo(QStringLiteral("Ska texten ha egen registertext"));
+
+    Box changed = extentOf(text);
+    holdBy(text, lettering.alignment);
+    text.placement.text = lettering.text.left(LagraTxt::maxText);
     const TManerDef* definition = LagraMan::GetDefinition(typeOf(symbols), code);
     if (!symbols && definition && definition->StylePrefix)
-        buffer.placement.style = lettering.style();
-    LagraTxt::SetGroupText(lettering.group);
-    buffer.attributes = lettering.record;
-    LagraTxt::ReplaceGroupText();
-    storeText();
-    RitaText::ChangeTextCode(code, false, true);
-    RitaText::MeasureText(changed);
-    if (LagraTxt::CountPlacements() > 1 && buffer.placement.text != before) {
-        if (Meny::AskYesNo(QStringLiteral("Fler texter med samma registertext finns. Ska alla ändras")))
-            changeOthers(changed);
-        else if (Meny::AskYesNo(QStringLiteral("Ska texten ha egen registertext")))
-            LagraTxt::LeaveGroup();
-    }
-    redraw(changed);
+        text.placement.style = lettering.style();
+    layOut(text);
+    MapEdit edit;
+    TextGroup* group = edit.change(ref.group);
+    if (!group || !placementIn(*group, ref.placement)) // gone, while the user was asked
+        return false;
+    group->name = lettering.group.left(LagraTxt::maxGroupText);
+    setRecord(*group, lettering.record);
+    *placementIn(*group, ref.placement) = text.placement;
+    if (others)
+        for (TextPlacement& place : group->placements) {
+            MapText other{text.code, symbols, place};
+            RitaText::MeasureText(other, changed);
+            other.placement.text = text.placement.text;
+            other.placement.style = text.placement.style;
+            layOut(other);
+            place = other.placement;
+        }
+    TextRef now = ref;
+    if (recodes || ownName)
+        recode(edit, now, code, alone || ownName);
+    for (const TextPlacement& place : edit.find(now.group)->placements)
+        RitaText::MeasureText(typeOf(symbols), code, place, changed);
+    if (!change(edit, changed))
+        return false;
+    ref = now;
     return true;
 }
 
 void TextHant::NameText() {
-    if (!LagraTxt::CurrentGroup() || !mapMayChange())
+    if (!mapStore().find(toolState().current.text) || !mapMayChange())
         return;
-    LagraTxt::SetGroupText(toolState().lettering(false).group);
-    LagraTxt::ReplaceGroupText();
+    MapEdit edit;
+    edit.change(toolState().current.text.group)->name = toolState().lettering(false).group.left(LagraTxt::maxGroupText);
+    carryOut(edit);
 }

@@ -21,37 +21,36 @@ namespace {
 using Afterwards = ToolState::Afterwards;
 
 // From the right end the direction is that of reading all the same.
-Node readingWay(Node at, Node to) {
-    const int alignment = LagraTxt::Buffer().placement.alignment;
-    return alignment % 3 ? to : Node{2 * at.x - to.x, 2 * at.y - to.y};
+Node readingWay(const NewText& text, Node at, Node to) {
+    return text.text.placement.alignment % 3 ? to : Node{2 * at.x - to.x, 2 * at.y - to.y};
 }
 
-void placeTurned(ToolIo& io, Node at, bool extended) {
+void placeTurned(ToolIo& io, const NewText& text, Node at, bool extended) {
     io.labels(extended ? ButtonLabels{QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Återställ"),
                                       QStringLiteral("Utdragen text"), QStringLiteral("Rita hjälplinje")}
                        : ButtonLabels{QStringLiteral("Bestäm vridningsriktningen"), QStringLiteral("Återställ"),
                                       ButtonLabels::none, ButtonLabels::none});
     io.rubberBand({RubberBand::Line, at});
     const ToolInput to = waitForButton(io, [&](Node pointer) {
-        preview(io, Place{at, readingWay(at, pointer), true});
+        preview(io, placed(text.text, {at, readingWay(text, at, pointer), true}));
     });
     io.rubberBand({});
     io.show({});
     if (extended && to.is(ToolInput::Blue))
-        return placeBent(io, at == to.at ? Nodes{at} : Nodes{at, to.at}, {});
+        return placeBent(io, text, at == to.at ? Nodes{at} : Nodes{at, to.at}, {});
     const bool spread = extended && to.is(ToolInput::Green);
     if (to.is(ToolInput::White) || spread)
-        put(io, {at, readingWay(at, to.at), true, spread});
+        put(io, text, {at, readingWay(text, at, to.at), true, spread});
 }
 
-ToolInput placeStraight(ToolIo& io, Node at, const ButtonLabels& labels,
+ToolInput placeStraight(ToolIo& io, const NewText& text, Node at, const ButtonLabels& labels,
                         std::initializer_list<ToolInput::Button> places) {
     io.labels(labels);
-    preview(io, Place{at, {}});
-    const ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, Place{pointer, {}}); });
+    preview(io, placed(text.text, {at, {}}));
+    const ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, placed(text.text, {pointer, {}})); });
     io.show({});
     if (to.kind == ToolInput::Pressed && std::find(places.begin(), places.end(), to.button) != places.end())
-        put(io, {to.at, {}});
+        put(io, text, {to.at, {}});
     return to;
 }
 
@@ -84,7 +83,7 @@ Place along(const OnLine& line, Node end) {
     return {line.at, RivMath::RoundCoord(PointD(line.at) + way), true};
 }
 
-void placeBesideLine(ToolIo& io, Node at) {
+void placeBesideLine(ToolIo& io, const NewText& text, Node at) {
     const auto line = besideLine(at);
     if (!line)
         return;
@@ -96,13 +95,13 @@ void placeBesideLine(ToolIo& io, Node at) {
     const QString direction = QStringLiteral("Bestäm riktningen"), reset = QStringLiteral("Återställ"),
                   draw = QStringLiteral("Rit");
     io.labels({direction, reset, direction, QStringLiteral("Följa linje")});
-    preview(io, along(*line, line->right()));
-    ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, toward(pointer)); });
+    preview(io, placed(text.text, along(*line, line->right())));
+    ToolInput to = waitForButton(io, [&](Node pointer) { preview(io, placed(text.text, toward(pointer))); });
     io.show({});
     if (to.is(ToolInput::Red))
         return;
     if (to.is(ToolInput::Blue))
-        return placeBent(io, {}, line->at);
+        return placeBent(io, text, {}, line->at);
     const Place place = toward(to.at);
     const PointD start(place.at), way = PointD(place.towards) - start;
     const auto moved = [&](Node pointer) {
@@ -110,56 +109,67 @@ void placeBesideLine(ToolIo& io, Node at) {
         return Place{begin, RivMath::RoundCoord(PointD(begin) + way), true};
     };
     io.labels({draw, reset, draw, reset});
-    preview(io, place);
-    to = waitForButton(io, [&](Node pointer) { preview(io, moved(pointer)); });
+    preview(io, placed(text.text, place));
+    to = waitForButton(io, [&](Node pointer) { preview(io, placed(text.text, moved(pointer))); });
     io.show({});
     if (to.is(ToolInput::White) || to.is(ToolInput::Green))
-        put(io, moved(to.at));
+        put(io, text, moved(to.at));
+}
+
+void remove(const TextRef& ref) {
+    MapEdit edit;
+    TextGroup* group = edit.change(ref.group);
+    TextPlacement* placement = group ? placementIn(*group, ref.placement) : nullptr;
+    if (!placement) // somebody else has deleted it
+        return;
+    const MapText text = textOf(ref);
+    deletedObjects().keep(text.type(), TextGroup{group->name, {*placement}, group->attributes});
+    if (group->placements.size() > 1)
+        group->placements.erase(group->placements.begin() + (placement - group->placements.data()));
+    else
+        edit.remove(ref.group);
+    change(edit, extentOf(text));
 }
 
 // "Hämta text". With `form` yellow opens the dialog with the text.
-void fetch(ToolIo& io, Node at, bool form, const QString& missing = QStringLiteral("Text saknas")) {
-    const Cycling cycling;
+void fetch(ToolIo& io, Node at, bool symbols, bool form, const QString& missing = QStringLiteral("Text saknas")) {
+    MapSearch::TextSteps steps; // searching again goes on to the next text
     for (;;) {
-        const auto input =
-            find(io, at,
+        const Found found =
+            find(io, at, symbols,
                  {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), QStringLiteral("Flytta"),
                   QStringLiteral("Ta bort"), form ? QStringLiteral("Till formulär") : QString()},
-                 missing);
-        if (!input)
+                 steps, missing);
+        if (!found)
             return;
-        if (input->yellow) {
+        if (found.input.yellow) {
             toolState().afterwards = Afterwards::EditText;
             return;
         }
-        if (input->is(ToolInput::Green)) {
-            const ToolInput to = move(io, input->at);
+        if (found.input.is(ToolInput::Green)) {
+            const ToolInput to = move(io, found.text, found.input.at);
             if (!to.is(ToolInput::White))
                 return;
             at = to.at;
             continue;
         }
-        if (!(input->deleteKey || input->is(ToolInput::Blue)) ||
-            !confirmFarObject(LagraTxt::LastHitPoint(), input->at) || !mapMayChange())
-            return;
-        const Box changed = extent();
-        TextGroup alone{LagraTxt::CurrentGroup()->name, {*LagraTxt::CurrentPlacement()}, {}};
-        alone.attributes = LagraTxt::CurrentGroup()->attributes;
-        deletedObjects().keep(typeOf(LagraTxt::Buffer().symbols), alone);
-        LagraTxt::DeletePlacement();
-        return redraw(changed);
+        if ((found.input.deleteKey || found.input.is(ToolInput::Blue)) && confirmFarObject(found.at, found.input.at) &&
+            mapMayChange())
+            remove(found.text);
+        return;
     }
 }
 
-void fetchInsertionPoint(ToolIo& io, Node at) {
-    const Cycling cycling;
-    const auto input =
-        find(io, at, {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), {}, QStringLiteral("Byt punkt")});
-    if (!input || !input->is(ToolInput::Blue))
+void fetchInsertionPoint(ToolIo& io, Node at, bool symbols) {
+    MapSearch::TextSteps steps;
+    const Found found =
+        find(io, at, symbols,
+             {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), {}, QStringLiteral("Byt punkt")}, steps);
+    if (!found || !found.input.is(ToolInput::Blue))
         return;
-    if (LagraTxt::Buffer().placement.bent)
+    if (mapStore().find(found.text)->bent)
         return Meny::ShowStatus(QStringLiteral("Böjd text"));
-    changeInsertionPoint(io, input->at);
+    changeInsertionPoint(io, found.text, found.input.at);
 }
 
 std::optional<ToolInput> begin(ToolIo& io, const ButtonLabels& labels) {
@@ -179,24 +189,24 @@ bool extended(ToolIo& io, int code, bool symbols) {
     if (!first)
         return false;
     if (first->yellow) {
-        fetchInsertionPoint(io, first->at);
+        fetchInsertionPoint(io, first->at, symbols);
         return true;
     }
     if (first->is(ToolInput::Blue)) {
-        fetch(io, first->at, true);
+        fetch(io, first->at, symbols, true);
         return true;
     }
     if ((symbols && first->is(ToolInput::Green)) || Meny::IsCodeBlocked(typeOf(symbols), code))
         return true;
-    prepare(code, symbols);
+    const NewText text = prepare(code, symbols);
     if (first->is(ToolInput::White)) {
-        placeTurned(io, first->at, !symbols);
+        placeTurned(io, text, first->at, !symbols);
     } else if (first->is(ToolInput::Green)) {
-        placeBesideLine(io, first->at);
+        placeBesideLine(io, text, first->at);
     } else {
         const QString fresh = symbols ? QStringLiteral(" + Ny symbol") : QStringLiteral(" + Ny text"),
                       place = QStringLiteral("Placera"), reset = QStringLiteral("Återställ");
-        const ToolInput to = placeStraight(io, first->at, {place + fresh, place, reset + fresh, reset},
+        const ToolInput to = placeStraight(io, text, first->at, {place + fresh, place, reset + fresh, reset},
                                            {ToolInput::White, ToolInput::Red});
         if (to.kind == ToolInput::Pressed && (to.is(ToolInput::White) || to.is(ToolInput::Green)))
             toolState().afterwards = Afterwards::NewText;
@@ -206,26 +216,28 @@ bool extended(ToolIo& io, int code, bool symbols) {
 
 // ---- texts by the word that their register text begins with ----
 
-// It becomes the current text.
-bool findByWord(const QString& word) {
+// It becomes the text that is worked on.
+TextRef findByWord(const QString& word) {
     for (int code = 0; code < Codes::of(ObjectType::Text); ++code) {
         const auto groups = mapStore().texts(code);
         for (auto group = groups.begin(); group != groups.end(); ++group)
-            if (group->name.section(u' ', 0, 0) == word) {
-                LagraTxt::Buffer().code = code;
-                LagraTxt::SetCurrentGroup(group.ref());
-                return LagraTxt::FirstPlacement();
-            }
+            if (group->name.section(u' ', 0, 0) == word && !group->placements.empty())
+                return toolState().current.text = {group.ref(), group->placements.front().id};
     }
-    return false;
+    return {};
 }
 
 // The same text once more, where it was.
-void copyBack(const TextPlacement& text) {
-    LagraTxt::Buffer().placement = text;
-    LagraTxt::Buffer().newGroup = LagraTxt::Buffer().groupText.isEmpty();
-    LagraTxt::NewText();
-    redraw(extent());
+void copyBack(const TextRef& ref, const MapText& text) {
+    const TextGroup* group = mapStore().find(ref.group);
+    if (!group)
+        return;
+    NewText copy{text, group->name, {}, group->name.isEmpty() ? Ref<TextGroup>() : ref.group};
+    if (!group->attributes.empty())
+        copy.record = group->attributes.front().data;
+    MapEdit edit;
+    add(edit, copy);
+    change(edit, extentOf(text));
 }
 
 QString wordAfter(const QString& word) {
@@ -235,15 +247,18 @@ QString wordAfter(const QString& word) {
 
 // Until a word has no text, or the user resets.
 void moveInOrder(ToolIo& io, QString word) {
-    while (!word.isEmpty() && findByWord(word) && !move(io, LagraTxt::Buffer().placement.start).is(ToolInput::Red))
+    while (const TextRef text = word.isEmpty() ? TextRef() : findByWord(word)) {
+        if (move(io, text, mapStore().find(text)->start).is(ToolInput::Red))
+            return;
         word = wordAfter(word);
+    }
 }
 
 // What comes next: another word, "" to ask for one; nothing when the user has left.
-std::optional<QString> moveOne(ToolIo& io, const QString& word, int code) {
+std::optional<QString> moveOne(ToolIo& io, const TextRef& text, const QString& word, int code) {
     const QString reset = QStringLiteral("Återställ");
     io.labels({QStringLiteral("Sätt automatiskt"), reset, QStringLiteral("Flytta"), QStringLiteral("Kopiera")});
-    const TextPlacement before = LagraTxt::Buffer().placement;
+    const MapText before = textOf(text);
     preview(io, before);
     ToolInput input = waitForButton(io);
     io.show({});
@@ -254,10 +269,10 @@ std::optional<QString> moveOne(ToolIo& io, const QString& word, int code) {
         return QString();
     }
     const bool copy = input.is(ToolInput::Blue);
-    if (copy && before.bent)
+    if (copy && before.placement.bent)
         Meny::ShowStatus(QStringLiteral("Böjd text kan ej kopieras"));
-    else if (!move(io, before.start).is(ToolInput::Red) && copy)
-        copyBack(before);
+    else if (!move(io, text, before.placement.start).is(ToolInput::Red) && copy)
+        copyBack(text, before);
     io.labels({QStringLiteral("Till \"Placera Ut\""), reset, QStringLiteral("Nästa kod")});
     input = waitForButton(io);
     if (input.is(ToolInput::White)) {
@@ -273,29 +288,26 @@ std::optional<QString> moveOne(ToolIo& io, const QString& word, int code) {
 } // namespace
 
 void TextHant::PlaceTexts(ToolIo& io, int code) {
-    const SymbolModeScope texts(false);
     const auto first = begin(io, {QStringLiteral("Vriden"), QStringLiteral("Rak"), QStringLiteral("Hämta text")});
     if (!first)
         return;
     if (first->is(ToolInput::Green) || first->is(ToolInput::Blue))
-        return fetch(io, first->at, false, QStringLiteral("Texter saknas"));
+        return fetch(io, first->at, false, false, QStringLiteral("Texter saknas"));
     if (Meny::IsCodeBlocked(ObjectType::Text, code))
         return;
-    prepare(code, false);
+    const NewText text = prepare(code, false);
     if (first->is(ToolInput::White))
-        return placeTurned(io, first->at, false);
-    placeStraight(io, first->at, {QStringLiteral("Placera ut texten"), {}, {}, QStringLiteral("Återställ")},
+        return placeTurned(io, text, first->at, false);
+    placeStraight(io, text, first->at, {QStringLiteral("Placera ut texten"), {}, {}, QStringLiteral("Återställ")},
                   {ToolInput::White, ToolInput::Red, ToolInput::Green});
 }
 
 void TextHant::Extended(ToolIo& io, int code, bool symbols) {
-    const SymbolModeScope mode(symbols);
     extended(io, code, symbols);
 }
 
 void TextHant::MoveByWord(ToolIo& io, int code) {
     constexpr int longest = 9;
-    const SymbolModeScope texts(false);
     if (!begin(io, {QStringLiteral("Börja"), {}}))
         return;
     for (std::optional<QString> word{QString()}; word;) {
@@ -305,8 +317,8 @@ void TextHant::MoveByWord(ToolIo& io, int code) {
             if (word->isEmpty())
                 break;
         }
-        if (findByWord(*word)) {
-            word = moveOne(io, *word, code);
+        if (const TextRef text = findByWord(*word)) {
+            word = moveOne(io, text, *word, code);
         } else {
             Meny::ShowError(QStringLiteral("Text saknas med koden: ") + *word);
             word->clear();
@@ -316,30 +328,35 @@ void TextHant::MoveByWord(ToolIo& io, int code) {
 }
 
 void TextHant::ChangeCode(ToolIo& io, int code, bool symbols) {
-    const SymbolModeScope mode(symbols);
-    const auto first =
-        begin(io, {QStringLiteral("Byt ut"), QStringLiteral("Återställ"), QStringLiteral("Byt ut"), QStringLiteral("Byt ut")});
+    const auto first = begin(io, {QStringLiteral("Byt ut"), QStringLiteral("Återställ"), QStringLiteral("Byt ut"),
+                                  QStringLiteral("Byt ut")});
     if (!first || first->is(ToolInput::Red))
         return;
-    const Cycling cycling;
-    const auto input = find(
-        io, first->at, {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), {}, QStringLiteral("Byt ut")});
-    if (input && input->is(ToolInput::Blue) && mapMayChange()) {
-        const Box changed = extent();
-        RitaText::ChangeTextCode(code, false, true);
-        redraw(changed);
+    MapSearch::TextSteps steps;
+    const Found found =
+        find(io, first->at, symbols,
+             {QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), {}, QStringLiteral("Byt ut")}, steps);
+    if (found && found.input.is(ToolInput::Blue) && mapMayChange() &&
+        mapStore().codeOf(found.text.group).second != code) {
+        const bool alone = movesAlone(found.text);
+        TextRef text = found.text;
+        MapEdit edit;
+        if (edit.find(text.group)) {
+            recode(edit, text, code, alone);
+            if (change(edit, extentOf(textOf(found.text))))
+                toolState().current.text = text;
+        }
     }
     io.codeChosen(typeOf(symbols), code);
 }
 
 void TextHant::NumberContours(ToolIo& io, int code) {
-    const SymbolModeScope texts(false);
     const auto first = begin(io, {QStringLiteral("Peka på en linje"), QStringLiteral("Återställ"), ButtonLabels::none,
                                   QStringLiteral("Hämta text")});
     if (!first)
         return;
     if (first->is(ToolInput::Blue))
-        return fetch(io, first->at, false);
+        return fetch(io, first->at, false, false);
     if (!first->is(ToolInput::White) || Meny::IsCodeBlocked(ObjectType::Text, code))
         return;
     for (Node at = first->at;;) {
@@ -349,19 +366,18 @@ void TextHant::NumberContours(ToolIo& io, int code) {
         const QString height = LagraMan::GetDefinitionName(ObjectType::Line, line->code).section(u'"', 1, 1).trimmed();
         if (height.isEmpty())
             return Meny::ShowError(QStringLiteral("Kan ej sätta text. Linjens namn ska t.ex vara: Kurva \"5\""));
-        prepare(code, false);
-        LagraTxt::Buffer().placement.text = height;
-        LagraTxt::Buffer().groupText = height;
-        LagraTxt::FindGroupByText(height);
+        NewText text = prepare(code, false);
+        text.text.placement.text = text.name = height;
+        joinByName(text);
         Place place = along(*line, line->right());
         for (;;) {
             io.labels({QStringLiteral("Sök annan linje"), QStringLiteral("Återställ"), QStringLiteral("Ändra riktning"),
                        QStringLiteral("Acceptera läget")});
-            preview(io, place);
+            preview(io, placed(text.text, place));
             const ToolInput input = waitForButton(io);
             io.show({});
             if (input.is(ToolInput::Blue))
-                return put(io, place);
+                return put(io, text, place);
             if (input.is(ToolInput::Red))
                 return;
             if (input.is(ToolInput::White)) {

@@ -2,7 +2,7 @@
 #include "maplib/draw/RitaText.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/MapChange.h"
-#include "plan/mapedit/edit/PlaceName.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/TextWork.h"
 #include "plan/mapedit/tools/YtLib.h"
 
@@ -17,118 +17,116 @@ TextPlacement shifted(TextPlacement text, PointD by) {
     return text;
 }
 
-void store(const TextPlacement& text) {
-    Box changed = extent();
-    LagraTxt::Buffer().placement = text;
-    LagraTxt::StorePlacementValues();
-    RitaText::LayoutText();
-    RitaText::MeasureText(changed);
-    redraw(changed);
+MapText with(MapText text, TextPlacement placement) {
+    text.placement = std::move(placement);
+    return text;
 }
 
-ToolInput moveAlongItself(ToolIo& io, Node from) {
-    const TextPlacement text = LagraTxt::Buffer().placement;
-    const PointD way = PointD(text.end) - PointD(text.start), hold(from);
-    const auto at = [&](Node pointer) { return shifted(text, slid(hold, way, pointer) - hold); };
+ToolInput moveAlongItself(ToolIo& io, const TextRef& ref, Node from) {
+    const MapText text = textOf(ref);
+    const PointD way = PointD(text.placement.end) - PointD(text.placement.start), hold(from);
+    const auto at = [&](Node pointer) { return shifted(text.placement, slid(hold, way, pointer) - hold); };
     io.labels({QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), QStringLiteral("Utför flyttningen"),
                QStringLiteral("Flytta fritt")});
-    const ToolInput to = YtLib::waitForButton(io, [&](Node pointer) { preview(io, at(pointer)); });
+    const ToolInput to = YtLib::waitForButton(io, [&](Node pointer) { preview(io, with(text, at(pointer))); });
     io.show({});
     if (to.is(ToolInput::Green) && mapMayChange())
-        store(at(to.at));
+        store(ref, at(to.at));
     return to;
 }
 
 // Where the text may be parted; -1: nowhere.
-qsizetype breakOf(const TextBuffer& text) {
-    const TManerDef* definition = LagraMan::GetDefinition(typeOf(text.symbols), text.code);
+qsizetype breakOf(const MapText& text) {
+    const TManerDef* definition = LagraMan::GetDefinition(text.type(), text.code);
     const QChar sign = text.symbols || !definition ? u'|' : QChar::fromLatin1(definition->LineBreak);
     const qsizetype at = text.placement.text.lastIndexOf(sign);
     return at > 0 && at + 1 < text.placement.text.size() ? at : -1;
 }
 
 // What comes after the break goes to a place of its own.
-ToolInput moveSecondPart(ToolIo& io, Node from, qsizetype at) {
-    TextBuffer& buffer = LagraTxt::Buffer();
-    const TextPlacement whole = buffer.placement;
-    TextPlacement second = whole;
-    second.text = whole.text.sliced(at + 1);
-    const auto moved = [&](Node pointer) { return shifted(second, PointD(pointer) - PointD(from)); };
+ToolInput moveSecondPart(ToolIo& io, const TextRef& ref, Node from, qsizetype at) {
+    const MapText whole = textOf(ref);
+    TextPlacement second = whole.placement;
+    second.text = whole.placement.text.sliced(at + 1);
+    const auto moved = [&](Node pointer) { return with(whole, shifted(second, PointD(pointer) - PointD(from))); };
     io.labels({QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), QStringLiteral("Utför flyttningen")});
     const ToolInput to = YtLib::waitForButton(io, [&](Node pointer) { preview(io, moved(pointer)); });
     io.show({});
     if (!(to.is(ToolInput::Green) || to.is(ToolInput::Blue)) || !mapMayChange())
         return to;
-    Box changed = extent();
-    buffer.placement.text = whole.text.first(at);
-    LagraTxt::ReplaceText(false);
-    if (LagraTxt::Modes().attributeMode == 2) { // each part has a number of its own
-        PlaceName::beginParts(buffer.attributes);
-        LagraTxt::ReplaceGroupText();
-        PlaceName::nextPart(buffer.attributes);
+    MapEdit edit;
+    TextGroup* group = edit.change(ref.group);
+    TextPlacement* first = group ? placementIn(*group, ref.placement) : nullptr;
+    if (!first) // somebody else has deleted it
+        return to;
+    first->text = whole.placement.text.first(at);
+    NewText part{moved(to.at), group->name, {}, group->name.isEmpty() ? Ref<TextGroup>() : ref.group};
+    if (LagraTxt::Modes().attributeMode == 2 && !group->attributes.empty()) { // each part has a number of its own
+        part.record = group->attributes.front().data;
+        PlaceName::beginParts(part.record);
+        setRecord(*group, part.record);
+        PlaceName::nextPart(part.record);
     }
-    buffer.placement = moved(to.at);
-    buffer.newGroup = buffer.groupText.isEmpty();
-    LagraTxt::NewText();
-    RitaText::LayoutText();
-    RitaText::MeasureText(changed);
-    redraw(changed);
+    Box changed = extentOf(whole);
+    RitaText::MeasureText(part.text, changed);
+    const TextRef made = add(edit, part);
+    if (change(edit, changed))
+        toolState().current.text = made;
     return to;
 }
 
-ToolInput moveFreely(ToolIo& io, Node from) {
-    const TextPlacement text = LagraTxt::Buffer().placement;
-    const qsizetype part = breakOf(LagraTxt::Buffer());
-    const auto at = [&](Node pointer) { return shifted(text, PointD(pointer) - PointD(from)); };
+ToolInput moveFreely(ToolIo& io, const TextRef& ref, Node from) {
+    const MapText text = textOf(ref);
+    const qsizetype part = breakOf(text);
+    const auto at = [&](Node pointer) { return shifted(text.placement, PointD(pointer) - PointD(from)); };
     io.labels({QStringLiteral("Sök efter annan"), QStringLiteral("Återställ"), QStringLiteral("Utför flyttningen"),
                part > 0 ? QStringLiteral("Flytta avstavningen") : QString()});
-    const ToolInput to = YtLib::waitForButton(io, [&](Node pointer) { preview(io, at(pointer)); });
+    const ToolInput to = YtLib::waitForButton(io, [&](Node pointer) { preview(io, with(text, at(pointer))); });
     io.show({});
     if (to.is(ToolInput::Blue) && part > 0)
-        return moveSecondPart(io, from, part);
+        return moveSecondPart(io, ref, from, part);
     if ((to.is(ToolInput::Green) || to.is(ToolInput::Blue)) && mapMayChange())
-        store(at(to.at));
+        store(ref, at(to.at));
     return to;
 }
 
 } // namespace
 
-ToolInput move(ToolIo& io, Node from) {
-    const TextPlacement& text = LagraTxt::Buffer().placement;
+ToolInput move(ToolIo& io, const TextRef& ref, Node from) {
+    const TextPlacement text = textOf(ref).placement;
     if (text.bent && text.bend.size() > 1)
-        return moveBent(io, from);
+        return moveBent(io, ref, from);
     if (text.rotated) {
-        const ToolInput to = moveAlongItself(io, from);
+        const ToolInput to = moveAlongItself(io, ref, from);
         if (!to.is(ToolInput::Blue))
             return to;
     }
-    return moveFreely(io, from);
+    return moveFreely(io, ref, from);
 }
 
-void changeInsertionPoint(ToolIo& io, Node chosen) {
-    const TextBuffer& buffer = LagraTxt::Buffer();
-    const TextPlacement text = buffer.placement;
-    RitaText::LayoutText();
+void changeInsertionPoint(ToolIo& io, const TextRef& ref, Node chosen) {
+    const MapText text = textOf(ref);
+    const TextPlacement& p = text.placement;
     // As the text is read: to the right, and down from the base line.
-    const PointD by = PointD(chosen) - PointD(text.anchor);
-    const double along = by.x * buffer.cosine + by.y * buffer.sine, down = by.y * buffer.cosine - by.x * buffer.sine;
-    const PointD up = RitaText::AlignmentOffset(1) - RitaText::AlignmentOffset(7);
-    const double width = RitaText::TextWidth(text.text), height = std::hypot(up.x, up.y);
+    const PointD by = PointD(chosen) - PointD(p.anchor);
+    const double along = by.x * text.cosine + by.y * text.sine, down = by.y * text.cosine - by.x * text.sine;
+    const PointD up = RitaText::AlignmentOffset(text, 1) - RitaText::AlignmentOffset(text, 7);
+    const double width = RitaText::TextWidth(text, p.text), height = std::hypot(up.x, up.y);
     const int row = down < -height ? 2 : down > 0 ? 8 : 5;
     const int alignment = row + (along < 0 ? -1 : along > width ? 1 : 0);
-    const PointD direction = PointD(text.end) - PointD(text.start);
-    const auto placed = [&](Node at) {
-        const OwnTextScope keep;
-        RitaText::SetTextPlacement(at, text.rotated ? RivMath::RoundCoord(PointD(at) + direction) : Node(),
-                                   text.rotated, text.spread, false, alignment);
-        return LagraTxt::Buffer().placement;
+    const PointD direction = PointD(p.end) - PointD(p.start);
+    const auto heldAt = [&](Node at) {
+        MapText moved = text;
+        RitaText::SetTextPlacement(moved, at, p.rotated ? RivMath::RoundCoord(PointD(at) + direction) : Node(),
+                                   p.rotated, p.spread, false, alignment);
+        return moved;
     };
     io.labels({QStringLiteral("Återställ"), {}, {}, QStringLiteral("Placera")});
-    preview(io, placed(chosen));
-    const ToolInput to = YtLib::waitForButton(io, [&](Node pointer) { preview(io, placed(pointer)); });
+    preview(io, heldAt(chosen));
+    const ToolInput to = YtLib::waitForButton(io, [&](Node pointer) { preview(io, heldAt(pointer)); });
     io.show({});
     if (to.is(ToolInput::Blue) && mapMayChange())
-        store(placed(to.at));
+        store(ref, heldAt(to.at).placement);
 }
 
 } // namespace TextHant

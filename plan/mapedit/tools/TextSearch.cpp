@@ -2,6 +2,8 @@
 
 #include "maplib/draw/RitaText.h"
 #include "maplib/store/LagraTxt.h"
+#include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/tools/TextWork.h"
 #include "platform/base/Text.h"
 
 void TextSearch::find(const Wanted& wanted) {
@@ -17,39 +19,37 @@ void TextSearch::find(const Wanted& wanted) {
         for (auto group = groups.begin(); group != groups.end(); ++group)
             for (const TextPlacement& placement : group->placements)
                 if (matches(registerText_ ? group->name : placement.text))
-                    hits_->push_back({code, group.ref(), placement.id});
+                    hits_->push_back({code, {group.ref(), placement.id}});
     }
-}
-
-bool TextSearch::choose(const Hit& hit) {
-    if (!mapStore().groupSlots().find(hit.group))
-        return false;
-    LagraTxt::Buffer().code = hit.code;
-    LagraTxt::SetCurrentGroup(hit.group);
-    for (bool more = LagraTxt::FirstPlacement(); more; more = LagraTxt::NextPlacement())
-        if (LagraTxt::CurrentPlacement()->id == hit.placement)
-            return true;
-    return false;
 }
 
 std::optional<int> TextSearch::choose() const {
-    const SymbolModeScope texts(false);
-    if (count() <= 0 || !choose((*hits_)[size_t(current_)]))
+    if (count() <= 0 || !mapStore().find((*hits_)[size_t(current_)].text))
         return {};
+    toolState().current.text = (*hits_)[size_t(current_)].text;
     return (*hits_)[size_t(current_)].code;
 }
 
-void TextSearch::replace(const Hit& hit, const QString& with, Box& changed) const {
-    const SymbolModeScope texts(false);
-    if (!choose(hit))
+void TextSearch::replace(MapEdit& edit, const Hit& hit, const QString& with, Box& changed) const {
+    TextGroup* group = edit.change(hit.text.group);
+    TextPlacement* text = group ? TextHant::placementIn(*group, hit.text.placement) : nullptr;
+    if (!text)
         return;
     if (registerText_) {
-        LagraTxt::SetGroupText(with);
-        return LagraTxt::ReplaceGroupText();
+        group->name = with.left(LagraTxt::maxGroupText);
+        return;
     }
-    RitaText::MeasureText(changed);
-    if (!RitaText::ReplaceCurrentText({}, with, false))
-        RitaText::MeasureText(changed);
+    RitaText::MeasureText(ObjectType::Text, hit.code, *text, changed);
+    if (!with.isEmpty()) {
+        text->text = with.left(LagraTxt::maxText);
+        RitaText::MeasureText(ObjectType::Text, hit.code, *text, changed);
+        return;
+    }
+    deletedObjects().keep(ObjectType::Text, TextGroup{group->name, {*text}, group->attributes});
+    if (group->placements.size() > 1)
+        group->placements.erase(group->placements.begin() + (text - group->placements.data()));
+    else
+        edit.remove(hit.text.group);
 }
 
 Box TextSearch::replace(const QString& with) {
@@ -57,9 +57,11 @@ Box TextSearch::replace(const QString& with) {
     if (count() <= 0)
         return changed;
     const Hit hit = (*hits_)[size_t(current_)];
-    replace(hit, with, changed);
+    MapEdit edit;
+    replace(edit, hit, with, changed);
+    edit.commit();
     std::erase_if(*hits_, [&](const Hit& other) { // a register text is that of all its places
-        return other.group == hit.group && (registerText_ || other.placement == hit.placement);
+        return registerText_ ? other.text.group == hit.text.group : other.text == hit.text;
     });
     step(0);
     return changed;
@@ -67,8 +69,10 @@ Box TextSearch::replace(const QString& with) {
 
 Box TextSearch::replaceAll(const QString& with) {
     Box changed;
+    MapEdit edit;
     for (const Hit& hit : hits_.value_or(std::vector<Hit>()))
-        replace(hit, with, changed);
+        replace(edit, hit, with, changed);
+    edit.commit();
     clear();
     return changed;
 }

@@ -1,7 +1,7 @@
 // Finds the map's texts by a pattern and gives them other words.
 #pragma once
 
-#include "maplib/store/MapStore.h"
+#include "maplib/store/MapEdit.h"
 
 #include <optional>
 
@@ -18,7 +18,7 @@ public:
     int count() const { return hits_ ? int(hits_->size()) : -1; } // -1: nothing has been searched for
     int current() const { return current_; }                      // from 0
     void step(int by) { current_ = std::clamp(current_ + by, 0, std::max(0, count() - 1)); }
-    // The current hit becomes the store's current text. Its code; nothing when it is gone.
+    // The current hit becomes the text that is worked on. Its code; nothing when it is gone.
     std::optional<int> choose() const;
 
     bool deletes(const QString& with) const { return with.isEmpty() && !registerText_; }
@@ -29,11 +29,9 @@ public:
 private:
     struct Hit {
         int code;
-        Ref<TextGroup> group;
-        quint32 placement;
+        TextRef text;
     };
-    static bool choose(const Hit& hit);
-    void replace(const Hit& hit, const QString& with, Box& changed) const;
+    void replace(MapEdit& edit, const Hit& hit, const QString& with, Box& changed) const;
 
     std::optional<std::vector<Hit>> hits_;
     int current_ = 0;

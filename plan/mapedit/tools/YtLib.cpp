@@ -198,11 +198,11 @@ void Drawing::finishArea() {
         return std::all_of(nodes_.begin(), nodes_.end(), [&](Node node) { return AreaShapes::inside(outer, node); });
     };
     if (const auto middle = AreaShapes::innerPoint({nodes_}); middle && !around_) // begun on a boundary
-        if (const Ref<Area> area = areaAround(*middle); area && within(*mapStore().areaSlots().find(area)))
+        if (const Ref<Area> area = areaAround(*middle); area && within(*mapStore().find(area)))
             around_ = area;
     MapChange change;
     ShareNodes(change, nodes_, around_); // where it was drawn along others
-    const Area* around = mapStore().areaSlots().find(around_);
+    const Area* around = mapStore().find(around_);
     if (!around) {
         Area area;
         area.rings.emplace_back(nodes_);

@@ -59,7 +59,7 @@ struct ChangeOptions {
     bool others = false;  // what was drawn for an area may change another one and a line as well
 };
 void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& options = {});
-void JoinLines(ToolIo& io, const Picked& first);                  // with another one of its code
+void JoinLines(ToolIo& io, const Picked& first); // with another one of its code
 // With another one that the user picks; `thenMask`: and what lies under both may go.
 void MergeAreas(ToolIo& io, const Picked& first, bool thenMask = false);
 void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path); // whose ends lie on it

@@ -6,7 +6,6 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaSplit.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraYt.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Preview.h"
@@ -87,7 +86,7 @@ void Masking::line(const LineRef& ref, int code) {
 }
 
 bool Masking::area(Ref<Area> ref, int code) {
-    const Area& area = *mapStore().areaSlots().find(ref);
+    const Area& area = *mapStore().find(ref);
     if (ref == own_ || !area.box().meets(box_) ||
         std::find(doneAreas_.begin(), doneAreas_.end(), ref) != doneAreas_.end())
         return true;
@@ -99,7 +98,7 @@ bool Masking::area(Ref<Area> ref, int code) {
         return true;
     std::vector<Area> pieces;
     if (cut.side == AreaShapes::Side::Across)
-        pieces = LagraYt::AreasOf(cut.outside, area.attributes);
+        pieces = AreaShapes::areasOf(cut.outside, area.attributes);
     cutAreas_.push_back({ref, code, std::move(pieces)});
     return true;
 }
@@ -332,7 +331,7 @@ void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
 
 bool SplitAreaByLine(const Picked& whole, const Nodes& line, const Picked& divider) {
     const Ref<Area> ref = whole.area;
-    const Area& area = *mapStore().areaSlots().find(ref);
+    const Area& area = *mapStore().find(ref);
     const AreaShapes::Rings rings = AreaShapes::ringsOf(area);
     const std::vector<AreaShapes::Rings> parts = AreaShapes::split(rings, line);
     if (parts.size() < 2) {
@@ -401,13 +400,13 @@ void MergeAreas(ToolIo& io, const Picked& first, bool thenMask) {
     const Picked second =
         Pick(io, first.input.at, {.among = Search::AreasAround, .exceptArea = first.area},
              {QStringLiteral("Sök efter annan yta"), QStringLiteral("Återställ"), QStringLiteral("Slå samman")});
-    const Area *one = mapStore().areaSlots().find(first.area), *other = mapStore().areaSlots().find(second.area);
+    const Area *one = mapStore().find(first.area), *other = mapStore().find(second.area);
     if (!one || !other || one == other || second.input.is(ToolInput::Red))
         return;
     const auto merged = AreaShapes::merge(AreaShapes::ringsOf(*one), AreaShapes::ringsOf(*other));
     if (!merged)
         return Meny::ShowStatus(QStringLiteral("Ytorna kunde ej slåsammans."));
-    Area with = LagraYt::AreasOf({*merged}, one->attributes).front(); // with the first one's key
+    Area with = AreaShapes::areasOf({*merged}, one->attributes).front(); // with the first one's key
     MapChange change;
     if (thenMask) {
         Masking masking(change, *merged, {});
@@ -454,7 +453,7 @@ void AreaFunctions(ToolIo& io, Node at) {
         return;
     }
     if (found.input.is(ToolInput::Blue)) {
-        Area by = *mapStore().areaSlots().find(found.area);
+        Area by = *mapStore().find(found.area);
         MapChange change;
         Masking masking(change, AreaShapes::ringsOf(by), found.area);
         if (!maskObjects(io, masking, by, QStringLiteral("Återställ")))

@@ -64,7 +64,7 @@ Node middleOf(const std::vector<Nodes>& pieces) {
 }
 
 size_t Change::ring() const {
-    const auto& rings = mapStore().areaSlots().find(found_.area)->rings;
+    const auto& rings = mapStore().find(found_.area)->rings;
     size_t i = 0;
     while (i + 1 < rings.size() && rings[i].id != found_.line.ring)
         ++i;
@@ -73,14 +73,14 @@ size_t Change::ring() const {
 
 void Change::remove() const {
     const Node at = found_.input.at;
-    const Area* around = mapStore().areaSlots().find(found_.area);
+    const Area* around = mapStore().find(found_.area);
     if (!(around && AreaShapes::inside(*around, at)) && !confirmFarObject(snapped(at).at, at))
         return;
     MapChange change;
     if (!area()) {
         change.remove(found_.line);
     } else if (const size_t hole = ring()) {
-        Area with = *mapStore().areaSlots().find(found_.area);
+        Area with = *mapStore().find(found_.area);
         with.rings.erase(with.rings.begin() + qsizetype(hole));
         change.replace(found_.area, std::move(with));
     } else {
@@ -97,7 +97,7 @@ bool Change::putRing(Nodes nodes, const Nodes& shared) {
     if (nodes.size() < 4 || !withinSheet(nodes))
         return false;
     const size_t changed = ring();
-    Area with = *mapStore().areaSlots().find(found_.area);
+    Area with = *mapStore().find(found_.area);
     with.rings[changed].nodes = std::move(nodes);
     with.rings[changed].changed();
     const AreaShapes::Rings rings = AreaShapes::ringsOf(with);
@@ -309,10 +309,10 @@ void changeOther(ToolIo& io, ObjectType type, const LineRef& own, const Nodes& p
 } // namespace
 
 void JoinLines(ToolIo& io, const Picked& first) {
-    const Picked second = Pick(io, first.input.at,
-                               {.among = Search::Lines, .from = first.code, .to = first.code, .except = first.line},
-                               {QStringLiteral("Sök efter en annan linje"), QStringLiteral("Återställ"),
-                                QStringLiteral("Koppla ihop"), QStringLiteral("Slå samman")});
+    const Picked second =
+        Pick(io, first.input.at, {.among = Search::Lines, .from = first.code, .to = first.code, .except = first.line},
+             {QStringLiteral("Sök efter en annan linje"), QStringLiteral("Återställ"), QStringLiteral("Koppla ihop"),
+              QStringLiteral("Slå samman")});
     if (!second || second.input.is(ToolInput::Red) || second.code != first.code)
         return;
     Line joined = *mapStore().find(first.line);
@@ -355,7 +355,7 @@ void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& opt
         const Nodes drawn = change.redraw();
         if (drawn.empty() || !areas || !options.others)
             return;
-        const LineRef own{{}, found.area, mapStore().areaSlots().find(found.area)->rings[ring].id};
+        const LineRef own{{}, found.area, mapStore().find(found.area)->rings[ring].id};
         changeOther(io, ObjectType::Area, own, drawn, change.replaced());
         changeOther(io, ObjectType::Line, own, drawn, change.replaced());
         io.codeChosen(ObjectType::Area, found.code);

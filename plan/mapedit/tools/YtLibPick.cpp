@@ -44,7 +44,7 @@ private:
     }
     // Has the pointer left the boundary that was found last?
     static bool isElsewhere(Ref<Area> last, Node at) {
-        const Area* area = mapStore().areaSlots().find(last);
+        const Area* area = mapStore().find(last);
         return !area || AreaShapes::distanceToBoundary(AreaShapes::ringsOf(*area), at) > MapSearch::snapDistance();
     }
 
@@ -71,7 +71,7 @@ QString missing(const Search& search, bool again) {
 }
 
 bool isHole(const Picked& found) {
-    const Area* area = mapStore().areaSlots().find(found.area);
+    const Area* area = mapStore().find(found.area);
     return area && area->rings.front().id != found.line.ring;
 }
 
@@ -107,7 +107,7 @@ Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& label
         Picked next = sequence.next(at, found.area);
         if (again)
             Meny::ShowStatus({});
-        const Area* before = mapStore().areaSlots().find(found.area);
+        const Area* before = mapStore().find(found.area);
         if (!next && search.among == Search::AreasAround && before && AreaShapes::inside(*before, at)) {
             Meny::ShowStatus(QStringLiteral("Inga fler ytor fanns under"));
             next = found;

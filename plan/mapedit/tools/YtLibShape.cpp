@@ -39,7 +39,7 @@ std::pair<double, double> stretch(const Transform& by) {
 class Moving {
 public:
     Moving(ToolIo& io, const Picked& found) : io_(io), found_(found) {
-        const Area* area = mapStore().areaSlots().find(found.area);
+        const Area* area = mapStore().find(found.area);
         if (area && area->rings.front().id == found.line.ring)
             whole_ = *area; // its holes go with it
     }
@@ -75,7 +75,7 @@ void Moving::put(Nodes nodes, const std::vector<NodeStep>& steps, bool sameLengt
         with.nodes = std::move(nodes);
         change.replace(found_.line, found_.code, std::move(with), sameLength);
     } else {
-        Area with = *mapStore().areaSlots().find(found_.area);
+        Area with = *mapStore().find(found_.area);
         for (Ring& ring : with.rings)
             if (ring.id == found_.line.ring)
                 ring.nodes = nodes;
@@ -378,7 +378,8 @@ void ClosedFigures(ToolIo& io, ObjectType type, int code) {
 }
 
 void ChangeCode(ToolIo& io, ObjectType type, int code) {
-    io.labels({QStringLiteral("Byt ut"), QStringLiteral("Återställ"), QStringLiteral("Byt ut"), QStringLiteral("Byt ut")});
+    io.labels(
+        {QStringLiteral("Byt ut"), QStringLiteral("Återställ"), QStringLiteral("Byt ut"), QStringLiteral("Byt ut")});
     const ToolInput first = waitForButton(io);
     if (first.kind != ToolInput::Pressed || first.is(ToolInput::Red) || Meny::IsCodeBlocked(type, code))
         return;
@@ -394,13 +395,13 @@ void ChangeCode(ToolIo& io, ObjectType type, int code) {
             return;
         code = *chosen;
     }
-    const bool there = found.area ? bool(mapStore().areaSlots().find(found.area)) : bool(mapStore().find(found.line));
+    const bool there = found.area ? bool(mapStore().find(found.area)) : bool(mapStore().find(found.line));
     if (found.code == code || !there) // or somebody else has deleted it
         return;
     MapChange change;
     if (code < 0) {
         found.area ? change.remove(found.area) : change.remove(found.line);
-    } else if (const Area* area = mapStore().areaSlots().find(found.area)) {
+    } else if (const Area* area = mapStore().find(found.area)) {
         change.add(code, *area);
         change.remove(found.area);
     } else {

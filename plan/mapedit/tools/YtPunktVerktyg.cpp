@@ -57,7 +57,7 @@ Maker::Then Maker::begin(const Network& network) {
     if (there_.code >= 0) {
         Meny::ShowStatus(there_.ring ? QStringLiteral("En ö tas bort") : QStringLiteral("En yta tas bort"));
         io_.labels({reset, reset, other, QStringLiteral("Ta bort")});
-        const Area area = *mapStore().areaSlots().find(there_.area);
+        const Area area = *mapStore().find(there_.area);
         io_.show(Sketch([&] { Preview::mark(Line(area.rings[there_.ring].nodes)); }));
     } else {
         const bool outside = !MapSearch::areaAround(code_, at_);
@@ -197,7 +197,7 @@ void Maker::remove() const {
     if (there_.ring == 0) {
         change.remove(there_.area);
     } else {
-        Area with = *mapStore().areaSlots().find(there_.area);
+        Area with = *mapStore().find(there_.area);
         with.rings.erase(with.rings.begin() + qsizetype(there_.ring));
         change.replace(there_.area, std::move(with));
     }

@@ -1,7 +1,6 @@
 #include "plan/mapedit/windows/FrmAttri.h"
 
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/LagraTxt.h"
 #include "plan/mapedit/edit/Counter.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapChange.h"
@@ -43,7 +42,7 @@ quint32 currentObject(ObjectType type) {
     case ObjectType::Symbol:
         break;
     }
-    return LagraTxt::CurrentGroupRef().generation;
+    return current.text.group.generation;
 }
 
 // Where the label of an object stands that has none yet.
@@ -237,7 +236,7 @@ void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
     label_->setVisible(labelled);
     showStyle(!data_.isEmpty()   ? records->front().style
               : definition_ >= 0 ? LagraKod::GetDefaultStyle(definition_)
-                                          : AttributeStyle{});
+                                 : AttributeStyle{});
     fillGrid();
     showAllRows();
     changed_ = false;
@@ -364,7 +363,7 @@ void TfmAttribut::apply() {
         break;
     case ObjectType::Text:
     case ObjectType::Symbol:
-        give(LagraTxt::CurrentGroupRef());
+        give(current.text.group);
         break;
     }
     if (!carryOut(edit))

@@ -5,7 +5,6 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/EditSession.h"
@@ -534,10 +533,8 @@ void TFormRitaVerktyg::fetchBuffer(bool ask) {
             break;
         }
     const bool fetched = !change.empty() && change.commit();
-    if (fetched && (kind() == ObjectType::Text || kind() == ObjectType::Symbol)) {
-        LagraTxt::Buffer().code = code;
+    if (fetched && (kind() == ObjectType::Text || kind() == ObjectType::Symbol))
         text_->load();
-    }
     update();
     Meny::ShowStatus(u(kinds[size_t(kind())].buffer) + (fetched ? QStringLiteral(" ritad.") : QStringLiteral(" tom.")));
     if (!fetched || !mapView())

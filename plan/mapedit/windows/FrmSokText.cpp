@@ -5,6 +5,7 @@
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "platform/base/Messages.h"
 
 #include <QCheckBox>
@@ -167,7 +168,7 @@ void TFormSokText::showHit() {
     MapView* view = mapView();
     if (!code || !view)
         return;
-    const Node at = LagraTxt::CurrentPlacement()->anchor;
+    const Node at = mapStore().find(toolState().current.text)->anchor;
     if (!view->drawingArea().contains(at))
         return info_->setText(QStringLiteral("Utanför ritarean."));
     view->centre(at);

@@ -8,6 +8,7 @@
 #include "plan/mapedit/edit/PlaceName.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/TextHant.h"
+#include "plan/mapedit/tools/TextWork.h"
 #include "plan/mapedit/windows/FrmSymbo.h"
 #include "plan/mapedit/windows/FrmTextI.h"
 
@@ -187,32 +188,39 @@ void TextPanel::store() {
     }
 }
 
+// How often the text that is worked on stands on the map.
+static int places() {
+    const TextGroup* group = mapStore().find(toolState().current.text.group);
+    return group ? int(group->placements.size()) : 0;
+}
+
 void TextPanel::setSelected(bool selected) {
     selected_ = selected;
     change_->setEnabled(selected);
-    count_->setText(selected && !symbols_ ? QString::number(LagraTxt::CountPlacements()) : QString());
+    count_->setText(selected && !symbols_ ? QString::number(places()) : QString());
     Box around;
-    if (selected) {
-        const SymbolModeScope mode(symbols_);
-        RitaText::MeasureText(around);
-    }
+    if (selected && mapStore().find(toolState().current.text))
+        around = TextHant::extentOf(TextHant::textOf(toolState().current.text));
     if (MapView* view = mapView())
         view->showText(around);
 }
 
 void TextPanel::showSelected() {
-    const SymbolModeScope mode(symbols_);
-    setSelected(selected_ && LagraTxt::CurrentPlacement());
+    setSelected(selected_ && mapStore().find(toolState().current.text));
 }
 
 void TextPanel::load() {
-    const TextBuffer& text = LagraTxt::Buffer();
+    const TextRef& ref = toolState().current.text;
+    const TextPlacement* text = mapStore().find(ref);
+    if (!text)
+        return;
+    const TextGroup& group = *mapStore().find(ref.group);
     ToolState::Lettering& lettering = toolState().lettering(symbols_);
-    lettering.text = text.placement.text;
-    lettering.group = text.groupText;
-    lettering.alignment = text.placement.alignment;
-    lettering.record = text.attributes;
-    if (const auto& style = text.placement.style) {
+    lettering.text = text->text;
+    lettering.group = group.name;
+    lettering.alignment = text->alignment;
+    lettering.record = group.attributes.empty() ? PlaceName::Record{} : group.attributes.front().data;
+    if (const auto& style = text->style) {
         lettering.height = style->height / 10.0;
         lettering.italic = style->flags & 1;
         lettering.bold = style->flags & 4;
@@ -265,8 +273,7 @@ void TextPanel::openForm() {
 
 void TextPanel::editText() {
     ToolState::Lettering& lettering = toolState().lettering(false);
-    TextEntry entry{selected_, lettering.group, lettering.text, lettering.record,
-                    selected_ ? LagraTxt::CountPlacements() : 0};
+    TextEntry entry{selected_, lettering.group, lettering.text, lettering.record, selected_ ? places() : 0};
     if (!FrmTextI::EditTexts(entry, code(), this))
         return;
     if (selected_ && !entry.existing)

@@ -176,7 +176,7 @@ void TFormSkogInfo::paintMark(QPainter& painter) const {
     QPainterPath outline;
     for (const StandKey& stand : stands)
         for (const Lagra::KeyedArea& found : Lagra::AreasWithKey({stand.bytes(), StandKey::length}))
-            for (const Ring& ring : mapStore().areaSlots().find(found.area)->rings) {
+            for (const Ring& ring : mapStore().find(found.area)->rings) {
                 QPolygonF nodes;
                 for (const Node node : ring.nodes)
                     if (!node.isMarker())

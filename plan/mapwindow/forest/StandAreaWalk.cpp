@@ -57,7 +57,7 @@ std::optional<Node> numberPlace(const StandKey& key) {
     std::optional<Node> place;
     bool number = false; // one of the stand's areas shows it
     for (const Lagra::KeyedArea& found : areasOf(key)) {
-        const Area* area = mapStore().areaSlots().find(found.area);
+        const Area* area = mapStore().find(found.area);
         const TAttriRec& record = area->attributes.front();
         const Box& box = area->box();
         const bool shown = (record.style[0] & 2) && record.style[0] < 32;
@@ -89,7 +89,7 @@ bool SetStandAreaLabel(const StandKey& key, const QString& letters, int last) {
     const auto areas = areasOf(key);
     const QByteArray text = letters.toLatin1().leftJustified(4, '\0', true);
     for (const Lagra::KeyedArea& found : areas) {
-        auto style = mapStore().areaSlots().find(found.area)->attributes.front().style;
+        auto style = mapStore().find(found.area)->attributes.front().style;
         const bool none = quint8(text[0]) <= ' ';
         for (int i = 0; i < 4; ++i)
             style[size_t(Letters + i)] = none || (i == 3 && last < 3) ? 0 : quint8(text[i]);
@@ -103,15 +103,13 @@ bool SetStandAreaLabel(const StandKey& key, const QString& letters, int last) {
 bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code) {
     constexpr quint8 hidden = 32;
     const auto areas = areasOf(key);
-    MapEdit edit;
     for (const Lagra::KeyedArea& found : areas) {
-        Area copy = *edit.find(found.area);
+        Area copy = *mapStore().find(found.area);
         copy.attributes.resize(1);
         newKey.store(copy.attributes.front().data.data());
         copy.attributes.front().style[0] = hidden;
-        edit.add(code, std::move(copy));
+        Lagra::PutArea(code, std::move(copy)); // a theme does so for each stand: they are found quickly all the same
     }
-    edit.commit();
     return !areas.empty();
 }
 

@@ -89,7 +89,7 @@ double StandMeasure::deduction(const Area& area, Deduct deduct, LineGround& take
 double StandMeasure::hectares(QByteArrayView key, Deduct deduct, LineGround& taken) const {
     double sum = 0;
     for (const Lagra::KeyedArea& found : Lagra::AreasWithKey(key))
-        if (const Area* area = mapStore().areaSlots().find(found.area)) {
+        if (const Area* area = mapStore().find(found.area)) {
             const double gross = RitaYta::AreaByScanlines(*area);
             sum += std::max(0.0, gross - (deduct == Deduct::Nothing ? 0 : deduction(*area, deduct, taken)));
         }

@@ -59,8 +59,8 @@ void StandNumbers::SetFont(const Font& font) {
 void StandNumbers::MoveHalfALetter() {
     const DrawingScope keep;
     eachLabel([](TAttriRec& record, const QString& text) {
-        RitaText::SetLabelText(text, record.style);
-        const double width = RitaText::TextWidthOf(text), height = record.style[1] / 10.0 / RivData::UnitMm();
+        const double width = RitaText::TextWidth(RitaText::LabelText(text, record.style), text),
+                     height = record.style[1] / 10.0 / RivData::UnitMm();
         record.anchor = {record.anchor.x + qint32(std::lrint(width / 2)),
                          record.anchor.y - qint32(std::lrint(height / 2))};
         return true;

@@ -103,8 +103,8 @@ bool readPoints(const QString& path, std::vector<GPSSupport::Position>& points, 
 }
 
 // A missing file has no shapes.
-bool readFile(const QString& folder, const QString& name, char heading, bool rings,
-              std::vector<Block>& blocks, QString& problem) {
+bool readFile(const QString& folder, const QString& name, char heading, bool rings, std::vector<Block>& blocks,
+              QString& problem) {
     const QString path = Paths::join(folder, name);
     if (!Paths::fileExists(path))
         return true;

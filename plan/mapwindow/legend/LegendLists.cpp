@@ -5,7 +5,7 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/KarFile.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "plan/mapwindow/dialogs/SheetList.h"
 #include "platform/base/FileError.h"
 #include "platform/base/Numbers.h"
@@ -14,20 +14,9 @@
 
 namespace {
 
-template <class Visit> void eachGroup(Visit visit) {
-    const CursorScope cursors;
-    const DrawingScope keep;
-    const SymbolModeScope texts(false);
-    for (int code = 0; code < Codes::of(ObjectType::Text); ++code) {
-        LagraTxt::Buffer().code = code;
-        for (bool more = LagraTxt::FirstGroup(); more; more = LagraTxt::NextGroup())
-            visit();
-    }
-}
-
-LegendLists::Found placeOfText() {
-    LegendLists::Found found{LagraTxt::Buffer().placement.anchor, {}};
-    RitaText::MeasureText(found.box);
+LegendLists::Found placeOf(int code, const TextPlacement& text) {
+    LegendLists::Found found{text.anchor, {}};
+    RitaText::MeasureText(ObjectType::Text, code, text, found.box);
     return found;
 }
 
@@ -69,19 +58,21 @@ std::vector<File> files(const QString& folder) {
 
 std::vector<ControlText> controlTexts() {
     std::vector<ControlText> found;
-    eachGroup([&] {
-        QString name = LagraTxt::GetGroupText();
-        if (name.size() < 2 || !name.startsWith(u'%'))
-            return;
-        if (name.indexOf(u'%', 1) < 0) {
-            name += u'%';
-            LagraTxt::SetGroupText(name);
-            LagraTxt::ReplaceGroupText();
+    MapEdit edit;
+    for (int code = 0; code < Codes::of(ObjectType::Text); ++code)
+        for (const Ref<TextGroup> group : edit.objects<TextGroup>(ObjectType::Text, code)) {
+            QString name = edit.find(group)->name;
+            if (name.size() < 2 || !name.startsWith(u'%'))
+                continue;
+            if (name.indexOf(u'%', 1) < 0) {
+                name += u'%';
+                edit.change(group)->name = name;
+            }
+            const qsizetype end = name.indexOf(u'%', 1) + 1;
+            const TextPlacement& text = edit.find(group)->placements.front();
+            found.push_back({name.left(end), name.mid(end), text.text, text.anchor});
         }
-        const qsizetype end = name.indexOf(u'%', 1) + 1;
-        found.push_back(
-            {name.left(end), name.mid(end), LagraTxt::GetPlacementText(), LagraTxt::Buffer().placement.anchor});
-    });
+    edit.commit();
     std::stable_sort(found.begin(), found.end(), [](const ControlText& a, const ControlText& b) {
         const int order = Text::compare(a.code.mid(1, 1), b.code.mid(1, 1));
         return order != 0 ? order < 0 : a.anchor.y < b.anchor.y;
@@ -93,17 +84,17 @@ std::vector<Found> find(Search where, const QString& text) {
     std::vector<Found> found;
     if (text.isEmpty())
         return found;
-    eachGroup([&] {
-        if (where == Search::RegisterText) {
-            const QString name = LagraTxt::GetGroupText();
-            if (text.startsWith(u'%') ? name.startsWith(text) : Text::sameText(name, text))
-                found.push_back(placeOfText());
-            return;
+    const DrawingScope keep;
+    for (int code = 0; code < Codes::of(ObjectType::Text); ++code)
+        for (const TextGroup& group : mapStore().texts(code)) {
+            if (where != Search::RegisterText) {
+                for (const TextPlacement& place : group.placements)
+                    if (Text::sameText(place.text, text))
+                        found.push_back(placeOf(code, place));
+            } else if (text.startsWith(u'%') ? group.name.startsWith(text) : Text::sameText(group.name, text)) {
+                found.push_back(placeOf(code, group.placements.front()));
+            }
         }
-        for (bool more = LagraTxt::FirstPlacement(); more; more = LagraTxt::NextPlacement())
-            if (Text::sameText(LagraTxt::GetPlacementText(), text))
-                found.push_back(placeOfText());
-    });
     return found;
 }
 

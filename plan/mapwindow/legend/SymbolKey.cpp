@@ -9,6 +9,7 @@
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolState.h"
 
 #include <QPointer>
 #include <QVBoxLayout>
@@ -30,19 +31,11 @@ QStringList strings(const std::set<int>& numbers) {
     return all;
 }
 
-void put(const QString& text, int code, Node at, bool store) {
-    const SymbolModeScope symbols(true);
-    TextBuffer& buffer = LagraTxt::Buffer();
-    buffer.code = code;
-    buffer.newGroup = true;
-    buffer.groupText.clear();
-    buffer.placement = {};
-    buffer.placement.text = text;
-    RitaText::SetTextPlacement(at, {}, false, false, false, 1);
-    if (store)
-        LagraTxt::NewText();
-    else
-        RitaText::DrawText(at);
+MapText placed(const QString& symbols, int code, Node at) {
+    MapText text{code, true, {}};
+    text.placement.text = symbols;
+    RitaText::SetTextPlacement(text, at, {}, false, false, false, 1);
+    return text;
 }
 
 class Window : public TFormGrundKnappMeny {
@@ -88,15 +81,11 @@ void SymbolKey::PlaceNumberList(ToolIo& io, const std::set<int>& numbers, int co
     for (qsizetype i = 0; i < rows.size(); ++i) {
         ToolInput input = io.next();
         for (; input.kind != ToolInput::Ended && input.kind != ToolInput::Pressed; input = io.next())
-            io.show(Sketch([&] { put(rows[i], code, input.at, false); }));
+            io.show(Sketch([&] { RitaText::DrawText(placed(rows[i], code, input.at), input.at); }));
         io.show({});
         if (input.kind == ToolInput::Ended || !input.is(ToolInput::White))
             return;
-        {
-            const DrawingScope keep;
-            put(rows[i], code, input.at, true);
-        }
-        Lagra::SetChanged(true);
+        Lagra::PutText(ObjectType::Symbol, code, {{}, {placed(rows[i], code, input.at).placement}, {}});
         if (MapView* view = mapView())
             view->redraw();
         Meny::ShowStatus(i + 1 < rows.size() ? QStringLiteral("Fler symboler att placera ut")
@@ -108,7 +97,7 @@ void SymbolKey::begin(const std::set<int>& numbers) {
     MapView* view = mapView();
     if (!view || numbers.empty())
         return;
-    int code = LagraTxt::Buffer().symbols ? LagraTxt::Buffer().code : 0;
+    int code = toolState().code(ObjectType::Symbol);
     if (int asked = code;
         code >= Codes::of(ObjectType::Symbol) || !LagraMan::HasNamedDefinition(ObjectType::Symbol, asked))
         code = 0;

@@ -7,6 +7,7 @@
 #include "maplib/draw/PainterDriver.h"
 #include "maplib/draw/Sketch.h"
 #include "maplib/draw/Surface.h"
+#include "maplib/geom/NodeEdit.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/geometry/KartHant.h"

@@ -1,7 +1,6 @@
 // The check functions that make and join areas.
 #include "maplib/geom/SegmentIndex.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraYt.h"
 #include "maplib/store/MapEdit.h"
 #include "rivycmd/check/functions/Walks.h"
 
@@ -46,8 +45,8 @@ private:
             if (!merged || merged->front().size() < 4)
                 return true;
             Area& area = areas_[own];
-            area =
-                LagraYt::AreasOf({*merged}, saysNothing(area.attributes) ? other.attributes : area.attributes).front();
+            area = AreaShapes::areasOf({*merged}, saysNothing(area.attributes) ? other.attributes : area.attributes)
+                       .front();
             other = {};
             index(own);
             joined = true;

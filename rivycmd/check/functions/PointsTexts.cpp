@@ -68,8 +68,6 @@ int storedAlignment(int number) {
 
 void CheckFunctions::alignTexts(CheckSheet& sheet) {
     const QChar from = sheet.para.alignment.from.toUpper(), to = sheet.para.alignment.to.toUpper();
-    const StateScope<LagraTxt::Buffer> keep;
-    TextBuffer& text = LagraTxt::Buffer();
     forTextTypes([&](ObjectType type) {
         forCodes(type, true, [&](int code) {
             const TManerDef* definition = LagraMan::GetDefinition(type, code);
@@ -77,7 +75,6 @@ void CheckFunctions::alignTexts(CheckSheet& sheet) {
             if (wanted < 1 || wanted > 9)
                 return;
             const int alignment = storedAlignment(wanted);
-            text.code = code;
             each<TextGroup>(type, code, [&](TextGroup& group) {
                 bool changed = false;
                 for (TextPlacement& placement : group.placements) {
@@ -85,10 +82,10 @@ void CheckFunctions::alignTexts(CheckSheet& sheet) {
                     if ((from != u'A' && placement.alignment != storedAlignment(from.digitValue())) ||
                         placement.alignment == alignment || placement.bent)
                         continue;
-                    text.placement = placement;
-                    RitaText::LayoutText();
-                    const PointD step = RitaText::AlignmentOffset(alignment);
-                    RitaText::SetTextPlacement(RivMath::RoundCoord(PointD(placement.start) + step),
+                    MapText text{code, type == ObjectType::Symbol, placement};
+                    RitaText::LayoutText(text);
+                    const PointD step = RitaText::AlignmentOffset(text, alignment);
+                    RitaText::SetTextPlacement(text, RivMath::RoundCoord(PointD(placement.start) + step),
                                                RivMath::RoundCoord(PointD(placement.end) + step), placement.rotated,
                                                placement.spread, false, alignment);
                     placement = text.placement;
@@ -186,15 +183,11 @@ private:
             edit_.add(to_.code, PointObject{at, towards, {}});
             return;
         }
-        const StateScope<LagraTxt::Buffer> keep;
-        TextBuffer& buffer = LagraTxt::Buffer();
-        buffer.symbols = to_.type == 2;
-        buffer.code = to_.code;
-        buffer.placement = {};
-        buffer.placement.text = to_.text.isEmpty() ? text : to_.text;
+        MapText made{to_.code, to_.type == 2, {}};
+        made.placement.text = to_.text.isEmpty() ? text : to_.text;
         constexpr int middle = 5;
-        RitaText::SetTextPlacement(at, towards ? towards : at, bool(towards), false, false, middle);
-        edit_.add(sideTypes[size_t(to_.type)], to_.code, TextGroup{{}, {buffer.placement}, {}});
+        RitaText::SetTextPlacement(made, at, towards ? towards : at, bool(towards), false, false, middle);
+        edit_.add(sideTypes[size_t(to_.type)], to_.code, TextGroup{{}, {made.placement}, {}});
     }
 
     void points() {

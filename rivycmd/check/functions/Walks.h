@@ -2,7 +2,6 @@
 #pragma once
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/LagraTxt.h"
 #include "rivycmd/check/CheckSheet.h"
 
 template <class Work> void forCodes(ObjectType type, bool selected, Work work) {
@@ -12,8 +11,6 @@ template <class Work> void forCodes(ObjectType type, bool selected, Work work) {
 }
 
 template <class Work> void forTextTypes(Work work) {
-    for (const ObjectType type : {ObjectType::Text, ObjectType::Symbol}) {
-        const SymbolModeScope scope(type == ObjectType::Symbol);
+    for (const ObjectType type : {ObjectType::Text, ObjectType::Symbol})
         work(type);
-    }
 }

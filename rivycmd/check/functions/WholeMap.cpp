@@ -67,17 +67,13 @@ void moveSheet(TDelbladRec& sheet, const Exact& place, const MapState& map) {
 
 // Texts that lie level go on doing so: their other places follow from the first.
 void settleTexts(MapContents& sheet) {
-    const StateScope<LagraTxt::Buffer> keep;
-    TextBuffer& text = LagraTxt::Buffer();
     for (const bool symbols : {false, true})
         for (size_t code = 0; code < sheet.groups[symbols].size(); ++code)
             for (TextGroup& group : sheet.groups[symbols][code])
                 for (TextPlacement& placement : group.placements) {
-                    text.symbols = symbols;
-                    text.code = int(code);
-                    text.placement = placement;
-                    RitaText::SetTextPlacement(placement.start, placement.end, placement.rotated, placement.spread,
-                                               placement.bent, placement.alignment);
+                    MapText text{int(code), symbols, placement};
+                    RitaText::SetTextPlacement(text, placement.start, placement.end, placement.rotated,
+                                               placement.spread, placement.bent, placement.alignment);
                     placement = text.placement;
                 }
 }

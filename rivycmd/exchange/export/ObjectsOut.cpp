@@ -236,35 +236,32 @@ void ObjectsOut::point(int code, const PointObject& point) {
 
 void ObjectsOut::text(ObjectType type, int code, const TextGroup& group) {
     const DrawingScope scope;
-    TextBuffer& buffer = LagraTxt::Buffer();
-    buffer.code = code;
-    buffer.symbols = type == ObjectType::Symbol;
-    buffer.groupText = group.name;
+    MapText text{code, type == ObjectType::Symbol, {}};
     key_ = group.attributes.empty() ? QByteArray() : group.attributes.front().bytes().toByteArray();
     RitaText::SetTextRenderMode(true, false);
     for (const TextPlacement& one : group.placements) {
-        buffer.placement = one;
-        RitaText::LayoutText();
-        placement(buffer.placement, code);
+        text.placement = one;
+        RitaText::LayoutText(text);
+        placement(text, group.name);
     }
     key_.clear();
 }
 
-void ObjectsOut::placement(const TextPlacement& p, int code) {
-    const bool symbols = LagraTxt::Buffer().symbols;
+void ObjectsOut::placement(const MapText& text, const QString& group) {
+    const bool symbols = text.symbols;
     const bool asText =
         job_.output.as[std::size_t(symbols ? ObjectType::Symbol : ObjectType::Text)] == TUtkorPara::Texts;
     if (symbols && !asText)
-        return this->symbols(p, code);
-    if (symbols || !(job_.splitBent && p.bent))
-        return textParts(p, code);
+        return this->symbols(text, group);
+    if (symbols || !(job_.splitBent && text.placement.bent))
+        return textParts(text, group);
     const auto letter = [&](const TextRun& run) {
-        begin(ObjectType::Text, ObjectType::Text, code);
+        begin(ObjectType::Text, ObjectType::Text, text.code);
         part().push_back(RivData::ToWorld({run.baseLeft.x(), run.baseLeft.y()}));
         object_.label = object_.parts[0][0];
         object_.towards = RivData::ToWorld({run.baseRight.x(), run.baseRight.y()});
         object_.text = run.text;
-        object_.group = LagraTxt::Buffer().groupText;
+        object_.group = group;
         object_.height = run.heightMm * job_.heightFactor;
         object_.width =
             RivMath::Distance({run.baseLeft.x(), run.baseLeft.y()}, {run.baseRight.x(), run.baseRight.y()}) *
@@ -274,13 +271,14 @@ void ObjectsOut::placement(const TextPlacement& p, int code) {
     };
     Strokes driver([](const auto&) {}, letter);
     Grafikli::SetDriver(&driver);
-    RitaText::DrawPlacementThroughDriver();
+    RitaText::DrawPlacementThroughDriver(text);
     Grafikli::SetDriver(nullptr);
 }
 
-void ObjectsOut::textParts(const TextPlacement& p, int code) {
-    const TextBuffer& buffer = LagraTxt::Buffer();
-    const ObjectType source = buffer.symbols ? ObjectType::Symbol : ObjectType::Text;
+void ObjectsOut::textParts(const MapText& text, const QString& group) {
+    const TextPlacement& p = text.placement;
+    const int code = text.code;
+    const ObjectType source = text.type();
     static const TManerDef plain(ObjectType::Text);
     const TManerDef* found = LagraMan::GetDefinition(source, code);
     const TManerDef& definition = found ? *found : plain;
@@ -288,18 +286,18 @@ void ObjectsOut::textParts(const TextPlacement& p, int code) {
     const bool italic = p.style ? p.style->flags & 1 : definition.Italic;
 
     QStringList parts{p.text};
-    if (job_.splitHyphenated && !buffer.symbols && !p.bent && definition.LineBreak)
+    if (job_.splitHyphenated && !text.symbols && !p.bent && definition.LineBreak)
         parts = p.text.split(QLatin1Char(definition.LineBreak));
-    const double whole = RitaText::TextWidth(p.text);
+    const double whole = RitaText::TextWidth(text, p.text);
     const double line = (definition.Spacing > 0 ? height + double(definition.Spacing) : 1.2 * height) / job_.unitMm;
     const bool lowerLeftOnly = job_.format->lowerLeft && job_.format->lowerLeft(job_) && !p.bent;
-    const PointD shift = lowerLeftOnly || parts.size() > 1 ? RitaText::AlignmentOffset(lowerLeft) : PointD();
+    const PointD shift = lowerLeftOnly || parts.size() > 1 ? RitaText::AlignmentOffset(text, lowerLeft) : PointD();
     const int alignment = lowerLeftOnly || parts.size() > 1 ? 1 : exchanged(p.alignment);
     for (qsizetype i = 0; i < parts.size(); ++i) {
-        const double width = parts.size() > 1 ? RitaText::TextWidth(parts[i]) : whole;
+        const double width = parts.size() > 1 ? RitaText::TextWidth(text, parts[i]) : whole;
         PointD step = shift;
         if (i > 0)
-            step = step + turned({(whole - width) / 2, line * double(i)}, buffer.cosine, buffer.sine);
+            step = step + turned({(whole - width) / 2, line * double(i)}, text.cosine, text.sine);
         begin(ObjectType::Text, source, code);
         const bool moved = step != PointD();
         part().push_back(moved ? RivData::ToWorld(PointD(p.start) + step) : place_(p.start));
@@ -308,16 +306,17 @@ void ObjectsOut::textParts(const TextPlacement& p, int code) {
             object_.towards = RivData::ToWorld(PointD(p.end) + step);
         object_.text = parts[i];
         RitaText::ConvertSpecialLetters(object_.text, true);
-        if (!buffer.symbols && parts.size() == 1 && definition.LineBreak != '\\')
+        if (!text.symbols && parts.size() == 1 && definition.LineBreak != '\\')
             object_.lineBreak = QLatin1Char(definition.LineBreak);
-        object_.group = buffer.groupText;
+        object_.group = group;
         object_.alignment = alignment;
         object_.height = height * job_.heightFactor;
         object_.width = width * job_.unitMm * job_.heightFactor;
         object_.italic = italic;
         if (p.spread && whole > 0) {
-            const double length = p.bent ? whole + std::max(RitaText::LetterCount(p.text) - 1, 0) * buffer.letterSpacing
-                                         : RivMath::DistanceInt(p.start, p.end);
+            const double length =
+                p.bent ? whole + std::max(RitaText::LetterCount(text, p.text) - 1, 0) * text.letterSpacing
+                       : RivMath::DistanceInt(p.start, p.end);
             object_.spread = std::max(0.0, std::nearbyint((length - whole) * 100 / whole));
         }
         if (p.bent)
@@ -328,29 +327,30 @@ void ObjectsOut::textParts(const TextPlacement& p, int code) {
 }
 
 // Each number of the string by itself, by its middle.
-void ObjectsOut::symbols(const TextPlacement& p, int code) {
-    const TextBuffer& buffer = LagraTxt::Buffer();
+void ObjectsOut::symbols(const MapText& text, const QString& group) {
+    const TextPlacement& p = text.placement;
+    const int code = text.code;
     const TManerDef* definition = LagraMan::GetDefinition(ObjectType::Symbol, code);
     const double height = p.style && p.style->height ? p.style->height / 10.0
                           : definition               ? double(definition->Height)
                                                      : 2;
     const double spacing = (definition ? double(definition->Spacing) : 0) / job_.unitMm, size = height / job_.unitMm;
     const QStringList lines = p.text.split(u'|');
-    const PointD first(RitaSymb::FirstSymbolOffset(p.start));
+    const PointD first(RitaSymb::FirstSymbolOffset(text, p.start));
     for (qsizetype i = 0; i < lines.size(); ++i) {
         double along = 0;
         int position = 0;
         while (const auto ref = RitaSymb::ParseSymbolNumber(lines[i], position)) {
-            const double width = RitaSymb::SymbolStringWidth(QString::number(ref->number));
-            const PointD middle = first + turned({along + width / 2, double(i) * (size + spacing) - size / 2},
-                                                 buffer.cosine, buffer.sine);
+            const double width = RitaSymb::SymbolStringWidth(text, QString::number(ref->number));
+            const PointD middle =
+                first + turned({along + width / 2, double(i) * (size + spacing) - size / 2}, text.cosine, text.sine);
             begin(ObjectType::Symbol, ObjectType::Symbol, code);
             part().push_back(RivData::ToWorld(middle));
             object_.label = object_.parts[0][0];
             if (p.rotated)
-                object_.towards = RivData::ToWorld(middle + PointD(buffer.cosine, buffer.sine) * 100);
+                object_.towards = RivData::ToWorld(middle + PointD(text.cosine, text.sine) * 100);
             object_.text = QString::number(RitaSymb::ExtNumberOf(ref->number));
-            object_.group = buffer.groupText;
+            object_.group = group;
             object_.alignment = 5;
             object_.height = height * job_.heightFactor;
             object_.width = width * job_.unitMm * job_.heightFactor;

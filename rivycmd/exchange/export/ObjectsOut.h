@@ -2,6 +2,7 @@
 // what the symbology draws as lines. Names and attributes are the caller's.
 #pragma once
 
+#include "maplib/draw/MapText.h"
 #include "maplib/store/MapObjects.h"
 #include "rivycmd/exchange/export/ExportJob.h"
 #include "rivycmd/exchange/export/MapPlaces.h"
@@ -24,9 +25,10 @@ private:
     ExchangeObject::Part& part(); // the next one, empty
     void give();
     void pieces(const Line& line, int code);
-    void placement(const TextPlacement& placement, int code);
-    void textParts(const TextPlacement& placement, int code);
-    void symbols(const TextPlacement& placement, int code);
+    // `group`: what the register calls it.
+    void placement(const MapText& text, const QString& group);
+    void textParts(const MapText& text, const QString& group);
+    void symbols(const MapText& text, const QString& group);
 
     const ExportJob& job_;
     const Take take_;

@@ -30,14 +30,11 @@ public:
             if (x_ > sheet_.w * sheet_.m - right)
                 x_ = left;
         }
-        LagraTxt::Buffer().code = code;
-        widest_ = std::max(widest_, RitaText::TextWidthOf(text));
+        widest_ = std::max(widest_, RitaText::TextWidth({code, false, {}}, text));
         return {sheet_.x0 + int(x_), sheet_.y0 + int(y_)};
     }
 
 private:
-    const OwnTextScope text_;
-    const SymbolModeScope texts_{false};
     const TDelbladRec& sheet_ = std::as_const(RivData::map()).currentSheet();
     const double unitMm_;
     double x_ = 15.0 * sheet_.m, y_ = 0, widest_ = 0;

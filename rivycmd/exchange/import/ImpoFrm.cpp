@@ -385,8 +385,7 @@ bool ImportRun::openTarget(const QString& sheet) {
 std::array<bool, Codes::types> ImportRun::kindsInto(const QString& sheet) const {
     std::array<bool, Codes::types> kinds = job_.input.types;
     for (const QString& line : job_.inputs)
-        if (const auto input = inputOf(line);
-            input && (input->sheet.isEmpty() ? job_.sheet : input->sheet) == sheet)
+        if (const auto input = inputOf(line); input && (input->sheet.isEmpty() ? job_.sheet : input->sheet) == sheet)
             for (std::size_t i = 0; i < kinds.size(); ++i)
                 kinds[i] |= input->types[i];
     return kinds;

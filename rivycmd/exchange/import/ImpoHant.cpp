@@ -8,8 +8,8 @@
 #include "maplib/project/UbeUtils.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/MapEdit.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/exchange/files/FIOUbeNy.h"
@@ -524,25 +524,21 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     const QString given = (values.hasText ? values.text : object.text).trimmed();
     if (given.isEmpty() && (symbol || values.hasText))
         return;
-    const SymbolModeScope mode(symbol);
-    TextBuffer& buffer = LagraTxt::Buffer();
-    buffer.code = entry.code;
-    buffer.newGroup = true;
-    buffer.placement = {};
+    MapText made{entry.code, symbol, {}};
+    TextGroup group;
     QString text = given.isEmpty() ? QStringLiteral("?") : given;
     const TManerDef* definition = LagraMan::GetDefinition(entry.objectType(), entry.code);
     if (symbol) {
         if (const auto number = Numbers::parseInt(text); number && !(definition && definition->TrueType))
             text = QString::number(RitaSymb::SymbolOfExtNumber(int(*number)));
-        buffer.groupText.clear();
     } else {
         text = textFromFile(text);
-        const QString group = !values.group.isEmpty() ? values.group : object.group;
-        buffer.groupText = textFromFile(group.isEmpty() ? given : group.trimmed()).left(LagraTxt::maxGroupText);
+        const QString name = !values.group.isEmpty() ? values.group : object.group;
+        group.name = textFromFile(name.isEmpty() ? given : name.trimmed()).left(LagraTxt::maxGroupText);
     }
     if (definition && !symbol && definition->LineBreak)
         text.replace(u'\n', QLatin1Char(definition->LineBreak));
-    buffer.placement.text = oneLine(text).left(LagraTxt::maxText);
+    made.placement.text = oneLine(text).left(LagraTxt::maxText);
 
     // Metres on the ground become millimetres on the map.
     double height = object.height;
@@ -551,8 +547,8 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     const bool ownHeight = definition && definition->StylePrefix && height > 0;
     if (ownHeight && std::abs(height - double(definition->Height)) > 0.05) {
         constexpr double most = 255;
-        buffer.placement.style = LetterStyle{quint8(2 + (object.italic ? 1 : 0)),
-                                             quint8(std::clamp(std::nearbyint(height * 10), 1.0, most))};
+        made.placement.style = LetterStyle{quint8(2 + (object.italic ? 1 : 0)),
+                                           quint8(std::clamp(std::nearbyint(height * 10), 1.0, most))};
     }
 
     int alignment = object.alignment;
@@ -563,40 +559,33 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     const double spacing = Numbers::parseOr(values.spacing, object.spread);
     const bool spread = (spacing > 0 || object.stretched) && !symbol;
     if (spacing > 0 && spread) {
-        const double width = RitaText::TextWidth(buffer.placement.text) * (100 + spacing) / 100;
+        const double width = RitaText::TextWidth(made, made.placement.text) * (100 + spacing) / 100;
         const Node end = towards.value_or(Node{at.x + 100, at.y});
         towards = RivMath::PointAlongInt(at, end, RivMath::DistanceInt(at, end), width);
     }
-    Nodes& bend = buffer.placement.bend;
+    Nodes& bend = made.placement.bend;
     for (const PointD& place : object.bend)
         if (const Node node = RivData::ToInternalInt(place); bend.empty() || bend.back() != node)
             bend.push_back(node);
     const bool bent = bend.size() > 1;
-    RitaText::SetTextPlacement(at, towards.value_or(Node{at.x, at.y}), towards.has_value(), spread, bent,
+    RitaText::SetTextPlacement(made, at, towards.value_or(Node{at.x, at.y}), towards.has_value(), spread, bent,
                                otherRows(alignment));
     if (bent) // the letters begin at a node of the line
-        buffer.placement.anchor = *std::min_element(bend.begin(), bend.end() - 1, [at](Node a, Node b) {
+        made.placement.anchor = *std::min_element(bend.begin(), bend.end() - 1, [at](Node a, Node b) {
             return RivMath::DistanceInt(a, at) < RivMath::DistanceInt(b, at);
         });
+    else
+        bend.clear();
     if (!object.key.isEmpty()) { // the map's texts keep their place-name keys from now on
         LagraTxt::Modes().attributeMode = 2;
-        std::copy_n(object.key.begin(), std::min(object.key.size(), qsizetype(buffer.attributes.size())),
-                    buffer.attributes.begin());
+        if (object.key[0] != '\0')
+            group.attributes.emplace_back().setBytes(object.key);
     }
-    const Nodes line = bend; // a new text begins without one
-    LagraTxt::NewText();
+    if (record_)
+        group.attributes = recordsAt({0, 0});
+    group.placements.push_back(std::move(made.placement));
+    Lagra::PutText(entry.objectType(), entry.code, std::move(group));
     ++stored_;
-    buffer.attributes = {};
-    if (bent) {
-        LagraTxt::StartBendLine(line[0]);
-        for (std::size_t i = 1; i < line.size(); ++i)
-            LagraTxt::AddBendNode(line[i]);
-    }
-    if (record_) {
-        MapEdit edit;
-        edit.change(LagraTxt::CurrentGroupRef())->attributes = recordsAt({0, 0});
-        edit.commit();
-    }
 }
 
 void ImpoHant::cleanUp() {

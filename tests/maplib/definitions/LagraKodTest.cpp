@@ -2,7 +2,6 @@
 #include "maplib/MapSession.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
 #include "tests/support/Print.h"

@@ -5,7 +5,6 @@
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <gtest/gtest.h>

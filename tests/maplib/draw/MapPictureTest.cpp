@@ -6,7 +6,6 @@
 #include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <QCoreApplication>
@@ -41,13 +40,10 @@ protected:
             const Node first = place();
             area.rings.emplace_back(Nodes{first, place(), place(), first});
             Lagra::PutArea(1, std::move(area));
-            TextBuffer& text = LagraTxt::Buffer();
-            text.code = 1;
-            text.newGroup = true;
-            text.placement = {};
-            text.placement.text = QStringLiteral("Hygge");
-            text.placement.start = text.placement.end = text.placement.anchor = place();
-            LagraTxt::NewText();
+            TextPlacement text;
+            text.text = QStringLiteral("Hygge");
+            text.start = text.end = text.anchor = place();
+            Lagra::PutText(ObjectType::Text, 1, {{}, {text}, {}});
         }
     }
 

@@ -8,8 +8,6 @@
 #include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraPun.h"
-#include "maplib/store/LagraTxt.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Messages.h"
 
@@ -143,14 +141,13 @@ TEST_F(Redraw, aWaitingToolDrawsOnAsBefore) {
     LagraMan::Set()->add(text);
     LagraMan::RebuildLevelTables(*LagraMan::Set());
     Lagra::PutPoint(0, {{5, 5}, {}, {}});
-    LagraTxt::SetPlacementText("Ekbacken");
-    LagraTxt::NewText();
+    TextPlacement farm;
+    farm.text = "Ekbacken";
+    Lagra::PutText(ObjectType::Text, 0, {{}, {farm}, {}});
 
     RitaLinj::SelectLineCode(21);
     RitaPunk::SetPointStyle(flag, -1);
     RitaYta::SelectAreaCode(6);
-    LagraTxt::SetPlacementText("Kvarnen");
-    LagraTxt::Buffer().code = 3;
     Recorder tool;
     tool.pens = true;
     const auto goesOn = [&] {
@@ -160,7 +157,7 @@ TEST_F(Redraw, aWaitingToolDrawsOnAsBefore) {
         RitaLinj::DrawLine(Line({{0, 0}, {9, 0}}));
         RitaPunk::DrawPointSymbol({3, 3});
         RitaYta::DrawArea(*mapStore().areas(7).begin());
-        return tool.all() + LagraTxt::GetPlacementText() + QString::number(LagraTxt::Buffer().code);
+        return tool.all();
     };
     const QString before = goesOn();
     EXPECT_TRUE(before.contains("M 0 0,L 2 0,M 3 0,L 5 0")) << before.toStdString();
@@ -175,10 +172,10 @@ TEST_F(Redraw, severalThreadsDrawOneMap) {
     LagraMan::Set()->add(text);
     LagraMan::RebuildLevelTables(*LagraMan::Set());
     for (int i = 0; i < 40; ++i) {
-        LagraTxt::Buffer().newGroup = true;
-        LagraTxt::SetPlacementText(QString::number(i * 7919));
-        RitaText::SetTextPlacement({i % 5 * 40, 5 * i}, {}, false, false, false, 7);
-        LagraTxt::NewText();
+        MapText number;
+        number.placement.text = QString::number(i * 7919);
+        RitaText::SetTextPlacement(number, {i % 5 * 40, 5 * i}, {}, false, false, false, 7);
+        Lagra::PutText(ObjectType::Text, 0, {{}, {number.placement}, {}});
     }
     const auto picture = [](MapSession& map) {
         const SessionScope session(map);

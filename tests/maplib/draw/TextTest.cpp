@@ -5,7 +5,7 @@
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
@@ -28,22 +28,22 @@ protected:
         LagraMan::Set()->add(symbol);
         LagraMan::RebuildLevelTables(*LagraMan::Set());
         Grafikli::SetDriver(&recorder);
-        LagraTxt::Buffer() = {};
     }
     TManerDef& style(ObjectType type = ObjectType::Text) { return *LagraMan::GetDefinition(type, 0); }
     TextPlacement& place(const QString& text, Node start, Node end = {}, bool rotated = false, bool spread = false,
                          int alignment = 7) {
-        TextPlacement& p = LagraTxt::Buffer().placement;
+        TextPlacement& p = written.placement;
         p.text = text;
-        RitaText::SetTextPlacement(start, end, rotated, spread, false, alignment);
+        RitaText::SetTextPlacement(written, start, end, rotated, spread, false, alignment);
         return p;
     }
     QString draw() {
         recorder.lines.clear();
-        RitaText::DrawText(LagraTxt::Buffer().placement.start);
+        RitaText::DrawText(written, written.placement.start);
         return recorder.all();
     }
 
+    MapText written;
     MapSession own;
     SessionScope current{own};
     Grafikli::Scope keep;
@@ -51,30 +51,30 @@ protected:
 };
 
 TEST_F(Texts, placementFollowsAlignmentAndDirection) {
-    const double width = RitaText::TextWidth("HHHH");
+    const double width = RitaText::TextWidth(written, "HHHH");
     EXPECT_NEAR(width, 4 * 0.722 * 13.33, 0.1);
-    EXPECT_EQ(RitaText::TextWidth(""), 4);
+    EXPECT_EQ(RitaText::TextWidth(written, ""), 4);
 
     const int w = int(std::nearbyint(width)), half = int(std::nearbyint(width / 2));
     EXPECT_EQ(place("HHHH", {100, 100}).anchor, (Node{100, 100}));
-    EXPECT_EQ(LagraTxt::Buffer().placement.end, (Node{100 + w, 100}));
+    EXPECT_EQ(written.placement.end, (Node{100 + w, 100}));
     EXPECT_EQ(place("HHHH", {100, 100}, {}, false, false, 5).anchor, (Node{100 - half, 105}));
     EXPECT_EQ(place("HHHH", {100, 100}, {}, false, false, 3).anchor, (Node{100 - w, 110}));
     // Downward: the end lies the text's width below its start.
     EXPECT_EQ(place("HHHH", {100, 100}, {100, 900}, true).end, (Node{100, 100 + w}));
     // Spread over 200 units, but not over fewer than it needs.
     place("HHHH", {0, 0}, {200, 0}, false, true);
-    EXPECT_NEAR(LagraTxt::Buffer().letterSpacing, (200 - width) / 3, 1e-6);
+    EXPECT_NEAR(written.letterSpacing, (200 - width) / 3, 1e-6);
     place("HHHH", {0, 0}, {10, 0}, false, true);
-    EXPECT_EQ(LagraTxt::Buffer().letterSpacing, 0);
+    EXPECT_EQ(written.letterSpacing, 0);
     EXPECT_FALSE(place("HHHH", {5, 5}, {5, 5}, true).rotated);
 }
 
 TEST_F(Texts, lettersByCode) {
-    EXPECT_EQ(RitaText::LetterCount("(]0197)b"), 2);
-    EXPECT_EQ(RitaText::LetterCount("(]1)"), 4);
-    EXPECT_EQ(RitaText::LetterCount("(]123456)"), 9);
-    EXPECT_EQ(RitaText::LetterCount("(]99999)"), 8);
+    EXPECT_EQ(RitaText::LetterCount(written, "(]0197)b"), 2);
+    EXPECT_EQ(RitaText::LetterCount(written, "(]1)"), 4);
+    EXPECT_EQ(RitaText::LetterCount(written, "(]123456)"), 9);
+    EXPECT_EQ(RitaText::LetterCount(written, "(]99999)"), 8);
     RitaText::state().letterByLetter = false;
     place("(]0197)b", {0, 0});
     EXPECT_EQ(draw(), "T Åb 0 0");
@@ -82,7 +82,7 @@ TEST_F(Texts, lettersByCode) {
 }
 
 TEST_F(Texts, linesAreJustifiedAndFramedOnce) {
-    const double first = RitaText::TextWidth("HHHH"), second = RitaText::TextWidth("HH");
+    const double first = RitaText::TextWidth(written, "HHHH"), second = RitaText::TextWidth(written, "HH");
     style().Justification = 2;
     style().Spacing = 0;
     style().FrameFill = true;
@@ -103,7 +103,7 @@ TEST_F(Texts, linesAreJustifiedAndFramedOnce) {
 }
 
 TEST_F(Texts, lettersFollowTheirCurve) {
-    TextPlacement& p = LagraTxt::Buffer().placement;
+    TextPlacement& p = written.placement;
     p.text = "HHHHHHHH";
     p.bend = {{0, 0}, {40, 0}, {40, 200}};
     p.start = p.anchor = {0, 0};
@@ -135,14 +135,14 @@ TEST_F(Texts, tinyTextsAreBoxes) {
         surface.setInk(0xffffffffu);
         surface.fillRect(0, 0, surface.width(), surface.height());
         place("HHHH", {int(10 * scale), int(20 * scale)});
-        RitaText::DrawText(LagraTxt::Buffer().placement.start);
+        RitaText::DrawText(written, written.placement.start);
         QStringList row;
         for (int x = 0; x < 60; ++x)
             if (surface.at(x, 19) != 0xffffffffu)
                 row << QString::number(x);
         return row.join(u' ');
     };
-    const int right = 10 + int(std::nearbyint(RitaText::TextWidth("HHHH") / 2.6));
+    const int right = 10 + int(std::nearbyint(RitaText::TextWidth(written, "HHHH") / 2.6));
     EXPECT_EQ(pixelsOfText(2.6), QStringLiteral("10 %1").arg(right)); // 3.8 pixels high
     EXPECT_GT(pixelsOfText(1).size(), 12);
 }
@@ -150,8 +150,8 @@ TEST_F(Texts, tinyTextsAreBoxes) {
 TEST_F(Texts, measuringCoversWhatIsDrawn) {
     place("HHHH", {100, 100}, {100, 900}, true);
     Box box;
-    RitaText::MeasureText(box);
-    const int width = int(std::nearbyint(RitaText::TextWidth("HHHH")));
+    RitaText::MeasureText(written, box);
+    const int width = int(std::nearbyint(RitaText::TextWidth(written, "HHHH")));
     EXPECT_EQ(box.x0, 100);
     EXPECT_EQ(box.x1, 110); // the tops of letters that run south look east
     EXPECT_EQ(box.y0, 100);
@@ -183,56 +183,12 @@ TEST_F(Texts, labelsShowASecondTextBesideOrBelow) {
     RitaText::state().letterByLetter = true;
 }
 
-// Two placements of one text, and codes with and without styles of their own.
-TEST_F(Texts, editsKeepTextsAndTheirStylesTogether) {
-    TManerDef own(ObjectType::Text);
-    own.Code = 1;
-    own.StylePrefix = true;
-    own.Height = 3;
-    own.Bold = true;
-    LagraMan::Set()->add(own);
-    LagraMan::RebuildLevelTables(*LagraMan::Set());
-    auto texts = [](int code) {
-        QStringList out;
-        for (const TextGroup& group : mapStore().texts(code))
-            for (const TextPlacement& p : group.placements)
-                out << p.text +
-                           (p.style ? QStringLiteral(":%1/%2").arg(p.style->flags).arg(p.style->height) : QString());
-        out.sort();
-        return out.join(u' ');
-    };
-    auto second = [] { // another placement of the current text
-        LagraTxt::Buffer().newGroup = false;
-        LagraTxt::NewText();
-    };
-    RitaText::AddText(0, {}, {10, 10}, {}, false, "Norra");
-    second();
-    ScriptedMessages user;
-    user.answer(Answer::No).answer(Answer::Yes);
-    RitaText::ChangeTextCode(1, true, true); // this one alone
-    EXPECT_EQ(texts(0), "Norra");
-    EXPECT_EQ(texts(1), "Norra:4/30");
-    EXPECT_EQ(user.said(), QStringList{"Ask: Fler texter finns. Ska alla koder ändras?"});
-
-    second();
-    RitaText::ChangeTextCode(0, true, true); // all of them
-    EXPECT_EQ(texts(0), "Norra Norra Norra");
-    EXPECT_EQ(texts(1), "");
-
-    EXPECT_FALSE(RitaText::ReplaceCurrentText({}, "Södra", true));
-    EXPECT_EQ(texts(0), "Norra Norra Södra");
-    EXPECT_TRUE(RitaText::ReplaceCurrentText({}, {}, true));
-    EXPECT_EQ(texts(0), "Norra Norra");
-    RitaText::AddText(1, {25, true, false, true}, {10, 10}, {10, 50}, false, "Ny");
-    EXPECT_EQ(texts(1), "Ny:9/25");
-}
-
 // ---- symbol strings ----
 
 class SymbolStrings : public Texts {
 protected:
     SymbolStrings() {
-        LagraTxt::Buffer().symbols = true;
+        written.symbols = true;
         ByteWriter out;
         out.i16(0);
         out.i16(0);
@@ -275,11 +231,11 @@ protected:
 
 TEST_F(SymbolStrings, raisedSymbolsStandAboveTheNextOne) {
     ASSERT_TRUE(loaded);
-    EXPECT_EQ(RitaSymb::SymbolName(7), "Gran");
+    EXPECT_EQ(RitaSymb::SymbolName(0, 7), "Gran");
     EXPECT_EQ(RitaSymb::SymbolOfExtNumber(1007), 7);
     EXPECT_EQ(RitaSymb::GetSymbol(8), nullptr);
-    EXPECT_EQ(RitaSymb::SymbolStringWidth("12 -7 12"), 22); // 10 + 2 + 10
-    EXPECT_EQ(RitaSymb::SymbolStringWidth(""), 4);
+    EXPECT_EQ(RitaSymb::SymbolStringWidth(written, "12 -7 12"), 22); // 10 + 2 + 10
+    EXPECT_EQ(RitaSymb::SymbolStringWidth(written, ""), 4);
 
     place("12 -7 12", {0, 0});
     EXPECT_EQ(draw(), "M 0 0,L 10 -5,M 12 -10,L 22 -15,M 12 0,L 22 -5");

@@ -1,7 +1,7 @@
 #include "StoreFixture.h"
 #include "tests/support/TestSupport.h"
 
-#include "maplib/store/LagraYt.h"
+#include "maplib/store/MapSearch.h"
 #include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
@@ -163,13 +163,14 @@ TEST_F(MapFileTest, ARingWithoutNodesIsLeftOut) {
     damaged.insert(damaged.indexOf(ring), hex("0180 0000"));
     put(damaged);
     ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
-    EXPECT_EQ(LagraYt::FindAreaAtPoint(true, {8, 3}), 0); // a click there
+    EXPECT_EQ(MapSearch::areaAround({8, 3}).code, 0); // a click there
     EXPECT_EQ(text(), sampleText);
 }
 
 TEST_F(MapFileTest, ATextThatBeginsWithATabKeepsItsLetters) {
-    LagraTxt::SetPlacementText("\tEkbacken");
-    LagraTxt::NewText();
+    TextPlacement tabbed;
+    tabbed.text = "\tEkbacken";
+    Lagra::PutText(ObjectType::Text, 0, {{}, {tabbed}, {}});
     EXPECT_TRUE(text().contains("\"Ekbacken\"")) << text().toStdString();
 }
 

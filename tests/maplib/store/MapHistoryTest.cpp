@@ -16,70 +16,76 @@ protected:
         LagraFil::WriteKar(file, false);
         return file.data();
     }
-    static void line(int code, int at) { Lagra::PutLine(code, Line({{at, 0}, {at, 9}})); }
+    static LineRef line(int code, int at) { return {Lagra::PutLine(code, Line({{at, 0}, {at, 9}})), {}, 0}; }
 };
 
 // One of the many ways in which the map is changed, tools, windows and imports alike.
 void change(std::mt19937& random) {
     const auto any = [&](int below) { return int(random() % unsigned(below)); };
+    const auto one = [&](const auto& objects) {
+        return objects.empty() ? typename std::decay_t<decltype(objects)>::value_type()
+                               : objects[random() % objects.size()];
+    };
     const int code = any(4);
+    MapEdit edit;
     switch (any(12)) {
     case 0:
-        return Lagra::PutLine(code, Line({{any(99), 0}, {any(99), 9}, {0, Node::gapMarker}, {any(99), 20}}));
+        Lagra::PutLine(code, Line({{any(99), 0}, {any(99), 9}, {0, Node::gapMarker}, {any(99), 20}}));
+        return;
     case 1: {
         Area area;
         area.rings.emplace_back(Nodes{{0, 0}, {any(90) + 9, 0}, {9, 9}, {0, 0}});
         area.rings.emplace_back(Nodes{{1, 1}, {2, 1}, {2, 2}, {1, 1}});
         area.attributes.emplace_back().setBytes(QByteArray(1, char('A' + any(5))));
-        return Lagra::PutArea(code, std::move(area));
+        Lagra::PutArea(code, std::move(area));
+        return;
     }
     case 2:
-        LagraPun::SelectCode(code);
-        return LagraPun::AddPoint({any(99), any(99)});
-    case 3:
-        LagraTxt::Buffer().code = code;
-        LagraTxt::Buffer().newGroup = any(2);
-        LagraTxt::SetPlacementText(QString::number(any(99)));
-        return LagraTxt::NewText();
+        Lagra::PutPoint(code, {{any(99), any(99)}, {}, {}});
+        return;
+    case 3: {
+        TextPlacement text;
+        text.text = QString::number(any(99));
+        Lagra::PutText(any(2) ? ObjectType::Text : ObjectType::Symbol, code, {{}, {text}, {}});
+        return;
+    }
     case 4:
-        Lagra::SelectCode(Lagra::Lines, code);
-        Lagra::FirstLine();
-        return Lagra::DeleteLine();
+        edit.remove(one(edit.lines(code)));
+        break;
     case 5:
-        Lagra::SelectCode(Lagra::Areas, code);
-        Lagra::FirstArea();
-        if (any(2))
-            Lagra::NextLine(); // the hole alone
-        return Lagra::DeleteRing();
+        if (const Ref<Area> area = one(edit.areas(code)); area && any(2)) {
+            Area whole = *edit.find(area);
+            whole.rings.resize(1); // the hole alone
+            edit.replace(area, std::move(whole));
+        } else {
+            edit.remove(area);
+        }
+        break;
     case 6:
         for (const Lagra::KeyedArea& area : Lagra::AreasWithKey(QByteArray(1, char('A' + any(5)))))
             Lagra::MoveKeyedArea(area, code);
         return;
     case 7:
-        Lagra::SelectCode(Lagra::Areas, code);
-        if (Lagra::FirstArea()) {
-            Lagra::ChangeAttributesOfCurrent(ObjectType::Area)->front().setBytes("B");
-            Lagra::SetChanged(true);
-        }
-        return;
+        if (Area* area = edit.change(one(edit.areas(code))))
+            area->attributes.front().setBytes("B");
+        break;
     case 8:
-        LagraPun::SelectCode(code);
-        LagraPun::FirstPoint();
-        return any(2) ? LagraPun::DeletePoint() : LagraPun::SetPoint({any(99), 1});
+        if (PointObject* point = edit.change(one(edit.points(code))))
+            point->at = {any(99), 1};
+        break;
     case 9:
-        LagraTxt::Buffer().code = code;
-        if (LagraTxt::FirstGroup())
-            any(2) ? LagraTxt::DeletePlacement() : LagraTxt::MoveGroupToCode(any(4));
-        return;
+        if (const Ref<TextGroup> text = one(edit.objects<TextGroup>(ObjectType::Text, code)))
+            any(2) ? edit.remove(text) : edit.move(text, any(4));
+        break;
     case 10:
-        Lagra::SelectCode(Lagra::Lines, code);
-        if (Lagra::FirstLine())
-            Lagra::ReplaceLine(Lagra::CurrentLineRef(), Line({{1, 1}, {any(9) + 2, 2}}));
-        return;
+        edit.replace(one(edit.lines(code)), Line({{1, 1}, {any(9) + 2, 2}}));
+        break;
     default:
         const ObjectSetScope imported;
-        return Lagra::PutLine(code, Line({{any(99), 3}, {4, 4}}));
+        Lagra::PutLine(code, Line({{any(99), 3}, {4, 4}}));
+        return;
     }
+    edit.commit();
 }
 
 } // namespace
@@ -137,12 +143,12 @@ TEST_F(History, WhatBelongsTogetherIsOneStep) {
 }
 
 TEST_F(History, ReferencesComeBackWithTheirObjectAndNeverMeanAnother) {
-    line(1, 10);
-    const LineRef first = Lagra::CurrentLineRef();
+    const LineRef first = line(1, 10);
     mapHistory().settle();
-    Lagra::DeleteLine();
-    line(1, 20);
-    const LineRef second = Lagra::CurrentLineRef();
+    MapEdit edit;
+    edit.remove(first.line);
+    edit.commit();
+    const LineRef second = line(1, 20);
     mapHistory().undo();
     ASSERT_TRUE(mapStore().find(first));
     EXPECT_EQ(mapStore().find(first)->nodes.front(), (Node{10, 0}));

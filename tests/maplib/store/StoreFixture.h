@@ -5,8 +5,8 @@
 #include "maplib/store/KarText.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
-#include "maplib/store/LagraPun.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapEdit.h"
 #include "platform/base/Messages.h"
 
 #include <gtest/gtest.h>

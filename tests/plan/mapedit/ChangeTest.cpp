@@ -70,8 +70,9 @@ TEST_F(Changing, aStandIsSplitAlongARoad) {
 }
 
 TEST_F(Changing, bothHalvesOfAStandHaveTheirNumberInside) {
-    const QString map = after("linje 5 150,-50 150,350\nyta 7 0,0 300,0 300,300 0,300 0,0 attribut \"A\" ankare 150,100",
-                              "kör ytor 9 7; gul 100,100; grön 150,50; grön 150,50");
+    const QString map =
+        after("linje 5 150,-50 150,350\nyta 7 0,0 300,0 300,300 0,300 0,0 attribut \"A\" ankare 150,100",
+              "kör ytor 9 7; gul 100,100; grön 150,50; grön 150,50");
     const auto anchor = [&](int half) { return map.section("ankare ", half, half).section(',', 0, 0).toInt(); };
     const auto [left, right] = std::minmax({anchor(1), anchor(2)});
     EXPECT_TRUE(left > 50 && left < 100 && right > 200 && right < 250) << map.toStdString();

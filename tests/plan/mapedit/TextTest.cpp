@@ -82,15 +82,14 @@ protected:
     Names() { LagraTxt::Modes().attributeMode = 2; }
     ~Names() override { LagraTxt::Modes().attributeMode = 0; }
     static void put(int code, const char* text, const char* place, const char* mapText) {
-        TextBuffer& buffer = LagraTxt::Buffer();
-        buffer = {};
-        buffer.code = code;
-        buffer.placement.text = QString(text);
-        PlaceName::prepare(buffer.attributes, true);
-        PlaceName::set(buffer.attributes, PlaceName::place, place);
-        PlaceName::set(buffer.attributes, PlaceName::mapText, mapText);
-        RitaText::SetTextPlacement({100, 200}, {}, false, false, false, 7);
-        LagraTxt::NewText();
+        MapText made{code, false, {}};
+        made.placement.text = QString(text);
+        RitaText::SetTextPlacement(made, {100, 200}, {}, false, false, false, 7);
+        TAttriRec record;
+        PlaceName::prepare(record.data, true);
+        PlaceName::set(record.data, PlaceName::place, place);
+        PlaceName::set(record.data, PlaceName::mapText, mapText);
+        Lagra::PutText(ObjectType::Text, code, {{}, {made.placement}, {record}});
     }
 };
 
@@ -115,6 +114,25 @@ TEST_F(Names, thatArePartedAreNumbered) {
     parts.sort();
     EXPECT_EQ(parts, QStringList({"Stor Ort ID=17  Karttext ID=3  Språk=SV  Avstav. del=1",
                                   "sjön Ort ID=17  Karttext ID=  Språk=SV  Avstav. del=2"}));
+}
+
+// Codes with and without styles of their own.
+TEST_F(Writing, anotherCodeBringsItsStyleToOnePlaceOrToAll) {
+    TManerDef own(ObjectType::Text);
+    own.Code = 8;
+    own.StylePrefix = true;
+    own.Height = 3;
+    own.Bold = true;
+    LagraMan::Set()->add(own);
+    LagraMan::RebuildLevelTables(*LagraMan::Set());
+    const char* map = "text 7 \"Ek\" plats \"A\" 10,20 10,20 10,20 plats \"B\" 300,20 300,20 300,20";
+    const QString change = "kör texter 2 8; svar %1; blå 10,20; blå 10,20";
+    const QString one = after(map, change.arg("nej")), all = after(map, change.arg("ja"));
+    EXPECT_TRUE(one.contains("text 7 \"Ek\" plats \"B\" 300,20") && one.contains("text 8 \"Ek\" plats \"A\" 10,20"))
+        << one.toStdString() << said.join('\n').toStdString();
+    EXPECT_EQ(one.count("egen=4,30"), 1);
+    EXPECT_EQ(all.count("text 8"), 1) << all.toStdString();
+    EXPECT_EQ(all.count("egen=4,30"), 2);
 }
 
 TEST_F(Writing, contoursAreNumberedByTheirName) {

@@ -177,7 +177,7 @@ TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
         for (const auto& found : Lagra::AreasWithKey({key.bytes(), StandKey::length})) {
             double area = 0;
             bool outer = true;
-            for (const Nodes& ring : AreaShapes::ringsOf(*mapStore().areaSlots().find(found.area))) {
+            for (const Nodes& ring : AreaShapes::ringsOf(*mapStore().find(found.area))) {
                 double twice = 0;
                 for (size_t i = 1; i < ring.size(); ++i)
                     twice += double(ring[i - 1].x) * ring[i].y - double(ring[i].x) * ring[i - 1].y;

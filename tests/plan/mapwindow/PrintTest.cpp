@@ -3,7 +3,6 @@
 #include "maplib/draw/RitaText.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
-#include "maplib/store/LagraTxt.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
 #include "platform/base/Files.h"
@@ -66,11 +65,10 @@ protected:
         Lagra::ClearAll();
     }
     static void write(Node at, Node towards) {
-        LagraTxt::Buffer() = {};
-        LagraTxt::Buffer().newGroup = true;
-        LagraTxt::SetPlacementText(QStringLiteral("TEXT"));
-        RitaText::SetTextPlacement(at, towards, towards != Node(), false, false, 5);
-        LagraTxt::NewText();
+        MapText text;
+        text.placement.text = QStringLiteral("TEXT");
+        RitaText::SetTextPlacement(text, at, towards, towards != Node(), false, false, 5);
+        Lagra::PutText(ObjectType::Text, 0, {{}, {text.placement}, {}});
     }
     QImage printed() { // at 1:10 000, ten pixels a millimetre
         QPrinter printer(QPrinter::HighResolution);
