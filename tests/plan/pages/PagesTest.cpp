@@ -230,7 +230,6 @@ TEST_F(PagesTest, AnOldPresentValueIsNotShownBesideANewArea) {
     ASSERT_EQ(text("DBTextVardenu").size(), 5);
     type("edAreal", "9");
     enter();
-    window->MenuSparaClick();
     EXPECT_EQ(text("DBTextVardenu"), "");
 }
 
