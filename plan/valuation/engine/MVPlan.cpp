@@ -48,12 +48,17 @@ private:
             return;
         }
         const int priority = stand_.PRI[slot];
-        if ((priority < 0 && !source_.overdueMeasures) || yearsUntil(priority) >= plannedYears)
-            return;
         const double withdrawal = stand_.UTGP[slot] / 100.0;
+        const bool isFinalFelling = isFellingClass(measureClass) && withdrawal >= 1;
+        if (priority < 0 && !source_.overdueMeasures) {
+            stop_ = isFinalFelling; // what follows it is for the next forest
+            return;
+        }
+        if (yearsUntil(priority) >= plannedYears)
+            return;
         int age = stand_.ALDER + yearsUntil(priority);
         const PlannedMeasure* row = source_.measures.nearest(site_, age, code, measureClass);
-        if (isFellingClass(measureClass) && withdrawal >= 1)
+        if (isFinalFelling)
             felledAt_ = age;
         else if (felledAt_ >= 0)
             age = std::max(age - felledAt_, restAfterFelling);

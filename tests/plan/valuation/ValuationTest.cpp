@@ -149,6 +149,13 @@ TEST_F(Valued, APlannedFellingIsFollowedByANewForest) {
     change("2", "2", [](Avd& stand) { stand.CUT[1] = 0; });
     value();
     EXPECT_NEAR(values()["2/2.0"] / planted, 1, 0.1);
+    // Nothing is planted under old trees because their felling is overdue.
+    change("2", "2", [](Avd& stand) { stand.PRI[0] = -1; });
+    value();
+    const double standing = values()["2/2.0"];
+    change("2", "2", [](Avd& stand) { stand.CUT[1] = 37, stand.PRI[1] = 1; });
+    value();
+    EXPECT_EQ(values()["2/2.0"], standing);
     // A thinning at the age of the template's final felling only puts that off.
     const double felledNow = values()["1/1.0"];
     change("1", "1", [](Avd& stand) { stand.ALDER = 80, stand.CUT[0] = 2, stand.UTGP[0] = 20, stand.CUT[1] = 0; });
