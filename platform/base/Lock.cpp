@@ -4,6 +4,7 @@
 #include "platform/base/Text.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QFileInfo>
 #include <QSysInfo>
@@ -133,6 +134,14 @@ Lock::State Lock::take(const QString& path, const TakeOver& mayTake) {
             return State::Failed;
     }
     return State::HeldByOther;
+}
+
+Lock::State Lock::await(const QString& path, int patience, const TakeOver& mayTake) {
+    const QDeadlineTimer end(patience);
+    State state = take(path, mayTake);
+    for (; state == State::HeldByOther && !end.hasExpired(); state = take(path, mayTake))
+        QThread::msleep(2);
+    return state;
 }
 
 void Lock::release() {

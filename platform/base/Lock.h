@@ -36,6 +36,8 @@ public:
     // A file that is there, and held by no living program, is taken over if `mayTake` says so. It may ask a person:
     // nobody else gets the lock meanwhile.
     State take(const QString& path, const TakeOver& mayTake = fromEnded);
+    // For what others hold only while they write; gives up after so many milliseconds.
+    State await(const QString& path, int patience, const TakeOver& mayTake = fromEnded);
     void release();
     void leave(); // the file stays, and names no program that could end: only a person ends such a lock
     bool held() const { return file_ != nullptr; }

@@ -5,12 +5,10 @@
 #include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 
-#include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QMutex>
 #include <QStandardPaths>
-#include <QThread>
 #include <functional>
 #include <memory>
 
@@ -118,16 +116,10 @@ void change(const std::function<void(CIni&)>& edit) {
         s.path = defaultFile();
     QDir().mkpath(QFileInfo(s.path).path());
     Files::Lock alone;
-    const QDeadlineTimer patience(5000);
-    const QString lockFile = s.path + QStringLiteral(".lock");
-    using enum Files::Lock::State;
-    for (auto state = HeldByOther; (state = alone.take(lockFile, Files::Lock::fromAnybody)) != Taken;) {
-        if (state == Failed || patience.hasExpired()) {
-            s.written = false;
-            return;
-        }
-        QThread::msleep(1);
-    }
+    s.written = alone.await(s.path + QStringLiteral(".lock"), 5000, Files::Lock::fromAnybody) ==
+                Files::Lock::State::Taken;
+    if (!s.written)
+        return;
     CIni ini(s.path, CIni::Utf8);
     edit(ini);
     s.written = ini.save();

@@ -6,9 +6,6 @@
 #include "platform/registers/Db3.h"
 #include "platform/registers/RegisterWalk.h"
 
-#include <QDeadlineTimer>
-#include <QThread>
-
 namespace {
 
 const QStringList columns{QStringLiteral("ID,N,6,0"), QStringLiteral("TEXT,C,40,0"), QStringLiteral("AREAL,N,12,2"),
@@ -153,11 +150,7 @@ void BudgetItems::save() {
     for (RegisterWalk walk(table_); walk.next();)
         own.push_back(asStored(walk.record()));
     Files::Lock alone;
-    const QDeadlineTimer patience(5000);
-    while (alone.take(Paths::withExtension(path_, QStringLiteral(".LCK")), Files::Lock::fromAnybody) ==
-               Files::Lock::State::HeldByOther &&
-           !patience.hasExpired())
-        QThread::msleep(20);
+    alone.await(Paths::withExtension(path_, QStringLiteral(".LCK")), 5000, Files::Lock::fromAnybody);
     if (!alone.held())
         refuse(RegisterStatus::Busy, path_);
     Rows file = Files::Stamp::of(path_) == stamp_ ? known_ : readRows(path_);

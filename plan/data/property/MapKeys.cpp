@@ -15,17 +15,12 @@
 
 #include <QCryptographicHash>
 #include <QHash>
-#include <QThread>
 
 Files::Lock MapKeys::lockSheet(const QString& path) {
     const QString name = SheetFile::lockOf(path);
     Files::Lock lock;
     using enum Files::Lock::State;
-    auto state = lock.take(name);
-    for (int tries = 0; state == HeldByOther && tries < 10; ++tries) {
-        QThread::msleep(50);
-        state = lock.take(name);
-    }
+    const auto state = lock.await(name, 500);
     if (state == Failed)
         throw RegisterError(RegisterStatus::ReadOnly, QStringLiteral("Kartbladet %1 kan inte ändras.").arg(path));
     if (state == HeldByOther)

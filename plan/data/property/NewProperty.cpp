@@ -10,6 +10,7 @@
 #include "platform/base/FileError.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
+#include "platform/base/Lock.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
@@ -71,7 +72,10 @@ QByteArray propertyRow(const NewProperty& property) {
 class ListOfProperties {
 public:
     explicit ListOfProperties(const QString& projectFolder)
-        : path_(Paths::join(projectFolder, QStringLiteral("FASTIG.LST"))), before_(Text::readLines(path_)) {}
+        : path_(Paths::join(projectFolder, QStringLiteral("FASTIG.LST"))) {
+        alone_.await(Paths::withExtension(path_, QStringLiteral(".LCK")), 5000, Files::Lock::fromAnybody);
+        before_ = Text::readLines(path_);
+    }
     bool add(const NewProperty& property, QString& fault) {
         if (!before_.ok && Paths::fileExists(path_)) {
             fault = before_.error;
@@ -90,7 +94,8 @@ public:
 
 private:
     const QString path_;
-    const Text::Lines before_;
+    Files::Lock alone_; // another one may be made at the same time; without it, the property's folder still shows it
+    Text::Lines before_;
     bool written_ = false;
 };
 
