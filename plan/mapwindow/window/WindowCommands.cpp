@@ -185,8 +185,10 @@ static void goBack(TVIEWFORM& window, bool back) {
     window.setStatus(1, changed ? QString()
                         : back  ? QStringLiteral("Det finns inget att ångra.")
                                 : QStringLiteral("Det finns inget att göra om."));
-    if (changed)
-        window.refresh(*changed);
+    if (!changed)
+        return;
+    window.showText({}); // what it frames may be gone, or elsewhere
+    window.refresh(*changed);
 }
 
 static void addEditRows() {
