@@ -5,6 +5,7 @@
 #include "platform/base/Paths.h"
 #include "platform/widgets/FormState.h"
 
+#include <QAbstractSpinBox>
 #include <QEvent>
 #include <QFontDatabase>
 #include <QFontInfo>
@@ -81,11 +82,33 @@ void useHouseStyle() {
     QApplication::setStyle(new Style);
 }
 
+// Where a dialog begins with a number, what is typed takes its place. Only the window that has the keyboard selects.
+class FirstNumber : public QObject {
+public:
+    explicit FirstNumber(QWidget* window) : QObject(window) { window->installEventFilter(this); }
+
+private:
+    bool eventFilter(QObject* window, QEvent* event) override {
+        if (event->type() != QEvent::WindowActivate)
+            return false;
+        QTimer::singleShot(0, window, [window = static_cast<QWidget*>(window)] {
+            if (auto* number = qobject_cast<QAbstractSpinBox*>(window->focusWidget()))
+                number->selectAll();
+        });
+        deleteLater();
+        return false;
+    }
+};
+
 // A window that opens is all on the screen. Its frame is there a little later, and is looked at then.
 static void windowOpens(QObject* receiver) {
     auto* window = qobject_cast<QWidget*>(receiver);
-    if (!window || !window->isWindow() || QGuiApplication::platformName() == QLatin1StringView("offscreen") ||
+    if (!window || !window->isWindow() ||
         (window->windowType() != Qt::Window && window->windowType() != Qt::Dialog && window->windowType() != Qt::Tool))
+        return;
+    if (window->windowType() == Qt::Dialog)
+        new FirstNumber(window);
+    if (QGuiApplication::platformName() == QLatin1StringView("offscreen"))
         return;
     fitOnScreen(window);
     QTimer::singleShot(200, window, [window] {

@@ -181,8 +181,13 @@ void TFormFastighetEgenskaper::showSettings() {
     ui_.cbLegendTema->setCurrentIndex(TemaLegendStorlek(plan_));
     ui_.lblBeraknas->setVisible(!property().CALCOK);
     if (const Provenance calculation = Provenance::ofCalculation(FastighetsFil({}, plan_.project()));
-        !calculation.coverage().isEmpty())
-        ui_.DBCheckBoxCALCOK->setText(QStringLiteral("Beräknad, ") + calculation.coverage());
+        calculation.planYear == property().YEAR) {
+        QStringList text{QStringLiteral("Beräknad"), calculation.coverage()};
+        if (calculation.changedSince)
+            text << QStringLiteral("bestånd har ändrats sedan dess");
+        text.removeAll(QString());
+        ui_.DBCheckBoxCALCOK->setText(text.join(QStringLiteral(", ")));
+    }
 }
 
 void TFormFastighetEgenskaper::showFiles() {

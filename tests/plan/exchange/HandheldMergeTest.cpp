@@ -69,6 +69,7 @@ TEST_F(HandheldMergeTest, WhatWasNotChangedStaysAsItIs) {
     ASSERT_TRUE(SparaFritext(0, QStringLiteral("{\\rtf1\\ansi {\\b Fet} & r\\'f6d\\par med mer}"), plan()));
     stands().edit();
     stands().editRow<Avd>().EKOBLAD.set(u"5F \"9a\"");
+    stands().editRow<Avd>().PRI[0] = -1; // overdue
     stands().post();
     plan().TableHIS.first();
     plan().TableHIS.edit();
