@@ -68,6 +68,11 @@ Provenance Provenance::ofValuation(const QString& folder) {
     if (runs.isOpen() && runs.next())
         result = read(runs.row<Mvparams>().URSPRUNG, folder);
     result.isValuation = true;
+    for (RegisterWalk rows(Paths::join(folder, QStringLiteral("resvarde.btr")), Resvarde::definition());
+         rows.isOpen() && rows.next();)
+        if (const Resvarde& row = rows.row<Resvarde>();
+            row.TYP == 0 && row.GROUP == 2 && row.UTTAG > 0 && !(row.INKOMST > 0))
+            result.unpriced << row.LABEL2.text().trimmed();
     return result;
 }
 
@@ -91,9 +96,11 @@ QString Provenance::text() const {
         text +=
             QStringLiteral(" Bestånd har ändrats sedan %1 %2.")
                 .arg(isValuation ? QStringLiteral("värderingen") : QStringLiteral("beräkningen"), Dates::isoDate(day));
+    if (!unpriced.isEmpty())
+        text += QStringLiteral(" Avverkas utan pris: %1.").arg(unpriced.join(QStringLiteral(", ")));
     return text;
 }
 
 QString Provenance::remark(const QString& year) const {
-    return planYear == year.toInt() && coverage().isEmpty() && !changedSince ? QString() : text();
+    return planYear == year.toInt() && coverage().isEmpty() && !changedSince && unpriced.isEmpty() ? QString() : text();
 }

@@ -4,7 +4,7 @@
 
 #include "common/records/Origin.h"
 
-#include <QString>
+#include <QStringList>
 
 class RegisterWalk;
 
@@ -19,6 +19,7 @@ struct Provenance {
     int stands = 0, ofStands = 0; // both 0: not known
     bool selection = false;       // the user had chosen some of them
     bool changedSince = false;    // a stand of that plan year has been changed, added or deleted
+    QStringList unpriced;         // species whose timber is felled and brings nothing
 
     int yearOr(const QString& year) const { return planYear ? planYear : year.toInt(); }
     QString coverage() const; // "5 av 40 bestånd"; empty: all, as far as is known

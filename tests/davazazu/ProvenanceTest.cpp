@@ -65,6 +65,15 @@ TEST_F(FiguresOfAPlan, SayTheirYearTheirStandsAndWhetherTheseHaveChanged) {
          "2024",
          "Planåret 2024, 5 av 40 bestånd.",
          {}},
+        {"a species has no price",
+         [this] {
+             for (ExchangeAssortment& assortment : exchange.species[1].assortments)
+                 assortment.shares = {};
+             settings.income = ValuationSettings::Income::Exchange, value();
+         },
+         "2024",
+         "Planåret 2024. Avverkas utan pris: Gran.",
+         {}},
         {"a selection is calculated",
          [this] { select(2), calculate(true); },
          "2024",
