@@ -14,21 +14,43 @@ TActProjPara& activeProject() {
 static QString publishedKey() {
     return Settings::root + QStringLiteral("\\Projekt");
 }
+static QString newKey() {
+    return Settings::root + QStringLiteral("\\NyFastighet");
+}
 
-bool PublishProject(const TActProjPara& project) {
-    Settings::setText(publishedKey(), QStringLiteral("StartaIMapp"), project.programFolder);
-    Settings::setText(publishedKey(), QStringLiteral("Projekt"), project.projectFolder);
-    Settings::setText(publishedKey(), QStringLiteral("Fastighet"), project.property);
-    Settings::setText(publishedKey(), QStringLiteral("Year"), project.year);
+static bool publish(const QString& key, const TActProjPara& project) {
+    Settings::setText(key, QStringLiteral("StartaIMapp"), project.programFolder);
+    Settings::setText(key, QStringLiteral("Projekt"), project.projectFolder);
+    Settings::setText(key, QStringLiteral("Fastighet"), project.property);
+    Settings::setText(key, QStringLiteral("Year"), project.year);
     return Settings::writable();
 }
 
-TActProjPara PublishedProject() {
+static TActProjPara published(const QString& key) {
     TActProjPara project;
-    project.programFolder = Settings::text(publishedKey(), QStringLiteral("StartaIMapp"));
-    project.projectFolder = Settings::text(publishedKey(), QStringLiteral("Projekt"));
-    project.property = Settings::text(publishedKey(), QStringLiteral("Fastighet"));
-    project.year = Settings::text(publishedKey(), QStringLiteral("Year"));
+    project.programFolder = Settings::text(key, QStringLiteral("StartaIMapp"));
+    project.projectFolder = Settings::text(key, QStringLiteral("Projekt"));
+    project.property = Settings::text(key, QStringLiteral("Fastighet"));
+    project.year = Settings::text(key, QStringLiteral("Year"));
+    return project;
+}
+
+bool PublishProject(const TActProjPara& project) {
+    return publish(publishedKey(), project);
+}
+
+TActProjPara PublishedProject() {
+    return published(publishedKey());
+}
+
+void PublishNewProperty(const TActProjPara& project) {
+    publish(newKey(), project);
+}
+
+TActProjPara TakeNewProperty() {
+    const TActProjPara project = published(newKey());
+    if (!project.property.isEmpty())
+        Settings::removeKey(newKey());
     return project;
 }
 

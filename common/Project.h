@@ -16,6 +16,9 @@ TActProjPara& activeProject(); // the program folder is set from the start
 // The property opened last, in the user's settings: how the report printer and the analysis viewer learn of it.
 bool PublishProject(const TActProjPara& project);
 TActProjPara PublishedProject();
+// What "Ny fastighet" has made last: the next choice of a property begins there. Taken once; empty when there is none.
+void PublishNewProperty(const TActProjPara& project);
+TActProjPara TakeNewProperty();
 
 // "AV22024.btr": the stand register of a plan year.
 QString AvdFilnamn(const QString& year);

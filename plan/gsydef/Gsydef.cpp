@@ -144,6 +144,10 @@ void TFormNyFastighet::create() {
         messages().error(error);
         return;
     }
+    PublishNewProperty({.programFolder = Paths::programFolder(),
+                        .projectFolder = Paths::resolve(project),
+                        .property = Paths::plainName(name),
+                        .year = QString::number(EditAr->value())});
     messages().info(QStringLiteral("%1 är skapad. Den öppnas med Arkiv, Öppna fastighet.").arg(name));
     EditNamn->clear(); // the next one
     EditBeteckning->clear();

@@ -1,10 +1,12 @@
 #include "plan/stands/property/FastigOppna.h"
 
+#include "common/Project.h"
 #include "maplib/dialogs/GrundOppna.h"
 #include "maplib/dialogs/MapListViews.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Log.h"
+#include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/FormState.h"
@@ -227,6 +229,10 @@ bool StartOppnaFastighet() {
         activeProject() = before;
         ProjUtil::ActiveProject() = mapProject;
     });
+    if (const TActProjPara made = TakeNewProperty(); Paths::folderExists(made.projectFolder)) {
+        ProjUtil::ActiveProject().projectFolder = made.projectFolder;
+        RememberChoice(made);
+    }
     TFormFastigOppna dialog;
     const bool chosen = dialog.exec() == QDialog::Accepted;
     SaveFormPos(&dialog);
