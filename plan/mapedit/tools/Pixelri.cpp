@@ -35,10 +35,11 @@ std::vector<const Nodes*> boundaryLines() {
 
 QString boundariesAreMissing() {
     const QString missing = QStringLiteral("Gränser runt platsen saknas.");
-    for (int code = 0; code < Codes::of(ObjectType::Line); ++code)
-        if (const TManerDef* look = LagraMan::GetDefinition(ObjectType::Line, code); look && look->AreaBoundary)
-            return missing + QStringLiteral(" Rita dem med linjekod %1, %2.").arg(code).arg(look->Name);
-    return missing;
+    const auto code = Pixelri::BoundaryCode();
+    return code ? missing + QStringLiteral(" Rita dem med linjekod %1, %2.")
+                                .arg(*code)
+                                .arg(LagraMan::GetDefinitionName(ObjectType::Line, *code))
+                : missing;
 }
 
 int unitsPerPixel() {
@@ -278,6 +279,13 @@ void fillAt(const BoundaryPicture& picture, Node at, int code) {
 }
 
 } // namespace
+
+std::optional<int> Pixelri::BoundaryCode() {
+    for (int code = 0; code < Codes::of(ObjectType::Line); ++code)
+        if (const TManerDef* look = LagraMan::GetDefinition(ObjectType::Line, code); look && look->AreaBoundary)
+            return code;
+    return {};
+}
 
 BoundaryPicture Pixelri::PrepareBitmaps() {
     const auto lines = boundaryLines();

@@ -10,6 +10,7 @@
 
 namespace Pixelri {
 
+std::optional<int> BoundaryCode(); // the first line code that bounds areas
 // The lines of all codes that bound areas, at the window's scale. Later changes of the map are not in it.
 BoundaryPicture PrepareBitmaps();
 

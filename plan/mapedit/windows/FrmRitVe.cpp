@@ -588,8 +588,10 @@ void TFormRitaVerktyg::chooseCode(ObjectType type, int code) {
 
 void TFormRitaVerktyg::showEvent(QShowEvent* event) {
     TFormGrundKnappMeny::showEvent(event);
-    if (!event->spontaneous())
-        definitionsRead();
+    if (event->spontaneous())
+        return;
+    definitionsRead();
+    runPass(); // the attributes went with the window
 }
 
 void TFormRitaVerktyg::closeEvent(QCloseEvent* event) {

@@ -5,6 +5,7 @@
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/ToolState.h"
+#include "plan/mapedit/tools/Pixelri.h"
 #include "plan/mapwindow/bridge/SkapaNyKarta.h"
 #include "plan/mapwindow/forest/SkogInfo.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
@@ -110,9 +111,12 @@ void TViewFormSkog::CloseToolWindows() {
 
 void TViewFormSkog::mapLoaded() {
     info_->follow(plan());
-    // Code 0 is for areas in work: stands that are drawn with it are passed over when the map is tied to the register.
+    // Code 0 is for what is in work: stands that are drawn with it are passed over when the map is tied to the
+    // register, and such lines bound no stand.
     if (int& code = toolState().code(ObjectType::Area); code == 0)
         code = StandAreaWalk::StandardYtkod();
+    if (int& code = toolState().code(ObjectType::Line); code == 0)
+        code = Pixelri::BoundaryCode().value_or(0);
     // Who opens the property's map wants to point at its stands.
     if (forestMode() == ForestMode::None)
         showStands();

@@ -14,6 +14,7 @@
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/windows/FrmAttri.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/ArealBerakning.h"
@@ -331,7 +332,9 @@ TEST_F(Forest, StepsThroughTheRegisterOrByNumber) {
 TEST_F(OwnForest, NewAreasBelongToTheOpenProperty) {
     ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
     TfmAttribut attributes(nullptr);
-    constexpr int plain = 42;
+    constexpr int plain = 42, boundary = 3;
+    EXPECT_EQ(toolState().code(ObjectType::Area), plain);
+    EXPECT_EQ(toolState().code(ObjectType::Line), boundary);
     attributes.ShowAttributes(ObjectType::Area, plain, false);
     ASSERT_TRUE(attributes.prepare());
     const auto key = [&] { return StandKey::ofRecord(attributes.data()); };
