@@ -190,6 +190,9 @@ bool PropertyMaker::createProject(const QString& folder, QString* error) {
         return true;
     if (!giveDefinitions(folder))
         return refuse(error, QStringLiteral("Projektets kartinställningar kan inte skrivas."));
+    const QString name = QStringLiteral("KV_MALL"), pattern = Paths::join(base, name), own = Paths::join(folder, name);
+    if (Paths::folderExists(pattern) && !Paths::folderExists(own) && !Files::copyInto(pattern, own, error))
+        return false; // new maps take their settings from it
     ProjectTree tree = ProjUtil::LoadProjectTree(base);
     if (tree.find(folder) >= 0)
         return true;

@@ -3,9 +3,7 @@
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/NewProperty.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
-#include "platform/base/Files.h"
 #include "platform/base/Messages.h"
-#include "platform/base/Paths.h"
 #include "platform/base/Settings.h"
 
 #include <QDialogButtonBox>
@@ -89,14 +87,6 @@ std::optional<MapExtent> SkapaNyKarta::AskMapExtent() {
     return dialog.exec() == QDialog::Accepted ? std::optional(dialog.extent()) : std::nullopt;
 }
 
-// What the map program looks for in the project: its definitions, which older projects lack, and the map that new ones
-// take their settings from.
-static bool prepareProject(const QString& folder, QString* error) {
-    const QString name = QStringLiteral("KV_MALL"), own = Paths::join(folder, name);
-    return PropertyMaker::createProject(folder, error) &&
-           (Paths::folderExists(own) || Files::copyInto(Paths::join(Paths::programFolder(), name), own, error));
-}
-
 static const QString script = QStringLiteral("K_KVKARTA.INS");
 
 static bool makeMap(const TActProjPara& property) {
@@ -107,7 +97,8 @@ static bool makeMap(const TActProjPara& property) {
         ShowError(QStringLiteral("Felaktiga koordinater. Ingen karta kommer att skapas."));
         return false;
     }
-    if (QString error; !prepareProject(property.projectFolder, &error)) {
+    // Older projects lack what the map program looks for there.
+    if (QString error; !PropertyMaker::createProject(property.projectFolder, &error)) {
         ShowError(error);
         return false;
     }
