@@ -49,7 +49,7 @@ void PublishNewProperty(const TActProjPara& project) {
 
 TActProjPara TakeNewProperty() {
     const TActProjPara project = published(newKey());
-    if (!project.property.isEmpty())
+    if (!project.projectFolder.isEmpty())
         Settings::removeKey(newKey());
     return project;
 }

@@ -16,7 +16,8 @@ TActProjPara& activeProject(); // the program folder is set from the start
 // The property opened last, in the user's settings: how the report printer and the analysis viewer learn of it.
 bool PublishProject(const TActProjPara& project);
 TActProjPara PublishedProject();
-// What "Ny fastighet" has made last: the next choice of a property begins there. Taken once; empty when there is none.
+// What "Ny fastighet" has made last, a property or a project alone: the next choice of a property begins there. Taken
+// once; empty when there is none.
 void PublishNewProperty(const TActProjPara& project);
 TActProjPara TakeNewProperty();
 

@@ -126,13 +126,19 @@ void TFormNyFastighet::chooseFolder() {
 
 void TFormNyFastighet::create() {
     const QString name = EditNamn->text().trimmed(), project = EditProjekt->text().trimmed();
+    const auto offer = [&](const QString& property) {
+        PublishNewProperty({.programFolder = Paths::programFolder(),
+                            .projectFolder = Paths::resolve(project),
+                            .property = property,
+                            .year = QString::number(EditAr->value())});
+    };
     QString error;
     if (name.isEmpty()) {
-        if (PropertyMaker::createProject(Paths::resolve(project), &error))
-            messages().info(QStringLiteral("Projektet %1 finns nu att välja med Arkiv, Öppna fastighet.").arg(project));
-        else
-            messages().error(error);
-        return;
+        if (!PropertyMaker::createProject(Paths::resolve(project), &error))
+            return messages().error(error);
+        offer({});
+        return messages().info(
+            QStringLiteral("Projektet %1 finns nu att välja med Arkiv, Öppna fastighet.").arg(project));
     }
     if (!PropertyMaker::create({.projectFolder = project,
                                 .name = name,
@@ -144,10 +150,7 @@ void TFormNyFastighet::create() {
         messages().error(error);
         return;
     }
-    PublishNewProperty({.programFolder = Paths::programFolder(),
-                        .projectFolder = Paths::resolve(project),
-                        .property = Paths::plainName(name),
-                        .year = QString::number(EditAr->value())});
+    offer(Paths::plainName(name));
     messages().info(QStringLiteral("%1 är skapad. Den öppnas med Arkiv, Öppna fastighet.").arg(name));
     EditNamn->clear(); // the next one
     EditBeteckning->clear();

@@ -231,7 +231,8 @@ bool StartOppnaFastighet() {
     });
     if (const TActProjPara made = TakeNewProperty(); Paths::folderExists(made.projectFolder)) {
         ProjUtil::ActiveProject().projectFolder = made.projectFolder;
-        RememberChoice(made);
+        if (!made.property.isEmpty())
+            RememberChoice(made);
     }
     TFormFastigOppna dialog;
     const bool chosen = dialog.exec() == QDialog::Accepted;
