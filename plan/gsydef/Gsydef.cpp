@@ -162,9 +162,11 @@ int RunGsydef(int argc, char** argv) {
         Application app(argc, argv, QStringLiteral("Gsydef"));
         installWindowHost();
         const QString last = PublishedProject().projectFolder;
-        TFormNyFastighet form(!Paths::folderExists(last) || Paths::samePath(last, Paths::programFolder())
-                                  ? Paths::proposedFolder()
-                                  : last);
+        QString proposed = Paths::proposedFolder();
+        if (!Paths::samePath(proposed, Paths::programFolder())) // among the user's documents
+            proposed = Paths::join(proposed, QStringLiteral("Skogsbruksplaner"));
+        TFormNyFastighet form(!Paths::folderExists(last) || Paths::samePath(last, Paths::programFolder()) ? proposed
+                                                                                                          : last);
         form.exec();
         SaveFormPos(&form);
         return 0;
