@@ -497,13 +497,17 @@ void TfrmMVConfig::sparaUtbytesmall(bool askName) {
 
 void TfrmMVConfig::berakna() {
     const ValuationSettings wanted = settings();
-    if (!std::isfinite(wanted.interest) || wanted.interest < 0 || wanted.interest > 100) {
-        ShowError(QStringLiteral("Kalkylräntan \"%1\" är inget tal mellan 0 och 100.").arg(ui_->edInterest->text()));
+    const auto refuse = [this](QLineEdit* field, const QString& why) {
+        ShowError(why.arg(field->text()));
         ui_->pageCalculate->setCurrentWidget(ui_->sheetResultParam);
-        ui_->edInterest->setFocus();
-        ui_->edInterest->selectAll();
-        return;
-    }
+        field->setFocus();
+        field->selectAll();
+    };
+    if (!std::isfinite(wanted.interest) || wanted.interest < 0 || wanted.interest > 100)
+        return refuse(ui_->edInterest, QStringLiteral("Kalkylräntan \"%1\" är inget tal mellan 0 och 100."));
+    for (QLineEdit* cost : {ui_->edKostnadYta, ui_->edKostnadVolym})
+        if (!cost->text().trimmed().isEmpty() && !Numbers::parseInt(cost->text()))
+            return refuse(cost, QStringLiteral("Omkostnaden \"%1\" är inget helt antal kronor."));
     const bool calculated =
         plan_.isOpen() && (plan_.TableFAST.row<Fast>().CALCOK ||
                            Paths::fileExists(FastighetsFil(QStringLiteral("RESULTAT.btr"), plan_.project())));

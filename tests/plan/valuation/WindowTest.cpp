@@ -45,8 +45,14 @@ TEST_F(ValuationWindow, ValuesAPropertyAndRefusesWhatCannotBeValued) {
             press(window, "btnCalculate");
             EXPECT_TRUE(says.last().contains("inget tal")) << nonsense;
         }
-        EXPECT_EQ(sum(), before);
         edit(window, "edInterest").setText("2.5");
+        for (const char* cost : {"edKostnadYta", "edKostnadVolym"}) {
+            edit(window, cost).setText("2,5");
+            press(window, "btnCalculate");
+            EXPECT_TRUE(says.last().contains("inget helt antal")) << cost;
+            edit(window, cost).setText("0");
+        }
+        EXPECT_EQ(sum(), before);
         press(window, "btnCalculate");
         EXPECT_EQ(page(window), "sheetResultat");
         EXPECT_GT(sum(), before * 1.1);
