@@ -1,9 +1,15 @@
 #include "plan/valuation/engine/MVLuse.h"
 
 #include "common/Dictionary.h"
+#include "common/StandAreas.h"
+#include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
 
 void MVLuse::ReportLanduse(TDataModule1& plan, ResultRows& rows) {
     const QString path = FastighetsFil(QStringLiteral("RESULTAT.btr"), plan.project());
@@ -18,6 +24,24 @@ void MVLuse::ReportLanduse(TDataModule1& plan, ResultRows& rows) {
         rows.back().AREAL = row.AREALHA;
         rows.back().INKOMST = row.DIAMETER; // where land uses have their value
     }
+}
+
+bool MVLuse::landIsAsCalculated(TDataModule1& plan) {
+    std::map<int, double> left; // hectares by land use
+    double total = 0;
+    for (RegisterWalk walk(FastighetsFil(QStringLiteral("RESULTAT.btr"), plan.project()), Resultat::definition());
+         walk.isOpen() && walk.next();)
+        if (const Resultat& row = walk.row<Resultat>(); row.TYPE == 0)
+            left[row.NR] += row.AREALHA, total += row.AREALHA;
+    for (RegisterWalk walk(plan.TableAVD); walk.next();) {
+        const Avd& stand = walk.row<Avd>();
+        if (stand.AVDSKIKT.number() != 0)
+            continue;
+        left[stand.AGOSLAG] -= stand.LANDUSEGRUPP == 0 ? StandAreas::productive(stand) : double(stand.AREAL);
+        total -= double(stand.AREAL);
+    }
+    constexpr double least = 0.05; // what is left are the stands' deductions
+    return std::abs(total) < least && std::ranges::all_of(left, [](const auto& one) { return one.second > -least; });
 }
 
 void MVLuse::ReportAsset(TDataModule1& plan, ResultRows& rows) {

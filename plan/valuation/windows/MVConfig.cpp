@@ -8,6 +8,7 @@
 #include "plan/data/property/Stands.h"
 #include "plan/valuation/data/MVData.h"
 #include "plan/valuation/data/Protocol.h"
+#include "plan/valuation/engine/MVLuse.h"
 #include "plan/valuation/engine/RunValuation.h"
 #include "plan/valuation/windows/MVEdit.h"
 #include "platform/base/Messages.h"
@@ -516,11 +517,19 @@ void TfrmMVConfig::berakna() {
         return;
     }
     // Land without forest has its area and value from there.
-    if (const Provenance calculation = Provenance::ofCalculation(FastighetsFil({}, plan_.project()));
-        !calculation.coverage().isEmpty()) {
+    const Provenance calculation = Provenance::ofCalculation(FastighetsFil({}, plan_.project()));
+    if (!calculation.coverage().isEmpty()) {
         ShowInfo(QStringLiteral("Beräkningen gäller bara %1. Beräkna hela fastigheten först, annars saknas åkrar och "
                                 "annan mark i värdet.")
                      .arg(calculation.coverage()));
+        return;
+    }
+    const bool isOfTheseStands =
+        calculation.day.isValid() && !calculation.changedSince && calculation.planYear == plan_.project().year.toInt();
+    if (!isOfTheseStands && !MVLuse::landIsAsCalculated(plan_)) {
+        ShowInfo(
+            QStringLiteral("Arealer eller ägoslag har ändrats sedan beräkningen. Beräkna fastigheten först, annars "
+                           "får åkrar och annan mark fel värde."));
         return;
     }
     if (!selectionHasEmptied(plan_))

@@ -1,3 +1,4 @@
+#include "plan/data/property/Calculation.h"
 #include "plan/valuation/windows/Assets.h"
 #include "plan/valuation/windows/ValueInt.h"
 #include "platform/base/Files.h"
@@ -71,6 +72,24 @@ TEST_F(ValuationWindow, ValuesAPropertyAndRefusesWhatCannotBeValued) {
         EXPECT_TRUE(says.last().contains("måste den beräknas först"));
     });
     open([&](QDialog& window) { EXPECT_EQ(edit(window, "edInterest").text(), "2,50") << "kept in the protocol"; });
+}
+
+// What fields and other land are worth comes from the calculation.
+TEST_F(ValuationWindow, LandThatHasGotAnotherUseIsCalculatedFirst) {
+    const auto isValued = [this] {
+        says.clear();
+        open([&](QDialog& window) { press(window, "btnCalculate"); });
+        return !says.said().join('\n').contains("Beräkna fastigheten först");
+    };
+    change("1", "1", [](Avd& stand) { stand.VOLHA = 100, stand.ALDER = 70; });
+    EXPECT_TRUE(isValued());
+    change("1", "1", [](Avd& stand) { stand.AGOSLAG = 4, stand.LANDUSEGRUPP = 2; });
+    EXPECT_FALSE(isValued());
+    LongRun run("Beräkning");
+    BeraknaFastighet(plan(), false, run);
+    EXPECT_TRUE(isValued());
+    change("1", "13", [](Avd& stand) { stand.AREAL = 2; });
+    EXPECT_FALSE(isValued());
 }
 
 TEST_F(ValuationWindow, SettingsBegunAnewStandOverNoOldFile) {
