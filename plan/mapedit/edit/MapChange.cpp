@@ -4,7 +4,6 @@
 #include "maplib/draw/StreckAn.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/ToolState.h"
 

@@ -6,6 +6,7 @@
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
 #include "maplib/store/AreaShapes.h"
+#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/NewAttributes.h"
@@ -224,6 +225,7 @@ void PunYtLib::CodeAreas(ToolIo& io, int) {
     } else if (first.is(ToolInput::Green)) {
         moveLabel(io, first.at);
     } else if (const auto code = codeAt(first.at); code && !Meny::IsCodeBlocked(ObjectType::Area, *code)) {
+        const MapStep step; // with its number, wherever that is put
         if (create(io, *code, first.at)) {
             io.objectMade(ObjectType::Area);
             const Area* made = mapStore().find(toolState().current.area);

@@ -89,11 +89,16 @@ TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
         act({click(at.x() + x, at.y()), click(at.x() + x + 40, at.y()), click(at.x() + x + 40, at.y() + 40),
              key(Qt::Key_Escape)});
     }
-    QStringList numbers;
-    for (const Area& area : mapStore().areas(forest))
-        numbers += area.attributes.empty() ? QString()
+    const auto numbers = [] {
+        QStringList all;
+        for (const Area& area : mapStore().areas(forest))
+            all += area.attributes.empty() ? QString()
                                            : QString::fromLatin1(area.attributes[0].bytes().sliced(38, 14).trimmed());
-    EXPECT_EQ(numbers, (QStringList{"2", "1"}));
+        return all;
+    };
+    EXPECT_EQ(numbers(), (QStringList{"2", "1"}));
+    EXPECT_TRUE(MapCommands::run("Angra")); // a stand goes together with its number
+    EXPECT_EQ(numbers(), QStringList{"1"});
 }
 
 TEST_F(ToolsInWindow, showsWhatIsToCome) {
