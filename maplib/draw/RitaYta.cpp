@@ -46,7 +46,12 @@ Grafikli::Rings ringsOf(const Area& area) {
 
 bool inView(const Box& box) {
     const auto window = Grafikli::Shows().window;
-    return !window || box.meets(*window);
+    if (!window)
+        return true;
+    const double border = state().style.Pen[2].Width * RivData::SymbolFactors()[2] / RivData::UnitMm();
+    const double reach = border + 2 * Grafikli::GetScale(); // its smooth edge is a pixel wider
+    return box.x1 + reach >= window->x0 && box.x0 - reach <= window->x1 && box.y1 + reach >= window->y0 &&
+           box.y0 - reach <= window->y1;
 }
 
 // ---- hatch ----

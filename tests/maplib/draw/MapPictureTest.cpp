@@ -29,7 +29,11 @@ protected:
         text.Height = 30;
         text.LetterOutline = true;
         text.Pen[1].Width = 3;
-        for (const TManerDef& definition : {area, line, text})
+        TManerDef bordered = area;
+        bordered.Code = 2;
+        bordered.Border = true;
+        bordered.Pen[2].Width = 1.5f;
+        for (const TManerDef& definition : {area, bordered, line, text})
             set.add(definition);
         LagraMan::RebuildLevelTables(set);
         std::mt19937 random(4);
@@ -40,6 +44,11 @@ protected:
             const Node first = place();
             area.rings.emplace_back(Nodes{first, place(), place(), first});
             Lagra::PutArea(1, std::move(area));
+            const qint32 left = 20 * i, level = 27 * i; // its edges lie along the strips'
+            Area square;
+            square.rings.emplace_back(
+                Nodes{{left, -60}, {left + 15, -60}, {left + 15, level}, {left, level}, {left, -60}});
+            Lagra::PutArea(2, std::move(square));
             TextPlacement text;
             text.text = QStringLiteral("Hygge");
             text.start = text.end = text.anchor = place();
