@@ -320,8 +320,13 @@ std::vector<MapLayer> layers(bool areas) {
         settings().keptOnly = false;
     }
     std::vector<MapLayer> beneath;
+    const auto drawnAnyway = [](const ProjUtil::SheetNumber& sheet) {
+        return mode() == Sheets && !settings().keptOnly && RivData::map().sheet(sheet.row, sheet.column).layer > 0;
+    };
     for (const KeptSheet& kept : settings().kept)
-        if (!isOpen(kept.sheet.row, kept.sheet.column))
+        if (drawnAnyway(kept.sheet))
+            continue; // twice it would have darker lines
+        else if (!isOpen(kept.sheet.row, kept.sheet.column))
             beneath.push_back(kept.layer);
         else if (settings().keptOnly) // its copy is older than what the user does in it
             beneath.push_back(MapLayer::current(areas));

@@ -167,6 +167,9 @@ TEST_F(DrawingMode, AnotherSheetBecomesTheOpenOne) {
     RedrawModes::settings().over = {{home->path(), "Ekbacken", {{1, 1}}}}; // when another map was the open one
     Lagra::ClearAll();
     EXPECT_EQ(colourAt({5000, 11000}), Qt::white) << "an open sheet is drawn as it is";
+    RedrawModes::setMode(Mode::Sheets); // has the kept sheet among its own
+    EXPECT_EQ(RedrawModes::layers(true).size(), 2u);
+    RedrawModes::setMode(Mode::OpenSheet);
     RedrawModes::endTemporary();
     EXPECT_EQ(colourAt(empty), Qt::white);
 }
