@@ -1,6 +1,7 @@
 #include "plan/mapwindow/window/MapUser.h"
 
 #include "maplib/state/RivData.h"
+#include "maplib/store/MapHistory.h"
 #include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
@@ -13,13 +14,20 @@
 
 namespace {
 const QString sketchLayer = QStringLiteral("Verktyg 1"), bandLayer = QStringLiteral("Verktyg 2");
+quint32 lastStep = 0;
 }
 
 MapUser::MapUser(TVIEWFORM& window, TFormGrundKnappMeny& menu, std::optional<ToolInput> first)
     : window_(window), menu_(menu) {
     if (first)
         inputs_.push_back(*first);
+    mapHistory().settle();
+    lastStep = mapHistory().lastStep();
     window_.setUser(this);
+}
+
+quint32 MapUser::stepBefore() {
+    return lastStep;
 }
 
 MapUser::~MapUser() {

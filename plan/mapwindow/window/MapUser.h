@@ -20,6 +20,7 @@ public:
     // `first` began the edit: the tool's first wait gets it.
     MapUser(TVIEWFORM& window, TFormGrundKnappMeny& menu, std::optional<ToolInput> first);
     ~MapUser() override;
+    static quint32 stepBefore(); // the map's last step when the latest tool began
     void give(ToolInput input);
     void deletePressed(Node at); // "Ta bort" where the step offers it, otherwise the end of the step
 

@@ -12,12 +12,14 @@
 #include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/devices/GpsPort.h"
+#include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
 #include "plan/mapwindow/window/BlockCommands.h"
 #include "plan/mapwindow/window/MapGps.h"
+#include "plan/mapwindow/window/MapUser.h"
 #include "plan/mapwindow/window/RedrawModes.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
@@ -191,14 +193,26 @@ static void goBack(TVIEWFORM& window, bool back) {
     window.refresh(*changed);
 }
 
+// In the middle of a tool what it has done goes, and nothing that was done before it.
+static void undo(TVIEWFORM& window) {
+    const auto whatItDid = [before = MapUser::stepBefore()] {
+        mapHistory().settle();
+        if (mapHistory().lastStep() != before)
+            MapCommands::run(QStringLiteral("Angra"));
+    };
+    if (!editSession().defer(whatItDid))
+        goBack(window, true);
+}
+
 static void addEditRows() {
     const QString menu = QStringLiteral("&Redigera");
     MapCommands::add({.name = "Angra",
                       .menu = menu,
                       .text = "Ån&gra",
                       .shortcut = QKeySequence(Qt::CTRL | Qt::Key_Z),
+                      .endsEdit = false, // it does so itself
                       .changesMap = true,
-                      .run = inWindow([](TVIEWFORM& window) { goBack(window, true); }),
+                      .run = inWindow(undo),
                       .icon = "undo",
                       .order = 1});
     MapCommands::add({.name = "GorOm",

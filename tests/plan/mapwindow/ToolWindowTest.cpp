@@ -65,6 +65,8 @@ TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
     EXPECT_EQ(drawn(), 2u);
     act({click(100, 170), click(200, 170), [] { MapCommands::run("UppdateraBildskarm"); }});
     EXPECT_EQ(drawn(), 3u);
+    act({click(100, 190), [] { MapCommands::run("Angra"); }}); // takes back its one place, not the line before
+    EXPECT_EQ(drawn(), 3u);
     act({click(100, 180), click(200, 180), [&] { MapCommands::run("#RITYT"); }});
     EXPECT_EQ(drawn(), 4u);
     EXPECT_EQ(toolState().kind, ObjectType::Area); // the command went when the line stood
