@@ -270,7 +270,7 @@ void addExports() {
 void addForestRows() {
     ViewMain::setMaker([](QWidget* owner) { return new TViewFormSkog(owner); });
     firstStandKey = []() -> std::optional<QByteArray> {
-        if (const auto key = viewsko::shownStand())
+        if (const auto key = viewsko::firstStand())
             return QByteArray(key->bytes(), StandKey::length);
         return {};
     };

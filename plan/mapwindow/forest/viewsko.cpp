@@ -165,10 +165,21 @@ void viewsko::setStepsThroughRegister(bool on) {
     Settings::setBoolean(Settings::root, stepKey(), on);
 }
 
-std::optional<StandKey> viewsko::shownStand() {
-    PlanSession* session = window() ? window()->plan() : nullptr;
-    const QString key = session ? HelaNyckel(session->data) : QString();
+static std::optional<StandKey> shownStand(TDataModule1& plan) {
+    const QString key = HelaNyckel(plan);
     return key.isEmpty() ? std::nullopt : std::optional(StandAreaWalk::mainKey(StandKey(key)));
+}
+
+std::optional<StandKey> viewsko::firstStand() {
+    PlanSession* session = window() ? window()->plan() : nullptr;
+    if (!session)
+        return {};
+    const std::optional<StandKey> shown = shownStand(session->data);
+    const auto& numbering = window()->numbering;
+    if (numbering && shown == numbering->shown &&
+        !RegisterWalk(session->data.TableAVD, RegisterWalk::Shown).find(numbering->next.values()))
+        return numbering->next;
+    return shown;
 }
 
 std::optional<StandKey> viewsko::stepStand(const StandKey& from, int direction) {
@@ -203,5 +214,7 @@ std::optional<StandKey> viewsko::stepStand(const StandKey& from, int direction) 
         return {};
     const StandKey next = from.with(StandKey::AVDNR, QString::number(*number + direction));
     FindHelaNyckel(next.text(), plan);
+    if (const auto shown = shownStand(plan))
+        window()->numbering = {*shown, next};
     return next;
 }

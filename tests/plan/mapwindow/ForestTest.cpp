@@ -348,6 +348,15 @@ TEST_F(OwnForest, NewAreasBelongToTheOpenProperty) {
     }
     EXPECT_EQ(numbers, (QStringList{"3", "4", "5"}));
     EXPECT_EQ(current().part(StandKey::AVDNR), "3"); // the register's last
+    // A line in between, and the numbers go on; another stand, and they begin there.
+    const auto afterLine = [&] {
+        attributes.ShowAttributes(ObjectType::Line, boundary, false);
+        attributes.ShowAttributes(ObjectType::Area, plain, false);
+        return attributes.prepare() ? key().part(StandKey::AVDNR) : QString();
+    };
+    EXPECT_EQ(afterLine(), "5");
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
+    EXPECT_EQ(afterLine(), "2");
 }
 
 TEST_F(OwnForest, AStandThatIsMissingIsNamed) {
