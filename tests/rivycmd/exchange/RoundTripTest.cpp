@@ -297,7 +297,7 @@ TEST_F(ExchangeProgram, RowNumbersAreNoCodes) {
         start({QStringLiteral("O_SHAPE_LINES"), path(QStringLiteral("rader.shp"))});
         return objects();
     };
-    EXPECT_EQ(codesOf("OBJECTID", {1, 7, 31, 101}), QStringList{QStringLiteral("L0 4")});
+    EXPECT_EQ(codesOf("OBJECTID", {1, 7, 31, 101}), QStringList{QStringLiteral("L3 4")}); // boundaries of stands
     EXPECT_EQ(codesOf("id", {7, 31, 31}), (QStringList{QStringLiteral("L7 1"), QStringLiteral("L31 2")}));
     EXPECT_EQ(codesOf("KOD", {7, 31}), (QStringList{QStringLiteral("L7 1"), QStringLiteral("L31 1")}));
 }
