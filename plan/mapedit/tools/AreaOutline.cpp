@@ -134,6 +134,50 @@ AreaOutline::Event AreaOutline::follow() {
     }
 }
 
+namespace {
+
+struct Piece { // of a line, between two nodes
+    Node from, to;
+};
+
+std::optional<Node> crossing(const Piece& a, const Piece& b) {
+    const double ax = a.to.x - a.from.x, ay = a.to.y - a.from.y, bx = b.to.x - b.from.x, by = b.to.y - b.from.y;
+    const double x = b.from.x - a.from.x, y = b.from.y - a.from.y, across = ax * by - ay * bx;
+    if (across == 0)
+        return {};
+    const double alongA = (x * by - y * bx) / across, alongB = (x * ay - y * ax) / across;
+    if (alongA < 0 || alongA > 1 || alongB < 0 || alongB > 1)
+        return {};
+    return Node{qint32(std::lround(a.from.x + alongA * ax)), qint32(std::lround(a.from.y + alongA * ay))};
+}
+
+// Where lines cross within the box, the nearest to its middle.
+std::optional<Node> crossingIn(const Box& box, Node middle, const std::vector<const Nodes*>& lines) {
+    std::vector<Piece> pieces;
+    for (const Nodes* line : lines) {
+        Node last;
+        for (const Node& node : *line) {
+            if (node.isMarker())
+                continue;
+            if (last && Box{std::min(last.x, node.x), std::min(last.y, node.y), std::max(last.x, node.x),
+                            std::max(last.y, node.y)}
+                            .meets(box))
+                pieces.push_back({last, node});
+            last = node;
+        }
+    }
+    std::optional<Node> best;
+    for (size_t i = 0; i < pieces.size(); ++i)
+        for (size_t j = 0; j < i; ++j)
+            if (const auto at = crossing(pieces[i], pieces[j]);
+                at && box.contains(*at) &&
+                (!best || RivMath::Distance(*at, middle) < RivMath::Distance(*best, middle)))
+                best = at;
+    return best;
+}
+
+} // namespace
+
 void snapToNodes(Nodes& ring, const std::vector<const Nodes*>& lines, int reach) {
     Box near;
     for (const Node& node : ring)
@@ -145,7 +189,7 @@ void snapToNodes(Nodes& ring, const std::vector<const Nodes*>& lines, int reach)
             if (!node.isMarker() && near.contains(node))
                 candidates.push_back(node);
     for (Node& node : ring) {
-        Node best = node;
+        std::optional<Node> best;
         int least = reach;
         for (const Node& other : candidates) {
             const int dx = std::abs(other.x - node.x), dy = std::abs(other.y - node.y);
@@ -154,7 +198,9 @@ void snapToNodes(Nodes& ring, const std::vector<const Nodes*>& lines, int reach)
                 best = other;
             }
         }
-        node = best;
+        if (!best)
+            best = crossingIn({node.x - reach, node.y - reach, node.x + reach, node.y + reach}, node, lines);
+        node = best.value_or(node);
     }
     if (!ring.empty())
         ring.back() = ring.front();

@@ -43,7 +43,8 @@ private:
     Pixel junctionAt_, beyond_;
 };
 
-// Puts the nodes of a ring on nodes of the lines that bound areas, where one lies within `reach` in both directions.
+// Puts the nodes of a ring on nodes of the lines that bound areas, else where two of the lines cross, when that lies
+// within `reach` in both directions.
 void snapToNodes(Nodes& ring, const std::vector<const Nodes*>& lines, int reach);
 // Takes out of a closed ring what runs along a line and back again. Nothing is left of one that has no area.
 void dropLooseEnds(Nodes& ring);

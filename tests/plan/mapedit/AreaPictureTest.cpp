@@ -42,11 +42,14 @@ TEST_F(AreaPictures, outlinesRunAlongTheNodesOfTheLines) {
     EXPECT_EQ(generated(lines, "vit 300,100; blå 0,0; röd 0,0"), ""); // given up
     EXPECT_EQ(generated(lines, "vit 300,100"), "");
     EXPECT_EQ(generated(lines, "vit 900,100; blå 0,0; blå 0,0"), ""); // outside
-    // A line that isn't met at a node still closes the area.
-    const QString crossing =
-        generated("linje 3 0,0 400,0 400,300 0,300 0,0\nlinje 3 200,-20 200,320", "vit 100,100; blå 0,0; blå 0,0");
-    EXPECT_TRUE(crossing.contains("0,0") && crossing.contains("0,300")) << crossing.toStdString();
-    EXPECT_EQ(crossing.count(u' '), 4) << crossing.toStdString();
+    // Lines that cross without a node there, seen from near and far.
+    const char* crossing = "linje 3 0,0 4000,0 4000,3000 0,3000 0,0\nlinje 3 2010,-200 1990,3200";
+    for (const int unitsPerPixel : {30, 76}) {
+        EXPECT_EQ(generated(crossing, "vit 1000,1000; blå 0,0; blå 0,0", unitsPerPixel),
+                  "0,0 2009,0 1991,3000 0,3000 0,0");
+        EXPECT_EQ(generated(crossing, "vit 3000,1000; blå 0,0; blå 0,0", unitsPerPixel),
+                  "2009,0 4000,0 4000,3000 1991,3000 2009,0");
+    }
 }
 
 TEST_F(AreaPictures, anAreaThatIsThereIsOfferedForRemoval) {
