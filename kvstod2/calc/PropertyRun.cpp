@@ -3,6 +3,8 @@
 #include "kvstod2/calc/Legends.h"
 #include "platform/base/Paths.h"
 
+#include <algorithm>
+
 namespace {
 
 bool isOk(RegisterStatus status) {
@@ -92,11 +94,12 @@ QStringList PropertyRun::writeLegends(const QString& planFolder, std::optional<d
 QString PropertyRun::findingsText() const {
     // One box for all; a box a finding would keep the user busy for an hour on a large property.
     constexpr size_t shown = 12;
+    std::vector<Found> found = found_; // the last stand came first
+    std::ranges::stable_sort(found, {}, &Found::stand);
+    found.resize(std::min(shown, found.size()));
     QStringList lines;
-    for (size_t i = 0; i < std::min(shown, found_.size()); ++i)
-        lines +=
-            QStringLiteral("%1/%2: %3")
-                .arg(found_[i].stand.part(StandKey::SKIFTE), found_[i].stand.part(StandKey::AVDNR), found_[i].text);
+    for (const auto& [stand, text] : found)
+        lines += QStringLiteral("%1/%2: %3").arg(stand.part(StandKey::SKIFTE), stand.part(StandKey::AVDNR), text);
     if (found_.size() > shown)
         lines += QStringLiteral("... och %1 till, se sidan Logg").arg(found_.size() - shown);
     return lines.join(u'\n');
