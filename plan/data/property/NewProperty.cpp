@@ -37,7 +37,7 @@ int nextPropertyId(const QString& projectFolder) {
 }
 
 // The property's row, with what the county register knows of its place.
-QByteArray propertyRow(const NewProperty& property) {
+QByteArray propertyRow(const NewProperty& property, const QString& unit) {
     QByteArray record = Fast::definition().emptyRecord();
     Fast& row = *reinterpret_cast<Fast*>(record.data());
     row.REGION.set(property.region);
@@ -46,7 +46,7 @@ QByteArray propertyRow(const NewProperty& property) {
     row.UPPDRAG.set(property.assignment);
     row.YEAR = qint16(property.year);
     row.FASTIGHETSBETECKNIN.set(property.title);
-    row.DRIVENHET.set(property.name);
+    row.DRIVENHET.set(unit);
     row.AGARE.set(property.owner);
     row.LANKOD = qint16(property.county);
     RegisterWalk counties(Paths::join(HelpregDir(), QStringLiteral("county.btr")), County::definition());
@@ -122,8 +122,9 @@ bool moveTo(const QString& folder, const QString& beside, QString& fault) {
 bool PropertyMaker::create(const NewProperty& wanted, QString* error) try {
     NewProperty property = wanted;
     property.name = Paths::plainName(wanted.name);
+    const QString unit = wanted.name.trimmed();
     if (property.title.isEmpty())
-        property.title = wanted.name.trimmed();
+        property.title = unit;
     if (property.name.isEmpty())
         return refuse(error, QStringLiteral("\"%1\" kan inte vara namn på en fastighets mapp.").arg(wanted.name));
     if (property.year < 1900 || property.year > 2999)
@@ -153,7 +154,7 @@ bool PropertyMaker::create(const NewProperty& wanted, QString* error) try {
             fault = QStringLiteral("%1 kan inte skapas: %2").arg(path, registerStatusText(status));
         return status == RegisterStatus::Ok;
     };
-    const bool good = make(FastFilnamn(), Fast::definition(), propertyRow(property)) &&
+    const bool good = make(FastFilnamn(), Fast::definition(), propertyRow(property, unit)) &&
                       make(AvdFilnamnForAr(property.year), Avd::definition()) &&
                       make(QStringLiteral("FRITEXT.btr"), Tillreg::definition()) &&
                       make(QStringLiteral("HISTORIK.btr"), Historik::definition()) &&

@@ -5,7 +5,7 @@
 
 struct NewProperty {
     QString projectFolder = {}; // a project is made of it when it is none
-    QString name = {};          // the property's folder: a plain file name
+    QString name = {};          // DRIVENHET, as people call it; the property's folder is named by it, too
     int year = 0;               // first plan year
     QString title = {};         // FASTIGHETSBETECKNIN; the name when empty
     QString owner = {};

@@ -436,6 +436,8 @@ TEST_F(PropertyTest, APropertysNameIsWhatPeopleCallIt) {
         return title;
     };
     EXPECT_EQ(listed("Stora Åsen 2-7"), "Stora Åsen 2:7");
+    ASSERT_TRUE(plan().OppnaAllaReg(home->path(), "Stora Åsen 2-7", "2024"));
+    EXPECT_EQ(plan().TableFAST.row<Fast>().DRIVENHET.text(), "Stora Åsen 2:7"); // in windows and on paper
 
     // Copied or unpacked there, without the project's list.
     ASSERT_TRUE(Files::copyInto(home->filePath("Stora Åsen 2-7"), home->filePath("Kopia")));
