@@ -332,7 +332,22 @@ void MapKeys::Change::carryOut() {
     }
 }
 
+// A map's files begin like their folder's name, and people call a copy something else. The index comes last: it tells
+// the old beginning.
+static void nameLikeFolder(const TActProjPara& property) {
+    const QString folder = Paths::join(property.projectFolder, property.property);
+    const QStringList indexes = Paths::find(folder, QStringLiteral("*0000"));
+    if (MapKeys::hasMap(property) || indexes.size() != 1)
+        return;
+    const QString before = Paths::nameOf(indexes.front()).chopped(4);
+    for (const QString& file : Paths::find(folder, before + QStringLiteral("????.KAR")) + indexes)
+        if (!Files::rename(file,
+                           Paths::join(folder, property.property.left(4) + Paths::nameOf(file).mid(before.size()))))
+            return;
+}
+
 void MapKeys::finish(const TActProjPara& property) {
+    nameLikeFolder(property);
     try {
         finishNotes(property);
     } catch (const RegisterError& error) {

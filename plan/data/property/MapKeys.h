@@ -62,7 +62,8 @@ private:
     Register notes_;
 };
 
-// When a property is opened: what a program had noted and not carried out. Says what is still left to do.
+// When a property is opened: the map follows its folder's name, and what a program had noted and not carried out is
+// done. Says what is still left to do.
 void finish(const TActProjPara& property);
 
 // A map window of this program holds sheets itself. It stores them and gives them back before their files change,

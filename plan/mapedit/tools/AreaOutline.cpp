@@ -170,8 +170,7 @@ std::optional<Node> crossingIn(const Box& box, Node middle, const std::vector<co
     for (size_t i = 0; i < pieces.size(); ++i)
         for (size_t j = 0; j < i; ++j)
             if (const auto at = crossing(pieces[i], pieces[j]);
-                at && box.contains(*at) &&
-                (!best || RivMath::Distance(*at, middle) < RivMath::Distance(*best, middle)))
+                at && box.contains(*at) && (!best || RivMath::Distance(*at, middle) < RivMath::Distance(*best, middle)))
                 best = at;
     return best;
 }

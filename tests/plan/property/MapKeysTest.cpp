@@ -75,6 +75,12 @@ TEST_F(MapKeysTest, WhatWasNotCarriedOutIsDoneWhenThePropertyIsOpened) {
     EXPECT_FALSE(QFile::exists(file("KARTNYCK.btr")));
 }
 
+TEST_F(MapKeysTest, ACopyUnderAnotherNameHasItsMap) {
+    ASSERT_TRUE(Files::copyInto(home->filePath("Lillskog"), home->filePath("Kopia av Lillskog")));
+    ASSERT_TRUE(plan().OppnaAllaReg(home->path(), "Kopia av Lillskog", "2024"));
+    EXPECT_EQ(onMap(), "1 2");
+}
+
 // As when the program died before it had put the handheld's sheets in place.
 TEST_F(MapKeysTest, WhatACallerWasToCarryOutIsDoneWhenThePropertyIsOpened) {
     const std::vector<KeyChange> changes{{key("1"), key("7")}};
