@@ -1,6 +1,7 @@
 #include "plan/mapwindow/gps/gpsimport.h"
 
 #include "maplib/state/RivData.h"
+#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapwindow/gps/GpsObjects.h"
 #include "platform/base/Log.h"
@@ -295,6 +296,7 @@ void TfrmGPSImport::importList(const QString& path, CoordinateType type) {
 }
 
 bool TfrmGPSImport::ImportFromGPX(const QString& path) {
+    const MapStep step; // waypoints and tracks, whatever is asked between them
     Log(QStringLiteral("Loading file \"%1\"").arg(path));
     QString problem;
     const auto gpx = Xml::load(path, &problem);
