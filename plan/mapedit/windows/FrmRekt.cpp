@@ -128,14 +128,15 @@ void TFormRektangel::ask(const QString& caption, std::function<void(const Box&)>
     ui_->CheckBoxValj->setChecked(false);
     MapView* view = mapView();
     if (view) {
-        const Box area = view->drawingArea(), seen = view->visible();
-        const bool inside =
-            valid() && area.contains({rectangle_.x0, rectangle_.y0}) && area.contains({rectangle_.x1, rectangle_.y1});
+        const Box area = view->drawingArea(), seen = view->visible(), &r = rectangle_;
+        const bool inside = valid() && area.contains({r.x0, r.y0}) && area.contains({r.x1, r.y1});
         if (!inside)
             rectangle_ = {0, 0, 0, 0};
-        else if (!seen.contains({rectangle_.x0, rectangle_.y0}) && !seen.contains({rectangle_.x1, rectangle_.y1}))
-            view->centre({rectangle_.x0 + (rectangle_.x1 - rectangle_.x0) / 2,
-                          rectangle_.y0 + (rectangle_.y1 - rectangle_.y0) / 2});
+        else if (!seen.contains({r.x0, r.y0}) && !seen.contains({r.x1, r.y0}) && !seen.contains({r.x0, r.y1}) &&
+                 !seen.contains({r.x1, r.y1})) { // whoever pulls in the middle of it must see what he moves
+            const int margin = int(20 * view->unitsPerPixel());
+            view->centre({r.x0 - margin + (seen.x1 - seen.x0) / 2, r.y0 - margin + (seen.y1 - seen.y0) / 2});
+        }
     }
     setRectangle(rectangle_);
     show();

@@ -88,6 +88,14 @@ TEST_F(MapWindow, aRectangleIsPulledUpAndByItsHandles) {
     EXPECT_EQ(window->visible(), view);
     QTest::keyClick(window, Qt::Key_Escape);
     EXPECT_FALSE(rectangle.isVisible());
+
+    const Box& last = rectangle.rectangle();
+    window->centre({(last.x0 + last.x1) / 2, (last.y0 + last.y1) / 2});
+    while (window->visible().contains({last.x0, last.y0}))
+        window->zoomStep(true);
+    rectangle.ask("Ange utsnitt", {});
+    EXPECT_TRUE(window->visible().contains({last.x0, last.y0})); // not moved unseen
+    rectangle.close();
 }
 
 TEST_F(MapWindow, quickZoomComesBackToTheSameView) {
