@@ -138,8 +138,8 @@ void TFormRektangel::ask(const QString& caption, std::function<void(const Box&)>
             view->centre({r.x0 - margin + (seen.x1 - seen.x0) / 2, r.y0 - margin + (seen.y1 - seen.y0) / 2});
         }
     }
-    setRectangle(rectangle_);
     show();
+    setRectangle(rectangle_);
     raise();
     if (view) {
         view->setTool(PointerMode::Rectangle, this);
@@ -153,10 +153,11 @@ bool TFormRektangel::inMillimetres() const {
 
 void TFormRektangel::setRectangle(const Box& rectangle) {
     rectangle_ = rectangle;
-    if (MapView* view = mapView())
-        view->showFrame(valid() ? rectangle_ : Box());
-    if (isVisible())
+    if (isVisible()) { // a pointing that the closing has ended puts the old one back, unseen
+        if (MapView* view = mapView())
+            view->showFrame(valid() ? rectangle_ : Box());
         pointerModeSet();
+    }
     showValues();
 }
 

@@ -96,6 +96,15 @@ TEST_F(MapWindow, aRectangleIsPulledUpAndByItsHandles) {
     rectangle.ask("Ange utsnitt", {});
     EXPECT_TRUE(window->visible().contains({last.x0, last.y0})); // not moved unseen
     rectangle.close();
+
+    window->picture();
+    const QImage without = map()->grab().toImage();
+    rectangle.ask("Ange utsnitt", {});
+    EXPECT_NE(map()->grab().toImage(), without);
+    QTimer::singleShot(50, &rectangle, &QWidget::close); // while it waits for the other corner
+    QTest::mouseClick(map(), Qt::LeftButton, {}, pixel({last.x0, last.y0}));
+    QTRY_VERIFY_WITH_TIMEOUT(!rectangle.isVisible(), 2000);
+    EXPECT_EQ(map()->grab().toImage(), without);
 }
 
 TEST_F(MapWindow, quickZoomComesBackToTheSameView) {
