@@ -344,7 +344,6 @@ void TFormMdiFplAvd::showUndo() {
 }
 
 void TFormMdiFplAvd::undo() {
-    const bool writing = stands().isEditing() || plan().TableHIS.isEditing();
     for (Table* table : {&plan().TableHIS, &stands()})
         table->cancel();
     bool back = false;
@@ -354,7 +353,7 @@ void TFormMdiFplAvd::undo() {
         ShowError(QStringLiteral("Beståndet kunde inte återställas.\n") + error.text());
     }
     SetNyAvd();
-    if (!writing && !back && before_.overtaken())
+    if (!back && before_.overtaken())
         messages().info(QStringLiteral("Beståndet har ändrats av ett annat program eller en körning sedan det visades. "
                                        "Det som står nu gäller."));
 }

@@ -40,9 +40,18 @@ void StandBefore::shown() {
 }
 
 void StandBefore::stored(Table& table) {
-    // Posted, not given up: then the record would still be the one that was to be stored.
-    if (before_.stand.isEmpty() || table.isEditing())
+    if (before_.stand.isEmpty())
         return;
+    if (table.isEditing()) {
+        // Writing begins with what the register holds now: what others have written is not taken for the window's own.
+        const QByteArray& held = plan_.TableAVD.cursor().record();
+        if (&table == &plan_.TableAVD && held != now_.stand && StandKey::ofRecord(held) == key_) {
+            before_ = now_ = read();
+            overtaken_ = true;
+        }
+        return;
+    }
+    // Posted, not given up: then the record would still be the one that was to be stored.
     if (&table == &plan_.TableHIS)
         now_.history = rowsOf(table);
     else if (&table == &plan_.TableTLG)

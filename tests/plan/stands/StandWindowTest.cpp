@@ -672,22 +672,26 @@ TEST_F(StandWindowTest, AStandGoesBackToWhatItWasWhenItWasShown) {
     EXPECT_EQ(text("EditALDER"), "60");
     EXPECT_FALSE(main->SpeedButtonAngra->isEnabled());
 
-    // What another program writes meanwhile stays, and is told.
-    type("EditALDER", "70");
-    enter();
-    {
+    // What another program writes meanwhile stays, and is told, also to who is writing again.
+    for (const int area : {9, 8}) {
+        type("EditALDER", area == 9 ? "70" : "75");
+        enter();
         Register other;
         ASSERT_EQ(other.open(stands().path(), stands().definition()), RegisterStatus::Ok);
         ASSERT_EQ(other.equal(0, StandKey::of(stand()).values()), RegisterStatus::Ok);
         Avd changed = other.row<Avd>();
-        changed.AREAL = 9;
+        changed.AREAL = float(area);
         ASSERT_EQ(other.update(QByteArrayView(reinterpret_cast<const char*>(&changed), sizeof changed)),
                   RegisterStatus::Ok);
+        other.close();
+        if (area == 8)
+            type("DBEditHojd", "9");
+        says.clear();
+        main->SpeedButtonAngra->click();
+        EXPECT_EQ(+stand().AREAL, area);
+        EXPECT_EQ(stand().ALDER, area == 9 ? 70 : 75);
+        EXPECT_TRUE(says.last().contains("annat program")) << area;
     }
-    main->SpeedButtonAngra->click();
-    EXPECT_EQ(+stand().AREAL, 9);
-    EXPECT_EQ(stand().ALDER, 70);
-    EXPECT_TRUE(says.last().contains("annat program")) << says.last().toStdString();
 }
 
 TEST_F(StandWindowTest, TheTableOpensBelowTheFormWhereThereIsRoom) {
