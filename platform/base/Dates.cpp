@@ -46,10 +46,6 @@ int toYmd(const QDate& date) {
     return date.isValid() ? date.year() * 10000 + date.month() * 100 + date.day() : 0;
 }
 
-QDate fromYmd(int yyyymmdd) {
-    return QDate(yyyymmdd / 10000, yyyymmdd / 100 % 100, yyyymmdd % 100);
-}
-
 // Before the start the whole days are negative, the time of day still counts forward.
 double toOleDate(const QDateTime& time) {
     if (!time.isValid())

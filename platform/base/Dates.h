@@ -10,7 +10,6 @@ QString isoDate(const QDate& date);         // "" for no date
 QString isoDateTime(const QDateTime& time); // yyyy-MM-dd HH:mm:ss
 QDate parse(QStringView text);              // yyyy-MM-dd, yyyyMMdd or yy-MM-dd; no date when it is none
 int toYmd(const QDate& date);               // yyyymmdd, 0 for no date
-QDate fromYmd(int yyyymmdd);
 // Whole and fractional days since 30 December 1899.
 double toOleDate(const QDateTime& time);
 QDateTime fromOleDate(double days);

@@ -162,23 +162,6 @@ QStringList names(const QString& key) {
     return found;
 }
 
-QStringList subkeys(const QString& key) {
-    Store& s = store();
-    const QMutexLocker guard(&s.lock);
-    const QString place = section(key);
-    const QString start = place.isEmpty() ? place : place + u'\\';
-    QStringList found;
-    const QStringList all = current(s).sections();
-    for (const QString& one : all) {
-        if (!Text::startsWithText(one, start))
-            continue;
-        const QString name = unescaped(one.mid(start.size()).section(u'\\', 0, 0));
-        if (!found.contains(name, Qt::CaseInsensitive))
-            found += name;
-    }
-    return found;
-}
-
 void setText(const QString& key, const QString& name, const QString& value) {
     change([&](CIni& ini) { ini.setValue(section(key), valueName(name), escaped(value, "")); });
 }
@@ -189,10 +172,6 @@ void setInteger(const QString& key, const QString& name, int value) {
 
 void setBoolean(const QString& key, const QString& name, bool value) {
     setText(key, name, value ? QStringLiteral("1") : QStringLiteral("0"));
-}
-
-void removeValue(const QString& key, const QString& name) {
-    change([&](CIni& ini) { ini.removeKey(section(key), valueName(name)); });
 }
 
 void removeKey(const QString& key) {

@@ -16,12 +16,10 @@ int integer(const QString& key, const QString& name, int otherwise);
 bool boolean(const QString& key, const QString& name, bool otherwise);
 bool exists(const QString& key, const QString& name);
 QStringList names(const QString& key);
-QStringList subkeys(const QString& key);
 
 void setText(const QString& key, const QString& name, const QString& value);
 void setInteger(const QString& key, const QString& name, int value);
 void setBoolean(const QString& key, const QString& name, bool value);
-void removeValue(const QString& key, const QString& name);
 void removeKey(const QString& key);
 
 // Written at once by every setter; this tells whether the last write succeeded, and reload() forgets what was read.

@@ -191,11 +191,6 @@ QByteArray encode(QStringView text, CodePage which, char replacement) {
     return bytes;
 }
 
-char oemToAnsi(char c) {
-    static const auto table = conversion(CodePage::Oem850, CodePage::Ansi1252);
-    return table[uchar(c)];
-}
-
 char ansiToOem(char c) {
     static const auto table = conversion(CodePage::Ansi1252, CodePage::Oem850);
     return table[uchar(c)];

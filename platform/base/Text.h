@@ -17,7 +17,6 @@ QString decodeField(QByteArrayView field, CodePage page = CodePage::Ansi1252);
 // What the page lacks becomes its best likeness (curly quotes in 850 become straight ones), else `replacement`.
 QByteArray encode(QStringView text, CodePage page = CodePage::Ansi1252, char replacement = '?');
 // One byte of one page to the other with the system's best-fit choices.
-char oemToAnsi(char c);
 char ansiToOem(char c);
 
 // Swedish rules whatever the machine's locale.

@@ -129,13 +129,6 @@ FormBinder::Binding* FormBinder::bindingOf(const QWidget* control) const {
     return byControl_.value(control);
 }
 
-Table* FormBinder::table(const QString& name) const {
-    for (const auto& source : sources_)
-        if (source->name == name)
-            return source->table;
-    return nullptr;
-}
-
 Field* FormBinder::fieldOf(const QWidget* control) const {
     const Binding* binding = bindingOf(control);
     return binding && binding->source && binding->source->table ? binding->field : nullptr;

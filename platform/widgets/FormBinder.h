@@ -44,7 +44,6 @@ public:
 
     // Binds every control that names the table; another table (or none) may take its place at any time.
     void setTable(const QString& name, Table* table);
-    Table* table(const QString& name) const;
     // For a control without properties, or to give it another field. An empty field unbinds it.
     void bind(QWidget* control, const QString& table, const QString& field);
 

@@ -130,15 +130,6 @@ QString PortableFolder(const QString& folder) {
     return folder;
 }
 
-QStringList LoadLinesStartingWith(const QString& prefix, const QString& file) {
-    const Text::Lines read = Text::readLines(file);
-    if (!read.ok)
-        throw std::runtime_error((file + QStringLiteral(": ") + read.error).toStdString());
-    QStringList lines = read.lines;
-    lines.removeIf([&](const QString& line) { return !line.startsWith(prefix); });
-    return lines;
-}
-
 std::optional<QString> Parameter(const QStringList& arguments, int n) {
     QStringList open; // the words of a quoted value so far
     int number = 0;

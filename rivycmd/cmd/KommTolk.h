@@ -67,6 +67,4 @@ QString SpecInTree(const QString& spec);
 // "%ACTPROJKAT%\\EXPOFILE"
 QString PortableFolder(const QString& folder);
 
-QStringList LoadLinesStartingWith(const QString& prefix, const QString& file); // a missing file throws
-
 } // namespace KommTolk

@@ -131,24 +131,3 @@ bool FrmKarLa::EditSkapaKartaPara(QString& text) {
     text = BuildSkapaKartaText(form.para());
     return true;
 }
-
-bool FrmKarLa::EditProjection(TProjektion& projection) {
-    QDialog form;
-    form.setObjectName(QStringLiteral("TFormProjektion"));
-    form.setWindowTitle(QStringLiteral("Projektion"));
-    auto* frame = new TFrameProjektion;
-    frame->SetProjection(projection);
-    auto* buttons = new QDialogButtonBox;
-    QPushButton* ok = buttons->addButton(QStringLiteral("Ok"), QDialogButtonBox::AcceptRole);
-    buttons->addButton(QStringLiteral("Avbryt"), QDialogButtonBox::RejectRole);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &form, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &form, &QDialog::reject);
-    frame->changed = [frame, ok] { ok->setEnabled(frame->valid()); };
-    auto* column = new QVBoxLayout(&form);
-    column->addWidget(frame, 1);
-    column->addWidget(buttons);
-    if (!UbeUtils::ExecForm(form))
-        return false;
-    projection = frame->GetProjection();
-    return true;
-}

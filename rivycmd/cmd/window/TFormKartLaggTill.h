@@ -30,5 +30,4 @@ private:
 
 namespace FrmKarLa {
 bool EditSkapaKartaPara(QString& text); // true after "Ok", with the new text
-bool EditProjection(TProjektion& projection);
 } // namespace FrmKarLa

@@ -112,12 +112,9 @@ TEST_F(SettingsTest, ValuesComeBackWhateverTheyHold) {
     EXPECT_EQ(Settings::integer(key, s("none"), 3), 3);
     EXPECT_EQ(Settings::names(key), (QStringList{s("Na=me ["), s("Åtgärdsvolymenhet"), s("av")}));
     Settings::setText(key + s("\\Under\\Djup"), s("x"), s("1"));
-    EXPECT_EQ(Settings::subkeys(Settings::root), QStringList{s("Projekt")});
-    EXPECT_EQ(Settings::subkeys(key), QStringList{s("Under")});
-    Settings::removeValue(key, s("AV"));
-    EXPECT_FALSE(Settings::exists(key, s("av")));
     Settings::removeKey(key);
-    EXPECT_TRUE(Settings::subkeys(Settings::root).isEmpty());
+    EXPECT_FALSE(Settings::exists(key, s("av")));
+    EXPECT_FALSE(Settings::exists(key + s("\\Under\\Djup"), s("x")));
 }
 
 TEST_F(SettingsTest, ProgramsThatRunAtOnceKeepEachOthersValues) {

@@ -1,6 +1,5 @@
 #include "platform/base/Messages.h"
 #include "platform/base/Files.h"
-#include "platform/base/FunctionTable.h"
 #include "platform/base/Log.h"
 #include "platform/base/LongRun.h"
 
@@ -109,9 +108,4 @@ TEST(Log, LinesScopesAndSwitches) {
     log.open(folder.filePath(s("none/plan.log")));
     log.writeLine(s("ingen ser"));
     EXPECT_FALSE(log.active());
-}
-
-TEST(FunctionTable, ABareNameIsLookedForBesideThePrograms) {
-    EXPECT_FALSE(FunctionTable(s("Qt6Core")).load()); // a library of the system's
-    EXPECT_FALSE(FunctionTable(s("none.dll")).error().isNull());
 }

@@ -139,7 +139,7 @@ TEST(Dates, ReadAndWrittenTheSameOnEveryMachine) {
          std::initializer_list<QStringView>{u"", u"2023-02-29", u"2024/02/29", u"2024-2-29", u"29", u"abcd-ef-gh"})
         EXPECT_FALSE(Dates::parse(text).isValid()) << text.toString().toStdString();
     EXPECT_EQ(Dates::addYears(day, 1), QDate(2023 + 2, 2, 28));
-    EXPECT_EQ(Dates::fromYmd(Dates::toYmd(day)), day);
+    EXPECT_EQ(Dates::toYmd(day), 20240229);
 }
 
 TEST(Dates, OleDaysGoBothWays) {

@@ -24,12 +24,11 @@ TEST(Text, WhatAPageLacksBecomesItsLikeness) {
     EXPECT_EQ(encode(u"“Så” – ‘här’ … ✓", CodePage::Oem850), QByteArray("\"S\x86\" - 'h\x84r' . ?"));
     EXPECT_EQ(encode(u"ā├🌲!", CodePage::Ansi1252, '_'), QByteArray("a+_!"));
     EXPECT_EQ(ansiToOem('\xE5'), '\x86');
-    EXPECT_EQ(oemToAnsi('\x86'), '\xE5');
-    EXPECT_EQ(oemToAnsi('\xB3'), '\xA6'); // a vertical line
-    // Letters and signs that both pages have are never changed on the way there and back.
-    const QString both = QStringLiteral("ÅÄÖåäöÉéÜüßñ½²³°§£¤×÷µ");
+    const QString both = QStringLiteral("ÅÄÖåäöÉéÜüßñ½²³°§£¤×÷µ"); // letters and signs that both pages have
+    QByteArray oem;
     for (const char c : encode(both))
-        EXPECT_EQ(oemToAnsi(ansiToOem(c)), c);
+        oem += ansiToOem(c);
+    EXPECT_EQ(decode(oem, CodePage::Oem850), both);
 }
 
 TEST(Text, SwedishCaseAndOrder) {
