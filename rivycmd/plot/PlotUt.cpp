@@ -3,6 +3,7 @@
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
+#include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/cmd/RunState.h"
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/Plotface.h"
@@ -128,6 +129,11 @@ void PlotUt::CloseOutput() {
             throw PlotError::storing(paths_.back());
         }
     }
-    for (const QString& path : paths_)
-        runState().noteWritten(Paths::resolve(path));
+    for (const QString& path : paths_) {
+        const QString file = Paths::resolve(path);
+        if (runState().written.contains(file)) // a settings file with several plots: a name counts until the next one
+            KommTolk::Say(QStringLiteral("OBS!! %1 ersätter en plott som nyss skrevs. Ge varje plott ett eget namn.")
+                              .arg(Paths::nameOf(file)));
+        runState().noteWritten(file);
+    }
 }

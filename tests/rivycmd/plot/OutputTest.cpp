@@ -343,6 +343,13 @@ TEST_F(PlotOutputFiles, FilmsAreFilesOfTheirOwn) {
     EXPECT_FALSE(rendered(file("EkbaCYAN.EPS"), 1).isNull());
 }
 
+TEST_F(PlotOutputFiles, APlotThatTakesThePlaceOfTheOneBeforeSaysSo) {
+    const Result result = plot(eps, "STARTDIREKT:\n#UTKORNING ;\nSkala: 20000"); // has no name of its own
+    EXPECT_EQ(result.code, 2) << result.page.toStdString();
+    EXPECT_EQ(result.page.count("ersätter en plott"), 1) << result.page.toStdString();
+    EXPECT_EQ(files().size(), 1);
+}
+
 TEST_F(PlotOutputFiles, AFilmPlotWithoutAnyFilmSaysSo) {
     setMap("karta attribut bred\npunkt 1 9000,9000\npunkt 1 9900,9900\n");
     const Result result = plot("UTFORMAT: PostScript_FlerFarg"); // the sample's symbology names no films
