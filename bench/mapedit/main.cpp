@@ -1,12 +1,14 @@
 // What drawing and editing promise, on a sheet of a million nodes in a window of 1500 x 1000 pixels: objects that
 // follow the pointer beside copying the window's picture, an edit shown beside a whole redraw, the picture of the
-// boundaries beside QPainter, and masking beside cutting the same areas.
+// boundaries beside QPainter, masking beside cutting the same areas, and what "Ångra" costs each command.
 #include "bench/LargeSheet.h"
 #include "bench/Seconds.h"
 #include "maplib/draw/MapPicture.h"
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/MapHistory.h"
 #include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/tools/PassScript.h"
@@ -19,6 +21,7 @@
 #include <QGuiApplication>
 #include <QPainter>
 #include <cstdio>
+#include <malloc.h>
 
 namespace {
 
@@ -159,6 +162,33 @@ void masking() {
                 touched.size(), tool * 1000, bare * 1000, tool / bare);
 }
 
+// A command that draws one line, and what is kept of the map before it.
+void wayBack() {
+    constexpr int steps = 50;
+    mapHistory().begin();
+    const size_t before = mallinfo2().uordblks;
+    const double kept = processorSeconds(1, [] {
+        for (int i = 0; i < steps; ++i) {
+            Line line;
+            line.nodes.edit() = {{i * 100, 0}, {i * 100, 900}};
+            Lagra::PutLine(i % 10, std::move(line));
+            mapHistory().settle();
+        }
+    });
+    const size_t grown = mallinfo2().uordblks - before;
+    Nodes nodes; // of the whole map, as a step would hold them that shared nothing
+    const double copied = processorSeconds(5, [&] {
+        nodes.clear();
+        for (int code = 0; code < 10; ++code)
+            for (const Line& line : mapStore().lines(code))
+                nodes.insert(nodes.end(), line.nodes.begin(), line.nodes.end());
+    });
+    std::printf("a command that can be taken back %.3f ms, copying the map's nodes %.2f ms: ratio %.3f (limit 0.1); "
+                "memory of %d steps %.2f MB, of one copy %.1f MB: ratio %.2f (limit 1)\n",
+                kept / steps * 1000, copied * 1000, kept / steps / copied, steps, double(grown) / 1e6,
+                double(nodes.size() * sizeof(Node)) / 1e6, double(grown) / double(nodes.size() * sizeof(Node)));
+}
+
 } // namespace
 
 int main(int argc, char** argv) {
@@ -175,5 +205,6 @@ int main(int argc, char** argv) {
     window.look(double(side) / windowSize.height(), {0, 0});
     boundaries(window);
     masking();
+    wayBack();
     return 0;
 }
