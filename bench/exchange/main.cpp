@@ -1,8 +1,8 @@
 // A sheet of a million nodes in 20 000 lines out to each format and in again, whole programs side by side in one run:
 // rivycmd beside ogr2ogr, which brings the same lines from and to FlatGeobuf. Formats that ogr2ogr lacks stand beside
-// our own MIF. Below 0.5 (and 1) is what the house promises, and 0.8 for shapefiles in: they are so quickly read that most
-// of it is the start of a program, the sheet's file and a copy of the one that it replaces. Seconds are the processor's:
-// they hold on a busy machine.
+// our own MIF. Below 0.5 (and 1) is what the house promises, and 0.8 for shapefiles in: they are so quickly read that
+// most of it is the start of a program, the sheet's file and a copy of the one that it replaces. Seconds are the
+// processor's: they hold on a busy machine.
 #include "bench/Program.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"

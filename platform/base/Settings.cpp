@@ -116,8 +116,8 @@ void change(const std::function<void(CIni&)>& edit) {
         s.path = defaultFile();
     QDir().mkpath(QFileInfo(s.path).path());
     Files::Lock alone;
-    s.written = alone.await(s.path + QStringLiteral(".lock"), 5000, Files::Lock::fromAnybody) ==
-                Files::Lock::State::Taken;
+    s.written =
+        alone.await(s.path + QStringLiteral(".lock"), 5000, Files::Lock::fromAnybody) == Files::Lock::State::Taken;
     if (!s.written)
         return;
     CIni ini(s.path, CIni::Utf8);

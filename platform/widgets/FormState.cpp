@@ -112,7 +112,7 @@ static void moveRowsTogether(QWidget* window) {
 // A small dialog is as wide as its title, with the frame's picture and buttons beside it.
 static void showTitle(QWidget* window) {
     constexpr int beside = 130, widest = 600; // pixels
-    QFont bold = window->font(); // as most desktops write it
+    QFont bold = window->font();              // as most desktops write it
     bold.setBold(true);
     const int wanted = std::min(widest, QFontMetrics(bold).horizontalAdvance(window->windowTitle()) + beside);
     if (window->windowType() != Qt::Window && window->width() < wanted && window->maximumWidth() >= wanted)

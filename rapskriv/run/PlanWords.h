@@ -25,7 +25,7 @@ public:
     // What the figures of the last calculation and valuation are made of, when the property was opened.
     const Provenance& calculation() const { return calculation_; }
     const Provenance& valuation() const { return valuation_; }
-    QString selection() const; // "5 av 40 bestånd", where the report prints the current selection only
+    QString selection() const;    // "5 av 40 bestånd", where the report prints the current selection only
     PrintFlags lastFlags() const; // of the register's last row
     // Into the row of the plan year and nowhere else. False with the reason; everything prints all the same.
     bool storeFlags(const PrintFlags& flags, QString* error) const;

@@ -36,10 +36,10 @@ struct TKommTolkPara {
 
 struct RunState {
     TKommTolkPara para;
-    QString errorText, warningText;                   // the first of the process: exit code 1, 2
-    std::function<void(const QString& line)> output;  // gets the outermost run's page as it grows
-    QStringList written;                              // files that runs have written, in order
-    bool mapCreated = false;                          // the project's list of maps must be made anew
+    QString errorText, warningText;                  // the first of the process: exit code 1, 2
+    std::function<void(const QString& line)> output; // gets the outermost run's page as it grows
+    QStringList written;                             // files that runs have written, in order
+    bool mapCreated = false;                         // the project's list of maps must be made anew
     QString openSheet; // the file of the sheet that a batch holds in the store; empty: none
 
     void noteWritten(const QString& path);

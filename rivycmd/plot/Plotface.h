@@ -49,7 +49,7 @@ struct State {
     MapRect paper;           // with its margins, millimetres
     bool upright = true;
     PlotSheet sheet;
-    QByteArrayList fonts; // PostScript names of those that the texts need; Illustrator only
+    QByteArrayList fonts;          // PostScript names of those that the texts need; Illustrator only
     double shiftX = 0, shiftY = 0; // the device's origin
 
     bool clipping = true;

@@ -20,8 +20,8 @@ struct Merged {
 // hides no stand from it. `keeps` are stands of the file, ascending by their place, that stay here as they are and are
 // passed over. `sheets` are let go when all is ready to be stored, since those of renamed stands are then locked anew.
 // Nothing when the user has stopped it. Throws RegisterError.
-std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan,
-                                  const std::vector<size_t>& keeps = {}, std::vector<Files::Lock>&& sheets = {});
+std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan, const std::vector<size_t>& keeps = {},
+                                  std::vector<Files::Lock>&& sheets = {});
 
 // What the file would take back of what has been done here since `sent`, as which it left. Nothing is changed.
 struct Clashes {

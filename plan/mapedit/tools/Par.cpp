@@ -5,12 +5,12 @@
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "platform/base/Numbers.h"
 #include "maplib/store/AreaShapes.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/LineWork.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
+#include "platform/base/Numbers.h"
 
 namespace Par {
 
@@ -132,9 +132,9 @@ bool Parallels::measure(const YtLib::Picked& found, NodeEdit::Section& section) 
         if (width < leastWidth)
             continue;
         setting_.width = width;
-        Meny::ShowStatus(QStringLiteral("Nytt avstånd : %1mm (=%2m)")
-                             .arg(Numbers::formatFixedSv(width, 2),
-                                  Numbers::formatFixedSv(distance * RivData::UnitGround(), 0)));
+        Meny::ShowStatus(
+            QStringLiteral("Nytt avstånd : %1mm (=%2m)")
+                .arg(Numbers::formatFixedSv(width, 2), Numbers::formatFixedSv(distance * RivData::UnitGround(), 0)));
     }
 }
 

@@ -89,10 +89,10 @@ TFormInsRedigering::TFormInsRedigering(const TDrawOptions& options) : before_(op
     search_ = list(left, "Sök kod Ctrl-S:", {text("Alla"), text("Samma nivå"), text("Samma nummer")});
     snap_ = new QSpinBox;
     snap_->setRange(1, 99);
-    snap_->setToolTip(QStringLiteral("Så nära en linje eller yta fäster det som börjar eller slutar där. Räknas i "
-                                     "kartenheter om %1 mm på kartan, %2 m i terrängen.")
-                          .arg(Numbers::formatFixedSv(RivData::UnitMm(), 2),
-                               Numbers::formatFixedSv(RivData::UnitGround(), 2)));
+    snap_->setToolTip(
+        QStringLiteral("Så nära en linje eller yta fäster det som börjar eller slutar där. Räknas i "
+                       "kartenheter om %1 mm på kartan, %2 m i terrängen.")
+            .arg(Numbers::formatFixedSv(RivData::UnitMm(), 2), Numbers::formatFixedSv(RivData::UnitGround(), 2)));
     left->addRow(text("&Snapptolerans:"), snap_);
     textPoint_ = list(left, "Färg på textlägepunken:",
                       {text("Osynlig"), text("Gul"), text("Magenta"), text("Röd"), text("Cyan"), text("Grön"),

@@ -83,9 +83,7 @@ static QString askRasterFile(const QString& caption) {
             edit->setText(Paths::samePath(Paths::folderOf(file), ProjUtil::MapFolder() + u'/') ? Paths::nameOf(file)
                                                                                                : file);
     });
-    const auto enable = [=] {
-        buttons->button(QDialogButtonBox::Ok)->setEnabled(!edit->text().trimmed().isEmpty());
-    };
+    const auto enable = [=] { buttons->button(QDialogButtonBox::Ok)->setEnabled(!edit->text().trimmed().isEmpty()); };
     QObject::connect(edit, &QLineEdit::textChanged, &form, enable);
     enable();
     QObject::connect(buttons, &QDialogButtonBox::accepted, &form, &QDialog::accept);

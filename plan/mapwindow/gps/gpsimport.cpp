@@ -310,7 +310,8 @@ bool TfrmGPSImport::ImportFromGPX(const QString& path) {
         ShowInfo(QStringLiteral("Det fanns varken waypoints eller tracks i ") + path);
         return false;
     }
-    if (hasWaypoints && (!hasTracks || messages().ask(QStringLiteral("Importera waypoints?"), Answer::Yes) == Answer::Yes) &&
+    if (hasWaypoints &&
+        (!hasTracks || messages().ask(QStringLiteral("Importera waypoints?"), Answer::Yes) == Answer::Yes) &&
         !importTable(waypoints, GPSSupport::Degrees))
         return false;
     if (!hasTracks || (hasWaypoints && messages().ask(QStringLiteral("Importera tracks?")) != Answer::Yes))

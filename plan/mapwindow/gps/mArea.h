@@ -19,8 +19,8 @@ struct Survey {
 std::optional<Survey> read(const QString& folder, QString& problem);
 
 struct Count {
-    int outside = 0; // points that lie outside the view
-    int unknown = 0; // numbers without a point
+    int outside = 0;           // points that lie outside the view
+    int unknown = 0;           // numbers without a point
     QStringList cutAreas = {}; // that reach out of the view, and were left out
 };
 // Areas, lines, and as single points what no line or area has used; only what lies in `view`, in internal units.

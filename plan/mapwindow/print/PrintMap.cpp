@@ -54,7 +54,7 @@ bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& p
             paint(painter, {plan.page, units, map(0, 0)});
     const DrawingScope keep;
     RitaText::state().fontForced = RitaText::state().rotatedFont = true; // as on the screen, outlines too
-    const Node corner = map(0, 0); // texts are asked whether they lie in the view
+    const Node corner = map(0, 0);                                       // texts are asked whether they lie in the view
     Grafikli::SetViewReal(false, page.place.left(), page.place.top(), page.place.right(), page.place.bottom(), units,
                           corner.x, corner.y);
     bool whole = true;

@@ -12,7 +12,7 @@ class MapTablet {
 public:
     explicit MapTablet(TVIEWFORM& window) : window_(window) {}
     ~MapTablet();
-    bool use(bool on);                                      // false after a message when there is none, and when it is left
+    bool use(bool on); // false after a message when there is none, and when it is left
     const std::optional<Node>& puck() const { return puck_; } // none while no tablet is in use
     bool mouseDraws() const;
 

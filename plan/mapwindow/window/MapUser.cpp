@@ -15,7 +15,7 @@
 namespace {
 const QString sketchLayer = QStringLiteral("Verktyg 1"), bandLayer = QStringLiteral("Verktyg 2");
 quint32 lastStep = 0;
-}
+} // namespace
 
 MapUser::MapUser(TVIEWFORM& window, TFormGrundKnappMeny& menu, std::optional<ToolInput> first)
     : window_(window), menu_(menu) {

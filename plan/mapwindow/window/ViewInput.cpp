@@ -276,7 +276,7 @@ void TVIEWFORM::showPlace(QPointF at) {
 void TVIEWFORM::moved(QMouseEvent& event) {
     const QPointF at = event.position();
     if (held_ && mode_ == PointerMode::Rectangle && pressed_ == Qt::LeftButton) {
-        constexpr double still = 4; // pixels
+        constexpr double still = 4;                             // pixels
         if (!user_ && (at - anchor_).manhattanLength() > still) // pulled: press and release are its two corners
             return toolInput({ToolInput::Pressed, Rutnat::snapped(graf_.ScreenToMap(anchor_)), ToolInput::White});
     } else if ((held_ || quickPan_) && !quick_ && panOnMove(at)) {
@@ -311,8 +311,8 @@ void TVIEWFORM::movePointer(QPointF pointer) {
     anchor_ = map->mapFromGlobal(QCursor::pos());
 }
 
-// The map follows the hand. Without a button it runs ahead of the pointer, which comes back to the middle: one can go on
-// for ever.
+// The map follows the hand. Without a button it runs ahead of the pointer, which comes back to the middle: one can go
+// on for ever.
 bool TVIEWFORM::panOnMove(QPointF at) {
     const bool free = !held_, panning = mode_ == PointerMode::Pan || quickPan_;
     const QPointF by = at - anchor_;

@@ -571,10 +571,11 @@ bool TVIEWFORM::mayClose() {
         return true;
     if (isMinimized())
         showNormal();
-    const int choice = messages().chooseFromList(
-        QStringLiteral("Avsluta RITVY"),
-        QStringLiteral("\"JA\" sparar kartan först.\n\nKartan %1 %2 är ändrad. Avsluta?").arg(property_.property, property_.sheet),
-        {QStringLiteral("JA"), QStringLiteral("JA utan att lagra"), QStringLiteral("NEJ")});
+    const int choice =
+        messages().chooseFromList(QStringLiteral("Avsluta RITVY"),
+                                  QStringLiteral("\"JA\" sparar kartan först.\n\nKartan %1 %2 är ändrad. Avsluta?")
+                                      .arg(property_.property, property_.sheet),
+                                  {QStringLiteral("JA"), QStringLiteral("JA utan att lagra"), QStringLiteral("NEJ")});
     return (choice == 0 && save()) || (choice == 1 && messages().confirm(QStringLiteral("Avsluta UTAN att spara")));
 }
 

@@ -57,7 +57,7 @@ public:
     void showRectangle(const Box& rectangle, double unitsPerPixel); // 0: as fine as the megapixels let all of it be
     Box sheetExtent() const;
     void zoomStep(bool in, std::optional<QPointF> about = {});
-    QImage picture();                                                    // of what is seen, when it is whole
+    QImage picture(); // of what is seen, when it is whole
     // At the window's scale, as far as the rectangle then has no more than the drawing area's megapixels. Null when
     // there is no room for it.
     QImage pictureOf(const Box& rectangle);

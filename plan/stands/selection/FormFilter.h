@@ -26,7 +26,7 @@ public:
     void visaTaBort();              // to delete the stands chosen; until the window closes
     void ButtonMarkLaggTillClick(); // the current stand to the marked ones: the button, and a click in the map
     void MenuVerkstallClick();
-    void oppna(const QString& path); // a selection file
+    void oppna(const QString& path);  // a selection file
     QStringList markedStands() const; // keys of 64 characters
 
     const std::unique_ptr<Ui::FormFilter> ui;

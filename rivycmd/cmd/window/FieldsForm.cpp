@@ -348,8 +348,7 @@ bool FieldsForm::numberField(const void* value, QString start, Range range, cons
 
 bool FieldsForm::number(double& value, Range range, const Name& name, int decimals, Unit unit) {
     // What a form without keys shows is the file's own text.
-    const QString text =
-        key_ < 0 ? shortNumber(value, decimals) : Numbers::formatGeneral(value).replace(u'.', u',');
+    const QString text = key_ < 0 ? shortNumber(value, decimals) : Numbers::formatGeneral(value).replace(u'.', u',');
     const bool read = numberField(&value, text, range, name, value);
     if (read && unit != None)
         note(unitText(value, unit).trimmed());

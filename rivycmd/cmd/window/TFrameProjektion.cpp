@@ -58,7 +58,9 @@ void TFrameProjektion::SetProjection(const TProjektion& projection) {
     ComboBoxEllipsoidChange();
     const int system = ui_->ComboBoxSystem->findText(frProjektion::SystemName(projection));
     ui_->ComboBoxSystem->setCurrentIndex(std::max(0, system));
-    const auto show = [](QLineEdit* edit, double value) { edit->setText(Numbers::formatGeneral(value).replace(u'.', u',')); };
+    const auto show = [](QLineEdit* edit, double value) {
+        edit->setText(Numbers::formatGeneral(value).replace(u'.', u','));
+    };
     show(ui_->Edita, projection.axis);
     show(ui_->EditfInv, projection.inverseFlattening);
     ui_->EditLong0->setText(projection.meridian);
@@ -75,7 +77,9 @@ void TFrameProjektion::UpdateControls() {
     loading_ = true;
     faults_.clear();
     constexpr double any = 1e300, above = 1e-300; // an axis or a scale of 0 cannot be reckoned with
-    const auto show = [](QLineEdit* edit, double value) { edit->setText(Numbers::formatGeneral(value).replace(u'.', u',')); };
+    const auto show = [](QLineEdit* edit, double value) {
+        edit->setText(Numbers::formatGeneral(value).replace(u'.', u','));
+    };
     TProjektion p = projection_;
     p.ellipsoid = quint8(std::max(0, ui_->ComboBoxEllipsoid->currentIndex()));
     const bool own = p.ellipsoid == TProjektion::Own;

@@ -1,6 +1,6 @@
 // A map that is opened from nothing but its place.
-#include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/OpenMap.h"
+#include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/RivDef.h"
 #include "maplib/draw/MapPicture.h"
 #include "maplib/state/RivData.h"

@@ -388,7 +388,8 @@ TEST_F(HandheldTest, TwoNewStandsWithOneNumberAreAskedFor) {
     rows.store(row);
     rows.commit();
     ASSERT_TRUE(comeBack());
-    EXPECT_TRUE(says.said().filter("Ask: ").join(u'|').contains(": 1 nytt med samma nummer som ett nytt i handdatorn."));
+    EXPECT_TRUE(
+        says.said().filter("Ask: ").join(u'|').contains(": 1 nytt med samma nummer som ett nytt i handdatorn."));
     ASSERT_TRUE(LocateAvd({"1", "901"}, plan()));
     EXPECT_EQ(stands().row<Avd>().ALDER, 9);
 }

@@ -185,7 +185,7 @@ TEST_F(MicroArea, PointsBecomeLinesAndAreasByTheirNumbers) {
 }
 
 TEST_F(MicroArea, AnAreaThatReachesOutOfTheMapIsLeftOutAndNamed) {
-    user.answer(Answer::Yes); // the map may be written
+    user.answer(Answer::Yes);  // the map may be written
     window->centre({0, 0}, 1); // what is seen doesn't matter
     import();
     ASSERT_EQ(std::ranges::distance(mapStore().areas(68)), 1);
@@ -193,7 +193,8 @@ TEST_F(MicroArea, AnAreaThatReachesOutOfTheMapIsLeftOutAndNamed) {
     window->showRectangle({0, 0, (whole.x0 + whole.x1) / 2, whole.y1 + 10});
     import();
     EXPECT_EQ(std::ranges::distance(mapStore().areas(68)), 1);
-    EXPECT_TRUE(user.last().contains("Ytor som når utanför kartan har inte lagts in: A1.")) << user.last().toStdString();
+    EXPECT_TRUE(user.last().contains("Ytor som når utanför kartan har inte lagts in: A1."))
+        << user.last().toStdString();
 }
 
 TEST_F(MicroArea, WhatIsDamagedChangesNothing) {

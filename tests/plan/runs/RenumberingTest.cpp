@@ -136,7 +136,8 @@ TEST_F(RenumberingTest, NothingChangesWhenTwoStandsWouldShareANumberOrTheMapCann
     SkapaNummer(plan(), {.method = Numbering::StandPlus, .plus = 1}, false);
     ASSERT_TRUE(Files::writeAll(file("Ekba0101.$AR"), "Kalle\r\nkontoret\r\n17\r\n"));
     EXPECT_FALSE(Omnumrera(plan(), 2, true));
-    EXPECT_TRUE(says.last().contains("Ekba0101.KAR är öppet hos Kalle på datorn kontoret")) << says.last().toStdString();
+    EXPECT_TRUE(says.last().contains("Ekba0101.KAR är öppet hos Kalle på datorn kontoret"))
+        << says.last().toStdString();
     EXPECT_EQ(numbers(), before);
     EXPECT_TRUE(Files::readAll(file("HISTORIK.btr")) == history);
     EXPECT_EQ(property().AVTTYP, 0);
