@@ -608,16 +608,17 @@ void TFormMdiFplAvd::buildMenu() {
 }
 
 bool TFormMdiFplAvd::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape &&
-        keys_->makingNewStand()) {
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event)->key() : 0;
+    if (key == Qt::Key_Escape && keys_->makingNewStand()) {
         SetNyAvd();
         return true;
     }
-    // An entry that its field refuses is mended on its own page.
+    // An entry that its field refuses is mended on its own page. All keys that a field leaves get to the pages, also
+    // the Shift of a capital.
     const bool otherPage = object == ui->PageControl1->tabBar()
                                ? event->type() == QEvent::MouseButtonPress || event->type() == QEvent::Shortcut ||
                                      event->type() == QEvent::Wheel
-                               : object == ui->PageControl1 && event->type() == QEvent::KeyPress;
+                               : object == ui->PageControl1 && (key == Qt::Key_Tab || key == Qt::Key_Backtab);
     if (QWidget* field = focus_->current(); otherPage && field && binder_->holdsTyped(field))
         if (event->type() == QEvent::MouseButtonPress || !binder_->tryStore(field)) // a click has left the field before
             return true;

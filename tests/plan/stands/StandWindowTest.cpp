@@ -264,6 +264,14 @@ TEST_F(StandWindowTest, APageChosenWithItsLetterIsWrittenInAtOnce) {
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "DBLookupComboBoxTsl1Namn");
 }
 
+TEST_F(StandWindowTest, ANoteKeepsWhatStandsBeforeACapital) {
+    type("DBEditNot", "Rot ");
+    QTest::keyPress(QApplication::focusWidget(), Qt::Key_Shift);
+    QTest::keyClicks(QApplication::focusWidget(), "Norr");
+    enter();
+    EXPECT_EQ(stand().NOT.text(), "Rot Norr");
+}
+
 TEST_F(StandWindowTest, TypingInTheNextStandReplacesItsValue) {
     type("EditALDER", "61");
     main->step(1);
