@@ -16,6 +16,8 @@ QMdiSubWindow* MdiWindows::add(QWidget* form, bool maximized) {
     QMdiSubWindow* window = area_->addSubWindow(form);
     window->setAttribute(Qt::WA_DeleteOnClose);
     window->setWindowIcon(form->windowIcon());
+    // A frame that Tab reaches goes on to the next field whenever the program comes to the front.
+    window->setFocusPolicy(Qt::ClickFocus);
     if (maximized)
         window->showMaximized();
     else

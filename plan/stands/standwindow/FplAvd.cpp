@@ -512,10 +512,14 @@ bool TFormMdiFplAvd::MenuSparaClick() {
 
 void TFormMdiFplAvd::MenuListaFormularClick() {
     const bool hidden = ui->DBGridAvd->isHidden();
-    const bool table = hidden && !mendFirst(); // the table is a way to other stands
+    // An entry that its field refuses is mended there: nobody gets back to a hidden one. The table is a way to other
+    // stands, too.
+    QWidget* field = focus_->current();
+    const bool stays = (field && field->isVisible() && !binder_->tryStore(field)) || (hidden && mendFirst()),
+               table = hidden != stays;
     if (TMainForm* main = MainForm(); main && currentWindow == this)
         main->SpeedButtonFormTabell->setChecked(table);
-    if (hidden && !table)
+    if (stays)
         return;
     constexpr int fewestRows = 10;
     const int form = ui->PanelFormular->sizeHint().height(),
