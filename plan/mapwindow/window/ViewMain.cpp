@@ -7,6 +7,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/MapHistory.h"
+#include "maplib/store/SheetFile.h"
 #include "plan/data/MainForm.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
@@ -342,8 +343,12 @@ MapView::Right TVIEWFORM::takeSheet() {
 }
 
 void TVIEWFORM::followFile() {
-    if (map_ && !editSession().running())
-        meetOthers();
+    if (!map_ || editSession().running())
+        return;
+    // When the question ends the window comes to the front again: who has put it off is not asked twice.
+    const Files::Stamp now = Files::Stamp::of(sheetFile().path());
+    if (now != putOff_ && meetOthers() == Right::Refused)
+        putOff_ = now;
 }
 
 // Another program may have written the sheet meanwhile. A tool may be waiting, so it is only the map that changes.

@@ -10,6 +10,7 @@
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapwindow/window/MapCanvas.h"
 #include "plan/mapwindow/window/MapTablet.h"
+#include "platform/base/Files.h"
 
 #include <QMainWindow>
 #include <array>
@@ -155,6 +156,7 @@ private:
 
     TActProjPara property_;
     std::unique_ptr<OpenMap> map_; // none while no map can be shown
+    Files::Stamp putOff_;          // of the sheet's file, with what others have written and the user does not read yet
     bool areas_ = true;
 
     Graf graf_;

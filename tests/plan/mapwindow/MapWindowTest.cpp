@@ -254,14 +254,16 @@ TEST_F(MapWindow, followsAFileThatAnotherProgramHasWritten) {
     EXPECT_EQ(window->visible(), seen);
 
     Lagra::PutLine(90, Line({{3000, 1000}, {4000, 2000}}));
-    otherProgram();
-    user.answer(Answer::No);
-    turnTo();
-    EXPECT_TRUE(user.last().startsWith("Ask: Kartan Ekbacken 0101 har ändrats av ett annat program"));
-    EXPECT_EQ(lines(), 2);
-    const qsizetype said = user.said().size();
-    turnTo(); // asked once
-    EXPECT_EQ(user.said().size(), said);
+    for (const Answer answer : {Answer::Cancel, Answer::No}) {
+        otherProgram();
+        user.answer(answer);
+        turnTo();
+        EXPECT_TRUE(user.last().startsWith("Ask: Kartan Ekbacken 0101 har ändrats av ett annat program"));
+        EXPECT_EQ(lines(), 2);
+        const qsizetype said = user.said().size();
+        turnTo(); // asked once
+        EXPECT_EQ(user.said().size(), said);
+    }
 
     // What the user begins is another matter in a map that has become another one.
     EXPECT_TRUE(window->save());
