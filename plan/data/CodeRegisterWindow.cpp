@@ -143,6 +143,7 @@ public:
             navigator->setObjectName(QStringLiteral("DBNavigator"));
             navigator->setTable(&table_);
             head->addWidget(navigator);
+            buttons->button(QDialogButtonBox::Close)->setAutoDefault(false); // Enter ends a search or an entry
             if (number == CodeRegister::SORTIM)
                 column->addWidget(new PriceGrid(table_, this));
             auto* file = new QLabel(HelpregSokvag(number, DataModule1()));

@@ -9,6 +9,7 @@
 #include "platform/widgets/FormState.h"
 #include "platform/widgets/TableModel.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -28,8 +29,23 @@
 
 ChoiceDelegate::ChoiceDelegate(const QStringList& texts, QObject* owner) : QStyledItemDelegate(owner), texts_(texts) {}
 
+// What is typed is sought in the open list. A closed one would take the first letter for a choice, and the next for
+// another.
+class ChoiceList : public QComboBox {
+public:
+    using QComboBox::QComboBox;
+
+private:
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->text().isEmpty() || !event->text().front().isPrint())
+            return QComboBox::keyPressEvent(event);
+        showPopup();
+        view()->keyboardSearch(event->text());
+    }
+};
+
 QWidget* ChoiceDelegate::createEditor(QWidget* parent, const QStyleOptionViewItem&, const QModelIndex&) const {
-    auto* combo = new QComboBox(parent);
+    auto* combo = new ChoiceList(parent);
     combo->addItems(texts_);
     combo->setMaxVisibleItems(20);
     // A choice from the list is the whole edit.
@@ -38,7 +54,10 @@ QWidget* ChoiceDelegate::createEditor(QWidget* parent, const QStyleOptionViewIte
         Q_EMIT self->commitData(combo);
         Q_EMIT self->closeEditor(combo);
     });
-    QTimer::singleShot(0, combo, &QComboBox::showPopup);
+    QTimer::singleShot(0, combo, [combo] {
+        if (!combo->view()->isVisible())
+            combo->showPopup();
+    });
     return combo;
 }
 
@@ -123,10 +142,14 @@ void TableGrid::setTable(Table* table) {
         stale_ = !isVisible(); // a grid behind the form is filled when it is shown
         if (stale_)
             return;
+        // An editor that goes with its row leaves the keyboard here, not with the next button.
+        const bool written = viewport()->isAncestorOf(QApplication::focusWidget());
         following_ = true;
         model_->reload();
         following_ = false;
         follow();
+        if (written)
+            setFocus();
     };
     connect(table, &Table::rowsChanged, this, reload);
     connect(table, &Table::stateChanged, this, [this, reload] {
@@ -134,6 +157,7 @@ void TableGrid::setTable(Table* table) {
         if (shown != (this->table()->state() == Table::State::Insert) || !this->table()->isOpen())
             reload();
     });
+    connect(table, &Table::flushEdits, this, &TableGrid::storeTyped);
     connect(table, &Table::recordChanged, this, [this] { follow(); });
     connect(table, &Table::fieldChanged, this, [this] { viewport()->update(); });
     connect(table, &Table::layoutChanged, this, [this] {
@@ -222,6 +246,31 @@ bool TableGrid::isWriting() const {
     return model_->writing;
 }
 
+bool TableGrid::storeTyped() {
+    QWidget* editor = state() == EditingState ? indexWidget(currentIndex()) : nullptr;
+    if (!editor || isWriting())
+        return true;
+    commitData(editor);
+    const bool taken = model_->refusal.isEmpty();
+    closeEditor(editor, QAbstractItemDelegate::NoHint);
+    return taken;
+}
+
+// Typing puts the table into edit state, as in a form: so whatever posts or moves it asks for the text first.
+bool TableGrid::edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) {
+    const bool opened = QTableView::edit(cell, trigger, event);
+    auto* line = opened ? qobject_cast<QLineEdit*>(indexWidget(cell)) : nullptr;
+    const auto typed = [this] {
+        if (!table()->isEditing())
+            guarded(objectName(), [this] { table()->edit(); });
+    };
+    if (line && line->isModified())
+        typed();
+    if (line)
+        connect(line, &QLineEdit::textEdited, this, typed);
+    return opened;
+}
+
 void TableGrid::setChoices(const QString& field, const QStringList& texts) {
     auto* delegate = new ChoiceDelegate(texts, this);
     delete choices_.value(field.toUpper());
@@ -249,7 +298,14 @@ void TableGrid::follow() {
     following_ = true;
     const int row = table()->isOpen() ? model_->rowOf(table()->position()) : -1;
     const QModelIndex now = currentIndex();
-    const int column = now.isValid() ? now.column() : horizontalHeader()->logicalIndex(0);
+    int column = now.isValid() ? now.column() : horizontalHeader()->logicalIndex(0);
+    if (row >= 0 && row != now.row() && table()->state() == Table::State::Insert) // to where writing begins
+        for (int place = 0; place < horizontalHeader()->count(); ++place)
+            if (const int first = horizontalHeader()->logicalIndex(place);
+                model_->index(row, first).flags() & Qt::ItemIsEditable) {
+                column = first;
+                break;
+            }
     if (row != now.row() || !now.isValid())
         setCurrentIndex(row >= 0 ? model_->index(row, std::max(0, column)) : QModelIndex());
     else
@@ -301,7 +357,8 @@ bool TableGrid::event(QEvent* event) {
 }
 
 void TableGrid::keyPressEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Escape && table() && table()->isEditing()) {
+    // Cells that were left are written: Escape takes back a new row, never the others' work.
+    if (event->key() == Qt::Key_Escape && table() && table()->state() == Table::State::Insert) {
         guarded(objectName(), [&] { table()->cancel(); });
         return;
     }

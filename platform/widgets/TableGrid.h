@@ -48,6 +48,7 @@ public:
     // Columns that stay in sight when the user scrolls; they can't be edited meanwhile.
     void keepInSight(std::function<bool(const Field& field)> keeps);
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
+    using QTableView::edit;
 
     void setEditable(bool editable); // at first not
     // More rules, all optional. `record` is the row's bytes.
@@ -56,6 +57,7 @@ public:
     std::function<bool()> mayLeaveRow; // asked before a click or key makes another record the current one
     void setChoices(const QString& field, const QStringList& texts); // a drop-down column
     bool isWriting() const;                                          // the field that changes now was written in a cell
+    bool storeTyped(); // what is being typed in a cell; false when its field refuses it, which is then said
 
     void sortBy(const QString& field, Qt::SortOrder order = Qt::AscendingOrder); // empty: the table's own order
 
@@ -73,6 +75,7 @@ private:
     void hideEvent(QHideEvent* event) override;
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    bool edit(const QModelIndex& cell, EditTrigger trigger, QEvent* event) override;
     void chooseColumns();
     QString settingsKey() const;
 

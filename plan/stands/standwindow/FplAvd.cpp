@@ -485,7 +485,7 @@ void TFormMdiFplAvd::UppdateraArealer() {
 }
 
 bool TFormMdiFplAvd::MenuSparaClick() {
-    if (!hasStand())
+    if (!hasStand() || !ui->DBGridAvd->storeTyped())
         return false;
     if (QWidget* field = focus_->current(); field && !binder_->tryStore(field))
         return false;

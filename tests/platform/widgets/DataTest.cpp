@@ -6,6 +6,7 @@
 #include "platform/widgets/TableGrid.h"
 #include "platform/widgets/TableNavigator.h"
 
+#include <QAbstractItemView>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGroupBox>
@@ -355,6 +356,14 @@ TEST_F(Data, CellsAreEditedByTheirRules) {
     EXPECT_TRUE(model->setData(at(3, "SKYDD"), Qt::Checked, Qt::CheckStateRole)); // posts row 3
     EXPECT_EQ(at(2, "AREAL").data().toString(), "3,5");
 
+    // What is being typed is stored with the rest.
+    grid.setCurrentIndex(at(0, "AREAL"));
+    grid.edit(at(0, "AREAL"));
+    QTest::keyClicks(grid.viewport()->findChild<QLineEdit*>(), "7,5");
+    table.post();
+    EXPECT_EQ(at(0, "AREAL").data().toString(), "7,5");
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+
     // A refused text stays in its cell, with a message.
     grid.setCurrentIndex(at(1, "ALDER"));
     grid.edit(at(1, "ALDER"));
@@ -365,6 +374,18 @@ TEST_F(Data, CellsAreEditedByTheirRules) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !editor && grid.viewport()->findChild<QLineEdit*>(); }));
     EXPECT_TRUE(said.last().startsWith(QStringLiteral("Error: ")));
     EXPECT_EQ(grid.viewport()->findChild<QLineEdit*>()->text(), "999");
+    QTest::keyClick(grid.viewport()->findChild<QLineEdit*>(), Qt::Key_Escape);
+
+    // A choice is sought in its open list: the first letter is none.
+    grid.setChoices("AREAL", {"10", "100", "120"});
+    grid.setCurrentIndex(at(0, "AREAL"));
+    grid.edit(at(0, "AREAL"));
+    auto* choices = grid.viewport()->findChild<QComboBox*>();
+    ASSERT_TRUE(choices);
+    QTest::keyClicks(choices, "1");
+    QTest::keyClicks(choices->view(), "2");
+    QTest::keyClick(choices->view(), Qt::Key_Return);
+    EXPECT_EQ(table.field(u"AREAL").asInteger(), 120);
 }
 
 TEST_F(Data, ColumnsAndWidthsComeBack) {
