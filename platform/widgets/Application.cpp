@@ -6,6 +6,7 @@
 #include "platform/widgets/FormState.h"
 
 #include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QEvent>
 #include <QFontDatabase>
 #include <QFontInfo>
@@ -20,6 +21,21 @@
 
 namespace {
 
+// The wheel scrolls. A closed list keeps its value under it, and a number too unless the user is in it.
+class WheelPasses : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject* field, QEvent* event) override {
+        if (event->type() != QEvent::Wheel ||
+            (!qobject_cast<QComboBox*>(field) && static_cast<QWidget*>(field)->hasFocus()))
+            return false;
+        event->ignore();
+        return true;
+    }
+};
+
 // Buttons of all dialogs look alike: words without pictures, and as much air around a long text as around a short one.
 // Tabs take a little less, so that the many pages of a form stand side by side on a small screen. Labels and messages
 // show texts as they are: a parcel's name from another's property must not load pictures.
@@ -29,6 +45,11 @@ class Style : public QProxyStyle {
         QProxyStyle::polish(widget);
         if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText);
+        if (widget->focusPolicy() == Qt::WheelFocus &&
+            (qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))) {
+            widget->setFocusPolicy(Qt::StrongFocus);
+            widget->installEventFilter(&wheelPasses_);
+        }
     }
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override {
@@ -51,6 +72,8 @@ class Style : public QProxyStyle {
         const int size = QProxyStyle::pixelMetric(metric, option, widget);
         return metric == PM_TabBarTabHSpace ? size * 3 / 4 : size;
     }
+
+    WheelPasses wheelPasses_;
 };
 
 // What must be said before Qt begins: it would end the program with a core dump where there is no display.

@@ -647,7 +647,7 @@ bool FormBinder::eventFilter(QObject* object, QEvent* event) {
         return false;
     switch (event->type()) {
     case QEvent::Wheel:
-        if (binding->kind == Kind::Combo && !binding->control->hasFocus()) {
+        if (binding->kind == Kind::Combo) {
             event->ignore();
             return true;
         }

@@ -12,6 +12,7 @@
 #include "tests/support/TestSupport.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDateEdit>
 #include <QFileDialog>
 #include <QLabel>
@@ -22,9 +23,11 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QSpinBox>
 #include <QTest>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWheelEvent>
 #include <gtest/gtest.h>
 
 namespace {
@@ -76,6 +79,28 @@ TEST(HouseStyleTest, LabelsAndMessagesShowNamesAsTheyAre) {
     EXPECT_GE(labels.size(), 2);
     for (const QLabel* each : labels)
         EXPECT_EQ(each->textFormat(), Qt::PlainText) << each->objectName().toStdString();
+}
+
+TEST(HouseStyleTest, TheWheelChangesNoValueInPassing) {
+    useHouseStyle();
+    QWidget form;
+    QVBoxLayout column(&form);
+    QComboBox list;
+    QSpinBox number;
+    list.addItems({"Ek", "Al", "Bok"});
+    list.setCurrentIndex(1);
+    number.setValue(5);
+    column.addWidget(&list);
+    column.addWidget(&number);
+    form.show();
+    list.setFocus();
+    for (QWidget* field : {static_cast<QWidget*>(&list), static_cast<QWidget*>(&number)}) {
+        EXPECT_FALSE(field->focusPolicy() == Qt::WheelFocus);
+        QWheelEvent notch({5, 5}, field->mapToGlobal(QPoint(5, 5)), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(field, &notch);
+    }
+    EXPECT_EQ(list.currentIndex(), 1);
+    EXPECT_EQ(number.value(), 5);
 }
 
 TEST(FocusWatch, TellsWhatWasLeftWhereToAndWhetherItChanged) {
