@@ -42,6 +42,8 @@ void StandBefore::shown() {
 void StandBefore::stored(Table& table) {
     if (before_.stand.isEmpty())
         return;
+    if (std::exchange(back_, false)) // whoever writes on does not want it again
+        before_ = now_;
     if (table.isEditing()) {
         // Writing begins with what the register holds now: what others have written is not taken for the window's own.
         const QByteArray& held = plan_.TableAVD.cursor().record();
@@ -88,7 +90,8 @@ bool StandBefore::putBack() {
         replace(rows.history, now_.history, before_.history);
         replace(rows.texts, now_.texts, before_.texts);
         rows.commit();
-        now_ = before_;
+        std::swap(now_, before_);
+        back_ = !back_;
     }
     return true;
 }

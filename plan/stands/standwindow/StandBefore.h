@@ -1,5 +1,6 @@
 // The stand as it was when it was shown: its record, history and notes, so that all that the window has stored since
-// can be taken back. What others have changed meanwhile wins: it is the new beginning.
+// can be taken back, and is there again when that is done once more. What others have changed meanwhile wins: it is the
+// new beginning.
 #pragma once
 
 #include "plan/data/property/PlanSession.h"
@@ -13,7 +14,8 @@ public:
     void shown();              // a stand is in the window, a new one or the same again
     void stored(Table& table); // the window has written into one of the three registers
     bool differs() const { return now_ != before_; }
-    // False: there is nothing to take back, or others have written into the stand. Throws RegisterError.
+    // Puts it back, and the next time what it took away. False: there is nothing to take back, or others have written
+    // into the stand. Throws RegisterError.
     bool putBack();
     bool overtaken() const { return overtaken_; } // by others, since the stand was shown
 
@@ -28,5 +30,5 @@ private:
     TDataModule1& plan_;
     StandKey key_;
     Rows before_, now_; // now_: as this window left it
-    bool overtaken_ = false;
+    bool overtaken_ = false, back_ = false; // back_: before_ is what putBack() has taken away
 };

@@ -678,7 +678,14 @@ TEST_F(StandWindowTest, AStandGoesBackToWhatItWasWhenItWasShown) {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Z, Qt::ControlModifier);
     EXPECT_TRUE(everything() == before);
     EXPECT_EQ(text("EditALDER"), "60");
-    EXPECT_FALSE(main->SpeedButtonAngra->isEnabled());
+    main->SpeedButtonAngra->click(); // the first was a slip of the hand
+    EXPECT_EQ(text("EditALDER"), "0");
+    EXPECT_EQ(LasFritext(0, plan()), "Kalt");
+    main->SpeedButtonAngra->click();
+    type("DBEditHojd", "9");
+    enter();
+    main->SpeedButtonAngra->click();
+    EXPECT_TRUE(everything() == before);
 
     // What another program writes meanwhile stays, and is told, also to who is writing again.
     for (const int area : {9, 8}) {
