@@ -119,10 +119,11 @@ void MapTablet::hear(const TabletInput& said) {
     }
     case TabletInput::Key:
     case TabletInput::Option: {
-        const bool option = said.kind == TabletInput::Option;
-        QKeyEvent key(option ? QEvent::KeyPress : QEvent::KeyRelease, QChar(said.key).toUpper().unicode(),
-                      option ? Qt::ControlModifier : Qt::NoModifier);
-        QCoreApplication::sendEvent(&window_, &key);
+        const auto with = said.kind == TabletInput::Option ? Qt::ControlModifier : Qt::NoModifier;
+        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent key(type, QChar(said.key).toUpper().unicode(), with);
+            QCoreApplication::sendEvent(&window_, &key);
+        }
         return;
     }
     case TabletInput::Word:

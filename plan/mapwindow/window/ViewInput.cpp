@@ -401,6 +401,8 @@ void TVIEWFORM::wheel(QWheelEvent& event) {
 // ---- keys -----------------------------------------------------------------------------------------------------------
 
 void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
+    if (!(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
+        down_.insert(event->key());
     if (!map_)
         return QMainWindow::keyPressEvent(event);
     if (event->key() == Qt::Key_Escape && tool() && mode_ != PointerMode::Draw && !editSession().running())
@@ -442,7 +444,9 @@ void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
 
 void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
     const int pressed = event->key();
-    if (!map_ || event->isAutoRepeat())
+    // No command: the F8 that has brought the map to the front, the key that has answered a question, and the Z of a
+    // Ctrl+Z whose Ctrl went up first.
+    if (!map_ || event->isAutoRepeat() || !down_.remove(pressed))
         return QMainWindow::keyReleaseEvent(event);
     if (pressed == Qt::Key_Delete && user_)
         return user_->deletePressed(pointerPlace());

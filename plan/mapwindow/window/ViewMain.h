@@ -13,6 +13,7 @@
 #include "platform/base/Files.h"
 
 #include <QMainWindow>
+#include <QSet>
 #include <array>
 
 class QLabel;
@@ -168,6 +169,7 @@ private:
     std::array<TFormGrundKnappMeny*, 9> tools_{};
     QPointF anchor_;
     Qt::MouseButtons pressed_; // in this gesture
+    QSet<int> down_;           // keys that were pressed here, without Ctrl and its like
     bool held_ = false, panned_ = false, quickPan_ = false;
     std::function<void(Node)> placeDone_;
     Node placeSize_;

@@ -57,6 +57,14 @@ private:
     size_t before_ = 0;
 };
 
+TEST_F(ToolsInWindow, aKeyThatWentDownElsewhereOrWithCtrlIsNoCommand) {
+    QTest::keyPress(window, Qt::Key_Y, Qt::ControlModifier);
+    QTest::keyRelease(window, Qt::Key_Y); // Ctrl has gone up first
+    EXPECT_EQ(toolState().kind, ObjectType::Line);
+    QTest::keyClick(window, Qt::Key_Y);
+    EXPECT_EQ(toolState().kind, ObjectType::Area);
+}
+
 TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
     act({click(100, 100), click(200, 100), click(200, 200), click(0, 0, Qt::RightButton)});
     EXPECT_EQ(drawn(), 1u);
