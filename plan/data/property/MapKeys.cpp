@@ -263,6 +263,10 @@ void MapKeys::tieLooseAreas(const TActProjPara& property, const QString& head, c
     }
 }
 
+void MapKeys::renumber(const QString& sheet, const QHash<StandKey, StandKey>& newKeys) {
+    rename(sheet, markOf(bytesOf(sheet)), newKeys);
+}
+
 void MapKeys::setWindow(Window installed) {
     window() = std::move(installed);
 }

@@ -6,6 +6,7 @@
 #include "platform/base/Lock.h"
 #include "platform/registers/RecordManager.h"
 
+#include <QHash>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -35,6 +36,9 @@ int looseAreas(const TActProjPara& property, const QString& head);
 // area code 0. Both throw RegisterError.
 void tieLooseAreas(const TActProjPara& property, const QString& head, const std::function<StandKey()>& next,
                    int plainCode);
+
+// For a sheet's file that is to take the place of the property's: its stands may have got new keys meanwhile.
+void renumber(const QString& sheet, const QHash<StandKey, StandKey>& newKeys);
 
 // New keys for the areas of stands that a transaction over the registers renames:
 //

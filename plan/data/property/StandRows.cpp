@@ -3,6 +3,7 @@
 #include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/NumberHistory.h"
 #include "plan/data/property/Stands.h"
 
 #include <QHash>
@@ -159,6 +160,7 @@ std::unique_ptr<MapKeys::Change> StandRows::commit(const std::vector<KeyChange>&
         map = std::make_unique<MapKeys::Change>(plan_.project(), onMap);
         map->note(stands);
     }
+    const NumberHistory noted(renamed_, plan_.project(), stands);
     CheckRegister(stands, transaction_->commit());
     if (map)
         map->stored();

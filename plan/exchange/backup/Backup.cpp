@@ -39,7 +39,7 @@ QStringList masks(const QString& property, const BackupChoice& choice) {
         for (const QString& year : choice.years)
             add(own, {AvdFilnamn(year)});
         add(own, {"historik.btr", "fritext.btr", "assets.btr", "helpreg.ini", "BPOSTER2.DBF", FastFilnamn(), "*.gtd",
-                  "*.xml", "fast.ini", "*.tem", "*.mv", "fastig.inf", "FASTID.LST", "mvparams.btr"});
+                  "*.xml", "fast.ini", "*.tem", "*.mv", "fastig.inf", "FASTID.LST", "mvparams.btr", "nynummer.btr"});
         add(own, codeRegisterFiles); // a property may have its own
     }
     if (choice.messages)

@@ -5,6 +5,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/MapKeys.h"
+#include "plan/data/property/NumberHistory.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
 #include "plan/exchange/handheld/Sending.h"
@@ -189,6 +190,7 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
     SheetStamps stamps;
     for (const QString& file : Paths::find(folder, sheetMasks(property)) + QStringList(standFile))
         stamps.set(Paths::nameOf(file), SheetStamps::of(file));
+    stamps.set(SheetStamps::numbers, QString::number(NumberHistory::changes(project)));
     Sending sending(device, property);
     if (!stamps.write(stampFile) || !sending.remove(SheetStamps::fileName) ||
         !sending.send(mapFiles(property, folder) + QStringList{standFile, supportFile}))
@@ -269,6 +271,7 @@ struct Sheets {
     QStringList keeps = {};                // the property's own: what was drawn on the device is still only there
     SheetStamps known = {};                // from when both had the same
     std::map<QString, QString> there = {}; // stamps of the device's
+    QHash<StandKey, StandKey> newNumbers = {}; // that stands have got here since: the device keeps its own
 };
 
 // A sheet that nobody drew on there stays as it is here. Where it was drawn on here, too, the user is asked.
@@ -337,13 +340,26 @@ bool isOfProperty(const HandheldFile& file, const TDataModule1& plan) {
     return false;
 }
 
+// The file's stands get the keys that they have here by now. What a person has changed in a number there stays.
+void follow(const QHash<StandKey, StandKey>& newNumbers, HandheldFile& file) {
+    for (HandheldStand& stand : file.stands)
+        if (const auto now = newNumbers.constFind(stand.key); now != newNumbers.cend()) {
+            std::erase_if(stand.values, [&](const HandheldValue& value) {
+                return value.field >= StandKey::SKIFTE && value.field <= StandKey::AVDSKIKT &&
+                       value.text() == stand.key.part(StandKey::Part(value.field));
+            });
+            stand.key = *now;
+        }
+}
+
 // Stands of the file that stay here as they are: the user is asked before the file takes back what has been done here
 // since. Nothing when the user has stopped it.
-std::optional<std::vector<size_t>> chooseStands(const HandheldFile& file, const SheetStamps& known,
-                                                TDataModule1& plan) {
+std::optional<std::vector<size_t>> chooseStands(const HandheldFile& file, const Sheets& sheets, TDataModule1& plan) {
     const QString own = FastighetsFil(stands, plan.project()); // what was sent last, maybe to another device
-    const QString stamp = known.stamp(stands);
-    const auto sent = !stamp.isEmpty() && stamp == SheetStamps::of(own) ? readFastighet(own, false) : std::nullopt;
+    const QString stamp = sheets.known.stamp(stands);
+    auto sent = !stamp.isEmpty() && stamp == SheetStamps::of(own) ? readFastighet(own, false) : std::nullopt;
+    if (sent)
+        follow(sheets.newNumbers, *sent);
     const auto clashes = findClashes(file, sent ? &*sent : nullptr, plan);
     if (!clashes || clashes->stands.empty())
         return clashes ? std::optional(clashes->stands) : std::nullopt;
@@ -391,10 +407,11 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
         return false;
     }
     // Stands keep their old numbers there as long as the map has them.
+    const bool follows = sheets.keeps.isEmpty() && sheets.newNumbers.isEmpty();
     QStringList files;
     std::vector<size_t> marked = merged.passedOver;
     std::map<size_t, StandKey> newNames;
-    if (sheets.keeps.isEmpty()) {
+    if (follows) {
         newNames = merged.newNames;
         if (!merged.renamed.empty())
             files = Paths::find(FastighetsFil({}, project), sheetMasks(project.property));
@@ -404,6 +421,8 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
         std::sort(marked.begin(), marked.end());
     }
     SheetStamps stamps = sheets.known;
+    if (follows)
+        stamps.set(SheetStamps::numbers, QString::number(NumberHistory::changes(project)));
     for (const auto& [name, there] : sheets.there)
         if (there == SheetStamps::of(FastighetsFil(name, project)))
             stamps.set(name, there);
@@ -445,7 +464,7 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
     if (!CopyFilesFromCe(device, property, names, fetched))
         return false;
     QString error;
-    const auto file = readFastighet(fetched.file(stands), changesOnly, &error);
+    auto file = readFastighet(fetched.file(stands), changesOnly, &error);
     if (!file) {
         ShowError(QStringLiteral("Kunde inte läsa fastighetsuppgiftern...%1").arg(error));
         return false;
@@ -454,8 +473,16 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         return false;
     const QDateTime sent = sheetsSent(folder);
     const SheetStamps known = SheetStamps::on(device, property);
-    const Sheets sheets = chooseSheets(fetched, names, folder, known);
-    const auto keeps = chooseStands(*file, known, plan);
+    Sheets sheets = chooseSheets(fetched, names, folder, known);
+    sheets.newNumbers = NumberHistory::since(known.stamp(SheetStamps::numbers).toInt(), project);
+    follow(sheets.newNumbers, *file);
+    if (!sheets.newNumbers.isEmpty())
+        for (const QString& sheet : sheets.takes)
+            if (!Paths::extensionOf(sheet).isEmpty()) {
+                MapKeys::renumber(fetched.file(sheet), sheets.newNumbers);
+                sheets.known.set(sheet, sheets.there[sheet]); // the device's has been fetched, though they differ now
+            }
+    const auto keeps = chooseStands(*file, sheets, plan);
     std::vector<Files::Lock> locks = locked(sheets.takes, folder);
     std::optional<Merged> merged;
     if (keeps) { // The sheets first, since they can be taken back: stands with new numbers belong to no other map.
@@ -481,10 +508,14 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         for (const QString& name : sheets.takes + QStringList(stands))
             Files::setTime(Paths::join(folder, name), sent);
     if (done)
-        ShowInfo(QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter.") +
-                 (keeps->empty()
-                      ? QString()
-                      : QStringLiteral(" Planens egna uppgifter behölls för %1 bestånd.").arg(keeps->size())));
+        ShowInfo(
+            QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter.") +
+            (keeps->empty() ? QString()
+                            : QStringLiteral(" Planens egna uppgifter behölls för %1 bestånd.").arg(keeps->size())) +
+            (sheets.newNumbers.isEmpty()
+                 ? QString()
+                 : QStringLiteral("\n\nBestånd har fått nya nummer här. Handdatorn får dem när fastigheten skickas "
+                                  "dit igen.")));
     messages().status(summary(*merged));
     return done;
 }

@@ -1,6 +1,7 @@
 // What the property's sheets and its fastighet.xml were like when a device and the plan last had the same ones. The
 // list lies on the device: several may have the property, and their clocks go as they like. So it is known who has
-// changed what since. While a property is sent its list is gone: without one, a device may have a half set.
+// changed what since, and by `numbers` what the stands were called (NumberHistory.h). While a property is sent its list
+// is gone: without one, a device may have a half set.
 #pragma once
 
 #include "plan/exchange/handheld/Handheld.h"
@@ -9,7 +10,8 @@
 
 class SheetStamps {
 public:
-    static inline const QString fileName = QStringLiteral("kartblad.lst"); // lines "ekba0101.kar;3f2a..."
+    static inline const QString fileName = QStringLiteral("kartblad.lst"), // lines "ekba0101.kar;3f2a..."
+        numbers = QStringLiteral("nummer");
 
     static QString of(const QString& file); // of its bytes; empty when there is none
     static SheetStamps on(Handheld& device, const QString& property);

@@ -75,6 +75,17 @@ protected:
         xml.replace(at, xml.indexOf('"', at + 7) + 1 - at, "alder=\"" + age + "\" changed_fields=\"alder\"");
         put("Ekbacken/fastighet.xml", xml);
     }
+    // The handheld has taken an area away.
+    static QByteArray drawnOn(const QByteArray& sheet) {
+        MapContents map;
+        QString error;
+        ByteReader old(sheet);
+        EXPECT_TRUE(KarFile::read(old, map, error));
+        std::find_if(map.areas.begin(), map.areas.end(), [](const auto& some) { return !some.empty(); })->pop_back();
+        ByteWriter changed;
+        KarFile::write(changed, map);
+        return changed.data();
+    }
     int age() {
         stands().first();
         return stands().row<Avd>().ALDER;
@@ -181,16 +192,7 @@ TEST_F(HandheldTest, ADamagedFileKeepsItsMarksOnTheDevice) {
 TEST_F(HandheldTest, SheetsDrawnHereSinceAreAskedFor) {
     ASSERT_TRUE(goOut());
     const QByteArray mine = Files::readAll(file("Ekba0101.KAR")).value(), stamps = get("Ekbacken/kartblad.lst");
-    const QByteArray other = [&] { // the handheld has taken an area away
-        MapContents map;
-        QString error;
-        ByteReader old(mine);
-        EXPECT_TRUE(KarFile::read(old, map, error));
-        std::find_if(map.areas.begin(), map.areas.end(), [](const auto& some) { return !some.empty(); })->pop_back();
-        ByteWriter changed;
-        KarFile::write(changed, map);
-        return changed.data();
-    }();
+    const QByteArray other = drawnOn(mine);
     ASSERT_NE(mine, other);
     put("Ekbacken/Ekba0101.KAR", other);
     Files::setTime(file("Ekba0101.KAR"), QDateTime::currentDateTime().addSecs(5));
@@ -244,6 +246,35 @@ TEST_F(HandheldTest, AStandThatGetsANewNumberInTheForestTakesItsMapAlong) {
     ASSERT_TRUE(comeBack(false));
     EXPECT_EQ(says.said().size(), 1) << says.said().join(u'|').toStdString();
     EXPECT_EQ(says.status(), QStringLiteral("0 bestånd ändrade, 0 nya, 0 borttagna"));
+}
+
+TEST_F(HandheldTest, WhatWasWrittenInTheForestFindsItsStandUnderItsNewNumber) {
+    ASSERT_TRUE(goOut());
+    stands().first();
+    const StandKey first = StandKey::of(stands().row<Avd>());
+    stands().next();
+    const StandKey second = StandKey::of(stands().row<Avd>());
+    const auto areasOf = [&](const StandKey& key) {
+        const auto areas = MapKeys::areas(plan().project());
+        return std::count_if(areas.begin(), areas.end(), [&](const auto& area) { return area.key == key; });
+    };
+    const auto ageOf = [&](const StandKey& key) {
+        EXPECT_TRUE(FindHelaNyckel(key.text(), plan()));
+        return int(stands().row<Avd>().ALDER);
+    };
+    const int other = ageOf(second);
+    const auto areas = areasOf(first);
+    ASSERT_TRUE(BytNycklar({{first, second}, {second, first}}, plan())) << says.last().toStdString();
+    changeInForest("77");
+    put("Ekbacken/Ekba0101.KAR", drawnOn(get("Ekbacken/Ekba0101.KAR")));
+    says.answer(Answer::Yes); // to the map
+    for (const bool changesOnly : {true, false}) {
+        ASSERT_TRUE(comeBack(changesOnly)) << says.last().toStdString();
+        EXPECT_EQ(ageOf(second), 77);
+        EXPECT_EQ(ageOf(first), other);
+        EXPECT_EQ(areasOf(second), areas);
+    }
+    EXPECT_EQ(says.said().filter("Ask").size(), 1) << says.said().join(u'|').toStdString();
 }
 
 TEST_F(HandheldTest, WhileAnotherProgramHasTheFolderNoStandChanges) {
