@@ -16,14 +16,13 @@ QString fileOf(const TActProjPara& property) {
     return FastighetsFil(QStringLiteral("NYNUMMER.btr"), property);
 }
 
-// Each row says in its note which plan year and change it is of: "2026 3".
+// Each row says in its note which change it is of.
 std::map<int, NewKeys> read(const TActProjPara& property) {
     std::map<int, NewKeys> changes;
     if (Paths::fileExists(fileOf(property)))
         for (RegisterWalk walk(fileOf(property), Omnumrering::definition()); walk.next();)
-            if (const QString note = walk.row<Omnumrering>().NOTERING.text(); note.section(u' ', 0, 0) == property.year)
-                changes[note.section(u' ', 1, 1).toInt()].insert(
-                    StandKey::ofRecord(walk.record()), StandKey::ofRecord(walk.record().sliced(StandKey::length)));
+            changes[walk.row<Omnumrering>().NOTERING.text().toInt()].insert(
+                StandKey::ofRecord(walk.record()), StandKey::ofRecord(walk.record().sliced(StandKey::length)));
     return changes;
 }
 
@@ -51,7 +50,7 @@ QHash<StandKey, StandKey> NumberHistory::since(int change, const TActProjPara& p
 NumberHistory::NumberHistory(const std::vector<KeyChange>& changes, const TActProjPara& property, Register& stands) {
     if (changes.empty() || !Paths::fileExists(FastighetsFil(QStringLiteral("fastighet.xml"), property)))
         return;
-    const QString path = fileOf(property), note = property.year + u' ' + QString::number(1 + this->changes(property));
+    const QString path = fileOf(property), note = QString::number(1 + this->changes(property));
     if (!Paths::fileExists(path))
         CheckRegister(rows_, Register::create(path, Omnumrering::definition()));
     CheckRegister(rows_, rows_.open(path, Omnumrering::definition()));

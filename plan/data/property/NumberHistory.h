@@ -1,5 +1,5 @@
-// Which stands of a plan year have got new numbers, one change after another. A handheld goes on calling them what they
-// were called when they were sent there, and knows how many changes there had been.
+// Which stands have got new numbers, one change after another. A handheld goes on calling them what they were called
+// when they were sent there, and knows how many changes there had been.
 #pragma once
 
 #include "common/Project.h"

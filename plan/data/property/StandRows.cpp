@@ -9,7 +9,8 @@
 #include <QHash>
 #include <QSet>
 
-StandRows::StandRows(TDataModule1& plan, const std::vector<Register*>& others) : plan_(plan), scope_(plan) {
+StandRows::StandRows(TDataModule1& plan, const std::vector<Register*>& others)
+    : plan_(plan), otherYears_(plan.project()), scope_(plan) {
     const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
     for (int i = 0; i < 3; ++i)
         CheckRegister(reg(i), reg(i).open(tables[i]->path(), tables[i]->definition()));
@@ -52,8 +53,9 @@ void StandRows::store(QByteArray stand) {
 }
 
 void StandRows::remove(const StandKey& stand) {
+    const bool elsewhere = otherYears_.have(stand);
     for (const int number : {Stands, History, Texts})
-        for (const qint64 row : rowsOf(number, stand)) {
+        for (const qint64 row : number != Stands && elsewhere ? std::vector<qint64>() : rowsOf(number, stand)) {
             CheckRegister(reg(number), reg(number).goTo(row));
             CheckRegister(reg(number), reg(number).remove());
         }
@@ -80,6 +82,7 @@ void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
                                 QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(standName(change.to)));
         arriving.insert(change.to);
     }
+    otherYears_.makeRoom(changes, stands);
     // All rows are found before the first one moves, so that stands can change places.
     struct Move {
         int number;
@@ -164,6 +167,7 @@ std::unique_ptr<MapKeys::Change> StandRows::commit(const std::vector<KeyChange>&
     CheckRegister(stands, transaction_->commit());
     if (map)
         map->stored();
+    otherYears_.follow(renamed_);
     tellKeysChanged(renamed_, plan_); // a selection among them, before the tables are read again
     return map;
 }

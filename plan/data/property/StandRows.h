@@ -12,6 +12,7 @@
 #pragma once
 
 #include "plan/data/property/MapKeys.h"
+#include "plan/data/property/OtherYears.h"
 #include "plan/data/property/RunScope.h"
 #include "platform/registers/RegisterWalk.h"
 
@@ -29,10 +30,10 @@ public:
     bool has(const StandKey& stand);
     QByteArray newStand(const StandKey& key) const; // a record with a new stand's defaults
     void store(QByteArray stand);                   // a new one, or in place of the one with its key; dated today
-    void remove(const StandKey& stand);             // with its history and texts, without its layers
+    void remove(const StandKey& stand); // without its layers; history and texts stay while another year has it
     // New keys, all at once and once only, so that stands can change places. History and texts follow, and the name of
-    // a parcel whose last stand moves; at commit() also the map and all who listen to keysChanged(). Layers are stands
-    // of their own here: name them too.
+    // a parcel whose last stand moves; at commit() also the map, the other plan years and all who listen to
+    // keysChanged(). Layers are stands of their own here: name them too.
     enum class Map { Follows, StaysAsItIs };
     void rename(const std::vector<KeyChange>& changes, Map map = Map::Follows);
     void commit(); // also throws, with nothing changed, while somebody else holds a sheet of the map that must follow
@@ -46,6 +47,7 @@ private:
     void moveParcelNames(const std::vector<KeyChange>& changes);
 
     TDataModule1& plan_;
+    OtherYears otherYears_;
     const RunScope scope_;
     std::optional<RegisterTransaction> transaction_;
     std::vector<KeyChange> renamed_, onMap_;

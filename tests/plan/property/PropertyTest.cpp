@@ -283,6 +283,21 @@ TEST_F(KeyTest, HistoryAndTextsFollowAStandToItsNewKey) {
     EXPECT_EQ(LasFritext(1, plan()), "Norrskiftet");
 }
 
+TEST_F(KeyTest, AnOlderPlanKeepsItsStandsWithWhatBelongsToThem) {
+    const QString year = "2001";
+    ASSERT_TRUE(Files::copy(stands().path(), FastighetsFil(AvdFilnamn(year), plan().project())));
+    ASSERT_TRUE(RaderaBestand({key("5", "3").text()}, plan())); // there it still is
+    ASSERT_TRUE(BytNycklar({{key("5", "1"), key("5", "3")}, {key("5", "2"), key("5", "1")}}, plan()));
+    for (const bool older : {false, true}) {
+        if (older) {
+            ASSERT_TRUE(plan().OppnaAllaReg(home->path(), "Lillskog", year)) << says.last().toStdString();
+        }
+        EXPECT_EQ(belongings("5", "3"), "text 1, gjort 1") << older;
+        EXPECT_EQ(belongings("5", "1"), "text 2, gjort 2") << older;
+        EXPECT_EQ(belongings("5", "4"), older ? "text 3, gjort 3" : "none");
+    }
+}
+
 TEST_F(KeyTest, KeysStayWhenOneIsTaken) {
     const std::vector<KeyChange> taken{{key("5", "1"), key("7", "1")}, {key("5", "2"), key("5", "3")}};
     EXPECT_FALSE(BytNycklar(taken, plan()));
