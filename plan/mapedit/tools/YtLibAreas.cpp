@@ -429,6 +429,7 @@ void AreaFunctions(ToolIo& io, Node at) {
     if (!found)
         return;
     const auto codes = qScopeGuard([&, line = toolState().code(ObjectType::Line)] { // not those of what was masked
+        toolState().current.area = found.area;
         io.codeChosen(ObjectType::Line, line);
         io.codeChosen(ObjectType::Area, found.code);
     });

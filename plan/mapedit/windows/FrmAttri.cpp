@@ -26,23 +26,28 @@ namespace {
 
 enum Flag : quint8 { Italic = 1, Shown = 2, Bold = 4, Underlined = 8, Hidden = 32 };
 
-// Names the current object whatever has been changed of it; 0: there is none.
-quint32 currentObject(ObjectType type) {
+// Names the current object whatever has been changed of it; 0: there is none. With a code, only one of that code: tools
+// choose codes for what is to come, too.
+quint32 currentObject(ObjectType type, int code = -1) {
     const ToolState::Current& current = toolState().current;
-    if (!current.attributes(type))
-        return 0;
+    const MapStore& store = mapStore();
+    const auto named = [&](const auto& objects, auto ref) {
+        const bool there =
+            store.find(ref) && (code < 0 || objects.listOf(ref) == MapStore::listOf(type, code, store.activeSet()));
+        return there ? ref.generation : 0;
+    };
     switch (type) {
     case ObjectType::Point:
-        return current.point.generation;
+        return named(store.objects().points, current.point);
     case ObjectType::Line:
-        return current.line.generation;
+        return named(store.objects().lines, current.line);
     case ObjectType::Area:
-        return current.area.generation;
+        return named(store.objects().areas, current.area);
     case ObjectType::Text:
     case ObjectType::Symbol:
         break;
     }
-    return current.text.group.generation;
+    return named(store.objects().groups, current.text.group);
 }
 
 // Where the label of an object stands that has none yet.
@@ -216,7 +221,7 @@ bool TfmAttribut::isCurrent() const {
 }
 
 void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
-    const quint64 object = withObject ? currentObject(type) : 0;
+    const quint64 object = withObject ? currentObject(type, code) : 0;
     if (type == type_ && code == code_ && object == object_ && definition_ >= 0)
         return;
     int definition = code < 0 ? -1 : LagraKod::DefinitionOfCode(type, code);

@@ -357,6 +357,11 @@ TEST_F(OwnForest, NewAreasBelongToTheOpenProperty) {
     EXPECT_EQ(afterLine(), "5");
     ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
     EXPECT_EQ(afterLine(), "2");
+    // A lake that was masked out of a stand is not called by the stand's key.
+    constexpr int lake = 195;
+    toolState().current.area = Lagra::AreasWithKey({current().bytes(), StandKey::length}).front().area;
+    attributes.ShowAttributes(ObjectType::Area, lake, true);
+    EXPECT_TRUE(attributes.data().isEmpty());
 }
 
 TEST_F(OwnForest, AStandThatIsMissingIsNamed) {
