@@ -275,6 +275,7 @@ void linesAndAreas(ToolIo& io, int areaCode) {
         io.codeChosen(ObjectType::Line, code);
     } else {
         io.codeChosen(ObjectType::Line, code);
+        toolState().current.area = {}; // the next one gets a number of its own
         if (first.is(ToolInput::Blue)) {
             ChangeObject(io, ObjectType::Line, first.at);
         } else if (!Meny::IsCodeBlocked(ObjectType::Line, code)) {
