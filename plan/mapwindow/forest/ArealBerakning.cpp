@@ -5,6 +5,7 @@
 #include "maplib/state/RivData.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/data/property/AreaKeeper.h"
+#include "plan/data/property/CalculationBasis.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
@@ -25,8 +26,8 @@ using LineDeductionTable = std::map<int, StandMeasure::LineGround>;
 constexpr float smallest = 0.001f; // ha
 constexpr int productiveForest = 0;
 
-// Deductions that were given in percent follow the new area; old stands keep their share of it.
-void AdjustDeduction(Avd& stand, float area) {
+// As when a person types it: volumes follow, and deductions that were given in percent. Old stands keep their share.
+void setArea(Avd& stand, float area, const CalculationBasis& basis) {
     for (int i = 0; i < 3; ++i) {
         float& hectares = stand.PROCD[i];
         if (!(hectares > 0) || !stand.HAPROC[i])
@@ -36,6 +37,8 @@ void AdjustDeduction(Avd& stand, float area) {
         else if (stand.AREAL > 0)
             hectares = hectares / stand.AREAL * area;
     }
+    stand.AREAL = area;
+    basis.calculate(stand);
 }
 
 bool AreaChangeApplies(const Avd& stand, const StandKey& key, float area) {
@@ -113,7 +116,7 @@ void WriteLinjAre(const LineDeductionTable& table, const TDataModule1& plan) {
 }
 
 // A layer that covers its whole stand follows it.
-int followMainStands(StandRows& rows, const std::vector<qint64>& positions) {
+int followMainStands(StandRows& rows, const std::vector<qint64>& positions, const CalculationBasis& basis) {
     int changed = 0;
     AreaKeeper areas(rows.stands);
     for (auto position = positions.rbegin(); position != positions.rend(); ++position) {
@@ -127,8 +130,7 @@ int followMainStands(StandRows& rows, const std::vector<qint64>& positions) {
         if ((layer != 1 && layer != 2) || !stand.SAMAREALHUVUDAVD || !(kept.AREAL > smallest) ||
             kept.AREAL == stand.AREAL)
             continue;
-        AdjustDeduction(stand, kept.AREAL);
-        stand.AREAL = kept.AREAL;
+        setArea(stand, kept.AREAL, basis);
         rows.store(record);
         ++changed;
     }
@@ -142,6 +144,7 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
     const StandMeasure map;
     const OtherSheets others;
     const std::vector<int> groups = GruppkodLista(plan);
+    const CalculationBasis basis = plan.basis();
     StandRows rows(plan);
     const std::vector<qint64> positions = rows.stands.positions();
     run.setMaximum(qint64(positions.size()));
@@ -164,10 +167,8 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
             StandMeasure::LineGround& lines = taken[parcelOf(key)];
             const auto area = float(map.hectares(bytes, deduct, lines) + others.hectares(bytes, deduct, lines));
             changed = AreaChangeApplies(stand, key, area);
-            if (changed) {
-                AdjustDeduction(stand, area);
-                stand.AREAL = area;
-            }
+            if (changed)
+                setArea(stand, area, basis);
         } else if (const std::optional<Node> here = StandAreaWalk::numberPlace(key),
                    place = here ? here : others.numberPlace(key);
                    place) {
@@ -184,7 +185,7 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
             return {};
     }
     if (mode == Mode::Areas)
-        outcome.changed += followMainStands(rows, positions);
+        outcome.changed += followMainStands(rows, positions, basis);
     if (store) {
         if (mode == Mode::Areas)
             WriteLinjAre(taken, plan);

@@ -211,7 +211,9 @@ TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
     const auto area = [&] {
         EXPECT_TRUE(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan()).complete);
         EXPECT_TRUE(FindHelaNyckel(current().text(), plan()));
-        return float(plan().TableAVD.row<Avd>().AREAL);
+        const Avd& stand = plan().TableAVD.row<Avd>();
+        EXPECT_NEAR(+stand.VOLTOT, stand.VOLHA * stand.AREAL, 1);
+        return float(stand.AREAL);
     };
     const float one = area();
     ASSERT_GT(one, 1);
