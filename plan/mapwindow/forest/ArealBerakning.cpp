@@ -65,11 +65,12 @@ public:
                     measures_.push_back(std::make_unique<StandMeasure>());
                 }
     }
-    double hectares(QByteArrayView key, StandMeasure::Deduct deduct, StandMeasure::LineGround& taken) const {
+    double hectares(QByteArrayView key, StandMeasure::Deduct deduct, StandMeasure::LineGround& taken,
+                    std::vector<AreaShapes::Rings>& counted) const {
         double sum = 0;
         for (size_t i = 0; i < sheets_.size(); ++i) {
             const SessionScope there(sheets_[i]->session());
-            sum += measures_[i]->hectares(key, deduct, taken);
+            sum += measures_[i]->hectares(key, deduct, taken, counted);
         }
         return sum;
     }
@@ -165,8 +166,12 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
                                 : forest         ? StandMeasure::Deduct::AllLines
                                                  : StandMeasure::Deduct::Lines;
             StandMeasure::LineGround& lines = taken[parcelOf(key)];
-            const auto area = float(map.hectares(bytes, deduct, lines) + others.hectares(bytes, deduct, lines));
+            std::vector<AreaShapes::Rings> counted;
+            const double here = map.hectares(bytes, deduct, lines, counted); // first: this sheet is the one that counts
+            const auto area = float(here + others.hectares(bytes, deduct, lines, counted));
             changed = AreaChangeApplies(stand, key, area);
+            if (area <= smallest && stand.AREAL > smallest && key.layer() == 0)
+                outcome.missing += key.part(StandKey::SKIFTE) + u'/' + key.part(StandKey::AVDNR);
             if (changed)
                 setArea(stand, area, basis);
         } else if (const std::optional<Node> here = StandAreaWalk::numberPlace(key),

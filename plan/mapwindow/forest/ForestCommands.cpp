@@ -56,16 +56,23 @@ void updateStands(ArealBerakning::Mode mode) {
     if (!planned.complete)
         return;
     const bool areas = mode == ArealBerakning::Mode::Areas;
+    // Where two were joined on the map, the second one's land would count twice.
+    constexpr int named = 10;
+    QString missing = planned.missing.mid(0, named).join(QStringLiteral(", "));
+    if (!missing.isEmpty())
+        missing = QStringLiteral("Finns inte på kartan, men räknas med sin areal: %1%2.")
+                      .arg(missing, planned.missing.size() > named ? QStringLiteral(" ...") : QString());
     if (planned.changed > 0 &&
         messages().ask((areas ? QStringLiteral("%1 bestånd får den areal som de har på kartan. Vill du uppdatera dem?")
                               : QStringLiteral("%1 bestånd får de koordinater som de har på kartan. Vill du uppdatera "
                                                "dem?"))
-                           .arg(planned.changed)) != Answer::Yes)
+                           .arg(planned.changed) +
+                       (missing.isEmpty() ? missing : QStringLiteral("\n\n") + missing)) != Answer::Yes)
         return;
     const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(mode, plan);
     UppdateraAktivtAvdFonster();
     if (outcome.complete)
-        viewsko::window()->setStatus(1, QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed));
+        viewsko::window()->setStatus(1, QStringLiteral("%1 bestånd ändrades. %2").arg(outcome.changed).arg(missing));
 }
 
 void moveNumbers() {

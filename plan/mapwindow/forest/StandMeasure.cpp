@@ -86,10 +86,18 @@ double StandMeasure::deduction(const Area& area, Deduct deduct, LineGround& take
     return sum;
 }
 
-double StandMeasure::hectares(QByteArrayView key, Deduct deduct, LineGround& taken) const {
+double StandMeasure::hectares(QByteArrayView key, Deduct deduct, LineGround& taken,
+                              std::vector<AreaShapes::Rings>& counted) const {
     double sum = 0;
     for (const Lagra::KeyedArea& found : Lagra::AreasWithKey(key))
         if (const Area* area = mapStore().find(found.area)) {
+            AreaShapes::Rings shape = AreaShapes::ringsOf(*area);
+            const auto within = counted.empty() ? std::nullopt : AreaShapes::innerPoint(shape);
+            if (within && std::any_of(counted.begin(), counted.end(), [&](const AreaShapes::Rings& other) {
+                    return AreaShapes::inside(other, *within);
+                }))
+                continue;
+            counted.push_back(std::move(shape));
             const double gross = RitaYta::AreaByScanlines(*area);
             sum += std::max(0.0, gross - (deduct == Deduct::Nothing ? 0 : deduction(*area, deduct, taken)));
         }

@@ -16,8 +16,10 @@ public:
     StandMeasure();
 
     enum class Deduct { Nothing, Lines, AllLines }; // AllLines: also those that only forest land gives ground to
-    // Hectares of all areas that carry the key; 0 when there are none. What lines have taken is added to `taken`.
-    double hectares(QByteArrayView key, Deduct deduct, LineGround& taken) const;
+    // Hectares of all areas that carry the key; 0 when there are none. What lines have taken is added to `taken`. An
+    // area upon a shape in `counted`, which has the stand's others, is a copy in a layer of the map: no new ground.
+    double hectares(QByteArrayView key, Deduct deduct, LineGround& taken,
+                    std::vector<AreaShapes::Rings>& counted) const;
 
 private:
     void addStrip(int code, const Nodes& line, double aside, quint64& order);

@@ -7,6 +7,7 @@
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/SheetFile.h"
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
@@ -221,6 +222,15 @@ TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
     ASSERT_TRUE(DefFiler::SaveSheetIndex());
     const QString second = home->filePath("Ekbacken/Ekba0102.KAR");
     ASSERT_TRUE(Files::copy(sheetFile().path(), second));
+    EXPECT_NEAR(area(), one, 0.01); // a layer upon the same ground
+    MapEdit edit;
+    for (const auto& found : Lagra::AreasWithKey({current().bytes(), StandKey::length}))
+        for (Ring& ring : edit.change(found.area)->rings) {
+            for (Node& node : ring.nodes.edit())
+                node.x += 100000;
+            ring.changed();
+        }
+    ASSERT_TRUE(edit.commit());
     EXPECT_NEAR(area(), 2 * one, 0.11);
     ASSERT_TRUE(Files::writeAll(second, "x"));
     EXPECT_THROW(area(), RegisterError); // half a stand is no answer
@@ -256,7 +266,8 @@ TEST_F(Forest, LayersFollowTheirStandAndWhatTheMapLacksStaysAsItIs) {
         row.HAPROC[0] = true;
         row.PROCD[0] = 0.5F;
     });
-    EXPECT_TRUE(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan()).complete);
+    const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan());
+    EXPECT_TRUE(outcome.complete && outcome.missing.contains("1/999"));
     EXPECT_TRUE(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Coordinates, plan()).complete);
     EXPECT_GT(float(stand(first).AREAL), 7);
     EXPECT_EQ(float(stand(first).PROCD[0]), 0.5F);
