@@ -240,7 +240,7 @@ Box clear(const Box& placement) {
 
 } // namespace
 
-std::optional<Box> FrmLegen::ParsePlacement(const QString& line) {
+std::optional<Box> FrmLegen::ParsePlacement(const QString& line, const MapState& map) {
     const QStringList parts = line.mid(placing.size()).split(u';');
     if (!Text::startsWithText(line, placing) || parts.size() != 4)
         return std::nullopt;
@@ -251,12 +251,13 @@ std::optional<Box> FrmLegen::ParsePlacement(const QString& line) {
             return std::nullopt;
         values[size_t(i)] = *value;
     }
-    const Node a = RivData::ToInternalInt({values[0], values[1]}), b = RivData::ToInternalInt({values[2], values[3]});
+    const Node a = RivMath::RoundCoord(map.toInternal({values[0], values[1]})),
+               b = RivMath::RoundCoord(map.toInternal({values[2], values[3]}));
     return a.x < b.x && a.y < b.y ? std::optional(Box::of(a, b)) : std::nullopt;
 }
 
-std::optional<Box> FrmLegen::ReadPlacement(const QString& file) {
-    return ParsePlacement(Text::readLines(Paths::resolve(file)).lines.value(0));
+std::optional<Box> FrmLegen::ReadPlacement(const QString& file, const MapState& map) {
+    return ParsePlacement(Text::readLines(Paths::resolve(file)).lines.value(0), map);
 }
 
 QString FrmLegen::PlacementLine(const Box& placement) {

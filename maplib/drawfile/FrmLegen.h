@@ -12,7 +12,7 @@
 // Nothing here draws on a screen: whoever shows the map draws `changed` anew.
 #pragma once
 
-#include "maplib/geom/Node.h"
+#include "maplib/state/RivData.h"
 
 #include <QString>
 #include <optional>
@@ -35,8 +35,8 @@ Drawn RitaFranFil(const QString& file, Run run);
 // open map's folder. The message is empty when all went well.
 QString DrawFromFile(const QString& file, const QString& mode);
 
-std::optional<Box> ParsePlacement(const QString& line);
-std::optional<Box> ReadPlacement(const QString& file);
+std::optional<Box> ParsePlacement(const QString& line, const MapState& map = RivData::map());
+std::optional<Box> ReadPlacement(const QString& file, const MapState& map = RivData::map());
 QString PlacementLine(const Box& placement);
 // Gives the file the placement in place of the one it had; makes the file when it is missing. Else the reason.
 QString WritePlacement(const QString& file, const Box& placement);

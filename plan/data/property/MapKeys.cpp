@@ -3,6 +3,7 @@
 #include "common/records/PlanRecords.h"
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/SheetIndex.h"
+#include "maplib/drawfile/FrmLegen.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
@@ -55,11 +56,26 @@ QString sheetFile(const TActProjPara& property, const QString& number) {
     return Paths::resolve(FastighetsFil(property.property.left(4) + number + QStringLiteral(".KAR"), property));
 }
 
-QStringList sheetNumbers(const TActProjPara& property) {
+MapState mapOf(const TActProjPara& property) {
     MapState map;
     const auto index = Files::readAll(DefFiler::SheetIndexPath(property.projectFolder, property.property));
     if (!index || !SheetIndex::read(*index, map))
         throw RegisterError(RegisterStatus::IoError, QStringLiteral("Kartans bladindex kan inte läsas."));
+    return map;
+}
+
+// Where legends lie: the areas there show colours, and are no land.
+std::vector<Box> legendsOf(const TActProjPara& property) {
+    const MapState map = mapOf(property);
+    std::vector<Box> legends;
+    for (const QString& file : Paths::find(FastighetsFil({}, property), QStringLiteral("*.LEG")))
+        if (const auto place = FrmLegen::ReadPlacement(file, map))
+            legends.push_back(*place);
+    return legends;
+}
+
+QStringList sheetNumbers(const TActProjPara& property) {
+    const MapState map = mapOf(property);
     QStringList numbers;
     for (int row = 1; row <= MapState::rows; ++row)
         for (int column = 1; column <= MapState::columns; ++column)
@@ -93,7 +109,8 @@ template <class Use> void eachKey(MapContents& contents, Use use) {
 }
 
 // Calls `use(area, code, key)` for each area that belongs to no stand of the property; a key is another property's.
-template <class Use> void eachLoose(MapContents& contents, const QString& head, Use use) {
+template <class Use>
+void eachLoose(MapContents& contents, const QString& head, const std::vector<Box>& legends, Use use) {
     constexpr int lastStandCode = 194, biotopes = 46; // those lie upon stands
     for (int code = 0; code <= lastStandCode && code < int(contents.areas.size()); ++code)
         for (::Area& area : contents.areas[size_t(code)]) {
@@ -103,6 +120,10 @@ template <class Use> void eachLoose(MapContents& contents, const QString& head, 
                 key = StandKey::ofRecord(record->bytes());
             else if (code == biotopes || (record && !StandKey::ofRecord(record->bytes()).text().trimmed().isEmpty()))
                 continue; // a name
+            else if (std::any_of(legends.begin(), legends.end(), [box = area.box()](const Box& legend) {
+                         return legend.contains({box.x0, box.y0}) && legend.contains({box.x1, box.y1});
+                     }))
+                continue;
             if (!key || key->propertyHead() != head)
                 use(area, code, key);
         }
@@ -214,11 +235,12 @@ std::vector<MapKeys::Area> MapKeys::areas(const TActProjPara& property) {
 int MapKeys::looseAreas(const TActProjPara& property, const QString& head) {
     if (!hasMap(property))
         return 0;
+    const std::vector<Box> legends = legendsOf(property);
     int count = 0;
     for (const QString& number : sheetsToTie(property, head)) {
         const QString path = sheetFile(property, number);
         MapContents contents = contentsOf(path, bytesOf(path));
-        eachLoose(contents, head, [&](const ::Area&, int, const std::optional<StandKey>&) { ++count; });
+        eachLoose(contents, head, legends, [&](const ::Area&, int, const std::optional<StandKey>&) { ++count; });
     }
     return count;
 }
@@ -226,12 +248,13 @@ int MapKeys::looseAreas(const TActProjPara& property, const QString& head) {
 void MapKeys::tieLooseAreas(const TActProjPara& property, const QString& head, const std::function<StandKey()>& next,
                             int plainCode) {
     const std::shared_ptr<void> aside = released();
+    const std::vector<Box> legends = legendsOf(property);
     for (const QString& number : sheetsToTie(property, head)) {
         const QString path = sheetFile(property, number);
         const auto lock = lockSheet(path);
         MapContents contents = contentsOf(path, bytesOf(path));
         std::vector<::Area*> unnamed;
-        eachLoose(contents, head, [&](::Area& area, int, const std::optional<StandKey>& key) {
+        eachLoose(contents, head, legends, [&](::Area& area, int, const std::optional<StandKey>& key) {
             if (key)
                 StandKey(head + key->text().mid(head.size())).store(area.attributes.front().data.data());
             else

@@ -25,6 +25,7 @@
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/mapwindow/forest/StandNumbers.h"
 #include "plan/mapwindow/forest/viewsko.h"
+#include "plan/mapwindow/theme/FrmTemaK.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Files.h"
 #include "platform/base/Ini.h"
@@ -234,6 +235,12 @@ TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
     EXPECT_NEAR(area(), 2 * one, 0.11);
     ASSERT_TRUE(Files::writeAll(second, "x"));
     EXPECT_THROW(area(), RegisterError); // half a stand is no answer
+}
+
+TEST_F(Forest, ALegendsColoursAreNoStands) {
+    FrmTemaK::ShowLegend(QStringLiteral("AGOSLAG.LEG"), plan());
+    ASSERT_TRUE(Lagra::IsChanged() && map->save());
+    EXPECT_EQ(MapKeys::looseAreas(map->property(), plan().PropertyKeyHead()), 0);
 }
 
 TEST_F(Forest, LayersFollowTheirStandAndWhatTheMapLacksStaysAsItIs) {
