@@ -12,6 +12,7 @@ namespace {
 
 constexpr int areaCodes = 200;
 constexpr qsizetype layerPlace = 55; // the last character of AVDSKIKT
+constexpr quint8 hidden = 32;        // the label flags of a theme's copies; what people draw has others
 
 std::vector<Lagra::KeyedArea> areasOf(const StandKey& key) {
     return Lagra::AreasWithKey({key.bytes(), StandKey::length});
@@ -101,7 +102,6 @@ bool SetStandAreaLabel(const StandKey& key, const QString& letters, int last) {
 }
 
 bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code) {
-    constexpr quint8 hidden = 32;
     const auto areas = areasOf(key);
     for (const Lagra::KeyedArea& found : areas) {
         Area copy = *mapStore().find(found.area);
@@ -116,7 +116,8 @@ bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code)
 void ResetThemeAreas() {
     MapEdit edit;
     for (const Lagra::KeyedArea& found : standAreas())
-        if (edit.find(found.area)->attributes.front().data[layerPlace] != '0')
+        if (const TAttriRec& record = edit.find(found.area)->attributes.front();
+            record.data[layerPlace] != '0' && record.style[0] == hidden)
             edit.remove(found.area);
     edit.commit();
 }

@@ -27,7 +27,7 @@ void AddExtraArea(const StandKey& stand, int pattern, int layer) {
 }
 
 void colour(const Avd& stand, const QString& label, const Wanted& wanted) {
-    enum ExtraLayer { care = 5, nobleBroadleaves = 6 };
+    enum ExtraLayer { care = 8, nobleBroadleaves = 9 }; // layers that no stand has
     const StandKey key = StandKey::of(stand);
     if (const int code = ThemeColourCode(wanted.theme, stand); code >= 0 && code < areaCodes)
         StandAreaWalk::RecolourStandAreas(key, code);
@@ -35,7 +35,8 @@ void colour(const Avd& stand, const QString& label, const Wanted& wanted) {
 
     const int layer = key.layer();
     const bool understorey = layer == 1 || layer == 2;
-    if (understorey ? wanted.layers : wanted.patterns)
+    // A deviating part has no area of its own, and what holds for it does not hold for the whole stand.
+    if (understorey ? wanted.layers : layer == 0 && wanted.patterns)
         AddExtraArea(key, stand.MAPRASTERKOD, understorey ? layer : care);
     if (layer == 0 && wanted.patterns)
         AddExtraArea(key, stand.Adellovskogsraster, nobleBroadleaves);

@@ -237,6 +237,19 @@ TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
     EXPECT_THROW(area(), RegisterError); // half a stand is no answer
 }
 
+TEST_F(Forest, ADeviatingPartThatSomebodyHasDrawnOutlivesTheThemes) {
+    const auto found = Lagra::AreasWithKey({current().bytes(), StandKey::length}).front();
+    const StandKey part = current().with(StandKey::AVDSKIKT, u"3");
+    Area drawn = *mapStore().find(found.area);
+    part.store(drawn.attributes.front().data.data());
+    Lagra::PutArea(found.code, std::move(drawn));
+    ASSERT_TRUE(StandAreaWalk::CopyStandAreasToCode(current(), current().with(StandKey::AVDSKIKT, u"8"), found.code));
+    StandAreaWalk::ResetThemeAreas();
+    EXPECT_EQ(Lagra::AreasWithKey({part.bytes(), StandKey::length}).size(), 1u);
+    const StandKey copy = current().with(StandKey::AVDSKIKT, u"8");
+    EXPECT_EQ(Lagra::AreasWithKey({copy.bytes(), StandKey::length}).size(), 0u);
+}
+
 TEST_F(Forest, ALegendsColoursAreNoStands) {
     FrmTemaK::ShowLegend(QStringLiteral("AGOSLAG.LEG"), plan());
     ASSERT_TRUE(Lagra::IsChanged() && map->save());
