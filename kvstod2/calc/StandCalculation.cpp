@@ -352,6 +352,22 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
     return cost;
 }
 
+struct Money {
+    float income = 0, cost = 0; // kronor per unit of the measure
+    float fixedCost = 0;
+};
+
+// What the first measure earns and costs; its timber and resources go into the record.
+Money price(Avd& stand, const Facts& facts, const Measure& measure, const Context& context, bool underBark) {
+    const double income = measure.isFelling() && stand.UTGV[0] > 0 ? setAssortments(stand, facts, measure, context) : 0;
+    const Cost cost = setResources(stand, facts, measure, context);
+    const double quantity = measure.unit == 2 ? facts.area * percent(stand.ATGAREAL[0])
+                            : underBark       ? double(stand.AVDVOLYMUB)
+                                              : double(stand.UTGV[0]);
+    const auto perUnit = [&](double kronor) { return float(quantity > 0 ? kronor / quantity : 0); };
+    return {perUnit(income), perUnit(cost.variable), float(cost.fixed)};
+}
+
 void setOutcome(Avd& stand, const Facts& facts, const Context& context) {
     const Measure* first = measureOf(stand, 0, context);
     const bool inBudget = stand.BUDGETATG[0] && first && first->measureClass > 0;
@@ -361,25 +377,27 @@ void setOutcome(Avd& stand, const Facts& facts, const Context& context) {
     clearOutcome(stand, inBudget && stand.UTBFLAGGA, inBudget && stand.KOSTFLAGGA);
     stand.AVDVOLYMUB = stand.UTGV[0] * 0.82f;
     if (inBudget) {
-        const double income =
-            first->isFelling() && stand.UTGV[0] > 0 ? setAssortments(stand, facts, *first, context) : 0;
-        const Cost cost = setResources(stand, facts, *first, context);
+        const Money money = price(stand, facts, *first, context, context.settings.volumeUnderBark);
         if (!stand.BERATG1) {
-            const double quantity = first->unit == 2                   ? facts.area * percent(stand.ATGAREAL[0])
-                                    : context.settings.volumeUnderBark ? double(stand.AVDVOLYMUB)
-                                                                       : double(stand.UTGV[0]);
-            stand.INCOMEVARATG[0] = float(quantity > 0 ? income / quantity : 0);
-            stand.COSTVARATG[0] = float(quantity > 0 ? cost.variable / quantity : 0);
-            stand.INCOMEFIXATG[0] = 0;
-            stand.COSTFIXATG[0] = float(cost.fixed);
+            stand.INCOMEVARATG[0] = money.income, stand.INCOMEFIXATG[0] = 0;
+            stand.COSTVARATG[0] = money.cost, stand.COSTFIXATG[0] = money.fixedCost;
         }
     }
-    // The later measures of a budget cost what the register says until somebody enters another figure.
+    // The later measures of a budget earn and cost what they would as the first, until somebody enters another figure.
     for (int slot = 1; slot < 4; ++slot) {
         const Measure* measure = measureOf(stand, slot, context);
-        if (stand.BUDGETATG[slot] && measure && measure->unit == 2 && stand.COSTVARATG[slot] == 0 &&
-            stand.COSTFIXATG[slot] == 0)
-            stand.COSTVARATG[slot] = float(measure->costPerHectare);
+        const bool earns = measure && measure->isFelling();
+        if (!stand.BUDGETATG[slot] || !measure || stand.COSTVARATG[slot] != 0 || stand.COSTFIXATG[slot] != 0 ||
+            (earns && (stand.INCOMEVARATG[slot] != 0 || stand.INCOMEFIXATG[slot] != 0)))
+            continue;
+        Avd alone = stand;
+        alone.UTGV[0] = stand.UTGV[slot], alone.ATGAREAL[0] = stand.ATGAREAL[slot];
+        alone.UTBFLAGGA = alone.KOSTFLAGGA = 0;
+        clearOutcome(alone, false, false);
+        const Money money = price(alone, facts, *measure, context, false);
+        stand.COSTVARATG[slot] = money.cost, stand.COSTFIXATG[slot] = money.fixedCost;
+        if (earns)
+            stand.INCOMEVARATG[slot] = money.income;
     }
     for (int slot = 0; slot < 4; ++slot)
         stand.CUTNETTO[slot] = whole<qint32>(netIncome(stand, slot, context));

@@ -167,6 +167,18 @@ TEST_F(Stand, AGivenRemovalIsPricedWhateverTheKindOfItsSlot) {
     }
 }
 
+TEST_F(Stand, ALaterFellingEarnsWhatItWouldAsTheFirst) {
+    Avd stand = property.stand("1", "1");
+    stand.BUDGETATG[0] = true, stand.CUT[0] = 1, stand.UTGP[0] = 100;
+    const Avd only = calculated(stand);
+    stand.CUT[1] = 1, stand.UTGP[1] = 100, stand.BUDGETATG[1] = true;
+    stand.CUT[0] = 2, stand.UTGP[0] = 20;
+    const Avd later = calculated(stand);
+    EXPECT_NEAR(+later.INCOMEVARATG[1], +only.INCOMEVARATG[0], 1);
+    EXPECT_NEAR(+later.COSTVARATG[1], +only.COSTVARATG[0], 1);
+    EXPECT_NEAR(+later.CUTNETTO[1], 0.8 * only.CUTNETTO[0], 0.01 * only.CUTNETTO[0]);
+}
+
 TEST_F(Stand, ACombinedMeasureShowsWhatItsPartsTake) {
     Avd stand = property.stand("1", "8"); // 2.3 ha, slash cleared, scarified and planted
     stand.BUDGETATG[0] = true;
