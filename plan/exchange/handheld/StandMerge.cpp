@@ -7,6 +7,7 @@
 #include "plan/exchange/handheld/HandheldFields.h"
 #include "plan/exchange/xml/TXMLReader.h"
 #include "plan/stands/adjust/ChangeStands.h"
+#include "plan/stands/measures/Measures.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "platform/base/Dates.h"
 #include "platform/base/LongRun.h"
@@ -278,6 +279,8 @@ void Merge::merge(const HandheldStand& stand) {
             if (memcmp(record.data() + field.offset, before.data() + field.offset, size_t(field.size)) != 0 &&
                 !(sent_ && wasSpread(field, before, record)))
                 touch(key, true, field.offset);
+    if (known)
+        Measures::clearOldMoney(*reinterpret_cast<Avd*>(record.data()), rowOf<Avd>(before));
     if (changed || !known)
         rows_.store(record);
     if (key != now)

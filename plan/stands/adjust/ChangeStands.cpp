@@ -1,6 +1,7 @@
 #include "plan/stands/adjust/ChangeStands.h"
 
 #include "plan/data/property/StandRows.h"
+#include "plan/stands/measures/Measures.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 
@@ -27,7 +28,9 @@ namespace {
 // The other figures follow, as when a person types; what was set keeps its value.
 void deriveFigures(QByteArray& record, const QByteArray& before, const Table& stands, const CalculationBasis& basis) {
     const QByteArray set = record;
-    basis.calculate(*reinterpret_cast<Avd*>(record.data()));
+    Avd& stand = *reinterpret_cast<Avd*>(record.data());
+    Measures::clearOldMoney(stand, rowOf<Avd>(before));
+    basis.calculate(stand);
     for (const auto& field : stands.fields()) {
         const FieldDefinition& place = field->definition();
         if (!field->isCalculated() &&

@@ -38,7 +38,24 @@ void clearFrom(Avd& stand, int slot) {
         stand.CUT[i] = stand.PRI[i] = stand.UTGP[i] = stand.ATGAREAL[i] = 0;
         stand.TYP[i].set(QStringLiteral(" "));
         stand.BUDGETATG[i] = false;
+        clearMoney(stand, i);
     }
+}
+
+void clearMoney(Avd& stand, int slot) {
+    stand.INCOMEVARATG[slot] = stand.INCOMEFIXATG[slot] = stand.COSTVARATG[slot] = stand.COSTFIXATG[slot] = 0;
+    if (slot == 0)
+        stand.BERATG1 = false;
+}
+
+void clearOldMoney(Avd& stand, const Avd& before) {
+    const auto money = [](const Avd& of, int slot) {
+        return std::array<float, 4>{of.INCOMEVARATG[slot], of.INCOMEFIXATG[slot], of.COSTVARATG[slot],
+                                    of.COSTFIXATG[slot]};
+    };
+    for (int slot = 0; slot < slots; ++slot)
+        if (stand.CUT[slot] != before.CUT[slot] && money(stand, slot) == money(before, slot))
+            clearMoney(stand, slot);
 }
 
 bool isDescribedFrom(const Avd& stand, int code) {

@@ -173,6 +173,22 @@ TEST_F(PagesTest, ClearingAMeasureClearsTheLaterOnes) {
     EXPECT_EQ(stand().BKOD[2] + stand().BKOD[3] + stand().BKOD[4], 0);
 }
 
+TEST_F(PagesTest, AnotherMeasureHasItsOwnMoney) {
+    type("cbCut1", "Gallring");
+    enter();
+    type("cbCut2", "Markberedning");
+    enter();
+    click("cbAtgardBudgetAtg2");
+    control("DBEditNot")->setFocus();
+    EXPECT_GT(+stand().COSTVARATG[1], 1000); // a hectare
+    type("cbCut2", "Slutavverkning");
+    enter();
+    type("DBEditUtg2", "100");
+    enter();
+    EXPECT_LT(+stand().COSTVARATG[1], 300); // a cubic metre
+    EXPECT_GT(+stand().CUTNETTO[1], 200 * stand().UTGV[1]);
+}
+
 TEST_F(PagesTest, TheOtherDescriptionsStandBesideTheFirstWhenWanted) {
     control("cbBKod1")->setFocus();
     EXPECT_FALSE(control("cbBkod2Alt")->isVisible());
