@@ -5,6 +5,7 @@
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/Stands.h"
 #include "plan/stands/economy/VolumeQuestion.h"
+#include "plan/stands/measures/Measures.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
@@ -120,8 +121,8 @@ void HistoryPage::cbHiskodExit(bool changed) {
 }
 
 void HistoryPage::takeVolume(Avd& stand, double harvested) {
-    const double area = StandAreas::productive(stand);
-    stand.VOLTOT = float(std::max(stand.VOLTOT - harvested, 0.0));
+    const double area = StandAreas::productive(stand), left = stand.VOLTOT - harvested;
+    stand.VOLTOT = left < 0.5 ? 0 : float(left); // whole cubic metres are shown, and typed
     stand.VOLHA = area > 0 ? qint16(std::min(Numbers::roundHalfAway(stand.VOLTOT / area), 32767.0)) : 0;
 }
 
@@ -177,8 +178,13 @@ void HistoryPage::ButtonHisSaveClick() {
         takeVolume(stands.editRow<Avd>(), volume);
         if (window().stand().VOLTOT <= 0 &&
             messages().ask(QStringLiteral("Allt virke i beståndet är avverkat. Vill du göra det till kalmark, utan "
-                                          "träd och med åldern 0?")) == Answer::Yes)
-            makeBareLand(stands.editRow<Avd>());
+                                          "träd och planerad avverkning och med åldern 0?")) == Answer::Yes) {
+            Avd& stand = stands.editRow<Avd>();
+            makeBareLand(stand);
+            for (int slot = Measures::slots; slot-- > 0;)
+                if (measureOf(stand.CUT[slot], plan).isFelling())
+                    Measures::takeOut(stand, slot);
+        }
         window().setCalculationDue();
     }
     markStand(true);

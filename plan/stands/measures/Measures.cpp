@@ -42,6 +42,16 @@ void clearFrom(Avd& stand, int slot) {
     }
 }
 
+void takeOut(Avd& stand, int slot) {
+    for (int i = slot; i + 1 < slots; ++i) {
+        stand.CUT[i] = stand.CUT[i + 1], stand.PRI[i] = stand.PRI[i + 1], stand.TYP[i] = stand.TYP[i + 1];
+        stand.UTGP[i] = stand.UTGP[i + 1], stand.ATGAREAL[i] = stand.ATGAREAL[i + 1];
+        stand.BUDGETATG[i] = stand.BUDGETATG[i + 1];
+        clearMoney(stand, i);
+    }
+    clearFrom(stand, slots - 1);
+}
+
 void clearMoney(Avd& stand, int slot) {
     stand.INCOMEVARATG[slot] = stand.INCOMEFIXATG[slot] = stand.COSTVARATG[slot] = stand.COSTFIXATG[slot] = 0;
     if (slot == 0)

@@ -396,17 +396,27 @@ TEST_F(PagesTest, AHistoryRowThatNothingWasWrittenInIsNotKept) {
     EXPECT_TRUE(plan().TableHIS.isEmpty());
 }
 
-TEST_F(PagesTest, AVolumeDoesNotGoBelowNothing) {
+TEST_F(PagesTest, AFellingOfTheWholeVolumeLeavesBareLandAndWhatIsToFollow) {
+    constexpr int felling = 1, planting = 17;
+    stands().edit();
+    Avd& record = stands().editRow<Avd>();
+    record.VOLTOT = 600.4F; // shown as 600
+    record.CUT[0] = felling, record.CUT[1] = planting, record.PRI[0] = record.PRI[1] = 1;
+    stands().recordTouched();
+    stands().post();
     show(StandPage::Historik);
     click("Buttonhislaggtill");
     type("cbHiskod", "1");
-    type("DBEditHisVolym", "900");
+    type("DBEditHisVolym", "600");
     type("DBEditHisAreal", "0");
+    says.answer(Answer::Yes); // to bare land
     inDialog(
         "frmUppdateraVolym", [&] { click("ButtonHisSave"); },
         [](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblAvverkadHa")->text(), ""); }, "Ja");
     EXPECT_EQ(+stand().VOLTOT, 0);
-    EXPECT_EQ(stand().VOLHA, 0);
+    EXPECT_EQ(stand().VOLHA + stand().ALDER, 0);
+    EXPECT_EQ(stand().CUT[0], planting);
+    EXPECT_EQ(stand().CUT[1], 0);
 }
 
 TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
