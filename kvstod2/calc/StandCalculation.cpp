@@ -533,11 +533,18 @@ void advanceCuttingClass(Avd& stand, double height, double diameter, double rota
         stand.HKL.set(now);
 }
 
-// By period the last year of each counts: 3, 7 and 10 years from the plan year.
-int shiftedPeriod(int period, int years) {
-    static constexpr int lastYear[4] = {0, 3, 7, 10};
-    const int left = lastYear[std::clamp(period, 0, 3)] - years;
-    return left <= 0 ? 0 : left <= 3 ? 1 : left <= 7 ? 2 : 3;
+int yearsFrom(const RecordDate& date, const Fast& property) { // to the plan's
+    return date.date().isValid() ? std::clamp(property.YEAR - date.date().year(), 0, 100) : 0;
+}
+
+// The plan's periods end 3, 7 and 10 years after the inventory, and then the next one is the first. So it is the same
+// whether a plan is projected every year or at once.
+int periodsEnded(int years, const Fast& property) {
+    int ended = 0;
+    for (int year = yearsFrom(property.INDELDATE, property); years > 0; --years)
+        if (++year % 10 == 3 || year % 10 == 7 || year % 10 == 0)
+            ++ended;
+    return ended;
 }
 
 // The property says how long its land lies bare, and how old the plants are that end it. They are of the species that
@@ -565,17 +572,21 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             continue;
         const int before = stand.PRI[slot];
         const int now = context.property.PRIORITET ? before - years
-                        : shiftPeriods             ? shiftedPeriod(before, years)
+                        : shiftPeriods             ? std::min(before, 3) - periodsEnded(years, context.property)
                                                    : before;
         stand.PRI[slot] = qint16(now > 0 ? now : overdue);
     }
 
     Facts facts = StandCalculation::facts(stand, context);
-    const bool planted = facts.site && facts.landUseGroup == 0 && stand.ALDER <= 0 &&
-                         context.property.KALMARKSTID > 0 && years > context.property.KALMARKSTID;
+    // Bare since the last measure, or at least since the inventory.
+    const int bare =
+                  yearsFrom(stand.ADATE.date().isValid() ? stand.ADATE : context.property.INDELDATE, context.property),
+              old = bare + years - context.property.KALMARKSTID;
+    const bool planted =
+        facts.site && facts.landUseGroup == 0 && stand.ALDER <= 0 && context.property.KALMARKSTID > 0 && old > 0;
     if (planted) {
         plant(stand, facts, context);
-        years -= context.property.KALMARKSTID;
+        years = std::min(years, old);
         facts = StandCalculation::facts(stand, context);
     }
     const int age = std::clamp<int>(stand.ALDER, 0, 500);

@@ -264,6 +264,17 @@ TEST_F(Stand, ProjectionFollowsThePropertysHabits) {
     EXPECT_EQ(+grown.TSLKOD[0], 2) << "G28 is planted with spruce";
     EXPECT_NEAR(grown.VOLHA, grown.BEREKVOLHA, 0.5 * grown.BEREKVOLHA);
 
+    // Ten times one year is ten years.
+    property.fast.INDELDATE.set(QDate(property.fast.YEAR, 6, 1));
+    Avd yearly = bare, planned = property.stand("1", "1");
+    planned.PRI[0] = 3;
+    for (const int year = property.fast.YEAR; property.fast.YEAR < year + 10; ++property.fast.YEAR) {
+        yearly = after(yearly, 1);
+        StandCalculation::project(planned, 1, true, context);
+    }
+    EXPECT_EQ(yearly.ALDER, 9);
+    EXPECT_EQ(+planned.PRI[0], -1);
+
     const Avd thin = property.stand("2", "1"); // 50 m3sk/ha where 225 is normal
     const int byPercent = after(thin, 10).VOLHA;
     property.fast.TILLVAXTTYP = 2;
