@@ -110,10 +110,11 @@ Results::Sum Results::sumOf(const Avd& stand, const Facts& facts, bool layer) co
     sum.volume = sum.treeVolume = volume;
     sum.growth = stand.TILLV * area;
     sum.growthPeriod = stand.TILLVPER * area;
-    sum.basalArea = std::max<double>(stand.GYTA, 0) * area;
-    sum.stems = std::max<int>(stand.STAM, 0) * area;
-    sum.diameter = std::max<int>(stand.DIAM, 0) * volume;
-    sum.height = std::max<int>(stand.HOJD, 0) * volume;
+    const auto known = [](double measured, double usual) { return measured > 0 ? measured : usual; };
+    sum.basalArea = known(stand.GYTA, stand.BEREKGYTA) * area;
+    sum.stems = known(stand.STAM, stand.BEREKSTAM) * area;
+    sum.diameter = known(stand.DIAM, stand.BERDIAM) * volume;
+    sum.height = known(stand.HOJD, stand.BEREKHOJD) * volume;
     sum.rotation = stand.SLUTAVVALDER * volume;
     sum.colour = stand.MAPAGOKOD;
     if (layer) {

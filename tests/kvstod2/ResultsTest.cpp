@@ -70,6 +70,16 @@ TEST_F(PropertyResults, TotalsAddUpWhateverTheUserChose) {
     }
 }
 
+TEST_F(PropertyResults, StandsThatNobodyHasMeasuredHaveTheirCalculatedTrees) {
+    for (Avd& stand : property.stands)
+        stand.DIAM = stand.HOJD = stand.STAM = 0, stand.GYTA = 0;
+    for (const Resultat& row : calculate())
+        if (row.TYPE == 1 && row.GROUP == 0 && row.VOLUMEM3 > 0) {
+            EXPECT_GT(+row.DIAMHA, 0) << row.LABEL1.text().toStdString();
+            EXPECT_GT(+row.BASALHA, 0) << row.LABEL1.text().toStdString();
+        }
+}
+
 // The analysis viewer reads the rows in this way.
 TEST_F(PropertyResults, RowsAreWhatTheirReadersRelyOn) {
     property.fast.TSLVIS = true;
