@@ -23,6 +23,11 @@ QByteArray stateOfStands(RegisterWalk&& stands) {
     return sum.result();
 }
 
+qint64 allStands(qint64 ofYear, const Fast& property) {
+    constexpr int most = 1'000'000; // older programs have left blanks there
+    return ofYear + (property.EJFRAMSKRIVNA > 0 && property.EJFRAMSKRIVNA < most ? +property.EJFRAMSKRIVNA : 0);
+}
+
 Origin originOf(const QString& year, qint64 stands, qint64 ofStands, const QByteArray& state) {
     Origin origin{};
     origin.planYear = qint16(year.toInt());

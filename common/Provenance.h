@@ -7,6 +7,7 @@
 #include <QStringList>
 
 class RegisterWalk;
+struct Fast;
 
 struct Provenance {
     // What a property's folder holds now: the results of its last calculation (RESULTAT) and valuation (RESVARDE).
@@ -31,5 +32,7 @@ struct Provenance {
 
 // Another one as soon as a stand has changed. Present values do not count: valuations write them into the stands.
 QByteArray stateOfStands(RegisterWalk&& stands);
+// The property's, whose plan year has so many: a projected selection is not all of them.
+qint64 allStands(qint64 ofYear, const Fast& property);
 // For a run that begins or ends now. `state`: stateOfStands(), empty where the run has none.
 Origin originOf(const QString& year, qint64 stands, qint64 ofStands, const QByteArray& state);

@@ -90,7 +90,8 @@
     F(float, TILLVAXTHA, "Tillväxt/ha", 1)                                                                             \
     F(float, IDEALBON, "Idealbonitet", 1)                                                                              \
     F(Origin, BEREKURSPRUNG, "")                                    /* of the calculation */                            \
-    F(Unused<1003>, RESERV, "")
+    F(qint32, EJFRAMSKRIVNA, "")                                    /* stands that the projection left out */          \
+    F(Unused<999>, RESERV, "")
 // clang-format on
 
 #pragma pack(push, 1)

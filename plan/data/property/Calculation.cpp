@@ -108,7 +108,7 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
     QStringList keys;
     qint64 count = 0;
     outcome.complete = calculateStands(plan, selection, run, stands, calculation, keys, outcome.stands, count);
-    const Origin origin = originOf(plan.project().year, count, stands.count(),
+    const Origin origin = originOf(plan.project().year, count, allStands(stands.count(), basis.property),
                                    outcome.complete ? stateOfStands(RegisterWalk(stands)) : QByteArray());
 
     run.setText(QStringLiteral("Sparar resultat..."));

@@ -1,5 +1,6 @@
 #include "plan/stands/runs/Projection.h"
 
+#include "common/Provenance.h"
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
 #include "plan/data/property/RunScope.h"
@@ -24,7 +25,7 @@ QDate FramskrivenTill(TDataModule1& plan, int years) {
 
 // The new year's row, and the current one marked as not calculated. Both from what is stored now: another program may
 // have written in it since this one read it.
-static void storeProperty(Register& properties, int year, int years, const QDate& date) {
+static void storeProperty(Register& properties, int year, int years, const QDate& date, qint64 leftOut) {
     CheckRegister(properties, properties.equal(0, {year}));
     QByteArray row = properties.record();
     Fast& property = *reinterpret_cast<Fast*>(row.data());
@@ -32,6 +33,7 @@ static void storeProperty(Register& properties, int year, int years, const QDate
     CheckRegister(properties, properties.update(row));
     property.YEAR = qint16(year + years);
     property.FRAMSKRIVDATE.set(date);
+    property.EJFRAMSKRIVNA = qint32(leftOut);
     const bool exists = properties.equal(0, {property.YEAR}) == RegisterStatus::Ok;
     CheckRegister(properties, exists ? properties.update(row) : properties.insert(row));
 }
@@ -68,7 +70,9 @@ bool SkrivFramFastighet(TDataModule1& plan, int years, bool shiftPeriods, LongRu
         }
         RegisterTransaction together(properties, {&projected});
         CheckRegister(properties, together.status());
-        storeProperty(properties, plan.TableFAST.row<Fast>().YEAR, years, FramskrivenTill(plan, years));
+        const Fast& property = plan.TableFAST.row<Fast>();
+        storeProperty(properties, property.YEAR, years, FramskrivenTill(plan, years),
+                      allStands(plan.AvdAntal(), property) - AntalBestand(plan));
         CheckRegister(properties, together.commit());
         CheckRegister(projected, transaction.commit());
     }

@@ -554,7 +554,8 @@ bool ValuationRun::run(LongRun& run) {
         errors_ << QStringLiteral("%1: %2 m3sk avverkas utan pris. Trädslaget saknar andelar eller priser.")
                        .arg(shared.lists.speciesNames.at(size_t(species)),
                             Numbers::formatMask(QStringLiteral(",0"), volume));
-    const Origin origin = originOf(plan_.project().year, valued, plan_.AvdAntal(), state);
+    const Origin origin =
+        originOf(plan_.project().year, valued, allStands(plan_.AvdAntal(), plan_.TableFAST.row<Fast>()), state);
     if (debugMode())
         MVLogg(QStringLiteral("\rBeräkningen tog %1 s").arg(double(timer.elapsed()) / 1000, 0, 'f', 1));
     const bool complete = !run.cancelled();

@@ -1,6 +1,8 @@
 #include "plan/stands/runs/Projection.h"
 #include "plan/stands/runs/PriorityChange.h"
 
+#include "common/Provenance.h"
+#include "plan/data/property/Calculation.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
@@ -53,6 +55,17 @@ TEST_F(ProjectionTest, TheNewYearHasItsOwnStandsAndPropertyRow) {
     }
     EXPECT_TRUE(project(5)); // once more: the year is replaced, not doubled
     EXPECT_EQ(years(), "2024 2024-02-29, 2029 2029-02-28");
+}
+
+TEST_F(ProjectionTest, AProjectedSelectionIsNotTheWholeForest) {
+    stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).SKIFTE.number() == 2; });
+    stands().setFiltered(true);
+    const QString part = QStringLiteral("%1 av %2 bestånd").arg(AntalBestand(plan())).arg(plan().AvdAntal());
+    ASSERT_TRUE(project(5));
+    ASSERT_TRUE(plan().OppnaAllaReg(home->path(), "Ekbacken", "2029"));
+    LongRun run("Beräkning");
+    EXPECT_TRUE(BeraknaFastighet(plan(), false, run).complete);
+    EXPECT_EQ(Provenance::ofCalculation(file("")).coverage(), part);
 }
 
 TEST_F(ProjectionTest, TheNewYearHasWhatAnotherProgramHasJustStored) {
