@@ -199,6 +199,13 @@ void TForm1::ButtonVisaClick() {
     if (ages && group >= 0 && std::exchange(proposedFor_, group) != group)
         ui_.EditOmlopp->setValue(rotations_.years[size_t(group)]);
 
+    // The register has the value of land other than forest in that field.
+    Field& diameter = results_.field(QStringLiteral("DIAMETER"));
+    diameter.setDisplayLabel(type.groups == TAnalysTyp::LandUse ? QStringLiteral("Markvärde kr")
+                                                                : QStringLiteral("Diameter"));
+    for (QComboBox* list : {ui_.ComboBoxSerie1, ui_.ComboBoxSerie2})
+        list->setItemText(list->findData(diameter.name()), diameter.displayLabel());
+
     results_.close();
     results_.setFilter([&type, group, rotations = rotations_](QByteArrayView record) {
         return belongsTo(type, group, rotations, rowOf<Resultat>(record));

@@ -113,6 +113,14 @@ TEST_F(ReportFiles, allPrintWithAWholePropertyAndWithAnEmptyOne) {
 TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
     open("Ekbacken", "2024");
     const QString stands = home->filePath("Ekbacken/AV22024.btr"), results = home->filePath("Ekbacken/RESULTAT.btr");
+    {
+        Register reg;
+        ASSERT_EQ(reg.open(stands, Avd::definition()), RegisterStatus::Ok);
+        ASSERT_EQ(reg.first(), RegisterStatus::Ok);
+        QByteArray twice = reg.record(); // thinned first, then felled
+        reinterpret_cast<Avd*>(twice.data())->CUT[1] = 1, reinterpret_cast<Avd*>(twice.data())->UTGV[1] = 5000;
+        ASSERT_EQ(reg.update(twice), RegisterStatus::Ok);
+    }
     const double area = sumOf(stands, Avd::definition(), [](QByteArrayView record) {
         return rowOf<Avd>(record).AVDSKIKT.number() == 0 ? double(rowOf<Avd>(record).AREAL) : 0;
     });
@@ -121,6 +129,11 @@ TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
     const QString list = print(everything("Beståndslista (LA4).rpt")).join("").replace(QChar(QChar::Nbsp), QChar(' '));
     EXPECT_TRUE(list.contains(printedNumber(area, 1))) << area;
     EXPECT_TRUE(list.contains(printedNumber(volume, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << volume;
+    const double felled = sumOf(stands, Avd::definition(), [](QByteArrayView record) {
+        const auto& planned = rowOf<Avd>(record).UTGV;
+        return planned[0] + planned[1] + planned[2] + planned[3];
+    });
+    EXPECT_TRUE(list.contains(printedNumber(felled, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << felled;
     for (RegisterWalk walk(stands, Avd::definition()); walk.next();) {
         const QString number = walk.row<Avd>().AVDNR.text().trimmed();
         EXPECT_TRUE(list.contains(QRegularExpression("(?m)^ *" + number + "( |$)"))) << qUtf8Printable(number);
