@@ -56,11 +56,7 @@ void NotesPage::pageShown() {
 void NotesPage::edit() {
     if (!window().hasStand())
         return;
-    QTextEdit text; // as it is stored
-    showRichText(text, LasFritext(type_, window().plan()));
-    while (RedigeraText({}, &text))
-        if (SparaFritext(type_, storedRichText(text), window().plan()))
-            break; // else it has said why; the editor opens again with the text
+    editFreeText(type_, window().plan());
     loaded_ = false;
     pageShown();
 }

@@ -36,13 +36,12 @@ std::vector<ParcelName> parcelNames(TDataModule1& plan) {
     return parcels;
 }
 
-bool storeParcelNames(const std::vector<ParcelName>& names, TDataModule1& plan) {
-    const std::vector<ParcelName> before = parcelNames(plan);
+bool storeParcelNames(const std::vector<ParcelName>& names, const std::vector<ParcelName>& shown, TDataModule1& plan) {
     for (const ParcelName& parcel : names) {
         const auto old =
-            std::find_if(before.begin(), before.end(), [&](const ParcelName& each) { return each.key == parcel.key; });
-        // A name that was only looked at keeps its stored form.
-        if ((old == before.end() || old->name != parcel.name) &&
+            std::find_if(shown.begin(), shown.end(), [&](const ParcelName& each) { return each.key == parcel.key; });
+        // A name that was only looked at keeps its stored form, or the one that somebody else has given it since.
+        if ((old == shown.end() || old->name != parcel.name) &&
             !SparaFritext(parcelText, parcel.key, parcel.name, plan))
             return false;
     }
@@ -120,15 +119,17 @@ private:
 
 bool VisaSkiftesNamn(bool pick, QString& parcel, QString& name) {
     TFormSkiftesNamn window(pick);
+    std::vector<ParcelName> shown;
     {
         const WaitCursor hourglass;
-        window.fill(parcelNames(DataModule1()), parcel.trimmed());
+        shown = parcelNames(DataModule1());
+        window.fill(shown, parcel.trimmed());
     }
     if (window.exec() != QDialog::Accepted)
         return false;
     const std::vector<ParcelName> parcels = window.parcels();
     if (!pick)
-        return storeParcelNames(parcels, DataModule1());
+        return storeParcelNames(parcels, shown, DataModule1());
     if (window.chosen() < 0)
         return false;
     parcel = parcels[size_t(window.chosen())].parcel;

@@ -1,5 +1,6 @@
 #include "plan/stands/notes/RichEdit.h"
 
+#include "plan/data/property/FreeTexts.h"
 #include "plan/stands/notes/Ruler.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "platform/base/Files.h"
@@ -470,4 +471,24 @@ bool RedigeraText(const QString& fileName, QTextEdit* box) {
     if (box)
         showRichText(*box, storedRichText(*window.Editor));
     return true;
+}
+
+void editFreeText(int type, TDataModule1& plan) {
+    QString known = LasFritext(type, plan);
+    QTextEdit text; // as it is stored
+    showRichText(text, known);
+    while (RedigeraText({}, &text)) {
+        if (const QString now = LasFritext(type, plan); now != known) {
+            QTextEdit others;
+            showRichText(others, known = now);
+            QTextCursor end(text.document());
+            end.movePosition(QTextCursor::End);
+            end.insertBlock();
+            end.insertFragment(QTextDocumentFragment(others.document()));
+            ShowWarning(QStringLiteral("Någon annan har ändrat texten medan du skrev. Den texten står nu efter din: "
+                                       "behåll det som ska vara kvar."));
+        } else if (SparaFritext(type, storedRichText(text), plan)) {
+            return; // else it has said why; the editor opens again with the text
+        }
+    }
 }

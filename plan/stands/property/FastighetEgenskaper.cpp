@@ -337,8 +337,8 @@ bool TFormFastighetEgenskaper::eventFilter(QObject* object, QEvent* event) {
     for (const auto& [name, type] : textBoxes)
         if (auto* box = findChild<QTextEdit*>(QString::fromLatin1(name)); box == object || box->viewport() == object)
             guarded(QString::fromLatin1(name), [&, type = type] {
-                if (RedigeraText({}, box) && !SparaFritext(type, storedRichText(*box), plan_))
-                    showRichText(*box, LasFritext(type, plan_));
+                editFreeText(type, plan_);
+                showRichText(*box, LasFritext(type, plan_));
             });
     return event->type() == QEvent::KeyPress || QDialog::eventFilter(object, event);
 }

@@ -478,6 +478,25 @@ TEST_F(PagesTest, ANoteThatIsTooLongStaysInTheEditor) {
     EXPECT_EQ(LasFritext(0, plan()), "");
 }
 
+TEST_F(PagesTest, WhatAColleagueWritesMeanwhileStandsBelowOnesOwn) {
+    show(StandPage::BeskNot);
+    QTimer again;
+    QObject::connect(&again, &QTimer::timeout, &again, [&] {
+        if (auto* editor = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
+            again.stop();
+            editor->accept();
+        }
+    });
+    inDialog(
+        "TFormRichEdit", [&] { click("Button2"); },
+        [&](QWidget& dialog) {
+            QTest::keyClicks(dialog.findChild<QTextEdit*>("Editor"), "Mitt");
+            EXPECT_TRUE(SparaFritext(0, "Hans", plan()));
+            again.start(0);
+        });
+    EXPECT_EQ(Rtf::toPlainText(LasFritext(0, plan())).simplified(), "Mitt Hans");
+}
+
 TEST_F(PagesTest, FilesAreEditedAndSavedFirst) {
     const QString path = home->filePath("brev.rtf"), other = home->filePath("annat.txt");
     ASSERT_TRUE(Files::writeAll(path, "{\\rtf1 Hej {\\pict\\wmetafile8 0102}d\\'e5}"));
