@@ -447,6 +447,31 @@ void Table::insert() {
         Q_EMIT recordChanged();
 }
 
+// Somebody else has written into the record meanwhile, a calculation's figures for instance. Both changes stay, unless
+// they are of one field.
+bool Table::joinOthers() {
+    Register others;
+    others.openBeside(register_);
+    if (state_ != State::Edit || others.goTo(position_) != RegisterStatus::Ok)
+        return false;
+    const QByteArray before = register_.record(), theirs = others.record();
+    QByteArray joined = theirs;
+    for (const FieldDefinition& field : definition_.fields) {
+        const auto in = [&field](const QByteArray& record) {
+            return QByteArrayView(record).sliced(field.offset, field.size ? field.size : record.size() - field.offset);
+        };
+        if (in(record_) == in(before) || in(record_) == in(theirs))
+            continue;
+        if (field.size == 0 || in(theirs) != in(before))
+            return false;
+        std::ranges::copy(in(record_), joined.begin() + field.offset);
+    }
+    if (register_.reread() != RegisterStatus::Ok)
+        return false;
+    record_ = joined;
+    return true;
+}
+
 void Table::post() {
     if (!isEditing())
         return;
@@ -457,6 +482,8 @@ void Table::post() {
     if (state_ == State::Insert)
         status = register_.insert(record_);
     else if (record_ != register_.record())
+        status = register_.update(record_);
+    if (status == RegisterStatus::Conflict && joinOthers())
         status = register_.update(record_);
     if (status == RegisterStatus::Conflict && onConflict && onConflict()) {
         cancel();

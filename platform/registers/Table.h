@@ -205,6 +205,7 @@ Q_SIGNALS:
 private:
     friend class Field;
     friend class RegisterWalk;
+    bool joinOthers();
     void check(RegisterStatus status) const;
     void requireOpen() const;
     void settle();

@@ -82,6 +82,15 @@ TEST_F(TableOfTrees, ARefusedPostKeepsTheEdit) {
     table.previous();
     EXPECT_EQ(table.field(u"KOD").asInteger(), 6);
 
+    // In another field than the one that is written: both stay.
+    table.edit();
+    table.field(u"NAMN").setText(u"Lärk");
+    ASSERT_EQ(reg.update(tree("1", 8)), RegisterStatus::Ok);
+    table.post();
+    EXPECT_EQ(table.field(u"KOD").asInteger(), 8);
+    EXPECT_EQ(table.field(u"NAMN").asText(), "Lärk");
+
+    ASSERT_EQ(reg.equal(0, {"1"}), RegisterStatus::Ok);
     ASSERT_EQ(reg.update(tree("1", 7)), RegisterStatus::Ok);
     EXPECT_TRUE(table.catchUp());
     EXPECT_EQ(table.field(u"KOD").asInteger(), 7);
