@@ -102,6 +102,8 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
         file_.reset();
     } else if (old.exists()) {
         file_->setPermissions(old.permissions());
+    } else {
+        share(temporary_);
     }
 }
 
@@ -233,7 +235,24 @@ bool makeFolder(const QString& path) {
     if (Paths::hasDrive(path))
         return false;
 #endif
-    return !path.isEmpty() && QDir().mkpath(Paths::resolve(path));
+    const QString folder = QDir::cleanPath(Paths::resolve(path)), above = QFileInfo(folder).path();
+    if (path.isEmpty() || QFileInfo(folder).isDir())
+        return !path.isEmpty();
+    if (above == folder || !makeFolder(above))
+        return false;
+    if (QDir().mkdir(folder))
+        share(folder);
+    return QFileInfo(folder).isDir(); // another program may have made it
+}
+
+void share(const QString& path) {
+    struct stat folder {
+    }, own{};
+    const QByteArray name = QFile::encodeName(path);
+    if (stat(QFile::encodeName(QFileInfo(path).path()).constData(), &folder) == 0 &&
+        stat(name.constData(), &own) == 0 && folder.st_gid == own.st_gid && (folder.st_mode & S_IWGRP) &&
+        !(folder.st_mode & S_ISVTX))
+        chmod(name.constData(), (own.st_mode | (own.st_mode & S_IRWXU) >> 3) & 07777);
 }
 
 bool emptyFolder(const QString& path) {

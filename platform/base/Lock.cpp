@@ -116,8 +116,15 @@ Lock::State Lock::take(const QString& path, const TakeOver& mayTake) {
         // A new one gets its name when its text is whole. Whoever holds the unfinished one is alone in giving it.
         const QString unfinished = path_ + u'~';
         file->setFileName(unfinished);
-        if (!file->open(QIODevice::ReadWrite))
+        if (!file->open(QIODevice::ReadWrite)) {
+            // A colleague's program may have died before it gave others their right to it.
+            QFile left(unfinished);
+            struct flock holder = place();
+            if (left.open(QIODevice::ReadOnly) && fcntl(left.handle(), F_OFD_GETLK, &holder) == 0 &&
+                holder.l_type == F_UNLCK && left.remove())
+                continue;
             return State::Failed;
+        }
         if (!hold(*file)) {
             QThread::usleep(200);
             continue;

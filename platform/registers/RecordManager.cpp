@@ -412,6 +412,8 @@ RegisterStatus Register::create(const QString& path, const RecordDefinition& def
     for (const QString& name : {temporary, temporary + "-journal"})
         if (Paths::fileExists(name) && !Files::remove(name))
             return RegisterStatus::CannotCreate;
+    if (QFile empty(temporary); empty.open(QIODevice::WriteOnly))
+        Files::share(temporary); // SQLite keeps the rights that a file has, and gives them to its journals
     sqlite3* db = nullptr;
     int code =
         sqlite3_open_v2(temporary.toUtf8().constData(), &db, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);

@@ -176,6 +176,18 @@ TEST_F(FilesTest, FoldersAreCopiedAndEmptied) {
     EXPECT_TRUE(Files::remove(at("never there")));
 }
 
+TEST_F(FilesTest, InTheFolderOfAGroupColleaguesMayChangeWhatOneMakes) {
+    const mode_t before = umask(022);
+    for (const int rights : {0775, 0755}) {
+        const QString shared = at("folder") + QString::number(rights, 8);
+        ASSERT_TRUE(Files::makeFolder(shared) && chmod(QFile::encodeName(shared).constData(), mode_t(rights)) == 0);
+        ASSERT_TRUE(Files::makeFolder(shared + "/in/deep") && Files::writeAll(shared + "/in/deep/a.txt", "x"));
+        for (const char* made : {"/in", "/in/deep", "/in/deep/a.txt"})
+            EXPECT_EQ(QFileInfo(shared + made).permission(QFile::WriteGroup), rights == 0775) << made;
+    }
+    umask(before);
+}
+
 TEST_F(FilesTest, RenamingReplacesAndChangesCase) {
     put("a.txt", "1");
     put("b.txt", "2");
