@@ -2,6 +2,7 @@
 
 #include "common/Project.h"
 #include "common/records/Records.h"
+#include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
@@ -11,7 +12,9 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QTemporaryDir>
+#include <map>
 
 namespace {
 
@@ -143,29 +146,38 @@ bool Backup::pack(const QString& projectFolder, const QStringList& files, const 
 }
 
 bool Backup::copy(const QString& projectFolder, const QStringList& files, const QString& folder, Registers registers) {
-    for (const QString& name : files)
-        if (const QString path = Paths::join(projectFolder, name);
-            registers == Registers::Whole && isRegister(path) && Paths::fileExists(path))
-            if (const RegisterStatus status = Register::inspect(path);
-                status == RegisterStatus::IoError || status == RegisterStatus::NotARegister)
-                checkRegister(path, status); // before the first file is replaced
-    return eachFile(projectFolder, files, QStringLiteral("Kopierar"), [&](const QString& name, const QString& path) {
-        const QString target = Paths::join(folder, name);
-        const auto refuse = [](const QString& text) {
-            ShowError(text + QStringLiteral("!\r\nAvbryter!"));
-            return false;
-        };
+    const auto refuse = [](const QString& text) {
+        ShowError(text + QStringLiteral("!\r\nAvbryter!"));
+        return false;
+    };
+    // All are there before the first one takes the place of an older copy's, which is whole until then.
+    QDir copies(Paths::join(Paths::resolve(folder), QStringLiteral("kopia~")));
+    const auto removed = qScopeGuard([&] { copies.removeRecursively(); });
+    copies.removeRecursively(); // what a program left that was killed
+    const auto copy = [&](const QString& name, const QString& path) {
+        const QString target = copies.filePath(name);
         if (!Paths::fileExists(path) || !QFileInfo(path).isReadable())
             return refuse(QStringLiteral("Kunde inte öppna %1").arg(path));
-        if (!Files::makeFolder(Paths::folderOf(target)))
-            return refuse(QStringLiteral("Kunde inte skapa %1").arg(target));
-        try {
-            return Files::copy(Source(path, registers).path(), target) ||
-                   refuse(QStringLiteral("Fel vid skrivning till %1").arg(target));
-        } catch (const Damaged&) {
-            throw;
-        } catch (const FileError& failure) {
-            return refuse(failure.text());
+        if (!Files::makeFolder(Paths::folderOf(target)) ||
+            !Files::makeFolder(Paths::folderOf(Paths::join(folder, name))))
+            return refuse(QStringLiteral("Kunde inte skapa %1").arg(Paths::join(folder, name)));
+        return Files::copy(Source(path, registers).path(), target) ||
+               refuse(QStringLiteral("Fel vid skrivning till %1").arg(folder));
+    };
+    try {
+        if (!eachFile(projectFolder, files, QStringLiteral("Kopierar"), copy))
+            return false;
+        std::map<QString, FileSwap> swaps;
+        for (const QString& name : files) {
+            const QString target = Paths::join(folder, name), place = Paths::folderOf(target);
+            swaps.try_emplace(place, place).first->second.replace(target, copies.filePath(name));
         }
-    });
+        for (auto& [place, swap] : swaps)
+            swap.commit();
+        return true;
+    } catch (const Damaged&) {
+        throw;
+    } catch (const FileError& failure) {
+        return refuse(failure.text());
+    }
 }

@@ -62,6 +62,12 @@ TEST_F(BackupTest, AStoppedOrFailedBackupLeavesTheOldArchive) {
     EXPECT_FALSE(says.last().isEmpty());
     EXPECT_EQ(Files::readAll(archive), "gammal");
     EXPECT_EQ(QDir(away.path()).entryList(QDir::Files), QStringList{"kopia.zip"});
+
+    const QString copied = away.filePath(all().front());
+    ASSERT_TRUE(Files::makeFolder(QFileInfo(copied).path()) && Files::writeAll(copied, "gammal"));
+    says.cancelAfter(2);
+    EXPECT_FALSE(Backup::copy(home->path(), all(), away.path()));
+    EXPECT_EQ(Files::readAll(copied), "gammal");
 }
 
 TEST_F(BackupTest, ADamagedPropertyNeverTakesThePlaceOfAWholeCopy) {
