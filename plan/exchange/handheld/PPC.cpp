@@ -222,10 +222,14 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
 
 // ---- back ----
 
-// A folder in the property's, so that files can take their places from there. What a killed import left goes first.
+// A folder in the property's, so that files can take their places from there. What a killed import left goes first. One
+// import at a time: what the user is asked holds until the end.
 class Fetched {
 public:
     explicit Fetched(const QString& property) : folder_(Paths::join(property, QStringLiteral("Handdator~"))) {
+        const QString lock = folder_ + QStringLiteral(".LCK");
+        if (alone_.take(lock, Files::Lock::fromAnybody) == Files::Lock::State::HeldByOther)
+            throw FileError(QStringLiteral("%1 hämtar från en handdator just nu.").arg(Files::Lock::whoHas(lock)));
         if (!Files::emptyFolder(folder_))
             throw FileError(QStringLiteral("Mappen %1 kan inte skrivas.").arg(property));
     }
@@ -236,6 +240,7 @@ public:
 
 private:
     const QString folder_;
+    Files::Lock alone_;
 };
 
 bool CopyFilesFromCe(Handheld& device, const QString& folder, const QStringList& names, const Fetched& to) {

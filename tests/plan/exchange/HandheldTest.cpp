@@ -287,6 +287,12 @@ TEST_F(HandheldTest, WhileAnotherProgramHasTheFolderNoStandChanges) {
         EXPECT_TRUE(says.last().endsWith("Inget är ändrat.")) << says.last().toStdString();
         EXPECT_NE(age(), 77);
     }
+    {
+        Files::Lock colleague;
+        ASSERT_EQ(colleague.take(file("Handdator~.LCK")), Files::Lock::State::Taken);
+        EXPECT_FALSE(comeBack());
+        EXPECT_TRUE(says.last().contains("hämtar från en handdator")) << says.last().toStdString();
+    }
     EXPECT_TRUE(comeBack()) << says.last().toStdString();
     EXPECT_EQ(age(), 77);
 }
