@@ -42,7 +42,12 @@ QString settingsFile(const QString& argument) {
     const QString name = Paths::withExtension(argument, QStringLiteral(".ins"));
     if (!Paths::folderOf(name).isEmpty())
         return Paths::resolve(name);
-    return Paths::join(ProjUtil::ActiveProject().projectFolder, ProjUtil::settingsFolder, name);
+    // A project of one's own has the delivered jobs, too.
+    QString file;
+    for (const QString& level : ProjUtil::ProjectLevels())
+        if (file = Paths::join(level, ProjUtil::settingsFolder, name); Paths::fileExists(file))
+            break;
+    return file;
 }
 
 void runFile(const QString& path, const QStringList& arguments) {

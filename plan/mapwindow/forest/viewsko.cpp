@@ -7,6 +7,7 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Pixelri.h"
 #include "plan/mapwindow/bridge/SkapaNyKarta.h"
+#include "plan/mapwindow/bridge/rivysupport.h"
 #include "plan/mapwindow/forest/SkogInfo.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/stands/selection/FormFilter.h"
@@ -111,6 +112,7 @@ void TViewFormSkog::CloseToolWindows() {
 
 void TViewFormSkog::mapLoaded() {
     info_->follow(plan());
+    rivysupport::WriteStartIni(property().property, property()); // map jobs from a terminal work on this one
     // Code 0 is for what is in work: stands that are drawn with it are passed over when the map is tied to the
     // register, and such lines bound no stand.
     if (int& code = toolState().code(ObjectType::Area); code == 0)

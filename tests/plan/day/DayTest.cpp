@@ -82,18 +82,20 @@ protected:
         ASSERT_TRUE(AktuelltAvdFonster()) << said();
     }
     std::string said() { return user.said().join('\n').toStdString(); }
-    static QString run(const QString& program, const QStringList& arguments) {
+    static QString run(const QString& program, const QStringList& arguments, const QString& folder = {}) {
         QProcess process;
+        process.setWorkingDirectory(folder);
         process.setProcessChannelMode(QProcess::MergedChannels);
         process.start(program, arguments);
         process.waitForFinished();
         EXPECT_EQ(process.exitCode(), 0) << program.toStdString();
         return QString::fromUtf8(process.readAll());
     }
-    void program(const QString& name, const QStringList& arguments) {
+    QString program(const QString& name, const QStringList& arguments) {
         qputenv("GRANSYN_HOME", home->path().toUtf8());
-        run(TestSupport::installationFolder() + '/' + name, arguments);
+        const QString page = run(TestSupport::installationFolder() + '/' + name, arguments, home->path());
         qunsetenv("GRANSYN_HOME");
+        return page;
     }
     // As inWindow(), for one that comes after another.
     static void whenShown(const QString& name, const std::function<void(QDialog&)>& work) {
@@ -302,6 +304,8 @@ TEST_F(Day, GoesFromNothingToThePrintedPlanAndOnElsewhere) {
     ASSERT_TRUE(Backup::pack(project, Backup::files(project, property.property, {.years = {year}}), archive));
     const QSet<QString> keys = keysInRegister();
     closed();
+    const QString counted = program("rivycmd", {"K_RAKNA"}); // a delivered job, on the map that was open last
+    EXPECT_TRUE(counted.contains("Karta: " + property.property)) << counted.toStdString();
     installed();
     const QString there = home->filePath("Hämtat");
     ASSERT_TRUE(Files::makeFolder(there));
