@@ -124,9 +124,12 @@ TEST_F(CheckFunctionsOnMap, CleaningKeepsWhatOnlyOneObjectSays) {
         {"under another", cutOverlaps, {"linje 3 0,0 9,0=A", "linje 4 0,0 9,0"}, {"A"}},
         {"under one that says it too", cutOverlaps, {"linje 3 0,0 9,0=A", "linje 4 0,0 9,0=A"}, {"A"}},
         {"a small stand", filterLines, {"yta 5 0,0 50,0 100,0 0,0=1", "yta 5 0,9 50,9 100,9 0,9"}, {"1"}},
+        {"a small closed line", filterLines, {"linje 3 0,0 9,0 0,0=A"}, {"A"}},
+        {"a point gets another code", exchangePointsTexts, {"punkt 3 1,1=A"}, {"A"}},
         {"a bridge", splitLines, {"linje 3 0,0 90,0", "linje 3 90,0 91,0=A", "linje 3 91,0 200,0"}, {"-", "-", "A"}},
     };
     para.topology.stubLength = 5;
+    para.exchange = {{0, 3, {}}, {0, 5, {}}};
     for (const auto& c : cases) {
         QString map;
         for (const QString& object : c.before)
@@ -322,9 +325,9 @@ TEST_F(CheckFunctionsOnMap, ParallelLinesAndCrossStrokes) {
     RivData::map().unitMm = 0.1;
     RivData::map().sheet(1, 1) = {true, 0, 0, 1000, 1000, 1, 4, {}, {}, 0};
     para.parallel = {5, 6, 1, true, true};
-    load("linje 5 100,100 200,100\nlinje 5 50,50 50,50\n");
+    load("linje 5 100,100 200,100 attribut \"Allén\"\nlinje 5 50,50 50,50\n");
     EXPECT_EQ(run(CheckFunctions::parallelLines), 2);
-    EXPECT_EQ(text(), "linje 6 100,110 200,110\nlinje 6 100,90 200,90\n");
+    EXPECT_EQ(text(), "linje 6 100,110 200,110 attribut \"Allén\"\nlinje 6 100,90 200,90 attribut \"Allén\"\n");
     // Beyond the sheet's edge there is none, and none on the line itself either.
     Lagra::ClearAll();
     load("linje 5 5,100 5,200\n");

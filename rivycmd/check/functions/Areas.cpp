@@ -95,7 +95,7 @@ public:
             for (auto point = stored.begin(); point != stored.end(); ++point) {
                 sheet_.watch(u"Punkter till ytor..", code);
                 ++count(code).count;
-                if (make(code, point->at))
+                if (make(code, point->at) && saysNothing(point->attributes)) // the area has no name
                     done.push_back(point.ref());
             }
             MapEdit edit;

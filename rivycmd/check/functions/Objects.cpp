@@ -142,6 +142,8 @@ void CheckFunctions::filterLines(CheckSheet& sheet) {
         CodeCount& count = sheet.count(ObjectType::Line, code);
         for (const Ref<Line> line : edit.lines(code)) {
             Nodes nodes = filtered(*edit.find(line), false, count);
+            if (nodes.size() == 2 && nodes.front() == nodes.back()) // of a small closed line nothing would be left
+                nodes = edit.find(line)->nodes;
             count.second += int(nodes.size());
             if (nodes != edit.find(line)->nodes.all())
                 edit.change(line)->nodes = std::move(nodes);

@@ -146,6 +146,9 @@ void CheckFunctions::parallelLines(CheckSheet& sheet) {
             add(std::move(sides->first));
         if (sides && para.bothSides)
             add(std::move(sides->second));
+        if (para.deleteSource) // they say what the line between them said
+            for (size_t side = before; side < made.size(); ++side)
+                made[side].attributes = line.attributes;
         if (!para.deleteSource || made.size() == before)
             left.emplace_back(line).code = para.from;
     }

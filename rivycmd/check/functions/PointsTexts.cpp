@@ -178,16 +178,16 @@ private:
         return symbol && symbol->record;
     }
 
-    void make(Node at, Node towards, const QString& text) {
+    void make(Node at, Node towards, const QString& text, const AttributeRecords& attributes) {
         if (to_.type == 0) {
-            edit_.add(to_.code, PointObject{at, towards, {}});
+            edit_.add(to_.code, PointObject{at, towards, attributes});
             return;
         }
         MapText made{to_.code, to_.type == 2, {}};
         made.placement.text = to_.text.isEmpty() ? text : to_.text;
         constexpr int middle = 5;
         RitaText::SetTextPlacement(made, at, towards ? towards : at, bool(towards), false, false, middle);
-        edit_.add(sideTypes[size_t(to_.type)], to_.code, TextGroup{{}, {made.placement}, {}});
+        edit_.add(sideTypes[size_t(to_.type)], to_.code, TextGroup{{}, {made.placement}, attributes});
     }
 
     void points() {
@@ -197,7 +197,7 @@ private:
         for (const Ref<PointObject> ref : edit_.points(from_.code)) {
             const PointObject point = *edit_.find(ref);
             edit_.remove(ref);
-            make(point.at, point.towards, text);
+            make(point.at, point.towards, text, point.attributes);
             ++count().count;
         }
     }
@@ -221,7 +221,7 @@ private:
             }
             for (const TextPlacement& placement : group.placements)
                 if (concerned(placement))
-                    make(placement.start, placement.rotated ? placement.end : Node(), placement.text);
+                    make(placement.start, placement.rotated ? placement.end : Node(), placement.text, group.attributes);
             std::erase_if(group.placements, concerned);
             if (group.placements.empty())
                 edit_.remove(ref);
