@@ -1,5 +1,6 @@
 // Check functions on small maps.
 #include "maplib/project/ProjUtil.h"
+#include "maplib/symbology/LagraMan.h"
 #include "platform/base/Text.h"
 #include "rivycmd/check/AdvancedSelection.h"
 #include "rivycmd/check/CheckRun.h"
@@ -350,6 +351,25 @@ TEST_F(CheckFunctionsOnMap, NeighbouringAreasBecomeOne) {
     EXPECT_EQ(text().count(QStringLiteral("yta 5")), 2);
     const Box widest = mapStore().areas(5).begin()->box();
     EXPECT_TRUE(widest == (Box{0, 0, 300, 100}));
+}
+
+TEST_F(CheckFunctionsOnMap, AreasFromPointsTellWhatIsMissingAndTakeNoNameAway) {
+    TManerDef boundary(ObjectType::Line);
+    boundary.Code = 3;
+    boundary.Name = "Gräns";
+    boundary.AreaBoundary = 1;
+    LagraMan::Set()->add(boundary);
+    para.areaFromPoint.islands = 1;
+    load(
+        "linje 3 0,0 800,0 800,800 0,800 0,0\nlinje 3 300,300 500,300 500,500 300,500 300,280\n" // runs past its corner
+        "punkt 101 100,100 attribut \"Storhygget\"\npunkt 102 900,900\n");
+    for (const int missing : {2, 1}) { // the second time the area is there
+        CheckSheet sheet(para, counters, orders, actions);
+        CheckFunctions::areasFromPoints(sheet);
+        EXPECT_EQ(sheet.remarks.size(), missing);
+        EXPECT_TRUE(text().contains("Storhygget"));
+        EXPECT_TRUE(text().contains("yta 101 "));
+    }
 }
 
 TEST_F(CheckFunctionsOnMap, PointsMoveTurnAndSnap) {

@@ -127,6 +127,7 @@ private:
             face = network_.face(at);
         if (face.ring.empty()) {
             ++count(code).second;
+            ++sheet_.remarks[QStringLiteral("OBS!! Punkter som inte blev ytor: %1")];
             report(code, face.error, face.at, !west || there >= 0);
             return false;
         }
@@ -140,10 +141,12 @@ private:
     // An island that cannot be followed round is reported; the area stays without it.
     void addIslands(int code, Area& area, const Nodes& ring) {
         for (YtPunkt::Face& island : YtPunkt::islandsWithin(para_, network_, ring))
-            if (island.ring.empty())
+            if (island.ring.empty()) {
+                ++sheet_.remarks[QStringLiteral("OBS!! Öar som saknas i sina ytor, som därför är för stora: %1")];
                 report(code, island.error, island.at);
-            else
+            } else {
                 area.rings.emplace_back(std::move(island.ring));
+            }
     }
 
     CheckSheet& sheet_;
