@@ -150,7 +150,7 @@ void TFormNyFastighet::create() {
         messages().error(error);
         return;
     }
-    offer(Paths::plainName(name));
+    offer(PropertyMaker::folderName(name));
     messages().info(QStringLiteral("%1 är skapad. Den öppnas med Arkiv, Öppna fastighet.").arg(name));
     EditNamn->clear(); // the next one
     EditBeteckning->clear();

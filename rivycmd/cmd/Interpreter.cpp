@@ -290,22 +290,32 @@ std::optional<QString> Interpretation::macro(const QString& name) {
     return hooks_.macro(name);
 }
 
+// What people have named: a % there begins no macro.
+static bool isName(const QString& macro) {
+    return (macro.size() == 1 && macro[0] >= u'1' && macro[0] <= u'9') ||
+           QStringList{"STARTKAT", "ACTPROJKAT", "BASKAT", "ACTBASKAT"}.contains(macro);
+}
+
 std::optional<QString> Interpretation::expand(QString text, Where where) {
+    QString done; // and free of macros
     for (int i = 0; i < maxExpansions && text.size() < maxLength; ++i) {
         const auto from = text.indexOf(u'%');
         if (from < 0)
-            return text;
+            return done + text;
         const auto to = text.indexOf(u'%', from + 1);
         if (to <= from + 1)
             return {};
-        auto value = macro(text.mid(from + 1, to - from - 1));
+        const QString name = text.mid(from + 1, to - from - 1);
+        auto value = macro(name);
         if (!value && where != Where::Value)
             value = QString();
         else if (where == Where::Shell || where == Where::ShellQuotes)
             value = CommandLine::shellWord(*value, where == Where::ShellQuotes);
         if (!value)
             return {};
-        text.replace(from, to - from + 1, *value);
+        done += text.first(from);
+        text.remove(0, to + 1);
+        isName(name) ? done += *value : text.prepend(*value);
     }
     return {};
 }

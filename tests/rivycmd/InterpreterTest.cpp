@@ -116,7 +116,7 @@ TEST_F(Interpreter, ArgumentsAreWordsUnlessQuoted) {
     EXPECT_EQ(parameter({"'a", "b"}, 1), "a b");
     EXPECT_EQ(parameter({"a"}, 2), "-");
     EXPECT_EQ(read(QStringLiteral("X: %2% Y: %1%"), 'K', {"a b", "Ö"}), QStringLiteral("X1=Ö|Y1=a b"));
-    EXPECT_EQ(read(QStringLiteral("X: %1%"), 'K', {"%1%"}), QStringLiteral("|failed")); // would never end
+    EXPECT_EQ(read(QStringLiteral("X: %1%"), 'K', {"skog%20karta.shp"}), QStringLiteral("X1=skog%20karta.shp"));
 }
 
 TEST_F(Interpreter, SectionsCanLieInOtherFiles) {

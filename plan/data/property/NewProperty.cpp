@@ -119,9 +119,13 @@ bool moveTo(const QString& folder, const QString& beside, QString& fault) {
 
 } // namespace
 
+QString PropertyMaker::folderName(QString name) {
+    return Paths::plainName(name.replace(u'.', u' '));
+}
+
 bool PropertyMaker::create(const NewProperty& wanted, QString* error) try {
     NewProperty property = wanted;
-    property.name = Paths::plainName(wanted.name);
+    property.name = folderName(wanted.name);
     const QString unit = wanted.name.trimmed();
     if (property.title.isEmpty())
         property.title = unit;

@@ -18,6 +18,9 @@ struct NewProperty {
 
 namespace PropertyMaker {
 
+// Of a property that people call so. Its map has the same name, which holds no dots.
+QString folderName(QString name);
+
 // The folder with its registers, one row in FAST, an empty stand register of the year, a line in the project's
 // FASTIG.LST. All or nothing; the error is for people. An existing property is never touched.
 bool create(const NewProperty& property, QString* error);

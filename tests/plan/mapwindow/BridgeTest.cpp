@@ -112,10 +112,10 @@ TEST_F(Bridge, AJobThatHangsIsStopped) {
 TEST_F(Bridge, ANewPropertyGetsAMapWhereverItsProjectLies) {
     for (const QString& project : {home_->path(), path(QStringLiteral("Norra skogen"))}) {
         QString error;
-        ASSERT_TRUE(PropertyMaker::create(
-            {.projectFolder = project, .name = QStringLiteral("Ny gård"), .year = 2025, .county = 1}, &error))
+        const QString name = QStringLiteral("N. Åsen 2:7 m.fl. (50%)");
+        ASSERT_TRUE(PropertyMaker::create({.projectFolder = project, .name = name, .year = 2025, .county = 1}, &error))
             << error.toStdString();
-        const TActProjPara made = property(project, QStringLiteral("Ny gård"));
+        const TActProjPara made = property(project, PropertyMaker::folderName(name));
         ASSERT_FALSE(MapKeys::hasMap(made));
         said_.answer(Answer::Yes);
         inWindow([](QDialog& window) {
