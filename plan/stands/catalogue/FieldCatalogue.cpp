@@ -6,13 +6,16 @@
 
 #include <QSet>
 
+static const QString fileName = QStringLiteral("AktivaFa.Lst");
+
 QString AktivaFaltFil(const TActProjPara& project) {
     const QString brought = Paths::join(project.projectFolder, QStringLiteral("PLAN")); // with a project from elsewhere
-    return Paths::join(Paths::folderExists(brought) ? brought : PlanDir(project.projectFolder),
-                       QStringLiteral("AktivaFa.Lst"));
+    return Paths::join(Paths::folderExists(brought) ? brought : PlanDir(project.projectFolder), fileName);
 }
 
-std::optional<std::vector<CatalogueField>> readFieldCatalogue(const QString& path, QString* error) {
+std::optional<std::vector<CatalogueField>> readFieldCatalogue(const QString& own, QString* error) {
+    // A project in which nobody has chosen fields has the delivered ones.
+    const QString path = Paths::fileExists(own) ? own : Paths::join(PlanDir(), fileName);
     if (!Paths::fileExists(path))
         return {};
     const Text::Lines file = Text::readLines(path);

@@ -15,8 +15,8 @@ struct CatalogueField {
 
 QString AktivaFaltFil(const TActProjPara& project = activeProject());
 
-// Nothing when there is no catalogue, or when there is an `error`: then every field is used as the register defines it.
-// One that cannot be read must not be written over.
+// The delivered one when there is none. Nothing when that is missing too, or when there is an `error`: then every field
+// is used as the register defines it. One that cannot be read must not be written over.
 std::optional<std::vector<CatalogueField>> readFieldCatalogue(const QString& path, QString* error = nullptr);
 bool writeFieldCatalogue(const QString& path, const std::vector<CatalogueField>& fields, QString* error = nullptr);
 

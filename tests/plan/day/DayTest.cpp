@@ -296,6 +296,7 @@ TEST_F(Day, GoesFromNothingToThePrintedPlanAndOnElsewhere) {
     EXPECT_TRUE(MapCommands::run("ExportMapinfo")) << said();
     EXPECT_TRUE(viewsko::window()->findChild<QLabel*>("StatusPanel1")->text().endsWith("/EXPOFILE/Stora Åsen 2-7"));
     const QString sent = run("ogrinfo", {"-al", "-so", project + "/EXPOFILE/" + property.property + "/avd.mif"});
+    EXPECT_TRUE(sent.contains("Areal: Real")) << sent.toStdString(); // and the other figures
     EXPECT_TRUE(sent.contains("Feature Count: 13") && sent.contains("Extent: (501000.0"));
     EXPECT_TRUE(sent.contains("natural origin\",15,") && sent.contains("easting\",500000,")) << sent.toStdString();
 
