@@ -28,6 +28,20 @@ bool isOfAProperty(const QString& path) {
     return Paths::fileExists(Paths::join(Paths::folderOf(path), FastFilnamn()));
 }
 
+} // namespace
+
+QString asNamedHere(const QString& path) {
+    if (Paths::fileExists(path) && !isOfAProperty(path))
+        return path;
+    const QString name = Paths::nameOf(path),
+                  here = Paths::findInFolders(name, {propertyFolder, projectFolder, programFolder});
+    return !here.isEmpty()                              ? here
+           : Paths::folderExists(Paths::folderOf(path)) ? path
+                                                        : Paths::join(projectFolder, name);
+}
+
+namespace {
+
 void readList() {
     const QString path = Paths::findInFolders(list, {propertyFolder, projectFolder, programFolder});
     if (path.isEmpty())
@@ -35,10 +49,10 @@ void readList() {
     const CIni ini(path);
     for (const auto& [key, file] : entries)
         if (const QString name = ini.value(section, QString::fromUtf8(key)); !name.isEmpty())
-            filer().*file = name;
+            filer().*file = asNamedHere(name);
     if (ini.value(section, QStringLiteral("Protokoll")).isEmpty())
         if (const QString older = ini.value(section, QStringLiteral("Inställningar")); !older.isEmpty())
-            filer().protokoll = older;
+            filer().protokoll = asNamedHere(older);
     // What was chosen for another property does not stand before a protocol of this one's own.
     if (const QString own = Paths::join(propertyFolder, QStringLiteral("default.mv"));
         Paths::fileExists(own) && !Paths::samePath(Paths::folderOf(path), propertyFolder))

@@ -12,6 +12,10 @@ struct Files {
 };
 Files& filer();
 
+// The list of files and the protocols have whole paths. They may have been written where this project was before, on
+// another computer, or for the property that this one is a copy of: then they mean the file of that name here.
+QString asNamedHere(const QString& path);
+
 void SetPaths(const QString& programFolder, const QString& projectFolder, const QString& propertyFolder);
 // The files chosen last (mvfiler.ini), else those that lie in the property's or a helpreg folder. A management template
 // that is nowhere is made, empty.

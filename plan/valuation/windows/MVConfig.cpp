@@ -283,9 +283,10 @@ void TfrmMVConfig::LasInstallningar() {
     const Protocol protocol = Protocol::read(MVData::filer().protokoll);
     show(protocol.settings);
     ui_->memoKommentar->setPlainText(protocol.comment.join(u'\n'));
-    OppnaSkotselmall(protocol.managementTemplate.isEmpty() ? MVData::filer().skotselmall : protocol.managementTemplate);
+    OppnaSkotselmall(protocol.managementTemplate.isEmpty() ? MVData::filer().skotselmall
+                                                           : MVData::asNamedHere(protocol.managementTemplate));
     if (!protocol.exchangeTemplate.isEmpty())
-        MVData::filer().utbytesmall = protocol.exchangeTemplate;
+        MVData::filer().utbytesmall = MVData::asNamedHere(protocol.exchangeTemplate);
     LasUtbytesmall();
     updateNames();
 }

@@ -98,6 +98,18 @@ TEST_F(ValuationFiles, AreThoseChosenLastAndAPropertysOwnStayItsOwn) {
     start();
     EXPECT_TRUE(MVData::filer().protokoll.endsWith("annan.mv")) << "this one's own choice holds";
 
+    // A copy has files of its own, and another computer other folders.
+    MVData::filer().protokoll = file("default.mv");
+    MVData::Stoppa();
+    ASSERT_TRUE(Files::copyInto(file(""), home->filePath("Kopia")));
+    const QString copied = home->filePath("Kopia/mvfiler.ini");
+    QByteArray moved = Files::readAll(copied).value_or("");
+    ASSERT_TRUE(Files::writeAll(copied, moved.replace(home->filePath("egen.sm").toLatin1(), "/hos/eva/egen.sm")));
+    MVData::SetPaths(home->path(), home->path(), home->filePath("Kopia/"));
+    MVData::Starta();
+    EXPECT_TRUE(MVData::filer().protokoll.endsWith("Kopia/default.mv")) << MVData::filer().protokoll.toStdString();
+    EXPECT_EQ(MVData::filer().skotselmall, home->filePath("egen.sm"));
+
     Files::copy(home->filePath("default.um"), file("default.um"));
     start();
     EXPECT_TRUE(MVData::filer().utbytesmall.endsWith("Ekbacken/default.um"));
