@@ -117,6 +117,8 @@ void TManerListor::refreshOrder() {
             places.emplace_back(keyOf(list[i]->Type, list[i]->Code, list[i]->Level, 0), i);
     std::stable_sort(places.begin(), places.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
     const auto indexOf = [&](const TManerOrderEntry& entry) {
+        if (!Codes::valid(entry.type, entry.code) || std::abs(entry.level) > maxLevel) // its key may be another's
+            return -1;
         const qint64 key = keyOf(entry.type, entry.code, entry.level, 0);
         const auto at = std::lower_bound(places.begin(), places.end(), std::pair(key, -1));
         return at != places.end() && at->first == key ? at->second : -1;

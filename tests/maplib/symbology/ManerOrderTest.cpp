@@ -40,7 +40,8 @@ TEST(ManerOrder, NewCodesLieAfterTheCodesBelowThem) {
 TEST(ManerOrder, PensOutOfUseLeaveAndSeparatorsStay) {
     TManerListor set;
     TManerDef* definition = set.add(area(5));
-    set.order[TManerListor::DrawOrder] = {{ObjectType::Area, 3, -1}, {ObjectType::Area, 0, 9}};
+    set.order[TManerListor::DrawOrder] = {
+        {ObjectType::Area, 3, -1}, {ObjectType::Area, 0, 9}, {ObjectType::Line, 0, 1005}}; // of a damaged file
     set.refreshOrder();
     definition->Border = false;
     set.orderChanged = false;
