@@ -222,13 +222,12 @@ QString labelAfter(const QString& label) {
     return QString::number(label.toInt() + 1).left(3);
 }
 
-double MeridianConvergence(double east, double north) {
-    const double y = east - 1500000, psi = north / 100008.5577, r = psi * pi / 200;
-    const double phi =
-        (psi + std::sin(r) * std::cos(r) * (0.3206849 - 0.0018769 * std::pow(std::sin(r), 2))) * pi / 200;
-    const double nu = 6377397.1542 / std::sqrt(1 - 0.006674372231 * std::pow(std::sin(phi), 2));
-    const double u = y / nu;
-    return -std::atan(u * std::tan(phi) * (1 - u * u / 3 + 2 * std::pow(u, 4) / 15)) * 180 / pi;
+double MeridianConvergence(PointD place, const TProjektion& grid) {
+    constexpr double step = 1e-4; // of a radian, some 600 m
+    RivMath::Geodetic north = RivMath::GridToGeodetic(RivMath::GridToGeodeticPara(grid), place);
+    north.latitude += step;
+    const PointD there = RivMath::GeodeticToGrid(RivMath::GeodeticToGridPara(grid), north);
+    return std::atan2(there.x - place.x, there.y - place.y) * 180 / pi;
 }
 
 } // namespace RamRutnat

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "maplib/geom/Node.h"
+#include "maplib/geom/Projection.h"
 
 #include <QString>
 
@@ -35,7 +36,8 @@ Settings& settings(); // for the whole run of the program
 // The reason when the frame has no room; nothing is made then.
 QString draw(const Settings& settings, Box extent, const Box& within, bool aroundObjects);
 
-QString labelAfter(const QString& label);              // "A" gives "B", "9" gives "10"
-double MeridianConvergence(double east, double north); // degrees, in RT 90
+QString labelAfter(const QString& label); // "A" gives "B", "9" gives "10"
+// Degrees from the grid's north to the meridian.
+double MeridianConvergence(PointD place, const TProjektion& grid);
 
 } // namespace RamRutnat

@@ -320,8 +320,8 @@ void TFormRamRutnat::SetEnabled1() {
 }
 
 void TFormRamRutnat::ButtonBeraknaClick() {
-    const PointD origin = RivData::map().para.origin;
-    const double convergence = RamRutnat::MeridianConvergence(origin.x, origin.y);
+    const MapState& map = RivData::map();
+    const double convergence = RamRutnat::MeridianConvergence(map.para.origin, map.projection);
     const auto declination = messages().inputText(
         windowTitle(),
         utf8("Meridiankonvergensen blir %1 grader.  Ange missvisningen:").arg(Numbers::formatFixedSv(convergence, 1)),
