@@ -15,6 +15,7 @@
 #include <QLayout>
 #include <QPointer>
 #include <QScreen>
+#include <QSignalBlocker>
 #include <QStyle>
 #include <QTableView>
 #include <QTreeWidget>
@@ -79,8 +80,13 @@ void SetTreeIcons(QTreeWidget* tree, const QString& iconFile) {
 void SetListIcons(const QString& projectFolder, QTreeWidget* view, const QString& iconFile) {
     if (FIOce::IsCePath(projectFolder))
         return;
-    for (int i = 0; i < view->topLevelItemCount(); ++i)
-        view->topLevelItem(i)->setIcon(0, iconIn(Paths::join(projectFolder, view->topLevelItem(i)->text(0)), iconFile));
+    {
+        const QSignalBlocker once(view->model()); // each icon would have all rows measured anew
+        for (int i = 0; i < view->topLevelItemCount(); ++i)
+            view->topLevelItem(i)->setIcon(
+                0, iconIn(Paths::join(projectFolder, view->topLevelItem(i)->text(0)), iconFile));
+    }
+    view->doItemsLayout();
 }
 
 bool SelectListItem(QTreeWidget* view, const QString& caption) {

@@ -19,6 +19,7 @@
 #include <QValueAxis>
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 using Kind = ChartSeries::Kind;
 
@@ -209,9 +210,20 @@ void Chart::build() {
                                                           : static_cast<QXYSeries*>(new QLineSeries);
             const auto count =
                 series.x.empty() ? series.values.size() : std::min(series.x.size(), series.values.size());
+            // Where one dot hides another, one will do: each is an item of the picture, and to take them away costs the
+            // square of their number.
+            std::set<std::pair<int, int>> dots;
+            const Span& up = series.rightAxis ? right : left;
+            const auto cell = [](double v, const Span& span) {
+                constexpr int cells = 400;
+                return int(std::lround((v - span.least) * cells / std::max(span.greatest - span.least, 1e-9)));
+            };
             for (size_t i = 0; i < count; ++i) {
                 const double x = series.x.empty() ? double(i) : series.x[i], y = series.values[i];
                 if (!std::isfinite(y) || !std::isfinite(x))
+                    continue;
+                if (series.kind == Kind::Points && !series.x.empty() &&
+                    !dots.emplace(cell(x, across), cell(y, up)).second)
                     continue;
                 if (series.kind == Kind::Stairs) { // level across its category, upright between two
                     line->append(x - 0.5, y);
