@@ -25,7 +25,7 @@ struct PastMeasure {
 struct HandheldStand {
     QString objekt = {}; // what the file calls it
     StandKey key = {};
-    bool deleted = false;
+    bool deleted = false, replaces = false; // replaces: the whole stand that has its number here
     std::vector<HandheldValue> values = {};
     std::vector<std::pair<int, QString>> texts = {}; // by type; an empty one is to be taken away
     std::vector<PastMeasure> history = {};

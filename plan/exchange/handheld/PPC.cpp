@@ -359,7 +359,7 @@ void follow(const QHash<StandKey, StandKey>& newNumbers, HandheldFile& file) {
 
 // Stands of the file that stay here as they are: the user is asked before the file takes back what has been done here
 // since. Nothing when the user has stopped it.
-std::optional<std::vector<size_t>> chooseStands(const HandheldFile& file, const Sheets& sheets, TDataModule1& plan) {
+std::optional<std::vector<size_t>> chooseStands(HandheldFile& file, const Sheets& sheets, TDataModule1& plan) {
     const QString own = FastighetsFil(stands, plan.project()); // what was sent last, maybe to another device
     const QString stamp = sheets.known.stamp(stands);
     auto sent = !stamp.isEmpty() && stamp == SheetStamps::of(own) ? readFastighet(own, false) : std::nullopt;
@@ -375,7 +375,7 @@ std::optional<std::vector<size_t>> chooseStands(const HandheldFile& file, const 
     };
     tell(clashes->changed, "1 bestånd ändrat", "%1 bestånd ändrade");
     tell(clashes->deleted, "1 borttaget", "%1 borttagna");
-    tell(clashes->added, "1 nytt med samma nummer som ett nytt i handdatorn",
+    tell(int(clashes->twins.size()), "1 nytt med samma nummer som ett nytt i handdatorn",
          "%1 nya med samma nummer som nya i handdatorn");
     const QString question =
         sent ? QStringLiteral("Planen har ändrats här sedan den skickades till handdatorn: %1.\n\nVill du ersätta de "
@@ -383,9 +383,11 @@ std::optional<std::vector<size_t>> chooseStands(const HandheldFile& file, const 
                    .arg(done.join(QStringLiteral(", ")))
              : QStringLiteral("Det går inte att se om planen har ändrats här sedan den skickades till den här "
                               "handdatorn.\n\nVill du ersätta planens bestånd med handdatorns där de skiljer sig?");
-    return messages().ask(question + QStringLiteral(" Annars behålls de, och allt annat hämtas.")) == Answer::Yes
-               ? std::vector<size_t>()
-               : clashes->stands;
+    if (messages().ask(question + QStringLiteral(" Annars behålls de, och allt annat hämtas.")) != Answer::Yes)
+        return clashes->stands;
+    for (const size_t twin : clashes->twins)
+        file.stands[twin].replaces = true;
+    return std::vector<size_t>();
 }
 
 void tellProblems(const Merged& merged) {

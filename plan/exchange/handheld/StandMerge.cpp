@@ -250,7 +250,11 @@ void Merge::remove(const StandKey& key) {
 }
 
 void Merge::merge(const HandheldStand& stand) {
-    const std::optional<StandKey> known = find(stand);
+    std::optional<StandKey> known = find(stand);
+    if (known && stand.replaces) {
+        rows_.remove(*known);
+        known.reset();
+    }
     if (stand.deleted) {
         if (known)
             touch(*known, true, AllOfIt), remove(*known);
@@ -467,7 +471,7 @@ std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile*
         if (!touched.isHere)
             count = wasSent ? &clashes.deleted : nullptr;
         else if (!wasSent)
-            count = &clashes.added;
+            clashes.twins.push_back(stand), clashes.stands.push_back(stand);
         else if (here.intersects(touched.parts) || (!here.isEmpty() && touched.parts.contains(AllOfIt)))
             count = &clashes.changed;
         if (count)

@@ -27,7 +27,7 @@ std::optional<Merged> mergeStands(const HandheldFile& file, TDataModule1& plan, 
 struct Clashes {
     std::vector<size_t> stands = {}; // of the file, by their place
     int changed = 0, deleted = 0;    // here
-    int added = 0;                   // here and there, with one number
+    std::vector<size_t> twins = {};  // those that are new here and there, with one number
 };
 // Without `sent`: all stands that would change. Nothing when the user has stopped it. Throws RegisterError.
 std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile* sent, TDataModule1& plan);

@@ -411,24 +411,34 @@ TEST_F(HandheldTest, WhatAnImportHasDoneIsNoChangeHere) {
 }
 
 TEST_F(HandheldTest, TwoNewStandsWithOneNumberAreAskedFor) {
-    ASSERT_TRUE(goOut());
-    QByteArray xml = get("Ekbacken/fastighet.xml");
-    const qsizetype at = xml.indexOf("<bestand ");
-    QByteArray added = xml.mid(at, xml.indexOf("</bestand>", at) + 10 - at);
-    added.replace(";1;1;0;0;", ";1;901;0;0;").replace("avdnr=\"1\"", "avdnr=\"901\"");
-    put("Ekbacken/fastighet.xml", xml.insert(at, added.insert(9, "changed_fields=\"alder\" ")));
-    stands().first();
-    QByteArray row = stands().record().toByteArray();
-    StandKey::of(stands().row<Avd>()).with(StandKey::AVDNR, u"901").store(row.data());
-    reinterpret_cast<Avd*>(row.data())->ALDER = 9;
-    StandRows rows(plan());
-    rows.store(row);
-    rows.commit();
-    ASSERT_TRUE(comeBack());
-    EXPECT_TRUE(
-        says.said().filter("Ask: ").join(u'|').contains(": 1 nytt med samma nummer som ett nytt i handdatorn."));
-    ASSERT_TRUE(LocateAvd({"1", "901"}, plan()));
-    EXPECT_EQ(stands().row<Avd>().ALDER, 9);
+    for (const bool theirs : {true, false}) {
+        const QString number = theirs ? "902" : "901";
+        ASSERT_TRUE(goOut()) << says.last().toStdString();
+        QByteArray xml = get("Ekbacken/fastighet.xml");
+        const qsizetype at = xml.indexOf("<bestand ");
+        QByteArray added = xml.mid(at, xml.indexOf("</bestand>", at) + 10 - at);
+        added.replace(";1;1;0;0;", ";1;" + number.toUtf8() + ";0;0;")
+            .replace("avdnr=\"1\"", "avdnr=\"" + number.toUtf8() + '"');
+        put("Ekbacken/fastighet.xml", xml.insert(at, added.insert(9, "changed_fields=\"alder\" ")));
+        ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
+        const int age = stands().row<Avd>().ALDER;
+        QByteArray row = stands().record().toByteArray();
+        StandKey::of(stands().row<Avd>()).with(StandKey::AVDNR, number).store(row.data());
+        reinterpret_cast<Avd*>(row.data())->ALDER = 9;
+        reinterpret_cast<Avd*>(row.data())->NOT.set(u"Skrivbordet");
+        StandRows rows(plan());
+        rows.store(row);
+        rows.commit();
+        says.clear();
+        if (theirs)
+            says.answer(Answer::Yes);
+        ASSERT_TRUE(comeBack());
+        EXPECT_TRUE(
+            says.said().filter("Ask: ").join(u'|').contains(": 1 nytt med samma nummer som ett nytt i handdatorn."));
+        ASSERT_TRUE(LocateAvd({"1", number}, plan()));
+        EXPECT_EQ(stands().row<Avd>().ALDER, theirs ? age : 9);
+        EXPECT_EQ(stands().row<Avd>().NOT.text() == "Skrivbordet", !theirs); // one stand or the other, no mixture
+    }
 }
 
 TEST_F(HandheldTest, ABrokenSendingIsKnownAndMendedByTheNext) {
