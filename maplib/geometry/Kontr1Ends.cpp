@@ -61,7 +61,7 @@ public:
             return;
         if (!net_.degenerate(first)) {
             net_.refit(first);
-        } else if (mayGo(net_, first)) {
+        } else if (shrinksAway(first)) {
             net_.remove(first);
         } else {
             moveTo(first, firstAt);
@@ -71,6 +71,14 @@ public:
     std::vector<Id> moved; // segments
 
 private:
+    // Whether a line whose ends have come together is none any more. One that goes far and comes back is.
+    bool shrinksAway(Id first) const {
+        for (Id node = first; node != LineNet::none; node = net_.next(node))
+            if (RivMath::DistanceInt(net_.at(first), net_.at(node)) > 2 * para_.endDistance)
+                return false;
+        return mayGo(net_, first);
+    }
+
     struct Near {
         Id end;
         std::vector<Id> others;
@@ -171,7 +179,7 @@ private:
             const Id first = firstOf(other);
             if (first == firstOf(end))
                 continue;
-            if (net_.degenerate(first) && !mayGo(net_, first)) {
+            if (net_.degenerate(first) && !shrinksAway(first)) {
                 moveTo(other, before);
                 continue;
             }

@@ -127,6 +127,7 @@ TEST_F(CheckFunctionsOnMap, CleaningKeepsWhatOnlyOneObjectSays) {
         {"a small stand", filterLines, {"yta 5 0,0 50,0 100,0 0,0=1", "yta 5 0,9 50,9 100,9 0,9"}, {"1"}},
         {"a small closed line", filterLines, {"linje 3 0,0 9,0 0,0=A"}, {"A"}},
         {"a point gets another code", exchangePointsTexts, {"punkt 3 1,1=A"}, {"A"}},
+        {"there and back", splitLines, {"linje 3 0,0 5,400 1,0"}, {"-"}},
         {"a bridge", splitLines, {"linje 3 0,0 90,0", "linje 3 90,0 91,0=A", "linje 3 91,0 200,0"}, {"-", "-", "A"}},
     };
     para.topology.stubLength = 5;

@@ -185,8 +185,11 @@ void CheckFunctions::readOtherMap(CheckSheet& sheet) {
             sheet.error = QStringLiteral("Fel delblad");
         return;
     }
-    // A rectangle that is missing is reported, and the sheet's own takes its place.
     const FrmUtbre::KapRect clip = FrmUtbre::ComputeKapRect(sheet.para.other.clip);
+    if (!clip.error.isEmpty()) { // the sheet's own rectangle, in its place, would bring and clear everything
+        sheet.error = clip.error;
+        return;
+    }
     const PointD northWest = RivData::ToWorld({clip.rect.x0, clip.rect.y0}),
                  southEast = RivData::ToWorld({clip.rect.x1, clip.rect.y1});
     const Source source = sourceOf(sheet.para);
@@ -210,7 +213,6 @@ void CheckFunctions::readOtherMap(CheckSheet& sheet) {
         sheet.error = QStringLiteral("Kunde ej läsas in kartan: ") + why;
         return;
     }
-    sheet.error = clip.error;
     if (sheet.para.other.clear == 0)
         Lagra::ClearAll();
     else if (sheet.para.other.clear == 1)
