@@ -70,7 +70,9 @@ TFormGrundKnappMeny::TFormGrundKnappMeny(QWidget* parent) : QWidget(parent, Qt::
     new KeyPreview(this, [this](QKeyEvent* event) {
         const auto* list = qobject_cast<QComboBox*>(QApplication::focusWidget());
         const QString typed = event->text();
-        if (!list || list->isEditable() || typed.isEmpty() || !typed[0].isPrint() || typed[0].isSpace())
+        const bool letter = !typed.isEmpty() && typed[0].isPrint() && !typed[0].isSpace(),
+                   option = event->modifiers() & Qt::ControlModifier;
+        if (!list || list->isEditable() || (!letter && !option))
             return false;
         keyPressEvent(event);
         return true;

@@ -9,7 +9,9 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "platform/base/Numbers.h"
 
+#include <QApplication>
 #include <QCheckBox>
+#include <QCoreApplication>
 #include <QDoubleSpinBox>
 #include <QGridLayout>
 #include <QHeaderView>
@@ -126,6 +128,11 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
                 apply_->click();
         },
         Qt::QueuedConnection);
+    // A click in the map goes on to the next object: what was typed for this one is stored first.
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* from, QWidget* to) {
+        if (from && isAncestorOf(from) && !(to && isAncestorOf(to)) && apply_->isEnabled())
+            apply();
+    });
     rows->addWidget(grid_);
 
     auto* steps = new QHBoxLayout;
@@ -425,6 +432,11 @@ void TfmAttribut::keyPressEvent(QKeyEvent* event) {
         finish();
     else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && apply_->isEnabled())
         apply();
-    else
-        QWidget::keyPressEvent(event);
+    else if (parentWidget()) // the keys of the map's commands work here, too
+        QCoreApplication::sendEvent(parentWidget(), event);
+}
+
+void TfmAttribut::keyReleaseEvent(QKeyEvent* event) {
+    if (parentWidget())
+        QCoreApplication::sendEvent(parentWidget(), event);
 }

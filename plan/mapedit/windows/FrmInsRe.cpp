@@ -5,6 +5,7 @@
 #include "maplib/state/RivData.h"
 #include "plan/mapedit/edit/OptionKeys.h"
 #include "platform/base/Numbers.h"
+#include "platform/widgets/FocusRules.h"
 #include "platform/widgets/FormState.h"
 
 #include <QCheckBox>
@@ -30,7 +31,6 @@ private:
     QComboBox* list(QFormLayout* rows, const char* text, const QStringList& items);
     QLineEdit* length(QFormLayout* rows, const char* text);
     void fill(const TDrawOptions& options);
-    void keyPressEvent(QKeyEvent* event) override;
     void SetEnabled1();
 
     const TDrawOptions before_;
@@ -120,6 +120,13 @@ TFormInsRedigering::TFormInsRedigering(const TDrawOptions& options) : before_(op
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(grid_, &QCheckBox::toggled, this, [this] { SetEnabled1(); });
+    new KeyPreview(this, [this](QKeyEvent* event) { // a list would keep them
+        TDrawOptions now = this->options();
+        const bool known = event->modifiers() & Qt::ControlModifier && ToggleOptionKey(now, event->key());
+        if (known)
+            fill(now);
+        return known;
+    });
     fill(options);
     RestoreFormPos(this, true, false);
 }
@@ -151,14 +158,6 @@ void TFormInsRedigering::SetEnabled1() {
     faults_.number(*height_, 0.001, 99999.9);
     cells_->setVisible(grid_->isChecked());
     ok_->setEnabled(!faults_.first());
-}
-
-void TFormInsRedigering::keyPressEvent(QKeyEvent* event) {
-    TDrawOptions now = options();
-    if (event->modifiers() & Qt::ControlModifier && ToggleOptionKey(now, event->key()))
-        fill(now);
-    else
-        QDialog::keyPressEvent(event);
 }
 
 TDrawOptions TFormInsRedigering::options() const {
