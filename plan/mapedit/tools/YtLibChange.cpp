@@ -4,6 +4,7 @@
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/state/Meny.h"
 #include "maplib/store/AreaShapes.h"
+#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/tools/CirkelVerktyg.h"
@@ -285,7 +286,7 @@ Nodes Change::redraw() {
 
 bool Change::replaceBoundary(Nodes path) {
     const LineSnap first = snapped(path.front()), last = snapped(path.back());
-    if (!first.near || !last.near || first.at == last.at) {
+    if (!first.near || !last.near || (first.at == last.at && path.size() < 3)) {
         Meny::ShowStatus(area() ? QStringLiteral("Linjen kunde ej ändra ytan.")
                                 : QStringLiteral("Linjen kunde ej ändras."));
         return false;
@@ -352,6 +353,7 @@ void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& opt
         change.remove();
     else if (found.input.is(ToolInput::Green)) {
         const size_t ring = areas ? change.ring() : 0;
+        const MapStep together; // with the neighbour, and the line between them
         const Nodes drawn = change.redraw();
         if (drawn.empty() || !areas || !options.others)
             return;
