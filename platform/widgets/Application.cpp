@@ -13,6 +13,7 @@
 #include <QLabel>
 #include <QLocale>
 #include <QPainter>
+#include <QPlainTextEdit>
 #include <QProxyStyle>
 #include <QTimer>
 #include <QWidget>
@@ -45,6 +46,8 @@ class Style : public QProxyStyle {
         QProxyStyle::polish(widget);
         if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText);
+        if (auto* memo = qobject_cast<QPlainTextEdit*>(widget))
+            memo->setTabChangesFocus(true); // a form is gone through with Tab
         if (widget->focusPolicy() == Qt::WheelFocus &&
             (qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))) {
             widget->setFocusPolicy(Qt::StrongFocus);

@@ -106,6 +106,8 @@ TFormInKo::TFormInKo(TFormMdiFplAvd& window)
     UpdateControls();
 
     connect(ui_->Intaktgrid, &QTableWidget::itemChanged, this, [this](QTableWidgetItem* cell) { incomeEdited(cell); });
+    for (QTableWidget* grid : {ui_->Intaktgrid, ui_->Kostnadsgrid})
+        connect(grid, &QTableWidget::itemChanged, this, [this] { typed_ = true; });
     connect(ui_->Utbflagga, &QCheckBox::clicked, this, [this](bool on) { setFlag(u"UTBFLAGGA", on); });
     connect(ui_->Kostflagga, &QCheckBox::clicked, this, [this](bool on) { setFlag(u"KOSTFLAGGA", on); });
     connect(ui_->btnBerakna, &QPushButton::clicked, this, [this] { Berakna(); });
@@ -248,6 +250,7 @@ void TFormInKo::Berakna() {
     Table& stands = window_.stands();
     // Ends an edit in a cell.
     ui_->btnBerakna->setFocus();
+    typed_ = false;
     stands.edit();
     Avd& stand = stands.editRow<Avd>();
     if (stand.UTBFLAGGA)
@@ -273,7 +276,8 @@ void TFormInKo::Berakna() {
 void TFormInKo::done(int result) {
     if (QWidget* field = FocusWatch::of(this)->current(); field && !binder_->tryStore(field))
         return;
-    window_.RaknaOmAvd();
+    ui_->btnStang->setFocus(); // ends an edit in a cell
+    typed_ ? Berakna() : window_.RaknaOmAvd();
     SaveFormPos(this);
     QDialog::done(result);
 }

@@ -38,4 +38,5 @@ private:
     std::vector<AssortmentRow> incomes_;
     std::vector<ResourceRow> costs_;
     qint64 volumeAtOpening_ = 0, volume_ = 0; // m3fub
+    bool typed_ = false;                      // in a cell, and not yet in the stand
 };

@@ -52,6 +52,13 @@ private:
     void set(const char* field, const QVariant& value);
     bool eventFilter(QObject* object, QEvent* event) override;
     void done(int result) override;
+    // Escape and the window's cross. "Spara EJ" says itself what it does.
+    void reject() override {
+        if (!plan_.TableFAST.isEditing() ||
+            messages().ask(QStringLiteral("Egenskaperna är ändrade.\n\nVill du stänga fönstret och förlora "
+                                          "ändringarna?")) == Answer::Yes)
+            QDialog::reject();
+    }
 
     const Fast& property() const { return plan_.TableFAST.row<Fast>(); }
     TDataModule1& plan_;
@@ -128,7 +135,8 @@ TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
         connect(colours, &QRadioButton::toggled, this, [this] { showColourChoices(); });
     connect(ui_.btnSpara, &QPushButton::clicked, this,
             [this] { guarded(QStringLiteral("btnSparaClick"), [&] { save(); }); });
-    connect(ui_.btnSparaEJ, &QPushButton::clicked, this, &QDialog::reject);
+    ui_.btnSparaEJ->setFocusPolicy(Qt::TabFocus); // a click leaves no field: what is thrown away need not be right
+    connect(ui_.btnSparaEJ, &QPushButton::clicked, this, [this] { done(Rejected); });
     resize(820, 520);
     RestoreFormPos(this);
 }
