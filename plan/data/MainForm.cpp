@@ -252,7 +252,7 @@ void TMainForm::showStartPanel() {
         for (const TActProjPara& property : recent) {
             auto* link = new QToolButton;
             link->setObjectName(QStringLiteral("btnSenaste%1").arg(++number));
-            link->setText(property.property + u' ' + property.year);
+            link->setText(QString(property.property).replace(u'&', QStringLiteral("&&")) + u' ' + property.year);
             link->setToolTip(property.projectFolder);
             link->setAutoRaise(true);
             link->setIcon(icon(QStringLiteral("property")));

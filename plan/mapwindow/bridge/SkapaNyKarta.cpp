@@ -24,7 +24,7 @@ TfrmSkapaKarta::TfrmSkapaKarta() {
                                   "och Norr 6365."));
     column->addWidget(explanation);
 
-    // As they lie on the map, west before south, so that each can fill in the side across it.
+    // As they lie on the map; Tab follows the text above, and west and south fill in the side across them.
     auto* sides = new QGridLayout;
     column->addLayout(sides);
     const auto edit = [&](const char* name, const QString& text, int row, int place) {
@@ -43,9 +43,9 @@ TfrmSkapaKarta::TfrmSkapaKarta() {
     eeast = edit("eeast", QStringLiteral("&Öst"), 1, 2);
     esouth = edit("esouth", QStringLiteral("&Syd"), 2, 1);
     sides->setColumnStretch(3, 1);
-    setTabOrder(ewest, esouth);
-    setTabOrder(esouth, eeast);
-    setTabOrder(eeast, enorth);
+    setTabOrder(ewest, eeast);
+    setTabOrder(eeast, esouth);
+    setTabOrder(esouth, enorth);
 
     auto* buttons = new QDialogButtonBox;
     auto* create = buttons->addButton(QStringLiteral("Skapa"), QDialogButtonBox::AcceptRole);

@@ -249,7 +249,7 @@ void TFormFastighetEgenskaper::countyChosen() {
     };
     if (const QVariant latitude = valueOf("BREDDGRAD"); latitude.isValid()) {
         messages().info(QStringLiteral("Breddgrader och höjd överhavet ändras"));
-        ui_.edBreddgrad->setValue(latitude.toInt() / 10.0);
+        ui_.edBreddgrad->setValue(latitude.toDouble());
         set("HOJDHAV", valueOf("HOJDOHAVET"));
     }
     // The same codes name other places there.

@@ -232,7 +232,7 @@ void TfrmMVConfig::connectControls() {
 // ---- settings ------------------------------------------------------------------------------------------------------
 
 ValuationSettings TfrmMVConfig::settings() const {
-    const auto cost = [](const QLineEdit* edit) { return -std::abs(Numbers::parseIntOr(edit->text(), 0)); };
+    const auto cost = [](const QLineEdit* edit) { return -std::abs(qRound(Numbers::parseOr(edit->text(), 0))); };
     const ValuationSettings defaults;
     ValuationSettings s;
     s.cost = ValuationSettings::Cost(chosen(ui_->radioCalculateCost));

@@ -126,7 +126,7 @@ TEST_F(PropertyWindowTest, AnotherCountyBringsItsLatitudeAndPlaces) {
     });
     VisaFastighetsEgenskaper();
     EXPECT_EQ(property().KOMMUNNAMN.text(), "Vimmerby");
-    EXPECT_NE(property().BREDDGRAD, 572);
+    EXPECT_EQ(property().BREDDGRAD, 572);
 }
 
 TEST_F(PropertyWindowTest, PriorityScaleGoesBackWhenTheStandsAreNotTranslated) {
