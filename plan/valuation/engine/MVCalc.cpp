@@ -423,6 +423,7 @@ qint64 ValuationRun::Stand::changeTrees(const PlannedMeasure& measure, int speci
             if (const double left = std::nearbyint(stems); left > 0 && left < trees.stamantal)
                 trees.stamantal = left;
             trees.grundyta = trees.dg > 0 ? trees.dg / 2 * trees.dg / 2 * std::numbers::pi * trees.stamantal : 0;
+            trees.nygallrad = 1;
         } else if (isNewGeneration(measure.measureClass)) {
             trees.abrh = trees_.breastHeightAge(generationAge(age_));
             trees.grundyta = trees.volym = trees.dg = 0;
