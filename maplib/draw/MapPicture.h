@@ -34,6 +34,7 @@ public:
         QSize pixels;
         double unitsPerPixel = 1;
         Node origin{0, 0}; // the map point in the upper left corner
+        bool exact = false; // for paper or a file, not for the window
         friend bool operator==(const View&, const View&) = default;
     };
     using Paint = std::function<void(QPainter&, const View&)>; // on a thread of its own

@@ -51,7 +51,7 @@ bool drawPage(QPainter& painter, const PrintPlan& plan, const PrintPlan::Page& p
         Box::of(map(page.place.left(), page.place.top()), map(page.place.right() + 1, page.place.bottom() + 1));
     if (const auto& under = ViewMain::drawing().under)
         if (const MapPicture::Paint paint = under())
-            paint(painter, {plan.page, units, map(0, 0)});
+            paint(painter, {plan.page, units, map(0, 0), true});
     const DrawingScope keep;
     RitaText::state().fontForced = RitaText::state().rotatedFont = true; // as on the screen, outlines too
     const Node corner = map(0, 0);                                       // texts are asked whether they lie in the view

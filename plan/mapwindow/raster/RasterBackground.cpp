@@ -95,12 +95,17 @@ void paintPicture(QPainter& painter, const QImage& image, const QRectF& at) {
 }
 
 // Far out the coarse pictures, close up the fine ones; a level without tiles gives way to the next.
-RasterLevel levelFor(const TRasterCache& cache, double metresPerPixel) {
-    if (metresPerPixel > 3 * cache.resolution[size_t(RasterLevel::Overview)] && !cache.of(RasterLevel::High).empty())
-        return RasterLevel::High;
-    if (metresPerPixel > cache.minDetail && !cache.of(RasterLevel::Overview).empty())
-        return RasterLevel::Overview;
-    return RasterLevel::Detail;
+// Paper and files never get a picture that is coarser than they are.
+RasterLevel levelFor(const TRasterCache& cache, double metresPerPixel, bool exact) {
+    const auto& resolution = cache.resolution;
+    const double overview = resolution[size_t(RasterLevel::Overview)];
+    const auto fits = [&](RasterLevel level, double coarserThan) {
+        return !cache.of(level).empty() &&
+               (exact ? metresPerPixel >= resolution[size_t(level)] : metresPerPixel > coarserThan);
+    };
+    return fits(RasterLevel::High, 3 * overview)          ? RasterLevel::High
+           : fits(RasterLevel::Overview, cache.minDetail) ? RasterLevel::Overview
+                                                          : RasterLevel::Detail;
 }
 
 MapPicture::Paint tiles(const QString& folder, const Places& places) {
@@ -108,7 +113,7 @@ MapPicture::Paint tiles(const QString& folder, const Places& places) {
     if (!cache)
         return {};
     return [cache = *cache, folder, places](QPainter& painter, const MapPicture::View& view) {
-        const RasterLevel level = levelFor(cache, view.unitsPerPixel * places.unitGround);
+        const RasterLevel level = levelFor(cache, view.unitsPerPixel * places.unitGround, view.exact);
         const auto& all = cache.of(level);
         for (size_t i = 0; i < all.size(); ++i)
             if (const QRectF at = places.of(all[i], view); at.intersects(painter.viewport()))

@@ -543,7 +543,7 @@ QImage TVIEWFORM::pictureOf(const Box& rectangle) {
     const QSize size(int(std::ceil((rectangle.x1 - rectangle.x0) / units)),
                      int(std::ceil((rectangle.y1 - rectangle.y0) / units)));
     MapPicture picture;
-    drawPicture(picture, {size, units, {rectangle.x0, rectangle.y0}});
+    drawPicture(picture, {size, units, {rectangle.x0, rectangle.y0}, true});
     return picture.wait();
 }
 
