@@ -95,12 +95,15 @@ void Steps::exchangeTables(const Place& place) {
             styles += head + style;
             // As formats write a code that has no name: 31, L31, an area's outline 1101, and KF's fixed nine digits.
             constexpr int kf[]{10, 20, 40, 60, 60};
+            // Other programs draw all lines so: theirs have no code.
+            const bool usual = ObjectType(type) == ObjectType::Line && code == 0;
             const int symbol = 1000 * (type + 1) + code;
             for (const QString& name :
                  {nameOf(*definition), nameOf(*definition).left(10), head.trimmed(), QString::number(code), known,
                   QString::number(type == int(ObjectType::Area) ? code + 1000 : code), QString::number(symbol),
                   QStringLiteral("0000%1%2").arg(code, 3, 10, QLatin1Char('0')).arg(kf[type])})
-                all += head + name;
+                if (!usual || name != known)
+                    all += head + name;
             numbers += head + QString::number(symbol);
         }
     const auto save = [&](const char* name, const QStringList& lines) {

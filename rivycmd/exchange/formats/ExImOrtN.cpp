@@ -124,12 +124,7 @@ private:
             const auto same = [&](const QByteArray& kept) { return kept.startsWith(key); };
             if (std::any_of(job_.keptNames.begin(), job_.keptNames.end(), same))
                 return;
-            QString removed = line;
-            if (removed.size() > 1 && removed[removed.size() - 2] == u' ')
-                removed[removed.size() - 2] = u'B';
-            else
-                removed = removed.chopped(2) + QStringLiteral("'B'");
-            file_.line(removed);
+            file_.line(line.left(line.lastIndexOf(u',') + 1) + quoted(QStringLiteral("B")));
             return;
         }
         found->written = true;

@@ -41,10 +41,12 @@ public:
             else if (count[0] > 0)
                 more = count[1] > 0 ? texts() : places(number, count[0] == 1);
         }
-        // An area may name objects that come after it.
-        if (job_.input.reads(ObjectType::Area))
-            for (const AreaObject& area : areas_)
-                give(area);
+        if (!job_.input.reads(ObjectType::Area))
+            return;
+        for (std::vector<Place>& places : objects_) // as their stretches are named
+            std::ranges::stable_sort(places, {}, &Place::index);
+        for (const AreaObject& area : areas_) // may name objects that come after it
+            give(area);
     }
 
 private:
@@ -174,14 +176,8 @@ private:
         object.regroup = true;
         ExchangeObject::Part ring;
         for (const Stretch& stretch : area.stretches) {
-            const auto found = objects_.constFind(stretch.object);
-            if (found != objects_.cend()) {
-                // A boundary is shared by two areas, not by thousands.
-                copied_ += qint64(found->size());
-                if (copied_ > file_.size())
-                    throw ExchangeError(QStringLiteral("Ytorna hänvisar till för många koordinater."));
+            if (const auto found = objects_.constFind(stretch.object); found != objects_.cend())
                 copy(*found, stretch, ring);
-            }
             ring.push_back(stretch.end);
             if (!stretch.closes)
                 continue;
@@ -215,15 +211,18 @@ private:
     }
 
     // From the first index to the last, backwards when the last is smaller; no more than there are.
-    static void copy(const std::vector<Place>& places, const Stretch& stretch, ExchangeObject::Part& ring) {
-        const int low = std::min(stretch.first, stretch.last), high = std::max(stretch.first, stretch.last);
-        ExchangeObject::Part part;
-        for (const Place& place : places)
-            if (place.index >= low && place.index <= high)
-                part.push_back(place.at);
+    void copy(const std::vector<Place>& places, const Stretch& stretch, ExchangeObject::Part& ring) {
+        const auto [low, high] = std::minmax(stretch.first, stretch.last);
+        const auto begin = std::ranges::lower_bound(places, low, {}, &Place::index),
+                   end = std::ranges::upper_bound(begin, places.end(), high, {}, &Place::index);
+        // A stretch is shared by two areas, not by thousands.
+        copied_ += end - begin;
+        if (copied_ > file_.size())
+            throw ExchangeError(QStringLiteral("Ytorna hänvisar till för många koordinater."));
+        const auto old = ring.size();
+        std::ranges::transform(begin, end, std::back_inserter(ring), &Place::at);
         if (stretch.last < stretch.first)
-            std::reverse(part.begin(), part.end());
-        ring.insert(ring.end(), part.begin(), part.end());
+            std::reverse(ring.begin() + std::ptrdiff_t(old), ring.end());
     }
 
     TFIOUbe file_;

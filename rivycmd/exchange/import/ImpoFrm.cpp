@@ -372,7 +372,7 @@ bool ImportRun::openTarget(const QString& sheet) {
         }
         sink_->setRectangle(worldRect(box));
     }
-    target.cleared = job_.clear != ImportJob::Nothing && !job_.creates();
+    target.cleared = job_.clear != ImportJob::Nothing && !job_.creates() && Paths::fileExists(target.file);
     if (job_.clear == ImportJob::WholeSheet)
         Lagra::ClearAll();
     else if (job_.clear == ImportJob::CodesOfTable)
