@@ -124,7 +124,8 @@ QString PortableFolder(const QString& folder) {
                                            {project.startFolder, QStringLiteral("%STARTKAT%")}})
             if (!known.isEmpty() && ProjUtil::SameFolder(parent, known))
                 return macro + below;
-        below.prepend(u'\\' + Paths::nameOf(parent));
+        const QString name = Paths::nameOf(parent); // the map's own folder is another one with the next map
+        below.prepend(u'\\' + (Text::sameText(name, project.mapName) ? QStringLiteral("%BASKAT%") : name));
         parent = Paths::folderOf(parent);
     }
     return folder;

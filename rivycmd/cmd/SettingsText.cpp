@@ -12,7 +12,10 @@ const QString promptHeading = QStringLiteral("#STYRRUBRIKER");
 } // namespace
 
 QStringList SettingsSection::text() const {
-    QStringList all{heading + QStringLiteral(" ;") + (link.isEmpty() ? note : u'#' + link)};
+    QString said = note;
+    while (said.startsWith(u'#')) // a note must not name a linked file
+        said = said.sliced(1).trimmed();
+    QStringList all{heading + QStringLiteral(" ;") + (link.isEmpty() ? said : u'#' + link)};
     if (!link.isEmpty())
         return all + QStringList{{}};
     for (QString line : lines) {

@@ -31,10 +31,12 @@ TEST(SettingsText, ComesBackAsItWas) {
               (QStringList{"Ange karta", "", "Ange delblad"}));
 }
 
-TEST(SettingsText, ANoteNeverBeginsASection) {
+TEST(SettingsText, ANoteNeverBeginsASectionNorNamesAFile) {
     SettingsText text('K', {"#NOTERING ;"});
+    text.sections[0].note = "# #på hösten";
     text.sections[0].lines = {"##KARTA", "# ", "a # b"};
     const SettingsText again('K', text.lines());
     ASSERT_EQ(again.sections.size(), 1u);
     EXPECT_EQ(again.sections[0].lines, (QStringList{"KARTA", " ", "a # b"}));
+    EXPECT_EQ(again.sections[0].note, "på hösten");
 }

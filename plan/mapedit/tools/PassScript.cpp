@@ -85,6 +85,13 @@ ObjectType kindOf(const QString& word, const QString& step) {
     return ObjectType(kind);
 }
 
+int codeOf(ObjectType kind, const QString& word, const QString& step) {
+    const int code = word.toInt();
+    if (!Codes::valid(kind, code))
+        none(step);
+    return code;
+}
+
 void run(Person& person, const Pass* pass) {
     while (pass && !person.inputs.empty()) {
         const size_t before = person.inputs.size();
@@ -122,7 +129,8 @@ void runPassScript(const QString& script, const std::function<void(const QString
             MapSearch::setReach(std::max(1, words[1].toInt()));
         } else if (verb == QStringLiteral("kod") && words.size() == 3) {
             run(person, pass);
-            toolState().code(kindOf(words[1], step)) = words[2].toInt();
+            const ObjectType kind = kindOf(words[1], step);
+            toolState().code(kind) = codeOf(kind, words[2], step);
         } else if (verb == QStringLiteral("kör") && words.size() >= 3) {
             run(person, pass);
             if (words[1].startsWith(u'#')) {
@@ -134,7 +142,7 @@ void runPassScript(const QString& script, const std::function<void(const QString
             if (!pass)
                 none(step);
             toolState().kind = pass->kind;
-            toolState().code(pass->kind) = words.back().toInt();
+            toolState().code(pass->kind) = codeOf(pass->kind, words.back(), step);
         } else {
             person.add(step);
         }
