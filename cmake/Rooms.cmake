@@ -29,6 +29,9 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   if(CMAKE_UNITY_BUILD) # a file's own types look like a header's there
     target_compile_options(gransyn_rules INTERFACE -Wno-subobject-linkage)
   endif()
+else()
+  # Where & stands between truths both sides are to be asked.
+  target_compile_options(gransyn_rules INTERFACE -Wno-bitwise-instead-of-logical)
 endif()
 
 # cmake/House.h comes first in every file. GCC reads it precompiled, which takes a third off a build. Two such files are

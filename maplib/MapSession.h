@@ -1,6 +1,6 @@
 // What belongs to one open map: its projects and paths, map state, symbology, attribute definitions and the object
-// store with its cursors. The map units (Lagra::..., DefFiler::... and the others) work on the current session. Another
-// map is visited by making another session current for a scope; nothing is parked in files for that.
+// store. The map units (Lagra::..., DefFiler::... and the others) work on the current session. Another map is visited
+// by making another session current for a scope; nothing is parked in files for that.
 //
 // Each thread has a current session of its own. Several threads may draw one session while none changes it.
 #pragma once

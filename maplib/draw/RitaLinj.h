@@ -68,7 +68,7 @@ struct State {
     int activePen = 0;
     bool joins = false; // dashes have flat ends, so corners within them need care
     bool tracing = false;
-    bool ownPen = false; // DrawCurrentLine keeps the pen that the caller has set for the first part
+    bool ownPen = false; // the pen that the caller has set draws the first part
     int node = 0;        // index of the node that the current segment leads to
 };
 State& state();

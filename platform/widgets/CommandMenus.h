@@ -12,8 +12,8 @@ class QMainWindow;
 
 struct Command {
     QString name = {}; // objectName of the action
-    QString menu =
-        {}; // "&Arkiv" or "&Arkiv/E&xportera"; a menu that is missing is made, "&" does not count. Empty: none
+    // "&Arkiv" or "&Arkiv/E&xportera"; a menu that is missing is made, "&" does not count. Empty: none.
+    QString menu = {};
     QString text = {}; // with its "&"
     QString hint = {}; // tooltip; the text itself when empty
     QString icon = {}; // name of a picture in platform/widgets/icons

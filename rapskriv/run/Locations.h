@@ -23,6 +23,5 @@ void SetLocationMain(PrintRun& run);
 // The conditions of a list's rows, joined by "and".
 QString AddSelectionTerm(const QString& terms, const QString& term);
 
-// The price list in use, after the choice in helpreg.ini.
 // The management template that the valuation works with.
 QString SkotselmallPath(const TActProjPara& project);

@@ -150,7 +150,7 @@ TEST(FrameLista, ColumnsKeepTheirPlaces) {
 
 TEST_F(Extents, ATransformationIsFittedToPointsAndKeptUntilOk) {
     // The grid has moved a kilometre east and 500 m north, and the fourth point lies 10 m off.
-    const auto fill = [this](QDialog& window, int pairs, double off) {
+    const auto fill = [](QDialog& window, int pairs, double off) {
         for (int i = 1; i <= pairs; ++i) {
             const double x = 1361 + i % 2, y = 6205 + i / 3;
             const auto set = [&](const char* end, double km) {
