@@ -8,7 +8,6 @@
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
@@ -97,6 +96,7 @@ public:
     }
     bool outside() const { return outside_; }
     bool understood() const { return understood_; } // at least one object
+    void commit() { edit_.commit(); }
 
     void object(const QString& line) {
         Words words(line);
@@ -127,7 +127,7 @@ public:
             if (const auto code = words.code(ObjectType::Point)) {
                 understood_ = true;
                 if (create_)
-                    Lagra::PutPoint(*code, {RivMath::RoundCoord(at), {}, {}});
+                    edit_.add(*code, PointObject{RivMath::RoundCoord(at), {}, {}});
             }
             break;
         case u'T':
@@ -142,16 +142,16 @@ public:
     }
 
 private:
-    using Store = void (*)(int code, Nodes corners);
-    static void line(int code, Nodes corners) { Lagra::PutLine(code, Line({corners[0], corners[2]})); }
-    static void outline(int code, Nodes corners) { Lagra::PutLine(code, Line(std::move(corners))); }
-    static void area(int code, Nodes corners) {
+    using Store = void (Drawing::*)(int code, Nodes corners);
+    void line(int code, Nodes corners) { edit_.add(code, Line({corners[0], corners[2]})); }
+    void outline(int code, Nodes corners) { edit_.add(code, Line(std::move(corners))); }
+    void area(int code, Nodes corners) {
         NodeEdit::removeRepeats(corners);
         if (corners.size() < 4) // it has no inside
             return;
         Area area;
         area.rings.emplace_back(std::move(corners));
-        Lagra::PutArea(code, std::move(area));
+        edit_.add(code, std::move(area));
     }
 
     static PointD units(PointD millimetres) { return millimetres * (1 / RivData::UnitMm()); }
@@ -171,7 +171,7 @@ private:
         if (!holds(to) || !create_)
             return;
         const Node a = RivMath::RoundCoord(from), b = RivMath::RoundCoord(to);
-        put(code, {a, {b.x, a.y}, b, {a.x, b.y}, a});
+        (this->*put)(code, {a, {b.x, a.y}, b, {a.x, b.y}, a});
     }
 
     void text(Words& words, PointD at) {
@@ -196,7 +196,7 @@ private:
             outside_ = true;
         else {
             RitaText::SetTextPlacement(made, RivMath::RoundCoord(at), {}, false, false, false, 7);
-            Lagra::PutText(ObjectType::Text, code, {{}, {made.placement}, {}});
+            edit_.add(ObjectType::Text, code, TextGroup{{}, {made.placement}, {}});
         }
     }
     void archive(Words& words, PointD at) {
@@ -210,8 +210,10 @@ private:
         const PointD size(double(extent->x1) - extent->x0, double(extent->y1) - extent->y0);
         if (!create_)
             return result_.extent.add(RivMath::RoundCoord(at + size * scale));
+        edit_.commit(); // what is pasted lies over what came before
         const QString error =
             KartHant::PasteFromArchive(file, RivMath::RoundCoord(at), {result_.extent.x1, result_.extent.y1}, scale);
+        edit_ = MapEdit();
         if (!error.isEmpty())
             Meny::ShowError(error);
     }
@@ -219,6 +221,7 @@ private:
     FrmLegen::Drawn& result_;
     bool create_, outside_ = false, understood_ = false;
     PointD corner_;
+    MapEdit edit_;
 };
 
 void add(Box& box, const Box& other) {
@@ -314,6 +317,7 @@ FrmLegen::Drawn FrmLegen::ReadDrawingFile(const QString& file, Run run) {
     for (const QString& line : lines)
         if (line.size() > 1)
             drawing.object(line);
+    drawing.commit();
     if (run != Run::Measure && result.any)
         add(result.changed, result.extent);
     if (drawing.outside()) {

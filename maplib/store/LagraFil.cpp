@@ -5,6 +5,7 @@
 #include "maplib/store/KarText.h"
 #include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
@@ -229,11 +230,13 @@ void LoadTransferLines() {
         Meny::ShowError(QStringLiteral("Överföring av linjer har ej skett"));
         return;
     }
+    MapEdit edit;
     for (Line& line : std::exchange(mapFile().transfer, {}))
         if (!line.degenerate() && std::all_of(line.nodes.begin(), line.nodes.end(), [](Node node) {
                 return node.isMarker() || RivData::PointInDelblad(node);
             }))
-            Lagra::PutLine(code, std::move(line));
+            edit.add(code, std::move(line));
+    edit.commit();
 }
 
 } // namespace LagraFil

@@ -2,7 +2,7 @@
 
 #include "maplib/draw/DrawingScope.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <cmath>
@@ -18,10 +18,10 @@ double units(double mm) {
     return mm / RivData::UnitMm();
 }
 
-void line(int code, Nodes nodes) {
+void line(MapEdit& edit, int code, Nodes nodes) {
     nodes.erase(std::unique(nodes.begin(), nodes.end()), nodes.end());
     if (nodes.size() > 1)
-        Lagra::PutLine(code, Line(std::move(nodes)));
+        edit.add(code, Line(std::move(nodes)));
 }
 
 MapText text(int code, const QString& text, double heightMm, Node at, Node towards, int alignment) {
@@ -35,13 +35,14 @@ MapText text(int code, const QString& text, double heightMm, Node at, Node towar
     return made;
 }
 
-void put(const MapText& text) {
-    Lagra::PutText(ObjectType::Text, text.code, {{}, {text.placement}, {}});
+void put(MapEdit& edit, const MapText& text) {
+    edit.add(ObjectType::Text, text.code, TextGroup{{}, {text.placement}, {}});
 }
 
 class Frame {
 public:
-    Frame(const Settings& settings, const Box& box, double width) : settings_(settings), box_(box), width_(width) {}
+    Frame(MapEdit& edit, const Settings& settings, const Box& box, double width)
+        : edit_(edit), settings_(settings), box_(box), width_(width) {}
 
     void draw() {
         const double most = std::min(double(box_.x1) - box_.x0, double(box_.y1) - box_.y0) / 2;
@@ -49,7 +50,7 @@ public:
         const int steps = int(std::sqrt(radius));
         const auto [x0, y0, x1, y1] = box_;
         if (steps < 1)
-            line(settings_.frameCode, {{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}, {x0, y0}});
+            line(edit_, settings_.frameCode, {{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}, {x0, y0}});
         else
             rounded(qint32(radius), steps);
         if (settings_.kilometres)
@@ -75,7 +76,7 @@ private:
         nodes.push_back({x0, y0 + r});
         arc({x0 + r, y0 + r}, 2);
         nodes.push_back({x0 + r, y0});
-        line(settings_.frameCode, std::move(nodes));
+        line(edit_, settings_.frameCode, std::move(nodes));
     }
 
     void ticks(double inset) {
@@ -104,11 +105,12 @@ private:
         const double width = RitaText::TextWidth(label, number);
         if (easting ? start.x + width >= box_.x1 - inset : start.y - width <= box_.y0)
             return;
-        put(label);
-        line(settings_.tickCode, easting ? Nodes{{at.x, at.y - half}, {at.x, at.y + half}}
+        put(edit_, label);
+        line(edit_, settings_.tickCode, easting ? Nodes{{at.x, at.y - half}, {at.x, at.y + half}}
                                          : Nodes{{at.x - half, at.y}, {at.x + half, at.y}});
     }
 
+    MapEdit& edit_;
     const Settings& settings_;
     const Box box_;
     const double width_;
@@ -116,7 +118,7 @@ private:
 
 class Grid {
 public:
-    Grid(const Settings& settings, const Box& box) : settings_(settings), box_(box) {}
+    Grid(MapEdit& edit, const Settings& settings, const Box& box) : edit_(edit), settings_(settings), box_(box) {}
 
     void draw() {
         const double width = double(box_.x1) - box_.x0, height = double(box_.y1) - box_.y0;
@@ -140,7 +142,7 @@ private:
             Node top{foot.x + lean, box_.y0};
             if (const qint32 edge = std::clamp(top.x, box_.x0, box_.x1); edge != top.x)
                 top = {edge, qint32(std::lround(foot.y - height * (double(edge) - foot.x) / lean))};
-            line(settings_.lineCode, {foot, top});
+            line(edit_, settings_.lineCode, {foot, top});
             place(label, qint32(std::lround(x - step / 2)), true);
         }
         if (const auto last = qint32(std::lround(x - step / 2)); last < box_.x1)
@@ -152,13 +154,13 @@ private:
         double y = box_.y0 + step;
         for (; std::lround(y) < box_.y1; y += step) {
             const auto at = qint32(std::lround(y));
-            line(settings_.lineCode, {{box_.x0, at}, {box_.x1, at}});
+            line(edit_, settings_.lineCode, {{box_.x0, at}, {box_.x1, at}});
             place(label, qint32(std::lround(y - step / 2)), false);
         }
         if (const auto last = qint32(std::lround(y - step / 2)); last < box_.y1)
             place(label, last, false);
         const auto [x0, y0, x1, y1] = box_;
-        line(settings_.lineCode, {{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}, {x0, y0}});
+        line(edit_, settings_.lineCode, {{x0, y0}, {x1, y0}, {x1, y1}, {x0, y1}, {x0, y0}});
     }
 
     // Beside the edge that a column or row begins at, and at its other end.
@@ -179,9 +181,10 @@ private:
         if (!RivData::PointInDelblad(at) || !LagraMan::HasNamedDefinition(ObjectType::Text, code))
             return;
         const TManerDef& look = *LagraMan::GetDefinition(ObjectType::Text, code);
-        put(text(code, label, settings_.labelHeight > 0 ? settings_.labelHeight : look.Height, at, {}, alignment));
+        put(edit_, text(code, label, settings_.labelHeight > 0 ? settings_.labelHeight : look.Height, at, {}, alignment));
     }
 
+    MapEdit& edit_;
     const Settings& settings_;
     const Box box_;
 };
@@ -199,6 +202,7 @@ Settings& settings() {
 
 QString draw(const Settings& settings, Box extent, const Box& within, bool aroundObjects) {
     const DrawingScope keep;
+    MapEdit edit;
     const TManerDef& look = *LagraMan::GetDefinition(ObjectType::Line, settings.frameCode);
     const auto width = qint32(std::lround(units(look.Pen[0].Width * RivData::SymbolFactors()[3])));
     if (settings.frame) {
@@ -208,11 +212,11 @@ QString draw(const Settings& settings, Box extent, const Box& within, bool aroun
                 return QStringLiteral("Ramen får ej plats på ritarean");
             extent = grown(outer, -(width / 2));
         }
-        Frame(settings, extent, width).draw();
+        Frame(edit, settings, extent, width).draw();
     }
     if (settings.meridians)
-        Grid(settings, settings.frame && !aroundObjects ? grown(extent, -(width / 2)) : extent).draw();
-    Lagra::SetChanged(true);
+        Grid(edit, settings, settings.frame && !aroundObjects ? grown(extent, -(width / 2)) : extent).draw();
+    edit.commit();
     return {};
 }
 

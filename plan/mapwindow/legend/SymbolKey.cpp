@@ -4,7 +4,7 @@
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
@@ -85,7 +85,9 @@ void SymbolKey::PlaceNumberList(ToolIo& io, const std::set<int>& numbers, int co
         io.show({});
         if (input.kind == ToolInput::Ended || !input.is(ToolInput::White))
             return;
-        Lagra::PutText(ObjectType::Symbol, code, {{}, {placed(rows[i], code, input.at).placement}, {}});
+        MapEdit edit;
+        edit.add(ObjectType::Symbol, code, TextGroup{{}, {placed(rows[i], code, input.at).placement}, {}});
+        edit.commit();
         if (MapView* view = mapView())
             view->redraw();
         Meny::ShowStatus(i + 1 < rows.size() ? QStringLiteral("Fler symboler att placera ut")

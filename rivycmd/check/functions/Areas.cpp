@@ -1,6 +1,5 @@
 // The check functions that make and join areas.
 #include "maplib/geom/SegmentIndex.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapEdit.h"
 #include "rivycmd/check/functions/Walks.h"
 
@@ -134,7 +133,9 @@ private:
         Area area;
         addIslands(code, area, face.ring);
         area.rings.emplace(area.rings.begin(), std::move(face.ring));
-        Lagra::PutArea(code, std::move(area));
+        MapEdit edit; // the next point may lie in it
+        edit.add(code, std::move(area));
+        edit.commit();
         return false;
     }
 
