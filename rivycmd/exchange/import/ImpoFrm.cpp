@@ -318,9 +318,8 @@ void ImportRun::readInput(bool store, bool withReport) {
     const ImportIn::Result result = ImportIn::ImportFiles(job_, *sink_);
     allRead_ &= result.failed == 0;
     allWhole_ &= result.whole();
-    if (store && result.files > 0)
-        sink_->cleanUp();
     if (store) {
+        sink_->endInputs();
         target_->gained |= sink_->stored() > before;
         target_->spoilt |= !result.whole();
     }

@@ -7,9 +7,7 @@
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
-#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "rivycmd/exchange/files/FIOUbeNy.h"
@@ -49,6 +47,8 @@ void ImpoHant::beginInputs() {
     file_ = {};
     codeFieldValid_ = true;
     met_ = false;
+    if (store_)
+        edit_.emplace();
 }
 
 void ImpoHant::beginFile(const QString& stem) {
@@ -376,17 +376,17 @@ void ImpoHant::storePiece(const ExchangeObject& object, const CodeTable::Entry& 
     }
     Line line(std::move(nodes));
     line.attributes = recordsAt(line.nodes.front());
-    Lagra::PutLine(entry.code, std::move(line));
+    edit_->add(entry.code, std::move(line));
 }
 
 void ImpoHant::storeStrip(const ExchangeObject::Strip& strip, int code, const Nodes& middle) {
     const auto sides = Kontr1::OffsetLine(middle, strip.width / job_.unitMm / 2);
     if (strip.keepMiddle || !sides)
-        Lagra::PutLine(code, Line(middle));
+        edit_->add(code, Line(middle));
     if (!sides)
         return;
-    Lagra::PutLine(code, Line(sides->first));
-    Lagra::PutLine(code, Line(sides->second));
+    edit_->add(code, Line(sides->first));
+    edit_->add(code, Line(sides->second));
     if (strip.areaCode < 0)
         return;
     Nodes ring = sides->joined();
@@ -394,7 +394,7 @@ void ImpoHant::storeStrip(const ExchangeObject::Strip& strip, int code, const No
         ring.push_back(ring.front());
     Area area;
     area.rings.emplace_back(std::move(ring));
-    Lagra::PutArea(strip.areaCode, std::move(area));
+    edit_->add(strip.areaCode, std::move(area));
 }
 
 // What leaves the rectangle is cut exactly at its edges.
@@ -436,7 +436,7 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
             record.style = {2, 25}; // shown
             record.anchor = RivData::ToInternalInt(object.label);
         }
-        Lagra::PutArea(entry.code, std::move(area));
+        edit_->add(entry.code, std::move(area));
         ++stored_;
     };
     for (std::vector<Ring>& rings : areas) {
@@ -508,7 +508,7 @@ void ImpoHant::storePoint(const ExchangeObject& object, const CodeTable::Entry& 
     const bool text = object.isTextLike() || entry.type == CodeTable::Text || entry.type == CodeTable::Symbol;
     if (text)
         return storeText(object, entry, values, place, direction);
-    Lagra::PutPoint(entry.code, {place, direction.value_or(Node()), recordsAt(place)});
+    edit_->add(entry.code, PointObject{place, direction.value_or(Node()), recordsAt(place)});
     ++stored_;
 }
 
@@ -584,21 +584,21 @@ void ImpoHant::storeText(const ExchangeObject& object, const CodeTable::Entry& e
     if (record_)
         group.attributes = recordsAt({0, 0});
     group.placements.push_back(std::move(made.placement));
-    Lagra::PutText(entry.objectType(), entry.code, std::move(group));
+    edit_->add(entry.objectType(), entry.code, std::move(group));
     ++stored_;
 }
 
-void ImpoHant::cleanUp() {
+void ImpoHant::endInputs() {
     for (auto& [code, pieces] : std::exchange(gaps_, {})) {
-        MapEdit edit;
         std::vector<Line> lines;
-        for (const Ref<Line> line : edit.lines(code)) {
-            lines.push_back(*edit.find(line));
-            edit.remove(line);
+        for (const Ref<Line> line : edit_->lines(code)) {
+            lines.push_back(*edit_->find(line));
+            edit_->remove(line);
         }
         std::reverse(lines.begin(), lines.end()); // the newest is the first
         for (Line& line : GapPieces::join(std::move(lines), std::move(pieces)))
-            edit.add(code, std::move(line));
-        edit.commit();
+            edit_->add(code, std::move(line));
     }
+    edit_->commit();
+    edit_.reset();
 }

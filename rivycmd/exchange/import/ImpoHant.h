@@ -4,6 +4,7 @@
 
 #include "maplib/geom/Projection.h"
 #include "maplib/state/RivData.h"
+#include "maplib/store/MapEdit.h"
 #include "rivycmd/exchange/import/CodeTable.h"
 
 class ImpoHant : public ImportSink {
@@ -33,7 +34,7 @@ public:
     void beginInputs();                              // of one input run: counts, new details
     void beginFile(const QString& stem);             // its name without extension, which may be the code's name
     void endFile();                                  // its projection counts no longer
-    void cleanUp(); // joins the pieces of lines, once all files of a run have been read
+    void endInputs();                                // joins the pieces of lines, and the map gets all that was read
 
     // ---- the reader ----
     void projection(const std::optional<TProjektion>& found) override;
@@ -78,6 +79,7 @@ private:
     RivData::WorldRect rectangle_, limits_; // limits_: what rounds onto the rectangle's edge lies on it
     Measures file_, all_;
     std::optional<RivMath::ProjectionPair> convert_;
+    std::optional<MapEdit> edit_;     // between beginInputs() and endInputs()
     std::optional<TAttriRec> record_; // of the object that is being stored
     QString stem_;
     std::map<int, std::vector<Nodes>> gaps_; // by line code, until the lines that they join have been read
