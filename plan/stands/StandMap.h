@@ -3,6 +3,7 @@
 #pragma once
 
 #include "common/Project.h"
+#include "common/StandKey.h"
 
 #include <QString>
 #include <memory>
@@ -33,7 +34,7 @@ public:
     virtual int plainAreaCode() const { return 42; }          // of stands without a theme's colour
     // Fills the rectangle white and, for a code from 1 to 199, draws its sample.
     virtual void paintAreaCode(QPainter& painter, int code, const QRect& place) const;
-    virtual bool recolourStand(const QString& /*key*/, int /*areaCode*/) { return false; }
+    virtual void colourStands(const std::vector<StandKey>& /*stands*/, int /*areaCode*/) {}
     virtual void blank() {}           // takes away theme colours and placed legends
     virtual void showFilledAreas() {} // switches them on and redraws
     virtual void defineTheme() {}     // the theme-map window

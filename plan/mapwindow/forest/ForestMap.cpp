@@ -97,8 +97,13 @@ void ForestMap::paintAreaCode(QPainter& painter, int code, const QRect& place) c
         painter.drawImage(place, FrmGetOb::Sample(ObjectType::Area, code, place.size()));
 }
 
-bool ForestMap::recolourStand(const QString& key, int areaCode) {
-    return isShown() && StandAreaWalk::RecolourStandAreas(StandKey(key), areaCode);
+void ForestMap::colourStands(const std::vector<StandKey>& stands, int areaCode) {
+    if (!isShown())
+        return;
+    StandColours map;
+    for (const StandKey& stand : stands)
+        map.colour(stand, areaCode);
+    map.commit();
 }
 
 void ForestMap::blank() {

@@ -29,7 +29,7 @@ public:
     std::vector<int> areaCodes() const override;
     int plainAreaCode() const override;
     void paintAreaCode(QPainter& painter, int code, const QRect& place) const override;
-    bool recolourStand(const QString& key, int areaCode) override;
+    void colourStands(const std::vector<StandKey>& stands, int areaCode) override;
     void blank() override;
     void showFilledAreas() override;
     void defineTheme() override;

@@ -2,8 +2,6 @@
 
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/Lagra.h"
-#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 
 namespace StandAreaWalk {
@@ -77,42 +75,6 @@ void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
     edit.commit();
 }
 
-bool RecolourStandAreas(const StandKey& key, int code) {
-    const auto areas = areasOf(key);
-    for (const Lagra::KeyedArea& area : areas)
-        if (area.code != code)
-            Lagra::MoveKeyedArea(area, code);
-    return !areas.empty();
-}
-
-bool SetStandAreaLabel(const StandKey& key, const QString& letters, int last) {
-    enum Style { Separator = 2, Letters = 3 };
-    const auto areas = areasOf(key);
-    const QByteArray text = letters.toLatin1().leftJustified(4, '\0', true);
-    for (const Lagra::KeyedArea& found : areas) {
-        auto style = mapStore().find(found.area)->attributes.front().style;
-        const bool none = quint8(text[0]) <= ' ';
-        for (int i = 0; i < 4; ++i)
-            style[size_t(Letters + i)] = none || (i == 3 && last < 3) ? 0 : quint8(text[i]);
-        if (!none && style[Separator] != '_' && style[Separator] != '/')
-            style[Separator] = '_';
-        Lagra::SetKeyedStyle(found, style);
-    }
-    return !areas.empty();
-}
-
-bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code) {
-    const auto areas = areasOf(key);
-    for (const Lagra::KeyedArea& found : areas) {
-        Area copy = *mapStore().find(found.area);
-        copy.attributes.resize(1);
-        newKey.store(copy.attributes.front().data.data());
-        copy.attributes.front().style[0] = hidden;
-        Lagra::PutArea(code, std::move(copy)); // a theme does so for each stand: they are found quickly all the same
-    }
-    return !areas.empty();
-}
-
 void ResetThemeAreas() {
     MapEdit edit;
     for (const Lagra::KeyedArea& found : standAreas())
@@ -124,9 +86,11 @@ void ResetThemeAreas() {
 
 void takeThemeAway() {
     ResetThemeAreas();
+    MapEdit edit;
     for (const Lagra::KeyedArea& found : standAreas())
         if (found.code != StandardYtkod())
-            Lagra::MoveKeyedArea(found, StandardYtkod());
+            edit.move(found.area, StandardYtkod());
+    edit.commit();
 }
 
 int StandardYtkod() {
@@ -134,3 +98,44 @@ int StandardYtkod() {
 }
 
 } // namespace StandAreaWalk
+
+std::vector<Lagra::KeyedArea>& StandColours::areasOf(const StandKey& key) {
+    const auto [known, isNew] = areas_.try_emplace(key);
+    if (isNew)
+        known->second = StandAreaWalk::areasOf(key);
+    return known->second;
+}
+
+void StandColours::colour(const StandKey& key, int code) {
+    auto& areas = areasOf(key);
+    const auto there = std::stable_partition(areas.begin(), areas.end(), [&](const auto& a) { return a.code != code; });
+    for (auto area = areas.begin(); area != there; ++area) {
+        edit_.move(area->area, code);
+        area->code = code;
+    }
+    std::reverse(areas.begin(), there); // the last one has become the newest
+}
+
+void StandColours::label(const StandKey& key, const QString& letters) {
+    enum Style { Separator = 2, Letters = 3 };
+    const QByteArray text = letters.toLatin1().leftJustified(4, '\0', true);
+    const bool none = quint8(text[0]) <= ' ';
+    for (const Lagra::KeyedArea& found : areasOf(key)) {
+        auto& style = edit_.change(found.area)->attributes.front().style;
+        for (int i = 0; i < 4; ++i)
+            style[size_t(Letters + i)] = none ? 0 : quint8(text[i]);
+        if (!none && style[Separator] != '_' && style[Separator] != '/')
+            style[Separator] = '_';
+    }
+}
+
+void StandColours::copy(const StandKey& key, const StandKey& newKey, int code) {
+    auto& copies = areasOf(newKey);
+    for (const Lagra::KeyedArea& found : areasOf(key)) {
+        Area copy = *edit_.find(found.area);
+        copy.attributes.resize(1);
+        newKey.store(copy.attributes.front().data.data());
+        copy.attributes.front().style[0] = StandAreaWalk::hidden;
+        copies.insert(copies.begin(), {code, edit_.add(code, std::move(copy))});
+    }
+}

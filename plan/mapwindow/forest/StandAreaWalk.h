@@ -4,9 +4,11 @@
 #pragma once
 
 #include "common/StandKey.h"
-#include "maplib/store/MapObjects.h"
+#include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 
 namespace StandAreaWalk {
@@ -20,15 +22,25 @@ std::optional<Node> numberPlace(const StandKey& key);
 // Every stand area of the codes 1 to 199; `change` may change the record and says whether it has.
 void eachRecord(const std::function<bool(TAttriRec& record, int code)>& change);
 
-// Each gives whether the map has areas with the key.
-bool RecolourStandAreas(const StandKey& key, int code); // moves them to an area code
-// Up to four letters beside the stand's number; a blank first one takes them away.
-bool SetStandAreaLabel(const StandKey& key, const QString& letters, int last);
-// A copy of each under another key, whose number isn't shown.
-bool CopyStandAreasToCode(const StandKey& key, const StandKey& newKey, int code);
-void ResetThemeAreas(); // takes such copies away: areas whose key has a layer other than '0'
+void ResetThemeAreas(); // takes patterns away: areas whose key has a layer other than '0'
 void takeThemeAway();   // those, and every stand's colour
 
 int StandardYtkod(); // of stands without a theme colour
 
 } // namespace StandAreaWalk
+
+// Stands of the open map get colours, labels and patterns. The map changes once, at commit().
+class StandColours {
+public:
+    void colour(const StandKey& key, int code);              // its areas get an area code
+    void label(const StandKey& key, const QString& letters); // beside its number; a blank first one takes them away
+    // A pattern: a copy of each of its areas under another key, whose number isn't shown.
+    void copy(const StandKey& key, const StandKey& newKey, int code);
+    void commit() { edit_.commit(); }
+
+private:
+    std::vector<Lagra::KeyedArea>& areasOf(const StandKey& key);
+
+    MapEdit edit_;
+    std::map<StandKey, std::vector<Lagra::KeyedArea>> areas_; // in walk order
+};

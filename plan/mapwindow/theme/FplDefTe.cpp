@@ -65,7 +65,11 @@ QString WriteThemeLegend(const std::vector<Row>& rows, int size, const QString& 
 bool colourStands(const std::vector<Row>& rows, TDataModule1& plan, LongRun& run, QStringList* wrong) {
     run.setMaximum(qint64(rows.size()) * plan.AvdAntal());
     StandAreaWalk::takeThemeAway();
+    std::vector<std::pair<StandKey, int>> chosen; // the map changes afterwards: a receiver may draw in it meanwhile
+    bool whole = true;
     for (const Row& row : rows) {
+        if (!whole)
+            break;
         const auto selection = row.areaCode ? Selection::fromFile(row.selection, plan) : nullptr;
         if (!selection) {
             if (row.areaCode && wrong)
@@ -74,14 +78,17 @@ bool colourStands(const std::vector<Row>& rows, TDataModule1& plan, LongRun& run
         }
         run.setText(row.title.isEmpty() ? row.selection : row.title);
         RegisterWalk stands(plan.TableAVD);
-        while (stands.next()) {
+        while (whole && stands.next()) {
             if (selection->ExekveraUrval(stands.record()))
-                StandAreaWalk::RecolourStandAreas(StandKey::of(stands.row<Avd>()), *row.areaCode);
-            if (!run.step())
-                return false;
+                chosen.emplace_back(StandKey::of(stands.row<Avd>()), *row.areaCode);
+            whole = run.step();
         }
     }
-    return true;
+    StandColours map;
+    for (const auto& [stand, code] : chosen)
+        map.colour(stand, code);
+    map.commit();
+    return whole;
 }
 
 } // namespace FplDefTe

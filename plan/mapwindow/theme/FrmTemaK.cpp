@@ -20,26 +20,25 @@ constexpr int areaCodes = 200;
 constexpr int letters = 4;
 
 // A copy of the stand's areas lies over its colour, under a key of its own so that the next theme finds and removes it.
-void AddExtraArea(const StandKey& stand, int pattern, int layer) {
+void AddExtraArea(StandColours& map, const StandKey& stand, int pattern, int layer) {
     if (pattern > 1 && pattern < areaCodes && pattern != StandAreaWalk::StandardYtkod())
-        StandAreaWalk::CopyStandAreasToCode(stand.with(StandKey::AVDSKIKT, u"0"),
-                                            stand.with(StandKey::AVDSKIKT, QString::number(layer)), pattern);
+        map.copy(stand.with(StandKey::AVDSKIKT, u"0"), stand.with(StandKey::AVDSKIKT, QString::number(layer)), pattern);
 }
 
-void colour(const Avd& stand, const QString& label, const Wanted& wanted) {
+void colour(StandColours& map, const Avd& stand, const QString& label, const Wanted& wanted) {
     enum ExtraLayer { care = 8, nobleBroadleaves = 9 }; // layers that no stand has
     const StandKey key = StandKey::of(stand);
     if (const int code = ThemeColourCode(wanted.theme, stand); code >= 0 && code < areaCodes)
-        StandAreaWalk::RecolourStandAreas(key, code);
-    StandAreaWalk::SetStandAreaLabel(key, label.isEmpty() ? QStringLiteral(" ") : label, letters - 1);
+        map.colour(key, code);
+    map.label(key, label);
 
     const int layer = key.layer();
     const bool understorey = layer == 1 || layer == 2;
     // A deviating part has no area of its own, and what holds for it does not hold for the whole stand.
     if (understorey ? wanted.layers : layer == 0 && wanted.patterns)
-        AddExtraArea(key, stand.MAPRASTERKOD, understorey ? layer : care);
+        AddExtraArea(map, key, stand.MAPRASTERKOD, understorey ? layer : care);
     if (layer == 0 && wanted.patterns)
-        AddExtraArea(key, stand.Adellovskogsraster, nobleBroadleaves);
+        AddExtraArea(map, key, stand.Adellovskogsraster, nobleBroadleaves);
 }
 
 } // namespace
@@ -65,20 +64,25 @@ bool CreateThemeMap(const Wanted& wanted, TDataModule1& plan) {
     const Field* label = wanted.labelField.isEmpty() ? nullptr : plan.TableAVD.findField(wanted.labelField);
     LongRun run(QStringLiteral("Skapar temakarta..."), plan.AvdAntal());
     RegisterWalk stands(plan.TableAVD);
+    std::vector<std::pair<Avd, QString>> read; // the map changes afterwards: a receiver may draw in it meanwhile
+    bool whole = true;
     try {
-        while (stands.next()) {
+        while (whole && stands.next()) {
             const Avd& stand = stands.row<Avd>();
             run.setText(StandKey::of(stand).text().simplified());
             const bool labelled = label && stand.LANDUSEGRUPP == 0;
-            colour(stand, labelled ? label->displayText(stands.record()).trimmed().left(letters) : QString(), wanted);
-            if (!run.step())
-                return false;
+            read.emplace_back(stand, labelled ? label->displayText(stands.record()).trimmed().left(letters) : QString());
+            whole = run.step();
         }
     } catch (...) {
         ShowInfo(QStringLiteral("Tryck på [OK] när du har identifierat beståndet"));
         throw;
     }
-    return true;
+    StandColours map;
+    for (const auto& [stand, letters] : read)
+        colour(map, stand, letters, wanted);
+    map.commit();
+    return whole;
 }
 
 void FillLegendTexts(TDataModule1& plan) {

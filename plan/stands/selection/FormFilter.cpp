@@ -571,8 +571,7 @@ void TFormFilter::colour(const SelectedStands& chosen) {
         return;
     if (theme == Colour)
         standMap().blank();
-    for (const StandKey& key : chosen.keys)
-        standMap().recolourStand(key.text(), ui->ComboBoxFargKod->currentData().toInt());
+    standMap().colourStands(chosen.keys, ui->ComboBoxFargKod->currentData().toInt());
     standMap().showFilledAreas();
 }
 

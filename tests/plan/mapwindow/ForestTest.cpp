@@ -161,7 +161,7 @@ TEST_F(Forest, StandsWithNewNumbersKeepTheirAreasWhileTheMapIsOpen) {
     const StandKey from = current(), to = from.with(StandKey::AVDNR, u"777");
     const size_t before = Lagra::AreasWithKey({from.bytes(), StandKey::length}).size();
     ASSERT_GT(before, 0u);
-    ASSERT_TRUE(StandAreaWalk::RecolourStandAreas(from, 141)); // unsaved work
+    standMap().colourStands({from}, 141); // unsaved work
     ASSERT_TRUE(BytNycklar({{from, to}}, plan())) << user.last().toStdString();
     EXPECT_EQ(Lagra::AreasWithKey({from.bytes(), StandKey::length}).size(), 0u);
     const auto after = Lagra::AreasWithKey({to.bytes(), StandKey::length});
@@ -243,10 +243,12 @@ TEST_F(Forest, ADeviatingPartThatSomebodyHasDrawnOutlivesTheThemes) {
     Area drawn = *mapStore().find(found.area);
     part.store(drawn.attributes.front().data.data());
     Lagra::PutArea(found.code, std::move(drawn));
-    ASSERT_TRUE(StandAreaWalk::CopyStandAreasToCode(current(), current().with(StandKey::AVDSKIKT, u"8"), found.code));
+    const StandKey copy = current().with(StandKey::AVDSKIKT, u"8");
+    StandColours theme;
+    theme.copy(current(), copy, found.code);
+    theme.commit();
     StandAreaWalk::ResetThemeAreas();
     EXPECT_EQ(Lagra::AreasWithKey({part.bytes(), StandKey::length}).size(), 1u);
-    const StandKey copy = current().with(StandKey::AVDSKIKT, u"8");
     EXPECT_EQ(Lagra::AreasWithKey({copy.bytes(), StandKey::length}).size(), 0u);
 }
 
@@ -338,12 +340,13 @@ TEST_F(Forest, ThemeColoursLeaveNothingBehind) {
     const StandKey key = current(), copy = key.with(StandKey::AVDSKIKT, u"5");
     const auto count = [] { return areas().size(); };
     const size_t before = count();
-    EXPECT_TRUE(StandAreaWalk::CopyStandAreasToCode(key, copy, 60));
+    StandColours map;
+    map.copy(key, copy, 60);
+    map.label(key, QStringLiteral("GA "));
+    map.commit();
     EXPECT_GT(count(), before);
-    EXPECT_TRUE(StandAreaWalk::SetStandAreaLabel(key, QStringLiteral("GA "), 2));
     standMap().blank(); // as before a selection gets its colour
     EXPECT_EQ(count(), before);
-    EXPECT_FALSE(StandAreaWalk::RecolourStandAreas(copy, 60));
     for (const Found& area : areas())
         EXPECT_EQ(area.stand.has_value() && area.code > 0, area.stand && area.code == StandAreaWalk::StandardYtkod());
 }
@@ -429,7 +432,7 @@ TEST_F(Forest, AJobGetsTheMapAsItIsOnTheScreen) {
     const TActProjPara property = map->property();
     map->centre(*StandAreaWalk::numberPlace(current()), 4);
     const Box seen = map->visible();
-    ASSERT_TRUE(StandAreaWalk::RecolourStandAreas(current(), 141));
+    standMap().colourStands({current()}, 141);
     EXPECT_FALSE(rivysupport::RunScript(script, {}, property)); // who does not save starts no job
     EXPECT_FALSE(QFile::exists(copy));
     EXPECT_TRUE(Lagra::IsChanged());
