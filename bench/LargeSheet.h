@@ -2,8 +2,8 @@
 #pragma once
 
 #include "maplib/draw/OutputDriver.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <algorithm>
@@ -63,6 +63,7 @@ inline void symbology() {
 inline int sheet() {
     std::mt19937 random(1);
     int nodes = 0;
+    MapEdit edit;
     // 2,000 stands of 200 nodes that share their boundaries, as a grid with wavy sides.
     const int across = 50, down = 40, perSide = 50;
     auto wave = [](double t, int seed) { return 90 * std::sin(t * 12 + seed) + 40 * std::sin(t * 37 + seed * 3); };
@@ -86,13 +87,13 @@ inline int sheet() {
             nodes += int(ring.size());
             Area stand;
             stand.rings.emplace_back(std::move(ring));
-            Lagra::PutArea(int(random() % 10), std::move(stand));
+            edit.add(int(random() % 10), std::move(stand));
             TextPlacement text;
             text.text = QString::number(r * across + c);
             text.start = {(2 * c + 1) * side / across / 2, (2 * r + 1) * side / down / 2};
             text.end = text.anchor = text.start;
             text.alignment = 5;
-            Lagra::PutText(ObjectType::Text, 1, {{}, {text}, {}});
+            edit.add(ObjectType::Text, 1, TextGroup{{}, {text}, {}});
         }
     }
     // Contours, roads and ditches wander over it.
@@ -106,8 +107,9 @@ inline int sheet() {
             y = std::clamp(y + 25 * std::sin(angle), 0.0, double(side));
         }
         nodes += int(wandering.size());
-        Lagra::PutLine(i % 20 == 0 ? 2 : i % 10 == 1 ? 3 : 1, Line(std::move(wandering)));
+        edit.add(i % 20 == 0 ? 2 : i % 10 == 1 ? 3 : 1, Line(std::move(wandering)));
     }
+    edit.commit();
     return nodes;
 }
 

@@ -1,5 +1,5 @@
 // What belongs to one open map: its projects and paths, map state, symbology, attribute definitions and the object
-// store. The map units (Lagra::..., DefFiler::... and the others) work on the current session. Another map is visited
+// store. The map units (mapStore(), DefFiler::... and the others) work on the current session. Another map is visited
 // by making another session current for a scope; nothing is parked in files for that.
 //
 // Each thread has a current session of its own. Several threads may draw one session while none changes it.

@@ -4,8 +4,8 @@
 #include "maplib/definitions/SheetIndex.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/SheetFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/Text.h"
@@ -45,6 +45,7 @@ void makeSheet() {
     std::mt19937 random(1);
     const auto any = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
     QByteArray csv = "WKT,id\n";
+    MapEdit edit;
     for (int i = 0; i < 50000; ++i) {
         Line line({{any(0, 20000), any(0, 15000)}});
         while (line.nodes.size() < 20)
@@ -54,8 +55,9 @@ void makeSheet() {
             csv += QByteArray::number(500000 + node.x) + ' ' + QByteArray::number(6600000 - node.y) + ',';
         csv.chop(1);
         csv += ")\"," + QByteArray::number(i) + '\n';
-        Lagra::PutLine(i % 50, std::move(line));
+        edit.add(i % 50, std::move(line));
     }
+    edit.commit();
     LagraFil::SaveMap();
     Files::writeAll(home.filePath(QStringLiteral("lines.csv")), csv);
     run({QStringLiteral("ogr2ogr"), lines, home.filePath(QStringLiteral("lines.csv")), QStringLiteral("-oo"),

@@ -5,8 +5,8 @@
 // processor's: they hold on a busy machine.
 #include "bench/Program.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/SheetFile.h"
 #include "platform/base/Text.h"
 
@@ -51,12 +51,14 @@ int main() {
         constexpr int lines = 20000, nodes = 50;
         RivData::map().wide = true;
         sheetFile().setPath(at(QStringLiteral("Ekbacken/Ekba0101.KAR")));
+        MapEdit edit;
         for (int i = 0; i < lines; ++i) {
             Line line;
             for (int n = 0; n < nodes; ++n)
                 line.nodes.edit().push_back({(i * 37) % 20000 + n * 7, (i * 91) % 15000 + (n * n) % 11});
-            Lagra::PutLine(i % 50, std::move(line));
+            edit.add(i % 50, std::move(line));
         }
+        edit.commit();
         if (!LagraFil::SaveMap())
             abort();
     });

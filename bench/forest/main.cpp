@@ -6,7 +6,7 @@
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/data/property/Calculation.h"
 #include "plan/mapwindow/forest/ArealBerakning.h"
@@ -43,15 +43,17 @@ Area standAt(int row, int column, const StandKey& key) {
 void makeMap() {
     RivData::map().program.attributes = true;
     LagraMan::GetDefinition(ObjectType::Line, 30)->GroundWidth = 10;
+    MapEdit edit;
     int i = 0;
     for (RegisterWalk walk(DataModule1().TableAVD); walk.next(); ++i)
-        Lagra::PutArea(101 + i % 40, standAt(i / side, i % side, StandKey::ofRecord(walk.record())));
+        edit.add(101 + i % 40, standAt(i / side, i % side, StandKey::ofRecord(walk.record())));
     for (int row = 0; row < side; row += 5) {
         Line road;
         for (int x = 0; x <= side * unit; x += unit / 4)
             road.nodes.edit().push_back({x, row * unit + unit / 2 + qint32(100 * std::sin(x / 900.0))});
-        Lagra::PutLine(30, std::move(road));
+        edit.add(30, std::move(road));
     }
+    edit.commit();
 }
 
 double redraw() {

@@ -7,7 +7,6 @@
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapHistory.h"
 #include "maplib/store/MapSearch.h"
 #include "plan/mapedit/edit/MapView.h"
@@ -149,7 +148,9 @@ void masking() {
         for (const AreaShapes::Rings& rings : touched)
             AreaShapes::cut(rings, {shore});
     });
-    Lagra::PutArea(code, lake);
+    MapEdit edit;
+    edit.add(code, lake);
+    edit.commit();
     const QString at = QStringLiteral("%1,%1").arg(middle);
     const double tool = processorSeconds(1, [&] {
         runPassScript(QStringLiteral("kör ytor 9 %1; svar ja; gul %2; blå %2; grön 0,0; blå 0,0").arg(code).arg(at),
@@ -171,7 +172,9 @@ void wayBack() {
         for (int i = 0; i < steps; ++i) {
             Line line;
             line.nodes.edit() = {{i * 100, 0}, {i * 100, 900}};
-            Lagra::PutLine(i % 10, std::move(line));
+            MapEdit edit;
+            edit.add(i % 10, std::move(line));
+            edit.commit();
             mapHistory().settle();
         }
     });

@@ -1,8 +1,8 @@
 // A sheet of a million nodes: loading and saving against a bare loop over the same file's integers, memory a node, and
 // picking the nearest of 50 000 lines.
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/MapSearch.h"
 #include "maplib/store/SheetFile.h"
 
@@ -34,12 +34,14 @@ size_t allocated() {
 
 void fill() {
     constexpr int lines = 50000, nodes = 20;
+    MapEdit edit;
     for (int i = 0; i < lines; ++i) {
         Line line;
         for (int n = 0; n < nodes; ++n)
             line.nodes.edit().push_back({(i * 37) % 30000 + n * 7, (i * 91) % 30000 + (n * n) % 11});
-        Lagra::PutLine(i % 50, std::move(line));
+        edit.add(i % 50, std::move(line));
     }
+    edit.commit();
 }
 
 qint64 sink = 0;
@@ -66,7 +68,7 @@ int main() {
             }
         },
         nothing);
-    const double load = fastest([] { LagraFil::LoadMap(); }, [] { Lagra::ClearAll(); });
+    const double load = fastest([] { LagraFil::LoadMap(); }, [] { mapStore().clear(); });
 
     MapSession fresh;
     const SessionScope scope(fresh);
@@ -87,7 +89,7 @@ int main() {
             Files::writeAll(bare, bytes);
         },
         nothing);
-    const double save = fastest([] { LagraFil::SaveMap(); }, [] { Lagra::SetChanged(true); });
+    const double save = fastest([] { LagraFil::SaveMap(); }, [] { mapStore().changed = true; });
 
     RivData::DrawOptions().searchScope = 0;
     int code = 0, place = 0;
@@ -101,12 +103,14 @@ int main() {
     // Every stand gets another colour, found by its key; beside it, one look at every key.
     constexpr int stands = 8000;
     const auto keyOf = [](int stand) { return QByteArray::number(stand); };
+    MapEdit edit;
     for (int stand = 0; stand < stands; ++stand) {
         Area area;
         area.rings.emplace_back(Nodes{{stand, 0}, {stand + 9, 0}, {stand + 9, 9}, {stand, 0}});
         area.attributes.emplace_back().setBytes(keyOf(stand));
-        Lagra::PutArea(stand % 20, std::move(area));
+        edit.add(stand % 20, std::move(area));
     }
+    edit.commit();
     const double look = fastest(
         [&] {
             for (int code = 0; code < 200; ++code)
@@ -116,10 +120,12 @@ int main() {
         nothing);
     const double recolour = fastest(
         [&] {
+            MapEdit colours;
             for (int stand = 0; stand < stands; ++stand) {
-                const auto found = Lagra::AreasWithKey(keyOf(stand));
-                Lagra::MoveKeyedArea(found.front(), (found.front().code + 1) % 20);
+                const auto found = mapStore().areasWithKey(keyOf(stand));
+                colours.move(found.front().area, (found.front().code + 1) % 20);
             }
+            colours.commit();
         },
         nothing);
 

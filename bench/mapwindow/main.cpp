@@ -64,6 +64,7 @@ double mapnik() {
 // Ten thousand stands of a hundred nodes each, with their keys.
 void stands() {
     constexpr int across = 100, wide = LargeSheet::side / across, steps = 25;
+    MapEdit edit;
     for (int number = 0; number < across * across; ++number) {
         const int x = number % across * wide, y = number / across * wide;
         Nodes ring;
@@ -80,12 +81,13 @@ void stands() {
         TAttriRec record;
         StandKey().with(StandKey::AVDNR, QString::number(number)).store(record.data.data());
         stand.attributes.push_back(record);
-        Lagra::PutArea(number % 10, std::move(stand));
+        edit.add(number % 10, std::move(stand));
     }
+    edit.commit();
 }
 
 void click() {
-    Lagra::ClearAll();
+    mapStore().clear();
     stands();
     Surface surface(pixels, pixels);
     const Grafikli::Scope keep;

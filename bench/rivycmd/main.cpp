@@ -1,8 +1,8 @@
 // A whole start of the map program that counts a sheet of 50 000 lines, beside reading that sheet alone and beside a
 // start that does nothing.
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/SheetFile.h"
 
 #include <QDir>
@@ -39,12 +39,14 @@ int main() {
     const QString sheet = home.filePath(QStringLiteral("Ekbacken/Ekba0101.KAR"));
     RivData::map().wide = true;
     sheetFile().setPath(sheet);
+    MapEdit edit;
     for (int i = 0; i < 50000; ++i) {
         Line line;
         for (int n = 0; n < 20; ++n)
             line.nodes.edit().push_back({(i * 37) % 20000 + n * 7, (i * 91) % 15000 + (n * n) % 11});
-        Lagra::PutLine(i % 50, std::move(line));
+        edit.add(i % 50, std::move(line));
     }
+    edit.commit();
     if (!LagraFil::SaveMap())
         return 1;
 
@@ -62,7 +64,7 @@ int main() {
     const double nothing = fastest([&] { start(QStringLiteral("K_SAKNAS")); });
     const double count = fastest([&] { start(QStringLiteral("K_RAKNA")); });
     const double read = fastest([] {
-        Lagra::ClearAll();
+        mapStore().clear();
         LagraFil::LoadMap();
     });
     printf("count 50 000 lines %.0f ms (below 2000), exit code %d\n", count, code);

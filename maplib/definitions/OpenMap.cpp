@@ -4,8 +4,8 @@
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/store/SheetFile.h"
 
 OpenMap::OpenMap(const MapPlace& place)
@@ -16,8 +16,8 @@ OpenMap::OpenMap(const MapPlace& place, MapSession& lasting) : place_(place), se
 OpenMap::~OpenMap() {
     const SessionScope here(session_);
     sheetFile().giveBack();
-    Lagra::ClearAll();
-    Lagra::SetChanged(false);
+    mapStore().clear();
+    mapStore().changed = false;
 }
 
 QString OpenMap::setUp() {
@@ -42,7 +42,7 @@ QString OpenMap::setUp() {
 }
 
 QString OpenMap::readSheets() {
-    Lagra::ClearAll();
+    mapStore().clear();
     MapState& map = RivData::map();
     const auto read = [&](int row, int column) {
         QString error;
@@ -67,7 +67,7 @@ QString OpenMap::readSheets() {
         if (const QString error = read(sheet->row, sheet->column); !error.isEmpty())
             return error;
     }
-    Lagra::SetChanged(false);
+    mapStore().changed = false;
     return {};
 }
 

@@ -1,5 +1,5 @@
 // A property's map, opened: the project's definitions, the map's index, its symbology and attribute definitions, and a
-// sheet. Lagra::..., RivData::... and the others work on its MapSession:
+// sheet. mapStore(), RivData::... and the others work on its MapSession:
 //
 //     OpenMap map({project, QStringLiteral("Norra"), QStringLiteral("0101")});
 //     if (!map.error().isEmpty())

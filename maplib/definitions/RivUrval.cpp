@@ -4,8 +4,8 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/store/SheetFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
@@ -271,7 +271,7 @@ bool RivUrval::SheetInSelection(const QString& sheet, const QString& selectionTe
 
 bool RivUrval::LoadSelectedSheets(bool load, TDelbladUrval& selection) {
     if (load)
-        Lagra::ClearAll();
+        mapStore().clear();
     bool ok = true;
     selection.count = 0;
     TFindDelbladUrval at;

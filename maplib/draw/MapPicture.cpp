@@ -6,7 +6,6 @@
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapStore.h"
 
 #include <QCoreApplication>

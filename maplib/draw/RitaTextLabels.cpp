@@ -5,7 +5,7 @@
 #include "maplib/draw/StateScope.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Text.h"
 

@@ -5,7 +5,7 @@
 #include "maplib/draw/ScanLines.h"
 #include "maplib/draw/StreckAn.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <QPolygonF>

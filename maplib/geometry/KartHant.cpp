@@ -2,7 +2,6 @@
 
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/MapEdit.h"
 #include "maplib/store/MapStore.h"
@@ -37,7 +36,7 @@ void loseTakenKeys() {
             const AttributeRecords& records = edit.find(area)->attributes;
             // A name ends before the last byte.
             if (!records.empty() && !records.front().bytes().contains('\0') &&
-                !Lagra::AreasWithKey(records.front().bytes()).empty())
+                !mapStore().areasWithKey(records.front().bytes()).empty())
                 edit.change(area)->attributes.clear();
         }
     edit.commit();

@@ -3,7 +3,6 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/KarText.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/store/MapEdit.h"
 #include "maplib/store/SheetFile.h"
@@ -55,14 +54,6 @@ KarFile::WriteOptions writeOptions(bool wide) {
     return options;
 }
 
-// Only the map itself is written, with what the second set has collected.
-void mergeSets() {
-    const bool second = mapStore().activeSet() == MapStore::Second;
-    Lagra::SetObjectSet(1);
-    if (second)
-        Lagra::SetObjectSet(0);
-}
-
 } // namespace
 
 // Each object goes to the head of its code.
@@ -99,7 +90,7 @@ bool ReadKar(ByteReader& file, QString& error) {
 }
 
 void WriteKar(ByteWriter& file, bool wide) {
-    mergeSets();
+    mapStore().merge(); // only the map itself is written
     KarFile::write(file, mapStore(), writeOptions(wide));
 }
 
@@ -112,7 +103,7 @@ bool ReadText(const QString& text, QString& error) {
     KarFile::write(file, map);
     for (int turn = 0; turn < 2; ++turn) {
         const QByteArray bytes = file.data();
-        Lagra::ClearAll();
+        mapStore().clear();
         ByteReader reader(bytes);
         if (!ReadKar(reader, error))
             return false;
@@ -157,7 +148,7 @@ LoadResult LoadMap(QString* error) {
         ByteReader file(*bytes);
         if (read(file, true, fault)) {
             Meny::ShowStatus(name + QStringLiteral(" inläst."));
-            Lagra::SetChanged(false);
+            mapStore().changed = false;
             return LoadResult::Loaded;
         }
     }
@@ -169,7 +160,7 @@ LoadResult LoadMap(QString* error) {
 }
 
 bool SaveMap(bool together) {
-    if (!Lagra::IsChanged())
+    if (!mapStore().changed)
         return true;
     const MapFile& map = mapFile();
     SheetFile& sheet = sheetFile();
@@ -192,7 +183,7 @@ bool SaveMap(bool together) {
         return refuse(QStringLiteral("%1 har ändrats av ett annat program och ersätts inte.").arg(name));
     }
 
-    mergeSets();
+    mapStore().merge(); // only the map itself is written
     ByteWriter file;
     const qsizetype written = KarFile::write(file, mapStore(), writeOptions(RivData::map().wide));
     if (written == 0) { // an empty map leaves no file
@@ -207,7 +198,7 @@ bool SaveMap(bool together) {
         Meny::ShowStatus(name + QStringLiteral(" sparad."));
     }
     sheet.remember();
-    Lagra::SetChanged(false);
+    mapStore().changed = false;
     return true;
 }
 

@@ -1,7 +1,5 @@
 #include "maplib/store/MapEdit.h"
 
-#include "maplib/store/Lagra.h"
-
 // What has no code that there is gets the nearest one.
 static quint32 listFor(ObjectType type, int code, MapStore::Set set) {
     return MapStore::listOf(type, std::clamp(code, 0, Codes::of(type) - 1), set);
@@ -82,7 +80,8 @@ std::optional<Box> MapEdit::commit() {
     if (!changed)
         return Box();
     store.own() = std::move(objects_);
-    Lagra::SetChanged(true);
+    store.changed = true;
+    store.touch();
     return changed;
 }
 

@@ -1,7 +1,6 @@
 #include "maplib/store/MapHistory.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/store/SheetFile.h"
 
@@ -45,7 +44,7 @@ std::optional<Box> MapHistory::go(Steps& from, Steps& to) {
     to.push_back({std::exchange(now_, std::move(step.before)), step.number});
     mapStore().restore(now_.objects);
     LagraTxt::Modes().attributeMode = now_.textMode;
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     revision_ = mapStore().revision();
     return changed;
 }

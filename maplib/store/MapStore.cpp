@@ -1,6 +1,7 @@
 #include "maplib/store/MapStore.h"
 
-#include "maplib/store/Lagra.h"
+#include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapEdit.h"
 
 namespace {
 // The last list of each set is always empty: codes that do not exist lead there. Symbol strings come after the texts.
@@ -128,18 +129,44 @@ void MapStore::restore(const StoredObjects& objects) {
 }
 
 void MapStore::clear() {
-    objects_.lines.clear();
-    objects_.areas.clear();
-    objects_.points.clear();
-    objects_.groups.clear();
+    objects_ = {};
     files.clear();
+    deletedObjects() = {};
+    LagraTxt::Modes().attributeMode = 0;
+    changed = true;
     touch();
 }
 
-ObjectSetScope::ObjectSetScope() {
-    Lagra::SetObjectSet(0);
+void MapStore::merge() {
+    const auto join = [](auto& lists, ObjectType type) {
+        for (int code = 0; code < Codes::of(type); ++code)
+            lists.joinBefore(listOf(type, code, Second), listOf(type, code, Map));
+    };
+    join(objects_.lines, ObjectType::Line);
+    join(objects_.areas, ObjectType::Area);
+    join(objects_.points, ObjectType::Point);
+    // Texts are moved one by one, which turns their order round.
+    for (const ObjectType type : {ObjectType::Text, ObjectType::Symbol})
+        for (int code = 0; code < Codes::of(type); ++code)
+            while (const Ref<TextGroup> group = objects_.groups.first(listOf(type, code, Second)))
+                objects_.groups.moveToHead(group, listOf(type, code, Map));
+    touch();
 }
 
-ObjectSetScope::~ObjectSetScope() {
-    Lagra::SetObjectSet(1);
+std::vector<KeyedArea> MapStore::areasWithKey(QByteArrayView key) const {
+    const auto keyOf = [](const TAttriRec& record) { return std::string(record.data.begin(), record.data.end()); };
+    if (byKey_.revision != revision_) {
+        byKey_.areas.clear();
+        for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+            const auto all = areas(code, Map);
+            for (auto area = all.begin(); area != all.end(); ++area)
+                if (!area->attributes.empty())
+                    byKey_.areas[keyOf(area->attributes.front())].push_back({code, area.ref()});
+        }
+        byKey_.revision = revision_;
+    }
+    TAttriRec wanted;
+    wanted.setBytes(key);
+    const auto found = byKey_.areas.find(keyOf(wanted));
+    return found == byKey_.areas.end() ? std::vector<KeyedArea>() : found->second;
 }

@@ -13,6 +13,9 @@
 #include "maplib/store/MapObjects.h"
 #include "maplib/store/SlotList.h"
 
+#include <string>
+#include <unordered_map>
+
 // A line of a code or a ring of an area. Reads as none once the object is gone.
 struct LineRef {
     Ref<Line> line;
@@ -21,6 +24,11 @@ struct LineRef {
 
     explicit operator bool() const { return line || area; }
     friend bool operator==(const LineRef&, const LineRef&) = default;
+};
+
+struct KeyedArea {
+    int code = 0;
+    Ref<Area> area;
 };
 
 // One placement of a text or symbol string.
@@ -95,6 +103,8 @@ public:
     template <class T> const T* find(Ref<T> ref) const { return StoredObjects::of<T>(objects_).find(ref); }
     const TextPlacement* find(const TextRef& ref) const;
     std::pair<ObjectType, int> codeOf(Ref<TextGroup> group) const; // code -1: it is gone
+    // The areas of the map whose 64 attribute bytes are these (a stand's key), in walk order. Quick until it changes.
+    std::vector<KeyedArea> areasWithKey(QByteArrayView key) const;
 
     // ---- for the units that change the store ----
 
@@ -107,7 +117,8 @@ public:
     bool changed = false;                     // since it was read or saved
     QStringList files;                        // that the objects come from
     void activate(Set set) { active_ = set; }
-    void clear();
+    void merge(); // the second set goes ahead of the map
+    void clear(); // also what "Bufferten" has; the map counts as changed
     // The map as it was, or will be again.
     const StoredObjects& objects() const { return objects_; }
     void restore(const StoredObjects& objects);
@@ -118,18 +129,24 @@ private:
     quint64 revision_ = 0;
     quint32 lastId_ = 0;
     mutable size_t ringHint_ = 0;
+    struct {
+        quint64 revision = 0;
+        std::unordered_map<std::string, std::vector<KeyedArea>> areas;
+    } mutable byKey_;
 };
 
 inline MapStore& mapStore() {
     return session().part<MapStore>();
 }
 
-// New objects go to the second set, which is the active one, until the scope ends; then it is merged into the map (see
-// Lagra::SetObjectSet).
+// New objects go to the second set, which is the active one, until the scope ends; then it is merged into the map.
 class ObjectSetScope {
 public:
-    ObjectSetScope();
-    ~ObjectSetScope();
+    ObjectSetScope() { mapStore().activate(MapStore::Second); }
+    ~ObjectSetScope() {
+        mapStore().activate(MapStore::Map);
+        mapStore().merge();
+    }
     ObjectSetScope(const ObjectSetScope&) = delete;
     ObjectSetScope& operator=(const ObjectSetScope&) = delete;
 };

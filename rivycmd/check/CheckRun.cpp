@@ -6,8 +6,8 @@
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/FileError.h"
 #include "platform/base/Paths.h"
@@ -264,7 +264,7 @@ void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
         report().add(QString::fromUtf8(error.what()));
         return;
     }
-    if (save && Lagra::IsChanged() && !mapHeldOpen_) {
+    if (save && mapStore().changed && !mapHeldOpen_) {
         if (!SheetsBefore::keep(file) || !LagraFil::SaveMap()) {
             ReportError(QStringLiteral("%1 gick EJ att lagra").arg(file));
             return;

@@ -3,8 +3,8 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/store/SheetFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
@@ -135,8 +135,8 @@ std::optional<BatchRun::Outcome> BatchRun::ownCommand(const QString& name, const
 
 bool BatchRun::open(const QString& file) {
     closeOpenMap();
-    Lagra::ClearAll();
-    Lagra::SetChanged(false);
+    mapStore().clear();
+    mapStore().changed = false;
     sheetFile().setPath(file);
     if (!sheetFile().mayChange(false)) {
         report().add(QStringLiteral("Låst av annan användare"));
@@ -149,7 +149,7 @@ bool BatchRun::open(const QString& file) {
 BatchRun::Outcome BatchRun::newMap() {
     const QString file = activeSheetFile();
     if (!file.isEmpty() && KommTolk::LoadBaseMap() && open(file)) {
-        Lagra::SetChanged(true); // saved empty, it takes the place of the sheet's old file
+        mapStore().changed = true; // saved empty, it takes the place of the sheet's old file
         return Outcome::GoOn;
     }
     ReportError(QStringLiteral("NEWMAP delbladet"));
@@ -179,7 +179,7 @@ BatchRun::Outcome BatchRun::saveMap() {
     if (!KommTolk::LoadBaseMap())
         return Outcome::Stop;
     sheetFile().setPath(file);
-    const bool changed = Lagra::IsChanged();
+    const bool changed = mapStore().changed;
     if ((changed && !SheetsBefore::keep(file)) || !LagraFil::SaveMap()) {
         ReportError(file + QStringLiteral(" gick EJ att lagra"));
         return Outcome::Stop;

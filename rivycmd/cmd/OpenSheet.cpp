@@ -1,8 +1,8 @@
 #include "rivycmd/cmd/OpenSheet.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/store/SheetFile.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/RunState.h"
@@ -21,7 +21,7 @@ OpenSheet::~OpenSheet() {
     if (lock_ == Lock::Ours)
         keepLock_ ? sheetFile().leave() : sheetFile().giveBack();
     if (store_ == Alone)
-        Lagra::ClearAll();
+        mapStore().clear();
 }
 
 QString OpenSheet::refusal(bool toChange) const {
@@ -36,14 +36,14 @@ bool OpenSheet::load() {
     if (held_)
         return true;
     if (store_ == Alone)
-        Lagra::ClearAll();
+        mapStore().clear();
     const bool ok = LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
-    Lagra::SetChanged(false);
+    mapStore().changed = false;
     return ok;
 }
 
 StoreScope::~StoreScope() {
-    Lagra::ClearAll();
+    mapStore().clear();
 }
 
 CurrentSheetScope::CurrentSheetScope() : row_(RivData::map().row), column_(RivData::map().column) {}

@@ -5,7 +5,7 @@
 #include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/store/SheetFile.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Paths.h"
@@ -135,10 +135,10 @@ void Run::closeOpenMap(bool warn) {
     const QString file = std::exchange(runState().openSheet, {});
     if (file.isEmpty())
         return;
-    if (Lagra::IsChanged())
+    if (mapStore().changed)
         report_.add((warn ? QStringLiteral("OBS!! ") : QString()) +
                     QStringLiteral("%1 var ändrad och stängdes utan att sparas.").arg(Paths::nameOf(file)));
-    Lagra::ClearAll();
+    mapStore().clear();
     sheetFile().giveBack();
 }
 

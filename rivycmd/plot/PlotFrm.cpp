@@ -5,7 +5,7 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Numbers.h"
@@ -144,7 +144,7 @@ public:
         if (!RivUrval::LoadSelectedSheets(true, para.sheets))
             throw PlotError(LongRun::stopAsked() ? QStringLiteral("Plottningen avbröts")
                                                  : QStringLiteral("Delblad kunde ej läsas in"));
-        Lagra::SetChanged(false);
+        mapStore().changed = false;
         if (para.sheets.count == 0)
             throw PlotError(QStringLiteral("Inga delblad hittades."));
     }

@@ -2,8 +2,8 @@
 
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/store/SheetFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
@@ -30,7 +30,7 @@ bool load(const QString& sheet) {
         return true;
     sheetFile().setPath(file);
     const bool ok = LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     return ok;
 }
 
@@ -48,7 +48,7 @@ bool end(const QString& value) {
     const auto number = ProjUtil::ParseSheetNumber(value);
     if (!number)
         return refuse(QStringLiteral("Delblad saknas: ") + value);
-    if (!Lagra::IsChanged())
+    if (!mapStore().changed)
         return true;
     const QString target = ProjUtil::SheetFileName(number->row, number->column), original = originalOf(target);
     const OpenSheet sheet(target, OpenSheet::Beside);
@@ -60,15 +60,15 @@ bool end(const QString& value) {
             return refuse(original + QStringLiteral(" kunde ej sparas."));
     }
     const bool saved = LagraFil::SaveMap(true);
-    Lagra::ClearAll();
-    Lagra::SetChanged(false);
+    mapStore().clear();
+    mapStore().changed = false;
     RivData::map().sheet(number->row, number->column).exists = true; // FILVAL may choose it, also a new one
     return saved;
 }
 
 bool mergeAll(const QString& target) {
-    Lagra::ClearAll();
-    Lagra::SetChanged(false);
+    mapStore().clear();
+    mapStore().changed = false;
     LongRun run(QStringLiteral("Delbladen slås samman"), 100);
     for (int row = 1; row <= 10; ++row)
         for (int column = 1; column <= 10; ++column) {

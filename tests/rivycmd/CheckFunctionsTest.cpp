@@ -53,7 +53,7 @@ TEST_F(CheckFunctionsOnMap, CountSelectedObjectsAndTheirSizes) {
     EXPECT_NEAR(counters[2][7].size, 4, 0.05);
     onlySelect(ObjectType::Text, {8});
     EXPECT_EQ(run(CheckFunctions::countObjects), 2);
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
 }
 
 TEST_F(CheckFunctionsOnMap, RemoveWhatIsNotSelected) {
@@ -78,7 +78,7 @@ TEST_F(CheckFunctionsOnMap, RecodeMovesEachObjectOnce) {
     para.limits.length = 50;
     run(CheckFunctions::recode);
     EXPECT_EQ(text(), "linje 1 0,0 99,0\nlinje 2 0,0 1,0\nlinje 3 0,0 2,0\npunkt 2 2,2\npunkt 9 1,1\n");
-    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_TRUE(mapStore().changed);
 }
 
 TEST_F(CheckFunctionsOnMap, DuplicatesGoOnce) {
@@ -137,7 +137,7 @@ TEST_F(CheckFunctionsOnMap, CleaningKeepsWhatOnlyOneObjectSays) {
         for (const QString& object : c.before)
             map += object.section(u'=', 0, 0) +
                    (object.contains(u'=') ? " attribut \"" + object.section(u'=', 1) + '"' : QString()) + u'\n';
-        Lagra::ClearAll();
+        mapStore().clear();
         load(map);
         actions = ActionFile({});
         run(c.function);
@@ -162,11 +162,11 @@ TEST_F(CheckFunctionsOnMap, FilteredAreasThatShrinkToNothingGo) {
 TEST_F(CheckFunctionsOnMap, GapsGoAndASheetWithoutAnyIsNotChanged) {
     load("linje 1 0,0 50,0 100,0\n");
     EXPECT_EQ(run(CheckFunctions::removeGaps), 0);
-    EXPECT_FALSE(Lagra::IsChanged());
-    Lagra::PutLine(2, Line({{0, 9}, {0, Node::gapMarker}, {50, 9}, {0, Node::gapMarker}, {99, 9}}));
+    EXPECT_FALSE(mapStore().changed);
+    addObject(2, Line({{0, 9}, {0, Node::gapMarker}, {50, 9}, {0, Node::gapMarker}, {99, 9}}));
     EXPECT_GT(run(CheckFunctions::removeGaps), 0);
     EXPECT_EQ(text(), "linje 1 0,0 50,0 100,0\nlinje 2 0,9 50,9 99,9\n");
-    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_TRUE(mapStore().changed);
 }
 
 TEST_F(CheckFunctionsOnMap, LinesThatMeetAreJoined) {
@@ -272,7 +272,7 @@ TEST_F(CheckFunctionsOnMap, LinesAreSplitJoinedAndTrimmed) {
               "linje 1 0,0 50,0\nlinje 1 50,0 102,0\nlinje 2 50,-50 50,0\nlinje 2 50,0 50,50\nlinje 3 102,0 200,0\n");
     EXPECT_EQ(actions.count(), 1); // then they are connected
 
-    Lagra::ClearAll();
+    mapStore().clear();
     load("linje 1 0,0 100,0 200,0\nlinje 2 100,0 100,5\nlinje 3 5,5 9,9\n");
     EXPECT_EQ(run(CheckFunctions::trimStubs), 1);
     EXPECT_FALSE(text().contains(QStringLiteral("linje 2")));
@@ -294,14 +294,14 @@ TEST_F(CheckFunctionsOnMap, OfLinesOnTopOfEachOtherTheFirstOneYields) {
     load(map);
     EXPECT_EQ(run(CheckFunctions::cutOverlaps), 1);
     EXPECT_EQ(text(), "linje 3 0,0 50,0 attribut \"A\"\nlinje 3 100,0 150,0 attribut \"A\"\nlinje 7 50,0 100,0\n");
-    Lagra::ClearAll();
+    mapStore().clear();
     load(map);
     orders.of(ObjectType::Line, 7).order = 1;
     EXPECT_EQ(run(CheckFunctions::cutOverlaps), 1);
     EXPECT_FALSE(text().contains(QStringLiteral("linje 7")));
     // Beside it within the tolerance; what crosses it stays.
     orders = {};
-    Lagra::ClearAll();
+    mapStore().clear();
     load("linje 3 0,0 100,0\nlinje 7 30,3 60,3\nlinje 8 80,-50 80,50\n");
     RivData::map().unitMm = 0.1;
     para.overlapTolerance = 0.5;
@@ -331,11 +331,11 @@ TEST_F(CheckFunctionsOnMap, ParallelLinesAndCrossStrokes) {
     EXPECT_EQ(run(CheckFunctions::parallelLines), 2);
     EXPECT_EQ(text(), "linje 6 100,110 200,110 attribut \"Allén\"\nlinje 6 100,90 200,90 attribut \"Allén\"\n");
     // Beyond the sheet's edge there is none, and none on the line itself either.
-    Lagra::ClearAll();
+    mapStore().clear();
     load("linje 5 5,100 5,200\n");
     EXPECT_EQ(run(CheckFunctions::parallelLines), 1);
     EXPECT_EQ(text(), "linje 6 15,100 15,200\n");
-    Lagra::ClearAll();
+    mapStore().clear();
     load("linje 5 100,100 200,100 200,200\n");
     para.ticks = {5, 6, 2, true, false};
     EXPECT_EQ(run(CheckFunctions::crossStrokes), 3);
@@ -380,7 +380,7 @@ TEST_F(CheckFunctionsOnMap, PointsMoveTurnAndSnap) {
     EXPECT_EQ(run(CheckFunctions::movePoints), 2);
     EXPECT_EQ(text(), "punkt 3 10,-20 mot 10,80\npunkt 3 60,30 mot 60,130\n");
 
-    Lagra::ClearAll();
+    mapStore().clear();
     load("linje 1 0,0 200,0\npunkt 3 50,15 mot 60,15\npunkt 3 80,30 mot 80,50\npunkt 3 90,5\n");
     para.snap = {1, 3, 2, 2, false, false, false, false};
     EXPECT_EQ(run(CheckFunctions::snapPoints), 1);
@@ -412,7 +412,7 @@ TEST_F(CheckFunctionsOnMap, TextsAreAlignedMarkedAndExchanged) {
     EXPECT_GT(now.start.x, 0);       // its upper right corner now
     EXPECT_NEAR(now.anchor.x, 0, 1); // and it stands where it stood
 
-    Lagra::ClearAll();
+    mapStore().clear();
     load("punkt 3 5,6\npunkt 3 7,8 mot 9,8\n");
     para.exchange = {{0, 3, {}}, {1, 4, {}}};
     EXPECT_EQ(run(CheckFunctions::exchangePointsTexts), 2);
@@ -430,11 +430,11 @@ TEST_F(CheckFunctionsOnMap, TextsAreAlignedMarkedAndExchanged) {
 TEST_F(CheckFunctionsOnMap, AStoppedFunctionLeavesTheSheetAsItWas) {
     load("linje 1 0,0 100,0\nlinje 1 50,-50 50,50\nlinje 2 20,-50 20,50\n");
     const QString before = text();
-    Lagra::SetChanged(false);
+    mapStore().changed = false;
     messages.cancelAfter(2);
     messages.answer(Answer::Yes);
     CheckSheet sheet(para, counters, orders, actions);
     EXPECT_THROW(CheckFunctions::splitLines(sheet), CheckStopped);
     EXPECT_EQ(text(), before);
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
 }

@@ -4,7 +4,7 @@
 #include "maplib/draw/GrafBuff.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 
 #include <QAbstractItemView>

@@ -2,8 +2,8 @@
 
 #include "maplib/draw/ToolScript.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapSearch.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
 #include "platform/base/Messages.h"

@@ -3,7 +3,6 @@
 #include "maplib/draw/Sketch.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"

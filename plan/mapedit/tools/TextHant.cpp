@@ -4,7 +4,7 @@
 #include "maplib/geom/LineSnap.h"
 #include "maplib/geom/NodeEdit.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/Counter.h"
 #include "plan/mapedit/edit/MapChange.h"

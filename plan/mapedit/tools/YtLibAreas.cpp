@@ -5,7 +5,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaSplit.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Preview.h"

@@ -1,6 +1,6 @@
 #include "plan/mapwindow/bridge/SheetsAside.h"
+#include "maplib/store/MapStore.h"
 
-#include "maplib/store/Lagra.h"
 #include "platform/base/Messages.h"
 #include "platform/widgets/Application.h"
 
@@ -9,7 +9,7 @@ SheetsAside::SheetsAside(Unsaved unsaved) {
     if (!window || !window->mapPresent())
         return;
     window->EndOperation();
-    if (Lagra::IsChanged()) {
+    if (mapStore().changed) {
         const QString question = QStringLiteral("Kartan %1 har ändringar som inte är sparade. De måste sparas först.\n"
                                                 "Vill du spara kartan och gå vidare?")
                                      .arg(window->property().property);

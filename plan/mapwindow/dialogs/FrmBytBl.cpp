@@ -2,8 +2,8 @@
 
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapwindow/dialogs/SheetList.h"
 #include "plan/mapwindow/window/RedrawModes.h"
 #include "plan/mapwindow/window/ViewMain.h"
@@ -88,7 +88,7 @@ bool FrmBytBl::RunBytDelblad() {
     const NamedSheet sheet = *form.sheet();
     if (sheet.isOpen())
         return false;
-    if (Lagra::IsChanged() && !window->save())
+    if (mapStore().changed && !window->save())
         return false;
     LagraFil::SaveTransferLines();
 

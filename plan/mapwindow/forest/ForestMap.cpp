@@ -2,7 +2,7 @@
 
 #include "maplib/definitions/OpenMap.h"
 #include "maplib/dialogs/codes/FrmGetOb.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/PlanSession.h"
 #include "plan/mapwindow/forest/SkogInfo.h"
@@ -130,7 +130,7 @@ void ForestMap::defineTheme() {
 
 // What is on the screen counts, so it is stored first; the window stays as it is.
 bool ForestMap::standAreas(std::vector<Area>& areas) {
-    if (isShown() && Lagra::IsChanged() && !viewsko::window()->askToSave())
+    if (isShown() && mapStore().changed && !viewsko::window()->askToSave())
         return false;
     try {
         for (const MapKeys::Area& area : MapKeys::areas(PlanApp::current().project))

@@ -1,6 +1,6 @@
 #include "plan/mapwindow/forest/SkogInfo.h"
+#include "maplib/store/MapStore.h"
 
-#include "maplib/store/Lagra.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
@@ -175,7 +175,7 @@ void TFormSkogInfo::paintMark(QPainter& painter) const {
         return;
     QPainterPath outline;
     for (const StandKey& stand : stands)
-        for (const Lagra::KeyedArea& found : Lagra::AreasWithKey({stand.bytes(), StandKey::length}))
+        for (const KeyedArea& found : mapStore().areasWithKey({stand.bytes(), StandKey::length}))
             for (const Ring& ring : mapStore().find(found.area)->rings) {
                 QPolygonF nodes;
                 for (const Node node : ring.nodes)

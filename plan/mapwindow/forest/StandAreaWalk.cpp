@@ -12,12 +12,12 @@ constexpr int areaCodes = 200;
 constexpr qsizetype layerPlace = 55; // the last character of AVDSKIKT
 constexpr quint8 hidden = 32;        // the label flags of a theme's copies; what people draw has others
 
-std::vector<Lagra::KeyedArea> areasOf(const StandKey& key) {
-    return Lagra::AreasWithKey({key.bytes(), StandKey::length});
+std::vector<KeyedArea> areasOf(const StandKey& key) {
+    return mapStore().areasWithKey({key.bytes(), StandKey::length});
 }
 
-std::vector<Lagra::KeyedArea> standAreas() {
-    std::vector<Lagra::KeyedArea> found;
+std::vector<KeyedArea> standAreas() {
+    std::vector<KeyedArea> found;
     for (int code = 1; code < areaCodes; ++code) {
         const auto areas = mapStore().areas(code);
         for (auto area = areas.begin(); area != areas.end(); ++area)
@@ -55,7 +55,7 @@ StandKey mainKey(const StandKey& key) {
 std::optional<Node> numberPlace(const StandKey& key) {
     std::optional<Node> place;
     bool number = false; // one of the stand's areas shows it
-    for (const Lagra::KeyedArea& found : areasOf(key)) {
+    for (const KeyedArea& found : areasOf(key)) {
         const Area* area = mapStore().find(found.area);
         const TAttriRec& record = area->attributes.front();
         const Box& box = area->box();
@@ -69,7 +69,7 @@ std::optional<Node> numberPlace(const StandKey& key) {
 
 void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
     MapEdit edit;
-    for (const Lagra::KeyedArea& found : standAreas())
+    for (const KeyedArea& found : standAreas())
         if (TAttriRec record = edit.find(found.area)->attributes.front(); change(record, found.code))
             edit.change(found.area)->attributes.front() = record;
     edit.commit();
@@ -77,7 +77,7 @@ void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
 
 void ResetThemeAreas() {
     MapEdit edit;
-    for (const Lagra::KeyedArea& found : standAreas())
+    for (const KeyedArea& found : standAreas())
         if (const TAttriRec& record = edit.find(found.area)->attributes.front();
             record.data[layerPlace] != '0' && record.style[0] == hidden)
             edit.remove(found.area);
@@ -87,7 +87,7 @@ void ResetThemeAreas() {
 void takeThemeAway() {
     ResetThemeAreas();
     MapEdit edit;
-    for (const Lagra::KeyedArea& found : standAreas())
+    for (const KeyedArea& found : standAreas())
         if (found.code != StandardYtkod())
             edit.move(found.area, StandardYtkod());
     edit.commit();
@@ -99,7 +99,7 @@ int StandardYtkod() {
 
 } // namespace StandAreaWalk
 
-std::vector<Lagra::KeyedArea>& StandColours::areasOf(const StandKey& key) {
+std::vector<KeyedArea>& StandColours::areasOf(const StandKey& key) {
     const auto [known, isNew] = areas_.try_emplace(key);
     if (isNew)
         known->second = StandAreaWalk::areasOf(key);
@@ -120,7 +120,7 @@ void StandColours::label(const StandKey& key, const QString& letters) {
     enum Style { Separator = 2, Letters = 3 };
     const QByteArray text = letters.toLatin1().leftJustified(4, '\0', true);
     const bool none = quint8(text[0]) <= ' ';
-    for (const Lagra::KeyedArea& found : areasOf(key)) {
+    for (const KeyedArea& found : areasOf(key)) {
         auto& style = edit_.change(found.area)->attributes.front().style;
         for (int i = 0; i < 4; ++i)
             style[size_t(Letters + i)] = none ? 0 : quint8(text[i]);
@@ -131,7 +131,7 @@ void StandColours::label(const StandKey& key, const QString& letters) {
 
 void StandColours::copy(const StandKey& key, const StandKey& newKey, int code) {
     auto& copies = areasOf(newKey);
-    for (const Lagra::KeyedArea& found : areasOf(key)) {
+    for (const KeyedArea& found : areasOf(key)) {
         Area copy = *edit_.find(found.area);
         copy.attributes.resize(1);
         newKey.store(copy.attributes.front().data.data());

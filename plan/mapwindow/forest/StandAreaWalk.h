@@ -4,7 +4,6 @@
 #pragma once
 
 #include "common/StandKey.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapEdit.h"
 
 #include <functional>
@@ -39,8 +38,8 @@ public:
     void commit() { edit_.commit(); }
 
 private:
-    std::vector<Lagra::KeyedArea>& areasOf(const StandKey& key);
+    std::vector<KeyedArea>& areasOf(const StandKey& key);
 
     MapEdit edit_;
-    std::map<StandKey, std::vector<Lagra::KeyedArea>> areas_; // in walk order
+    std::map<StandKey, std::vector<KeyedArea>> areas_; // in walk order
 };

@@ -2,7 +2,7 @@
 
 #include "maplib/draw/RitaYta.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 
 namespace {
@@ -89,7 +89,7 @@ double StandMeasure::deduction(const Area& area, Deduct deduct, LineGround& take
 double StandMeasure::hectares(QByteArrayView key, Deduct deduct, LineGround& taken,
                               std::vector<AreaShapes::Rings>& counted) const {
     double sum = 0;
-    for (const Lagra::KeyedArea& found : Lagra::AreasWithKey(key))
+    for (const KeyedArea& found : mapStore().areasWithKey(key))
         if (const Area* area = mapStore().find(found.area)) {
             AreaShapes::Rings shape = AreaShapes::ringsOf(*area);
             const auto within = counted.empty() ? std::nullopt : AreaShapes::innerPoint(shape);

@@ -1,7 +1,6 @@
 #include "plan/mapwindow/window/LineEnds.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/MapEdit.h"
 #include "platform/base/Messages.h"
@@ -9,14 +8,14 @@
 // Flags are never saved, so they are no change of the map.
 static void putFlags(const std::vector<Line>& flags) {
     const int code = LagraFil::TransferCode();
-    const bool changed = Lagra::IsChanged();
+    const bool changed = mapStore().changed;
     MapEdit edit(MapStore::Map);
     for (const Ref<Line> line : edit.lines(code))
         edit.remove(line);
     for (const Line& flag : flags)
         edit.add(code, flag);
     edit.commit();
-    Lagra::SetChanged(changed);
+    mapStore().changed = changed;
 }
 
 void LineEnds::clear() {

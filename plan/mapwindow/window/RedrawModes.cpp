@@ -14,8 +14,8 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/KarFile.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/MapView.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -78,7 +78,7 @@ void store(const std::shared_ptr<const MapContents>& sheet) {
 std::shared_ptr<MapSession> emptyMap() {
     auto map = session().copy();
     const SessionScope scope(*map);
-    Lagra::ClearAll();
+    mapStore().clear();
     return map;
 }
 

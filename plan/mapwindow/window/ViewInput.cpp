@@ -1,7 +1,7 @@
 // Pointer and keys of the map window.
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/KnappMen.h"
 #include "plan/mapedit/edit/MapCommands.h"
@@ -365,7 +365,7 @@ void TVIEWFORM::released(QMouseEvent& event) {
 
 void TVIEWFORM::saveByItself() {
     constexpr qint64 interval = 59960; // ms
-    if (map_ && RivData::map().window.automaticSave && !editSession().running() && Lagra::IsChanged() &&
+    if (map_ && RivData::map().window.automaticSave && !editSession().running() && mapStore().changed &&
         QDateTime::currentMSecsSinceEpoch() - savedAt_ > interval)
         save();
 }

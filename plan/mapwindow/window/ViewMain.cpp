@@ -5,7 +5,6 @@
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapHistory.h"
 #include "maplib/store/SheetFile.h"
 #include "plan/data/MainForm.h"
@@ -306,13 +305,13 @@ bool TVIEWFORM::save() {
         return true;
     EndOperation();
     savedAt_ = QDateTime::currentMSecsSinceEpoch();
-    const bool saved = !Lagra::IsChanged() || (meetOthers() == Right::Ours && map_->save());
+    const bool saved = !mapStore().changed || (meetOthers() == Right::Ours && map_->save());
     showChanged();
     return saved;
 }
 
 bool TVIEWFORM::askToSave() {
-    if (!map_ || !Lagra::IsChanged())
+    if (!map_ || !mapStore().changed)
         return true;
     const QString question = QStringLiteral("Kartan %1 %2 ändrat. Spara").arg(property_.property, property_.sheet);
     const Answer answer = messages().ask(question, Answer::Cancel, true);
@@ -357,7 +356,7 @@ MapView::Right TVIEWFORM::meetOthers() {
         return Right::Ours;
     const QString what =
         QStringLiteral("Kartan %1 %2 har ändrats av ett annat program").arg(property_.property, property_.sheet);
-    if (Lagra::IsChanged()) {
+    if (mapStore().changed) {
         const Answer again =
             messages().ask(what + QStringLiteral(". Vill du läsa in den på nytt?\n\nJa: det som du har ändrat men inte "
                                                  "sparat går förlorat.\nNej: det som andra har ändrat går förlorat när "
@@ -572,7 +571,7 @@ void TVIEWFORM::changeEvent(QEvent* event) {
 }
 
 bool TVIEWFORM::mayClose() {
-    if (!Lagra::IsChanged())
+    if (!mapStore().changed)
         return true;
     if (isMinimized())
         showNormal();

@@ -7,7 +7,6 @@
 #include "maplib/geometry/KartHant.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapHistory.h"
 #include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
@@ -134,7 +133,7 @@ static void addFileRows() {
                       .menu = menu,
                       .text = "&Spara",
                       .run = inWindow([](TVIEWFORM& window) { window.save(); }),
-                      .enabled = [] { return Lagra::IsChanged(); },
+                      .enabled = [] { return mapStore().changed; },
                       .icon = "save",
                       .order = 20});
     MapCommands::add({.name = "Avsluta",

@@ -4,8 +4,8 @@
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/geometry/Filbibli.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "platform/base/FileError.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/check/CheckMap.h"
@@ -214,7 +214,7 @@ void CheckFunctions::readOtherMap(CheckSheet& sheet) {
         return;
     }
     if (sheet.para.other.clear == 0)
-        Lagra::ClearAll();
+        mapStore().clear();
     else if (sheet.para.other.clear == 1)
         removeSelected(sheet);
 
@@ -236,6 +236,6 @@ void CheckFunctions::readOtherMap(CheckSheet& sheet) {
         return;
     }
     ::removeUnselected(sheet);
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     sheet.done = true;
 }

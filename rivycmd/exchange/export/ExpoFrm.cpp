@@ -2,7 +2,7 @@
 
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/OpenSheet.h"
@@ -125,7 +125,7 @@ void ExportRun::exportSheets() {
         } catch (const ExchangeError& error) {
             ReportError(error.text());
         }
-    Lagra::SetChanged(false);
+    mapStore().changed = false;
 }
 
 // Alone: written at once, and gone from the store afterwards. A sheet that fails does not stop the others.

@@ -3,7 +3,7 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/project/ProjUtil.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
 #include "platform/base/LongRun.h"

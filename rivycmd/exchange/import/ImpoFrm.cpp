@@ -6,7 +6,6 @@
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
@@ -373,7 +372,7 @@ bool ImportRun::openTarget(const QString& sheet) {
     }
     target.cleared = job_.clear != ImportJob::Nothing && !job_.creates() && Paths::fileExists(target.file);
     if (job_.clear == ImportJob::WholeSheet)
-        Lagra::ClearAll();
+        mapStore().clear();
     else if (job_.clear == ImportJob::CodesOfTable)
         target.removed = removeCodes(table_, kindsInto(sheet));
     target_ = std::move(target);
@@ -403,14 +402,14 @@ void ImportRun::closeTarget() {
         if (target.open->held()) {
             ByteReader before(target.before);
             QString error;
-            Lagra::ClearAll();
+            mapStore().clear();
             LagraFil::ReadKar(before, error);
         }
         return;
     }
     if (target.removed > 0)
         report().add(QStringLiteral("%1 objekt togs bort för att ge plats.").arg(target.removed));
-    if (target.open->held() || !Lagra::IsChanged())
+    if (target.open->held() || !mapStore().changed)
         return;
     const bool replaces = !job_.creates();
     if ((replaces && !SheetsBefore::keep(target.file)) || !LagraFil::SaveMap())

@@ -5,9 +5,9 @@
 #include "maplib/definitions/RivUrval.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapStore.h"
 #include "maplib/store/SheetFile.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Files.h"
@@ -71,7 +71,7 @@ TEST_F(DamagedFiles, AreReadWithinTheirBoundsAndTheWholeFileIsReadAgain) {
         return LagraKod::HasAttributeDefs();
     };
     const auto map = [] {
-        Lagra::ClearAll();
+        mapStore().clear();
         return LagraFil::LoadMap() == LagraFil::LoadResult::Loaded;
     };
     const struct {

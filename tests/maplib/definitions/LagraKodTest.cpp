@@ -1,9 +1,9 @@
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/MapSession.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
+#include "tests/maplib/store/AddObject.h"
 #include "tests/support/Print.h"
 
 #include <QTemporaryDir>
@@ -48,7 +48,7 @@ protected:
         Area area;
         area.rings.emplace_back(Nodes{{0, 0}, {10, 0}, {0, 0}});
         area.attributes = std::move(records);
-        Lagra::PutArea(code, std::move(area));
+        addObject(code, std::move(area));
     }
 
     QTemporaryDir folder_;

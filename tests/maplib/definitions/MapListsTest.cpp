@@ -2,7 +2,7 @@
 #include "maplib/definitions/RivWUtil.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"

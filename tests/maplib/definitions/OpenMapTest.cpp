@@ -4,9 +4,9 @@
 #include "maplib/definitions/RivDef.h"
 #include "maplib/draw/MapPicture.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "platform/base/Files.h"
 #include "platform/base/Messages.h"
+#include "tests/maplib/store/AddObject.h"
 #include "tests/support/TestSupport.h"
 
 #include <gtest/gtest.h>
@@ -65,7 +65,7 @@ TEST_F(OpenedMap, TwoPlannersLoseNothingOfEachOther) {
     const MapPlace place{home_->path(), map_, QStringLiteral("0101")};
     const auto draw = [](const OpenMap& map) {
         const SessionScope here(map.session());
-        Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
+        addObject(90, Line({{1000, 1000}, {2000, 2000}}));
     };
     const auto drawn = [](const OpenMap& map) {
         const SessionScope here(map.session());

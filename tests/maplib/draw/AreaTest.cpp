@@ -4,8 +4,8 @@
 #include "maplib/draw/RitaYta.h"
 #include "maplib/draw/Surface.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
+#include "tests/maplib/store/AddObject.h"
 
 #include <gtest/gtest.h>
 
@@ -91,7 +91,7 @@ TEST_F(Areas, partsComeOneByOneOrTogether) {
     style.Border = true;
     style.Pen[0].Cmyk = {0, 100, 100, 0};
     style.Pen[2].Cmyk = {0, 0, 0, 100};
-    Lagra::PutArea(5, areaOf({{{5, 5}, {30, 5}, {30, 25}, {5, 25}}, {{10, 10}, {20, 10}, {20, 20}, {10, 20}}}));
+    addObject(5, areaOf({{{5, 5}, {30, 5}, {30, 25}, {5, 25}}, {{10, 10}, {20, 10}, {20, 20}, {10, 20}}}));
     RitaYta::SetAreaStyle(style, 0);
     RitaYta::DrawAreaCode(5, 0, false);
     EXPECT_EQ(painted(), 25 * 20 - 10 * 10);
@@ -135,7 +135,7 @@ TEST_F(Points, drawingLeavesTheStoreAlone) {
     onBitmap();
     TManerDef style(ObjectType::Point);
     style.PointDrawing[0] = {{4000, 0}, {100, 0}, {100, 100}, {0, 100}};
-    Lagra::PutPoint(3, {{20, 20}, {20, 20}, {}});
+    addObject(3, PointObject{{20, 20}, {20, 20}, {}});
     const quint64 revision = mapStore().revision();
     RitaPunk::SetPointStyle(style, 0);
     RitaPunk::DrawPointCode(3, 0, false);

@@ -5,8 +5,8 @@
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
+#include "tests/maplib/store/AddObject.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -39,20 +39,20 @@ protected:
         std::mt19937 random(4);
         const auto place = [&] { return Node{int(random() % 600), int(random() % 800)}; };
         for (int i = 0; i < 30; ++i) {
-            Lagra::PutLine(1, Line({place(), place(), place()}));
+            addObject(1, Line({place(), place(), place()}));
             Area area;
             const Node first = place();
             area.rings.emplace_back(Nodes{first, place(), place(), first});
-            Lagra::PutArea(1, std::move(area));
+            addObject(1, std::move(area));
             const qint32 left = 20 * i, level = 27 * i; // its edges lie along the strips'
             Area square;
             square.rings.emplace_back(
                 Nodes{{left, -60}, {left + 15, -60}, {left + 15, level}, {left, level}, {left, -60}});
-            Lagra::PutArea(2, std::move(square));
+            addObject(2, std::move(square));
             TextPlacement text;
             text.text = QStringLiteral("Hygge");
             text.start = text.end = text.anchor = place();
-            Lagra::PutText(ObjectType::Text, 1, {{}, {text}, {}});
+            addObject(ObjectType::Text, 1, {{}, {text}, {}});
         }
     }
 
@@ -89,7 +89,7 @@ TEST_F(Picture, isOfTheMapAsItWasWhenItWasAskedFor) {
     drawing.draw({MapLayer::current()}, view);
     const QImage before = drawing.wait();
     drawing.draw({MapLayer::current()}, view);
-    Lagra::ClearAll();
+    mapStore().clear();
     EXPECT_EQ(drawing.wait(), before);
 }
 
@@ -114,7 +114,7 @@ TEST_F(Picture, comesOnceAndOnlyTheLastOneAskedFor) {
 }
 
 TEST_F(Picture, layersLieOnWhatIsUnderThem) {
-    Lagra::ClearAll();
+    mapStore().clear();
     MapPicture drawing;
     drawing.draw({MapLayer::current()}, view, [](QPainter& painter, const MapPicture::View& view) {
         painter.fillRect(QRect({}, view.pixels), Qt::red);

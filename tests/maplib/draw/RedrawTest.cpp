@@ -7,9 +7,9 @@
 #include "maplib/draw/Surface.h"
 #include "maplib/draw/Uppritni.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Messages.h"
+#include "tests/maplib/store/AddObject.h"
 
 #include <gtest/gtest.h>
 #include <thread>
@@ -50,8 +50,8 @@ protected:
             LagraMan::Set()->add(line);
             Area square;
             square.rings.emplace_back(Nodes{{0, 0}, {20, 0}, {20, 20}, {0, 20}, {0, 0}});
-            Lagra::PutArea(code, square);
-            Lagra::PutLine(code + 10, Line({{0, 0}, {9, 9}}));
+            addObject(code, square);
+            addObject(code + 10, Line({{0, 0}, {9, 9}}));
             line.Code = code + 10;
             for (TManerPen& pen : line.Pen)
                 pen.Cmyk[0] = qint8(code + 10);
@@ -140,10 +140,10 @@ TEST_F(Redraw, aWaitingToolDrawsOnAsBefore) {
     LagraMan::Set()->add(flag);
     LagraMan::Set()->add(text);
     LagraMan::RebuildLevelTables(*LagraMan::Set());
-    Lagra::PutPoint(0, {{5, 5}, {}, {}});
+    addObject(0, PointObject{{5, 5}, {}, {}});
     TextPlacement farm;
     farm.text = "Ekbacken";
-    Lagra::PutText(ObjectType::Text, 0, {{}, {farm}, {}});
+    addObject(ObjectType::Text, 0, {{}, {farm}, {}});
 
     RitaLinj::SelectLineCode(21);
     RitaPunk::SetPointStyle(flag, -1);
@@ -175,7 +175,7 @@ TEST_F(Redraw, severalThreadsDrawOneMap) {
         MapText number;
         number.placement.text = QString::number(i * 7919);
         RitaText::SetTextPlacement(number, {i % 5 * 40, 5 * i}, {}, false, false, false, 7);
-        Lagra::PutText(ObjectType::Text, 0, {{}, {number.placement}, {}});
+        addObject(ObjectType::Text, 0, {{}, {number.placement}, {}});
     }
     const auto picture = [](MapSession& map) {
         const SessionScope session(map);

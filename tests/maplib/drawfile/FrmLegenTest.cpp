@@ -124,7 +124,7 @@ TEST_F(DrawingFile, ArchivesArePastedByPlainName) {
     for (const qint16 value : {100, 100, 200, 150})
         bytes.i16(value);
     LagraFil::WriteKar(bytes, false);
-    Lagra::ClearAll();
+    mapStore().clear();
     RivData::map().secondFolder = folder.path();
     Files::writeAll(folder.filePath("pil.LIB"), bytes.data());
     FrmLegen::ReadDrawingFile(file("10 10 Fpil 2\n"), Run::Create);

@@ -8,7 +8,7 @@ namespace {
 class PictureArchive : public MapTest {
 protected:
     static void open(const char* objects) {
-        Lagra::ClearAll();
+        mapStore().clear();
         QString error;
         ASSERT_TRUE(LagraFil::ReadText(QStringLiteral("karta bred\n") + QString::fromUtf8(objects), error));
         RivData::map().wide = true;
@@ -44,7 +44,7 @@ TEST_F(PictureArchive, ACopyDoesNotTakeTheKeyOfItsOriginal) {
     const QString stand = square.arg(10).arg(90) + QStringLiteral(" attribut \"") + key + u'"';
     RivData::map().program.attributes = true;
     const auto paste = [&] { return KartHant::PasteFromArchive(file, {1000, 0}, {200000, 200000}, 1); };
-    const auto stands = [&] { return Lagra::AreasWithKey(key).size(); };
+    const auto stands = [&] { return mapStore().areasWithKey(key).size(); };
     open(qUtf8Printable(stand + u'\n'));
     ASSERT_EQ(stands(), 1u);
     ASSERT_EQ(KartHant::SaveRectAsKarta(file, {0, 0, 100, 100}), "");

@@ -75,7 +75,7 @@ TEST_F(BlockLibOnMap, EachKindChangesWhatLiesInTheBlock) {
          "linje 1 10,10 15,10\n", "linje 1 48,10 53,10\n"},
     };
     for (const auto& c : cases) {
-        Lagra::ClearAll();
+        mapStore().clear();
         load(QString::fromUtf8(c.before));
         EXPECT_TRUE(BlockLib::ProcessBlock(c.block)) << c.what;
         EXPECT_EQ(text(), QString::fromUtf8(c.after)) << c.what;
@@ -97,7 +97,7 @@ TEST_F(BlockLibOnMap, CuttingKeepsExactlyWhatLiesInTheRectangle) {
         {"two arms", "yta 3 50,10 150,10 150,40 50,40 50,30 140,30 140,20 50,20 50,10\n", nullptr},
     };
     for (const auto& c : cases) {
-        Lagra::ClearAll();
+        mapStore().clear();
         load(QString::fromUtf8(c.before));
         EXPECT_TRUE(BlockLib::ProcessBlock(inBox(Block::CutOutside))) << c.what;
         if (c.after)
@@ -127,7 +127,7 @@ TEST_F(BlockLibOnMap, WhatCannotBeDoneChangesNothing) {
     for (const Block& block : refused)
         EXPECT_FALSE(BlockLib::ProcessBlock(block)) << block.kind;
     EXPECT_EQ(text(), QString::fromUtf8(before));
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
 }
 
 TEST_F(BlockLibOnMap, TextsMoveAndChangeTheirCodePlacementByPlacement) {

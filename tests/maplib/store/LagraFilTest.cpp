@@ -63,9 +63,9 @@ protected:
 TEST_F(MapFileTest, ReadsAndWritesTheFormatByteForByte) {
     put(sample);
     ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded) << messages.last().toStdString();
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
     EXPECT_EQ(text(), sampleText);
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     EXPECT_TRUE(LagraFil::SaveMap());
     EXPECT_EQ(onDisk().toHex(' '), sample.toHex(' '));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{"ABCD0101.KAR"});
@@ -82,9 +82,9 @@ TEST_F(MapFileTest, TheSampleMapComesBackUnchanged) {
     put(file.data());
     RivData::map().wide = map.wide;
     for (int round = 0; round < 2; ++round) { // each turns the order round
-        Lagra::ClearAll();
+        mapStore().clear();
         ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
-        Lagra::SetChanged(true);
+        mapStore().changed = true;
         ASSERT_TRUE(LagraFil::SaveMap());
         EXPECT_EQ(onDisk() == file.data(), round == 1);
     }
@@ -103,10 +103,10 @@ TEST_F(MapFileTest, OlderVersionsHoldOemTextsAndAnOlderAttributeBlock) {
 TEST_F(MapFileTest, ACoordinateTooLargeForTheSheetWidensTheFile) {
     const QString map = "linje 3 0,0 70000,40000 glapp 5,5 streck=-40000 6,6\n";
     load(map);
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     ASSERT_TRUE(LagraFil::SaveMap());
     EXPECT_EQ(onDisk().at(8), 1);
-    Lagra::ClearAll();
+    mapStore().clear();
     ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
     EXPECT_EQ(text(), map);
 }
@@ -115,7 +115,7 @@ TEST_F(MapFileTest, SwitchedOffAttributesAreKeptAndWrittenBack) {
     put(sample);
     RivData::map().program.attributes = false;
     LagraFil::LoadMap();
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     ASSERT_TRUE(LagraFil::SaveMap());
     EXPECT_TRUE(onDisk().contains("NYCKEL"));
 }
@@ -123,7 +123,7 @@ TEST_F(MapFileTest, SwitchedOffAttributesAreKeptAndWrittenBack) {
 TEST_F(MapFileTest, AnEmptyMapLeavesNoFileButNeverInPlaceOfOneThatCouldNotBeRead) {
     put(sample);
     LagraFil::LoadMap();
-    Lagra::ClearAll();
+    mapStore().clear();
     EXPECT_TRUE(LagraFil::SaveMap());
     EXPECT_FALSE(QFile::exists(name));
     EXPECT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Missing);
@@ -131,10 +131,10 @@ TEST_F(MapFileTest, AnEmptyMapLeavesNoFileButNeverInPlaceOfOneThatCouldNotBeRead
     const QByteArray damaged = sample.first(60);
     put(damaged);
     EXPECT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Failed);
-    Lagra::PutLine(1, Line({{1, 1}, {2, 2}}));
+    addObject(1, Line({{1, 1}, {2, 2}}));
     EXPECT_FALSE(LagraFil::SaveMap());
     EXPECT_TRUE(messages.last().contains("gick EJ att lagra"));
-    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_TRUE(mapStore().changed);
     EXPECT_EQ(onDisk(), damaged);
 }
 
@@ -145,15 +145,15 @@ TEST_F(MapFileTest, SheetsThatWereLoadedTogetherAreNotSavedIntoOne) {
     ASSERT_TRUE(Files::writeAll(second, sample));
     sheetFile().setPath(second);
     LagraFil::LoadMap();
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     EXPECT_FALSE(LagraFil::SaveMap());
     EXPECT_TRUE(messages.last().contains("ABCD0102.KAR")) << messages.last().toStdString();
     EXPECT_EQ(Files::readAll(second), sample);
     EXPECT_TRUE(LagraFil::SaveMap(true)); // when that is meant
     EXPECT_GT(Files::readAll(second)->size(), sample.size());
-    Lagra::ClearAll();
+    mapStore().clear();
     LagraFil::LoadMap();
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     EXPECT_TRUE(LagraFil::SaveMap());
 }
 
@@ -170,14 +170,14 @@ TEST_F(MapFileTest, ARingWithoutNodesIsLeftOut) {
 TEST_F(MapFileTest, ATextThatBeginsWithATabKeepsItsLetters) {
     TextPlacement tabbed;
     tabbed.text = "\tEkbacken";
-    Lagra::PutText(ObjectType::Text, 0, {{}, {tabbed}, {}});
+    addObject(ObjectType::Text, 0, {{}, {tabbed}, {}});
     EXPECT_TRUE(text().contains("\"Ekbacken\"")) << text().toStdString();
 }
 
 TEST_F(MapFileTest, TransferLinesWaitWhereASheetIsLocked) {
     RivData::map().sheet(1, 1) = {true, 0, 0, 100, 100, 1, 4, {}, {}, 0};
     LagraMan::Set()->para.transferLineCode = 30;
-    Lagra::PutLine(30, Line({{5, 5}, {6, 6}}));
+    addObject(30, Line({{5, 5}, {6, 6}}));
     LagraFil::SaveTransferLines();
     RivData::map().program.fileLocking = true;
     RivData::map().fileActive = false;
@@ -196,10 +196,10 @@ TEST_F(MapFileTest, TransferLinesWaitWhereASheetIsLocked) {
 TEST_F(MapFileTest, AFailedSaveKeepsTheOldFileAndTheChange) {
     put(sample);
     LagraFil::LoadMap();
-    Lagra::SetChanged(true);
+    mapStore().changed = true;
     QDir(folder.path()).mkdir("ABCD0101.KA$"); // where the new file would be written
     EXPECT_FALSE(LagraFil::SaveMap());
-    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_TRUE(mapStore().changed);
     EXPECT_EQ(onDisk(), sample);
 }
 
@@ -211,7 +211,7 @@ TEST_F(MapFileTest, AMapThatAnotherHoldsIsNotOverwritten) {
     lock.open(QFile::WriteOnly);
     lock.close();
     LagraFil::LoadMap();
-    Lagra::ClearAll();
+    mapStore().clear();
     EXPECT_FALSE(LagraFil::SaveMap());
     EXPECT_EQ(onDisk(), sample);
     lock.remove();
@@ -228,7 +228,7 @@ TEST_F(MapFileTest, AMapSavedByItsFormerHolderIsNotOverwritten) {
     LagraFil::LoadMap();
     const QByteArray theirs = sample + QByteArray(2, '\0');
     put(theirs); // saved and left by the other program
-    Lagra::PutLine(1, Line({{1, 1}, {2, 2}}));
+    addObject(1, Line({{1, 1}, {2, 2}}));
     for (int attempt = 0; attempt < 2; ++attempt)
         EXPECT_FALSE(LagraFil::SaveMap());
     EXPECT_EQ(onDisk(), theirs);
@@ -268,7 +268,7 @@ TEST_F(MapFileTest, DamagedFilesAreRefusedWithTheirNameAndChangeNothing) {
         {"highest code without end", hex("0380 2100 0400 0000 0000 0000 ff7f") + QByteArray(4000, '\0')}};
     const QString before = "linje 9 1,1 2,2\n";
     for (const auto& c : cases) {
-        Lagra::ClearAll();
+        mapStore().clear();
         load(before);
         put(c.bytes);
         EXPECT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Failed) << c.what;
@@ -316,11 +316,11 @@ TEST_F(MapTest, TransferLinesGoAlongToTheNextSheet) {
     sheet.w = sheet.h = 100;
     sheet.m = 1;
     load("linje 1 1,1 2,2\n");
-    Lagra::PutLine(30, Line({{5, 5}, {6, 6}}));
-    Lagra::PutLine(30, Line({{5, 5}, {100, 6}})); // reaches the sheet's edge
-    EXPECT_EQ(text(), "linje 1 1,1 2,2\n");       // never in a file
+    addObject(30, Line({{5, 5}, {6, 6}}));
+    addObject(30, Line({{5, 5}, {100, 6}})); // reaches the sheet's edge
+    EXPECT_EQ(text(), "linje 1 1,1 2,2\n");  // never in a file
     LagraFil::SaveTransferLines();
-    Lagra::ClearAll();
+    mapStore().clear();
     LagraFil::LoadTransferLines();
     ASSERT_FALSE(mapStore().lines(30).empty());
     EXPECT_EQ(mapStore().lines(30).begin()->nodes.back(), (Node{6, 6}));

@@ -53,20 +53,20 @@ TEST_F(Editing, WhatChangesNothingIsNoChange) {
     first.add(ObjectType::Symbol, 7, TextGroup{"33", {TextPlacement()}, {}});
     first.add(7, PointObject{{5, 5}, {}, {}});
     first.commit();
-    Lagra::SetChanged(false);
+    mapStore().changed = false;
     MapEdit same;
     for (const Ref<TextGroup> symbol : same.objects<TextGroup>(ObjectType::Symbol, 7))
         same.change(symbol)->name = "33";
     const auto changed = same.commit();
     ASSERT_TRUE(changed);
     EXPECT_TRUE(changed->empty());
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
 
     MapEdit moved;
     moved.move(moved.objects<TextGroup>(ObjectType::Symbol, 7).front(), 8); // among the symbol strings
     moved.commit();
     EXPECT_TRUE(mapStore().hasObjects(ObjectType::Symbol, 8));
-    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_TRUE(mapStore().changed);
 }
 
 } // namespace

@@ -16,7 +16,7 @@ protected:
         LagraFil::WriteKar(file, false);
         return file.data();
     }
-    static LineRef line(int code, int at) { return {Lagra::PutLine(code, Line({{at, 0}, {at, 9}})), {}, 0}; }
+    static LineRef line(int code, int at) { return {addObject(code, Line({{at, 0}, {at, 9}})), {}, 0}; }
 };
 
 // One of the many ways in which the map is changed, tools, windows and imports alike.
@@ -30,23 +30,23 @@ void change(std::mt19937& random) {
     MapEdit edit;
     switch (any(12)) {
     case 0:
-        Lagra::PutLine(code, Line({{any(99), 0}, {any(99), 9}, {0, Node::gapMarker}, {any(99), 20}}));
+        addObject(code, Line({{any(99), 0}, {any(99), 9}, {0, Node::gapMarker}, {any(99), 20}}));
         return;
     case 1: {
         Area area;
         area.rings.emplace_back(Nodes{{0, 0}, {any(90) + 9, 0}, {9, 9}, {0, 0}});
         area.rings.emplace_back(Nodes{{1, 1}, {2, 1}, {2, 2}, {1, 1}});
         area.attributes.emplace_back().setBytes(QByteArray(1, char('A' + any(5))));
-        Lagra::PutArea(code, std::move(area));
+        addObject(code, std::move(area));
         return;
     }
     case 2:
-        Lagra::PutPoint(code, {{any(99), any(99)}, {}, {}});
+        addObject(code, PointObject{{any(99), any(99)}, {}, {}});
         return;
     case 3: {
         TextPlacement text;
         text.text = QString::number(any(99));
-        Lagra::PutText(any(2) ? ObjectType::Text : ObjectType::Symbol, code, {{}, {text}, {}});
+        addObject(any(2) ? ObjectType::Text : ObjectType::Symbol, code, {{}, {text}, {}});
         return;
     }
     case 4:
@@ -62,9 +62,9 @@ void change(std::mt19937& random) {
         }
         break;
     case 6:
-        for (const Lagra::KeyedArea& area : Lagra::AreasWithKey(QByteArray(1, char('A' + any(5)))))
-            Lagra::MoveKeyedArea(area, code);
-        return;
+        for (const KeyedArea& area : mapStore().areasWithKey(QByteArray(1, char('A' + any(5)))))
+            edit.move(area.area, code);
+        break;
     case 7:
         if (Area* area = edit.change(one(edit.areas(code))))
             area->attributes.front().setBytes("B");
@@ -82,7 +82,7 @@ void change(std::mt19937& random) {
         break;
     default:
         const ObjectSetScope imported;
-        Lagra::PutLine(code, Line({{any(99), 3}, {4, 4}}));
+        addObject(code, Line({{any(99), 3}, {4, 4}}));
         return;
     }
     edit.commit();
@@ -163,7 +163,7 @@ TEST_F(History, ASheetThatIsReadAgainKeepsItsSteps) {
     RivData::map().fileActive = true;
     sheetFile().setPath(file);
     const auto readAgain = [] {
-        Lagra::ClearAll();
+        mapStore().clear();
         mapHistory().begin();
         ASSERT_EQ(LagraFil::LoadMap(), LagraFil::LoadResult::Loaded);
     };
@@ -176,7 +176,7 @@ TEST_F(History, ASheetThatIsReadAgainKeepsItsSteps) {
     readAgain();
     mapHistory().back(*aside);
     EXPECT_EQ(bytes(), saved);
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
 
     // Another program has written it meanwhile: one step more.
     aside = mapHistory().aside();

@@ -3,11 +3,11 @@
 
 #include "maplib/state/RivData.h"
 #include "maplib/store/KarText.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/LagraTxt.h"
 #include "maplib/store/MapEdit.h"
 #include "platform/base/Messages.h"
+#include "tests/maplib/store/AddObject.h"
 
 #include <gtest/gtest.h>
 
@@ -20,7 +20,7 @@ protected:
     static void load(const QString& text) {
         QString error;
         ASSERT_TRUE(LagraFil::ReadText(QStringLiteral("karta\n") + text, error)) << error.toStdString();
-        Lagra::SetChanged(false);
+        mapStore().changed = false;
     }
     // Without the header.
     static QString text() {

@@ -30,7 +30,7 @@ protected:
 TEST_F(FrameOfMap, RunsRoundItsExtentWithCutCorners) {
     EXPECT_EQ(RamRutnat::draw({.frame = true, .frameCode = 5}, {0, 0, 600, 400}, area, false), "");
     EXPECT_EQ(text(), "linje 5 0,0 600,0 600,400 0,400 0,0\n");
-    Lagra::ClearAll();
+    mapStore().clear();
     RamRutnat::draw({.frame = true, .frameCode = 5, .radius = 0.3}, {0, 0, 600, 400}, area, false);
     EXPECT_EQ(text(), "linje 5 3,0 597,0 600,3 600,397 597,400 3,400 0,397 0,3 3,0\n");
     EXPECT_EQ(RamRutnat::draw({.frame = true}, area, area, true), "Ramen får ej plats på ritarean");

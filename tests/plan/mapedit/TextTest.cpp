@@ -3,6 +3,7 @@
 #include "maplib/symbology/LagraMan.h"
 #include "plan/mapedit/edit/PlaceName.h"
 #include "plan/mapedit/tools/NameCheck.h"
+#include "tests/maplib/store/AddObject.h"
 
 namespace {
 
@@ -89,7 +90,7 @@ protected:
         PlaceName::prepare(record.data, true);
         PlaceName::set(record.data, PlaceName::place, place);
         PlaceName::set(record.data, PlaceName::mapText, mapText);
-        Lagra::PutText(ObjectType::Text, code, {{}, {made.placement}, {record}});
+        addObject(ObjectType::Text, code, {{}, {made.placement}, {record}});
     }
 };
 

@@ -4,8 +4,8 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/KarFile.h"
 #include "maplib/store/KarText.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapwindow/dialogs/DialogRows.h"
 #include "plan/mapwindow/dialogs/FrmBytBl.h"
 #include "plan/mapwindow/raster/FrameRasBakgrund.h"
@@ -69,7 +69,7 @@ TEST_F(DrawingMode, SheetsOfTheMapAreDrawnTogether) {
         EXPECT_EQ(colourAt(empty), Qt::white);
     }
     EXPECT_TRUE(mapStore().areas(197).begin() != mapStore().areas(197).end());
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
 }
 
 TEST_F(DrawingMode, ADrawListNamesSheetsAndCodes) {
@@ -102,7 +102,7 @@ TEST_F(DrawingMode, APlotLogShowsTextsToo) {
 }
 
 TEST_F(DrawingMode, TheGridsLinesHaveNoJoints) { // though a picture is drawn in strips
-    Lagra::ClearAll();
+    mapStore().clear();
     RivData::DrawOptions().grid = true;
     window->redraw();
     const QImage picture = window->picture();
@@ -165,7 +165,7 @@ TEST_F(DrawingMode, AnotherSheetBecomesTheOpenOne) {
     EXPECT_NE(colourAt({5000, 11000}), Qt::white);
     EXPECT_NE(colourAt(empty), Qt::white);
     RedrawModes::settings().over = {{home->path(), "Ekbacken", {{1, 1}}}}; // when another map was the open one
-    Lagra::ClearAll();
+    mapStore().clear();
     EXPECT_EQ(colourAt({5000, 11000}), Qt::white) << "an open sheet is drawn as it is";
     RedrawModes::setMode(Mode::Sheets); // has the kept sheet among its own
     EXPECT_EQ(RedrawModes::layers(true).size(), 2u);
@@ -185,7 +185,7 @@ TEST_F(DrawingMode, FlagsShowWhereLinesOfOtherSheetsEnd) {
         const auto flags = mapStore().lines(code);
         EXPECT_EQ(std::distance(flags.begin(), flags.end()), 2);
     }
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
     LineEnds::clear();
     EXPECT_FALSE(mapStore().hasObjects(ObjectType::Line, code));
 }

@@ -5,7 +5,6 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/MapEdit.h"
 #include "maplib/store/SheetFile.h"
@@ -36,6 +35,7 @@
 #include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/TableNavigator.h"
 #include "tests/kvstod2/PcSkog.h"
+#include "tests/maplib/store/AddObject.h"
 #include "tests/support/InWindow.h"
 #include "tests/support/OwnProperty.h"
 #include "tests/support/TestSupport.h"
@@ -76,7 +76,7 @@ protected:
         user.clear();
     }
     void TearDown() override {
-        if (Lagra::IsChanged())
+        if (mapStore().changed)
             user.answer(Answer::No);
         ViewMain::CloseMapWindow();
         delete ViewMain::window();
@@ -140,7 +140,7 @@ TEST_F(Forest, AClickShowsTheStandAndNothingElseDoesHarm) {
     EXPECT_GT(stands, 25);
     EXPECT_GT(others, 2);
     EXPECT_EQ(user.said(), QStringList());
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
 }
 
 TEST_F(Forest, TheNextStandIsMarkedAndCentred) {
@@ -159,16 +159,16 @@ TEST_F(Forest, TheNextStandIsMarkedAndCentred) {
 
 TEST_F(Forest, StandsWithNewNumbersKeepTheirAreasWhileTheMapIsOpen) {
     const StandKey from = current(), to = from.with(StandKey::AVDNR, u"777");
-    const size_t before = Lagra::AreasWithKey({from.bytes(), StandKey::length}).size();
+    const size_t before = mapStore().areasWithKey({from.bytes(), StandKey::length}).size();
     ASSERT_GT(before, 0u);
     standMap().colourStands({from}, 141); // unsaved work
     ASSERT_TRUE(BytNycklar({{from, to}}, plan())) << user.last().toStdString();
-    EXPECT_EQ(Lagra::AreasWithKey({from.bytes(), StandKey::length}).size(), 0u);
-    const auto after = Lagra::AreasWithKey({to.bytes(), StandKey::length});
+    EXPECT_EQ(mapStore().areasWithKey({from.bytes(), StandKey::length}).size(), 0u);
+    const auto after = mapStore().areasWithKey({to.bytes(), StandKey::length});
     ASSERT_EQ(after.size(), before);
     EXPECT_EQ(after.front().code, 141);
     EXPECT_TRUE(map->save());
-    EXPECT_EQ(Lagra::AreasWithKey({to.bytes(), StandKey::length}).size(), before);
+    EXPECT_EQ(mapStore().areasWithKey({to.bytes(), StandKey::length}).size(), before);
 }
 
 TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
@@ -177,7 +177,7 @@ TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
     // By the rings' corners, which is another way than the map's own.
     const auto hectares = [](const StandKey& key) {
         double sum = 0;
-        for (const auto& found : Lagra::AreasWithKey({key.bytes(), StandKey::length})) {
+        for (const auto& found : mapStore().areasWithKey({key.bytes(), StandKey::length})) {
             double area = 0;
             bool outer = true;
             for (const Nodes& ring : AreaShapes::ringsOf(*mapStore().find(found.area))) {
@@ -225,7 +225,7 @@ TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
     ASSERT_TRUE(Files::copy(sheetFile().path(), second));
     EXPECT_NEAR(area(), one, 0.01); // a layer upon the same ground
     MapEdit edit;
-    for (const auto& found : Lagra::AreasWithKey({current().bytes(), StandKey::length}))
+    for (const auto& found : mapStore().areasWithKey({current().bytes(), StandKey::length}))
         for (Ring& ring : edit.change(found.area)->rings) {
             for (Node& node : ring.nodes.edit())
                 node.x += 100000;
@@ -238,23 +238,23 @@ TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
 }
 
 TEST_F(Forest, ADeviatingPartThatSomebodyHasDrawnOutlivesTheThemes) {
-    const auto found = Lagra::AreasWithKey({current().bytes(), StandKey::length}).front();
+    const auto found = mapStore().areasWithKey({current().bytes(), StandKey::length}).front();
     const StandKey part = current().with(StandKey::AVDSKIKT, u"3");
     Area drawn = *mapStore().find(found.area);
     part.store(drawn.attributes.front().data.data());
-    Lagra::PutArea(found.code, std::move(drawn));
+    addObject(found.code, std::move(drawn));
     const StandKey copy = current().with(StandKey::AVDSKIKT, u"8");
     StandColours theme;
     theme.copy(current(), copy, found.code);
     theme.commit();
     StandAreaWalk::ResetThemeAreas();
-    EXPECT_EQ(Lagra::AreasWithKey({part.bytes(), StandKey::length}).size(), 1u);
-    EXPECT_EQ(Lagra::AreasWithKey({copy.bytes(), StandKey::length}).size(), 0u);
+    EXPECT_EQ(mapStore().areasWithKey({part.bytes(), StandKey::length}).size(), 1u);
+    EXPECT_EQ(mapStore().areasWithKey({copy.bytes(), StandKey::length}).size(), 0u);
 }
 
 TEST_F(Forest, ALegendsColoursAreNoStands) {
     FrmTemaK::ShowLegend(QStringLiteral("AGOSLAG.LEG"), plan());
-    ASSERT_TRUE(Lagra::IsChanged() && map->save());
+    ASSERT_TRUE(mapStore().changed && map->save());
     EXPECT_EQ(MapKeys::looseAreas(map->property(), plan().PropertyKeyHead()), 0);
 }
 
@@ -395,7 +395,7 @@ TEST_F(OwnForest, NewAreasBelongToTheOpenProperty) {
     EXPECT_EQ(afterLine(), "2");
     // A lake that was masked out of a stand is not called by the stand's key.
     constexpr int lake = 195;
-    toolState().current.area = Lagra::AreasWithKey({current().bytes(), StandKey::length}).front().area;
+    toolState().current.area = mapStore().areasWithKey({current().bytes(), StandKey::length}).front().area;
     attributes.ShowAttributes(ObjectType::Area, lake, true);
     EXPECT_TRUE(attributes.data().isEmpty());
 }
@@ -435,15 +435,15 @@ TEST_F(Forest, AJobGetsTheMapAsItIsOnTheScreen) {
     standMap().colourStands({current()}, 141);
     EXPECT_FALSE(rivysupport::RunScript(script, {}, property)); // who does not save starts no job
     EXPECT_FALSE(QFile::exists(copy));
-    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_TRUE(mapStore().changed);
     user.answer(Answer::Yes);
     EXPECT_TRUE(rivysupport::RunScript(script, {}, property)) << user.last().toStdString();
     EXPECT_EQ(Files::readAll(copy), Files::readAll(sheetFile().path()));
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
     ASSERT_TRUE(map->mapPresent());
     EXPECT_NEAR(map->visible().x0, seen.x0, 2);
     EXPECT_NEAR(map->visible().y1, seen.y1, 2);
-    EXPECT_EQ(Lagra::AreasWithKey({current().bytes(), StandKey::length}).front().code, 141);
+    EXPECT_EQ(mapStore().areasWithKey({current().bytes(), StandKey::length}).front().code, 141);
 }
 
 TEST_F(Forest, AnExportGetsTheSectionThatIsGiven) {

@@ -1,7 +1,7 @@
 #include "MapWindowFixture.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapwindow/gps/GPSSupport.h"
 #include "plan/mapwindow/gps/NmeaLog.h"
 #include "plan/mapwindow/gps/gpsimport.h"
@@ -84,7 +84,7 @@ TEST_F(GpsImport, TracksBecomeLinesWhereTheyAreSeen) {
     for (const Line& line : mapStore().lines(90))
         nodes.push_back(line.nodes.size());
     EXPECT_EQ(nodes, (std::vector<size_t>{3, 2}));
-    EXPECT_TRUE(Lagra::IsChanged());
+    EXPECT_TRUE(mapStore().changed);
 }
 
 TEST_F(GpsImport, WaypointsOfGpxBecomePointsAndWhatIsWrongChangesNothing) {
@@ -210,7 +210,7 @@ TEST_F(MicroArea, WhatIsDamagedChangesNothing) {
         write(c.file, c.text);
         import();
         EXPECT_TRUE(user.last().contains(c.message)) << user.last().toStdString();
-        EXPECT_FALSE(Lagra::IsChanged());
+        EXPECT_FALSE(mapStore().changed);
         write(c.file, *whole);
     }
     Files::remove(folder + "all.txt");

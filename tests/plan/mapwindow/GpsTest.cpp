@@ -1,7 +1,7 @@
 #include "MapWindowFixture.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapwindow/window/MapGps.h"
 #include "tests/support/PseudoTerminal.h"

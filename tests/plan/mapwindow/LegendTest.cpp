@@ -1,8 +1,8 @@
 // The legends window and the rectangle window over the sample map.
 #include "MapWindowFixture.h"
 #include "maplib/drawfile/FrmLegen.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/legend/LegendLists.h"
 #include "plan/mapwindow/legend/TFormLegender.h"

@@ -1,7 +1,6 @@
 #include "MapWindowFixture.h"
 
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/SheetFile.h"
 #include "plan/mapedit/edit/EditSession.h"
@@ -12,6 +11,7 @@
 #include "plan/mapwindow/bridge/SheetsAside.h"
 #include "plan/mapwindow/window/PointerButtons.h"
 #include "platform/base/Paths.h"
+#include "tests/maplib/store/AddObject.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -121,7 +121,7 @@ TEST_F(MapWindow, quickZoomComesBackToTheSameView) {
 TEST_F(MapWindow, aChangedMapIsNeitherLostNorSavedUnasked) {
     const QString file = Paths::resolve(sheetFile().path());
     const QByteArray before = Files::readAll(file).value();
-    Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
+    addObject(90, Line({{1000, 1000}, {2000, 2000}}));
     for (const int stays : {-1, 1, 2}) { // "JA utan att lagra" is asked about once more
         user.choose(stays);
         window->close();
@@ -176,7 +176,7 @@ TEST_F(MapWindow, whatWasDoneIsTakenBackAndDoneAgain) {
     };
     const auto draw = [&](int x) {
         const Line line({{x, 10000}, {x + 60, 10050}});
-        Lagra::PutLine(7, line);
+        addObject(7, line);
         window->refresh(line.box());
         QCoreApplication::processEvents(); // the user sees it
     };
@@ -217,7 +217,7 @@ TEST_F(MapWindow, whatHasChangedIsDrawnAloneAsInAWholePicture) {
         QTest::keyClick(window, Qt::Key_Minus);
     const QImage before = window->picture();
     const Line line({{15000, 10000}, {15060, 10050}, {15100, 9950}});
-    Lagra::PutLine(7, line);
+    addObject(7, line);
     window->refresh(line.box());
     const QImage part = window->picture();
     EXPECT_NE(part, before);
@@ -237,7 +237,7 @@ TEST_F(MapWindow, followsAFileThatAnotherProgramHasWritten) {
         const SessionScope scope(own);
         sheetFile().setPath(file);
         LagraFil::LoadMap();
-        Lagra::PutLine(90, Line({{1000, 1000}, {2000, 2000}}));
+        addObject(90, Line({{1000, 1000}, {2000, 2000}}));
         EXPECT_TRUE(LagraFil::SaveMap());
     };
     const auto turnTo = [&] {
@@ -253,7 +253,7 @@ TEST_F(MapWindow, followsAFileThatAnotherProgramHasWritten) {
     EXPECT_EQ(lines(), 1);
     EXPECT_EQ(window->visible(), seen);
 
-    Lagra::PutLine(90, Line({{3000, 1000}, {4000, 2000}}));
+    addObject(90, Line({{3000, 1000}, {4000, 2000}}));
     for (const Answer answer : {Answer::Cancel, Answer::No}) {
         otherProgram();
         user.answer(answer);
@@ -344,13 +344,13 @@ TEST_F(MapWindow, aToolGetsItsInputsUntilItsEnd) {
     // A word that comes while a tool works ends it, and is done then: "Spara" stores what the tool has kept.
     tool.got.clear();
     later([&] {
-        Lagra::PutLine(7, Line({{15000, 10000}, {15060, 10050}}));
+        addObject(7, Line({{15000, 10000}, {15060, 10050}}));
         window->ExecuteCommand("#LAGRA");
-        EXPECT_TRUE(Lagra::IsChanged());
+        EXPECT_TRUE(mapStore().changed);
     });
     QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
     EXPECT_EQ(tool.got, (QStringList{"1", "ended"}));
-    EXPECT_FALSE(Lagra::IsChanged());
+    EXPECT_FALSE(mapStore().changed);
     window->setTool(PointerMode::Draw, nullptr);
 }
 
@@ -383,7 +383,7 @@ TEST_F(MapWindow, whatLiesInARectangleIsMoved) {
     const Box seen = window->visible();
     const Node middle{(seen.x0 + seen.x1) / 2, (seen.y0 + seen.y1) / 2};
     const qint32 part = (seen.x1 - seen.x0) / 20;
-    Lagra::PutLine(code, Line({middle, {middle.x + part, middle.y}}));
+    addObject(code, Line({middle, {middle.x + part, middle.y}}));
     const auto lines = [](int of) {
         std::vector<Nodes> all;
         for (const Line& line : mapStore().lines(of))

@@ -2,11 +2,11 @@
 
 #include "maplib/draw/RitaText.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
+#include "tests/maplib/store/AddObject.h"
 #include "tests/support/FullDisk.h"
 
 #include <QCheckBox>
@@ -62,13 +62,13 @@ class Paper : public MapWindow {
 protected:
     void SetUp() override {
         MapWindow::SetUp();
-        Lagra::ClearAll();
+        mapStore().clear();
     }
     static void write(Node at, Node towards) {
         MapText text;
         text.placement.text = QStringLiteral("TEXT");
         RitaText::SetTextPlacement(text, at, towards, towards != Node(), false, false, 5);
-        Lagra::PutText(ObjectType::Text, 0, {{}, {text.placement}, {}});
+        addObject(ObjectType::Text, 0, {{}, {text.placement}, {}});
     }
     QImage printed() { // at 1:10 000, ten pixels a millimetre
         QPrinter printer(QPrinter::HighResolution);
@@ -93,7 +93,7 @@ protected:
 };
 
 TEST_F(Paper, lengthsAreTrueAndTextsThere) {
-    Lagra::PutLine(96, Line({{2000, 5000}, {12000, 5000}})); // a kilometre
+    addObject(96, Line({{2000, 5000}, {12000, 5000}})); // a kilometre
     write({7000, 9000}, {});
     const QImage page = printed();
     int left = page.width(), right = 0, line = 0, below = 0;
@@ -106,11 +106,11 @@ TEST_F(Paper, lengthsAreTrueAndTextsThere) {
 }
 
 TEST_F(Paper, hasTheOtherSheetsThatTheWindowShows) {
-    Lagra::PutLine(96, Line({{2000, 5000}, {12000, 5000}}));
+    addObject(96, Line({{2000, 5000}, {12000, 5000}}));
     ViewMain::drawing().layers = [other = MapLayer::current()](bool areas) {
         return std::vector{other, MapLayer::current(areas)};
     };
-    Lagra::ClearAll();
+    mapStore().clear();
     const QImage page = printed();
     int dark = 0;
     for (int y = 0; y < page.height(); ++y)
@@ -149,7 +149,7 @@ TEST_F(Paper, turnedTextsKeepTheLettersOfTheirFont) {
     };
     write({7000, 9000}, {});
     const double level = ink();
-    Lagra::ClearAll();
+    mapStore().clear();
     write({7000, 9000}, {7000, 5000});
     EXPECT_NEAR(ink() / level, 1, 0.03);
 }

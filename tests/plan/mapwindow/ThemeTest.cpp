@@ -7,7 +7,7 @@
 #include "maplib/draw/Uppritni.h"
 #include "maplib/drawfile/FrmLegen.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
+#include "maplib/store/MapStore.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapwindow/forest/StandAreaWalk.h"
 #include "plan/mapwindow/theme/FplDefTe.h"

@@ -1,6 +1,5 @@
 #include "MapWindowFixture.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/StandStep.h"

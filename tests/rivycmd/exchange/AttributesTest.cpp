@@ -1,12 +1,12 @@
 // Attribute records on their way out of the map and into it.
 #include "maplib/MapSession.h"
 #include "maplib/state/RivData.h"
-#include "maplib/store/Lagra.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Text.h"
 #include "rivycmd/exchange/AttributeConversion.h"
 #include "rivycmd/exchange/ExchangeObject.h"
 #include "rivycmd/exchange/export/RecordOrder.h"
+#include "tests/maplib/store/AddObject.h"
 #include "tests/support/Print.h"
 
 #include <QTemporaryDir>
@@ -39,7 +39,7 @@ protected:
         Area stand;
         stand.rings.emplace_back().nodes = {{0, 0}, {10, 0}, {0, 10}, {0, 0}};
         stand.attributes = {record};
-        Lagra::PutArea(code, std::move(stand));
+        addObject(code, std::move(stand));
     }
 
     QTemporaryDir folder_;

@@ -13,10 +13,10 @@ TEST_F(MapTest, SecondSetIsApartUntilItIsMergedAheadOfTheMap) {
     {
         const ObjectSetScope second;
         EXPECT_TRUE(mapStore().lines(1).empty());
-        Lagra::PutLine(1, Line({{5, 5}, {6, 6}}));
+        addObject(1, Line({{5, 5}, {6, 6}}));
         TextPlacement text;
         text.text = "B";
-        Lagra::PutText(ObjectType::Text, 1, {{}, {text}, {}});
+        addObject(ObjectType::Text, 1, {{}, {text}, {}});
     }
     const auto lines = mapStore().lines(1);
     EXPECT_EQ(lines.begin()->nodes.front(), (Node{5, 5}));
@@ -29,13 +29,13 @@ TEST_F(MapTest, SecondSetIsApartUntilItIsMergedAheadOfTheMap) {
 TEST_F(MapTest, AreasAreFoundByTheirKeyAlsoAfterItHasChanged) {
     load("yta 1 0,0 9,0 9,9 0,0 attribut \"A\"\nyta 5 0,0 9,0 9,9 0,0 attribut \"A\"\nyta 6 0,0 9,0 9,9 0,0 attribut "
          "\"B\"\n");
-    EXPECT_EQ(Lagra::AreasWithKey("A").size(), 2u);
-    ASSERT_EQ(Lagra::AreasWithKey("B").size(), 1u);
-    EXPECT_EQ(Lagra::AreasWithKey("B")[0].code, 6);
+    EXPECT_EQ(mapStore().areasWithKey("A").size(), 2u);
+    ASSERT_EQ(mapStore().areasWithKey("B").size(), 1u);
+    EXPECT_EQ(mapStore().areasWithKey("B")[0].code, 6);
     MapEdit edit;
-    edit.change(Lagra::AreasWithKey("B")[0].area)->attributes.front().setBytes("A");
+    edit.change(mapStore().areasWithKey("B")[0].area)->attributes.front().setBytes("A");
     edit.commit();
-    EXPECT_EQ(Lagra::AreasWithKey("A").size(), 3u);
+    EXPECT_EQ(mapStore().areasWithKey("A").size(), 3u);
 }
 
 // However areas come, go and change their colour, the search gives what a walk over the map gives.
@@ -44,13 +44,13 @@ TEST_F(MapTest, AreasAreFoundByTheirKeyWhateverHappensToThem) {
     const auto any = [&](int below) { return int(random() % unsigned(below)); };
     for (int step = 0; step < 2000; ++step) {
         const QByteArray key(1, char('A' + any(6)));
-        const auto found = Lagra::AreasWithKey(key);
+        const auto found = mapStore().areasWithKey(key);
         std::vector<std::pair<int, Ref<Area>>> walked, searched;
         for (int code = 0; code < 200; ++code)
             for (auto area = mapStore().areas(code).begin(); area != mapStore().areas(code).end(); ++area)
                 if (!area->attributes.empty() && area->attributes.front().data[0] == key[0])
                     walked.emplace_back(code, area.ref());
-        for (const Lagra::KeyedArea& area : found)
+        for (const KeyedArea& area : found)
             searched.emplace_back(area.code, area.area);
         ASSERT_EQ(searched, walked) << step;
 
@@ -59,26 +59,22 @@ TEST_F(MapTest, AreasAreFoundByTheirKeyWhateverHappensToThem) {
             Area area;
             area.rings.emplace_back(Nodes{{0, 0}, {9, 0}, {9, 9}, {0, 0}});
             area.attributes.emplace_back().setBytes(key);
-            Lagra::PutArea(code, area);
+            addObject(code, area);
             continue;
         }
-        const Lagra::KeyedArea one = found[size_t(any(int(found.size())))];
+        const KeyedArea one = found[size_t(any(int(found.size())))];
         MapEdit edit;
-        switch (any(4)) {
+        switch (any(3)) {
         case 0: // another colour
-            Lagra::MoveKeyedArea(one, code);
+            edit.move(one.area, code);
             break;
         case 1:
-            Lagra::SetKeyedStyle(one, {2, 25});
+            edit.remove(one.area);
             break;
         case 2:
-            edit.remove(one.area);
-            edit.commit();
-            break;
-        case 3:
             edit.change(one.area)->attributes.front().setBytes(QByteArray(1, char('A' + any(6))));
-            edit.commit();
         }
+        edit.commit();
     }
 }
 
