@@ -157,9 +157,6 @@ void CheckRun::work() {
         ReportError(QStringLiteral("Parametrar"));
         return;
     }
-    const MapState& map = RivData::map();
-    mapHeldOpen_ = settings_.sheets.kind == TDelbladUrval::Current &&
-                   runState().holds(ProjUtil::SheetFileName(map.row, map.column));
     // One line alone is one function, whose counts sum over the sheets; a list reports on each sheet.
     const CheckFunction* only = nullptr;
     if (settings_.functions.size() == 1 && settings_.functionList.isEmpty()) {
@@ -175,9 +172,9 @@ void CheckRun::work() {
             return;
         }
     }
-    const bool wholeMap = only && only->runMap;
-    if (!mapHeldOpen_ || wholeMap)
-        closeOpenMap();
+    const MapState& map = RivData::map();
+    const bool current = settings_.sheets.kind == TDelbladUrval::Current && !(only && only->runMap);
+    keepOpen(current ? ProjUtil::SheetFileName(map.row, map.column) : QString());
     if (!prepareSelection())
         return;
     LagraKod::SetupAttributeCodes(RivUrval::FirstSheetNumber(RivUrval::SelectionValueText(settings_.sheets)));
@@ -264,7 +261,7 @@ void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
         report().add(QString::fromUtf8(error.what()));
         return;
     }
-    if (save && mapStore().changed && !mapHeldOpen_) {
+    if (save && mapStore().changed && !sheet.held()) {
         if (!SheetsBefore::keep(file) || !LagraFil::SaveMap()) {
             ReportError(QStringLiteral("%1 gick EJ att lagra").arg(file));
             return;

@@ -79,6 +79,5 @@ private:
     bool ran_ = false;           // on one sheet at least
     bool actionsStored_ = false; // the function has written into the action file
     QString lastFunction_;       // line of the function that a start without any repeats
-    bool mapHeldOpen_ = false;   // the current sheet is in the store already and stays there
     CodeSelectionScope codesBefore_;
 };

@@ -37,7 +37,7 @@ void BatchFrm::RunBatch(const QString& spec, const QStringList& arguments) {
 BatchRun::BatchRun(const QString& spec, const QStringList& arguments) : Run('B', spec, arguments) {}
 
 BatchRun::~BatchRun() {
-    closeOpenMap(false); // what has not been saved was not meant to be
+    keepOpen({}, false); // what has not been saved was not meant to be
 }
 
 bool BatchRun::setDescription(const QStringList& lines) {
@@ -134,7 +134,7 @@ std::optional<BatchRun::Outcome> BatchRun::ownCommand(const QString& name, const
 // ---- the open map ----
 
 bool BatchRun::open(const QString& file) {
-    closeOpenMap();
+    keepOpen({});
     mapStore().clear();
     mapStore().changed = false;
     sheetFile().setPath(file);
@@ -164,7 +164,7 @@ BatchRun::Outcome BatchRun::loadMap() {
         if (loaded == LagraFil::LoadResult::Loaded || // a sheet without objects has no file
             (loaded == LagraFil::LoadResult::Missing && RivData::SheetExists(sheet->row, sheet->column)))
             return Outcome::GoOn;
-        closeOpenMap();
+        keepOpen({});
     }
     ReportError(QStringLiteral("LOADMAP"));
     return Outcome::Stop;

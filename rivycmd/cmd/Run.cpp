@@ -131,15 +131,17 @@ bool Run::readSheets(const QString& value, TDelbladUrval& sheets) {
     return ok;
 }
 
-void Run::closeOpenMap(bool warn) {
-    const QString file = std::exchange(runState().openSheet, {});
-    if (file.isEmpty())
-        return;
-    if (mapStore().changed)
-        report_.add((warn ? QStringLiteral("OBS!! ") : QString()) +
-                    QStringLiteral("%1 var ändrad och stängdes utan att sparas.").arg(Paths::nameOf(file)));
-    mapStore().clear();
-    sheetFile().giveBack();
+bool Run::keepOpen(const QString& wanted, bool warn) {
+    if (runState().holds(wanted))
+        return true;
+    if (const QString file = std::exchange(runState().openSheet, {}); !file.isEmpty()) {
+        if (mapStore().changed)
+            report_.add((warn ? QStringLiteral("OBS!! ") : QString()) +
+                        QStringLiteral("%1 var ändrad och stängdes utan att sparas.").arg(Paths::nameOf(file)));
+        mapStore().clear();
+        sheetFile().giveBack();
+    }
+    return false;
 }
 
 bool Run::setDescription(const QStringList&) {

@@ -53,9 +53,9 @@ protected:
     static QString sheetsText(const TDelbladUrval& sheets);      // for people: "0101", "*"
     virtual void writeHead();                                    // "=====Körning: 1  2024-05-31 12:00:00====="
     static QString HeadLine(QChar filling, const QString& text); // text, date and time, 55 characters in all
-    // Closes the sheet that this program holds in its store, if any; says so when changes go with it, as a warning
-    // where they may still have been wanted.
-    void closeOpenMap(bool warn = true);
+    // Whether a batch holds this sheet in the store. Else the one that it holds, if any, is closed: that is said when
+    // changes go with it, as a warning where they may still have been wanted.
+    bool keepOpen(const QString& wanted, bool warn = true);
     virtual void work() = 0; // writes on report(); what it throws is reported
 
 private:

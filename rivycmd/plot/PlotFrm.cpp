@@ -86,7 +86,7 @@ SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, in
         return {.ok = false};
     if (SheetMerge::IsKey(key)) {
         if (!merging_) {
-            closeOpenMap();
+            keepOpen({});
             merging_ = std::make_unique<StoreScope>();
         }
         return {.ok = SheetMerge::Merge(key, value)};
@@ -135,11 +135,9 @@ public:
                             (para.maner.isEmpty() ? DefFiler::ManerPath(false) : para.maner));
         scales_.emplace(para.symbolScales);
         const MapState& map = RivData::map();
-        const bool heldOpen = (para.sheets.kind == TDelbladUrval::Current || para.sheets.kind == TDelbladUrval::None) &&
-                              runState().holds(ProjUtil::SheetFileName(map.row, map.column));
-        if (heldOpen)
+        const bool current = para.sheets.kind == TDelbladUrval::Current || para.sheets.kind == TDelbladUrval::None;
+        if (run.keepOpen(current ? ProjUtil::SheetFileName(map.row, map.column) : QString()))
             return;
-        run.closeOpenMap();
         sheets_.emplace();
         if (!RivUrval::LoadSelectedSheets(true, para.sheets))
             throw PlotError(LongRun::stopAsked() ? QStringLiteral("Plottningen avbröts")

@@ -24,8 +24,6 @@ bool ExportRun::prepare() {
 }
 
 SettingsHooks::Value ExportRun::value(const QString& key, const QString& value, int number) {
-    if (key == QLatin1String("BASKAT"))
-        baskat_ = baskat_ || runState().para.baskatChanged;
     return SettingsKeys::read(ExpoKomm::Keys(), job_, key, value, number);
 }
 
@@ -52,7 +50,7 @@ QStringList ExportRun::description() const {
 bool ExportRun::needsOtherSheets() const {
     const auto current = [](const TDelbladUrval& sheets) { return sheets.kind == TDelbladUrval::Current; };
     const bool cuts = QByteArrayView("AEIK").contains(job_.clip.kind);
-    return baskat_ || cuts || !current(job_.sheets) ||
+    return cuts || !current(job_.sheets) ||
            std::any_of(job_.outputs.begin(), job_.outputs.end(), [&](const QString& line) {
                const auto output = TUtkorPara::parse(line);
                return output && output->sheets && !current(*output->sheets);
@@ -61,11 +59,7 @@ bool ExportRun::needsOtherSheets() const {
 
 void ExportRun::work() {
     const MapState& map = RivData::map();
-    mapHeldOpen_ = runState().holds(ProjUtil::SheetFileName(map.row, map.column));
-    if (!mapHeldOpen_ || needsOtherSheets()) {
-        closeOpenMap();
-        mapHeldOpen_ = false;
-    }
+    keepOpen(needsOtherSheets() ? QString() : ProjUtil::SheetFileName(map.row, map.column));
     // The file says the folder in its own way; people see where it is.
     if (Paths::folderOf(job_.folder).isEmpty() && !job_.folder.isEmpty())
         job_.folder = Paths::join(ProjUtil::ActiveProject().projectFolder, job_.folder);

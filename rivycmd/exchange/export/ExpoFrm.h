@@ -38,7 +38,5 @@ private:
     void exportSheet(const QString& file, bool alone);
 
     ExportJob job_;
-    bool mapHeldOpen_ = false;
-    bool baskat_ = false; // another map was named
     CodeSelectionScope codesBefore_;
 };

@@ -171,13 +171,12 @@ void ImportRun::work() {
     held_.clear();
     holding_ = false;
     const CurrentSheetScope scope;
-    const bool elsewhere = job_.createMap || job_.createSheet || !runState().holds(sheetFileOf(job_.sheet)) ||
+    const bool elsewhere = job_.createMap || job_.createSheet ||
                            std::any_of(job_.inputs.begin(), job_.inputs.end(), [](const QString& line) {
                                const auto input = inputOf(line);
                                return input && !input->sheet.isEmpty();
                            });
-    if (elsewhere)
-        closeOpenMap();
+    keepOpen(elsewhere ? QString() : sheetFileOf(job_.sheet));
     for (const QString& line : description())
         report().add(line);
     if (const QString error = job_.clip.kind == 'U' ? QString() : FrmUtbre::CheckKapRect(job_.clip); !error.isEmpty())
