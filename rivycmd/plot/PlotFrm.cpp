@@ -26,38 +26,6 @@ QString mm(double value) {
     return Numbers::formatFixed(value, 0);
 }
 
-// The map's own scales again, also after an error.
-class SymbolScaleScope {
-public:
-    explicit SymbolScaleScope(const std::array<double, 3>& scales) : before_(RivData::SymbolFactors()) {
-        auto& factors = RivData::SymbolFactors();
-        factors[0] = scales[0];
-        factors[3] = scales[1];
-        factors[2] = scales[2];
-    }
-    ~SymbolScaleScope() { RivData::SymbolFactors() = before_; }
-    SymbolScaleScope(const SymbolScaleScope&) = delete;
-    SymbolScaleScope& operator=(const SymbolScaleScope&) = delete;
-
-private:
-    std::array<double, 4> before_;
-};
-
-// A batch goes on after the plot: with the map's own symbology, and without the plot's sheets in the store.
-class OwnSymbologyScope {
-public:
-    explicit OwnSymbologyScope(bool changed) : changed_(changed) {}
-    ~OwnSymbologyScope() {
-        if (changed_)
-            DefFiler::LoadManerForMap();
-    }
-    OwnSymbologyScope(const OwnSymbologyScope&) = delete;
-    OwnSymbologyScope& operator=(const OwnSymbologyScope&) = delete;
-
-private:
-    bool changed_;
-};
-
 } // namespace
 
 void PlotFrm::RunPlot(const QString& spec, const QStringList& arguments) {
@@ -124,33 +92,38 @@ QString PlotRun::missing(const P& para) {
 
 // ---- the map of a plot ----
 
-// Its symbology, its scales and its sheets, until the scope ends.
+// Its symbology, its scales and its sheets, until the scope ends. They are in a copy of the map, which a batch goes on
+// with.
 class PlotRun::LoadedMap {
 public:
-    LoadedMap(PlotRun& run, P& para) : symbology_(!para.maner.isEmpty()) {
+    LoadedMap(PlotRun& run, P& para) {
         const QString maner =
             para.maner.isEmpty() ? DefFiler::ManerPath() : ProjUtil::SettingsFilePath(QStringLiteral("M_"), para.maner);
         if (!LagraMan::LoadManer(maner))
             throw PlotError(QStringLiteral("Kunde ej läsa in manerfil: ") +
                             (para.maner.isEmpty() ? DefFiler::ManerPath(false) : para.maner));
-        scales_.emplace(para.symbolScales);
+        auto& factors = RivData::SymbolFactors();
+        factors[0] = para.symbolScales[0];
+        factors[3] = para.symbolScales[1];
+        factors[2] = para.symbolScales[2];
         const MapState& map = RivData::map();
         const bool current = para.sheets.kind == TDelbladUrval::Current || para.sheets.kind == TDelbladUrval::None;
-        if (run.keepOpen(current ? ProjUtil::SheetFileName(map.row, map.column) : QString()))
-            return;
-        sheets_.emplace();
+        {
+            const SessionScope outside(batch_);
+            if (run.keepOpen(current ? ProjUtil::SheetFileName(map.row, map.column) : QString()))
+                return;
+        }
         if (!RivUrval::LoadSelectedSheets(true, para.sheets))
             throw PlotError(LongRun::stopAsked() ? QStringLiteral("Plottningen avbröts")
                                                  : QStringLiteral("Delblad kunde ej läsas in"));
-        mapStore().changed = false;
         if (para.sheets.count == 0)
             throw PlotError(QStringLiteral("Inga delblad hittades."));
     }
 
 private:
-    const OwnSymbologyScope symbology_;
-    std::optional<SymbolScaleScope> scales_;
-    std::optional<StoreScope> sheets_;
+    MapSession& batch_ = session();
+    const std::shared_ptr<MapSession> own_ = session().copy();
+    const SessionScope here_{*own_};
 };
 
 MapRect PlotRun::windowOfLoaded(const P& para) const {
