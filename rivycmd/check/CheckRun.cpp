@@ -209,7 +209,6 @@ void CheckRun::runMap(const CheckFunction& function) {
 }
 
 void CheckRun::runSheets(const CheckFunction* only) {
-    const CurrentSheetScope scope;
     MapState& map = RivData::map();
     if (settings_.sheets.kind == TDelbladUrval::Current) {
         settings_.sheets.count = 1;

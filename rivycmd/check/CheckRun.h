@@ -79,5 +79,4 @@ private:
     bool ran_ = false;           // on one sheet at least
     bool actionsStored_ = false; // the function has written into the action file
     QString lastFunction_;       // line of the function that a start without any repeats
-    CodeSelectionScope codesBefore_;
 };

@@ -1,6 +1,5 @@
 #include "rivycmd/cmd/OpenSheet.h"
 
-#include "maplib/state/RivData.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/MapStore.h"
 #include "maplib/store/SheetFile.h"
@@ -9,19 +8,15 @@
 
 using Lock = SheetFile::Right;
 
-OpenSheet::OpenSheet(const QString& file, Store store) : file_(file), store_(store), held_(runState().holds(file)) {
+OpenSheet::OpenSheet(const QString& file) : file_(file), held_(runState().holds(file)) {
     sheetFile().setPath(file);
     if (!held_)
         lock_ = sheetFile().take(false);
 }
 
 OpenSheet::~OpenSheet() {
-    if (held_)
-        return;
-    if (lock_ == Lock::Ours)
+    if (!held_ && lock_ == Lock::Ours)
         keepLock_ ? sheetFile().leave() : sheetFile().giveBack();
-    if (store_ == Alone)
-        mapStore().clear();
 }
 
 QString OpenSheet::refusal(bool toChange) const {
@@ -32,23 +27,12 @@ QString OpenSheet::refusal(bool toChange) const {
     return {};
 }
 
-bool OpenSheet::load() {
+bool OpenSheet::load(bool beside) {
     if (held_)
         return true;
-    if (store_ == Alone)
+    if (!beside)
         mapStore().clear();
     const bool ok = LagraFil::LoadMap() != LagraFil::LoadResult::Failed;
     mapStore().changed = false;
     return ok;
-}
-
-StoreScope::~StoreScope() {
-    mapStore().clear();
-}
-
-CurrentSheetScope::CurrentSheetScope() : row_(RivData::map().row), column_(RivData::map().column) {}
-
-CurrentSheetScope::~CurrentSheetScope() {
-    RivData::map().row = row_;
-    RivData::map().column = column_;
 }

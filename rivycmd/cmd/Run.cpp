@@ -34,6 +34,8 @@ Run::Run(char letter, const QString& spec, const QStringList& arguments)
 }
 
 Run::~Run() {
+    if (runState().openSheet.isEmpty())
+        mapStore().clear();
     KommTolk::TransferMessages();
     runState().para.messages = nullptr;
 }
@@ -81,11 +83,15 @@ void Run::startOnce() {
     if (!runState().para.copyTo)
         SheetsBefore::newRun();
     writeHead();
+    MapState& map = RivData::map();
+    const auto [row, column] = std::pair(map.row, map.column);
     try {
         work();
     } catch (const std::exception& error) {
         KommTolk::ReportError(QString::fromUtf8(error.what()));
     }
+    map.row = row;
+    map.column = column;
     if (const QStringList files = SheetsBefore::ofThisRun(); !files.isEmpty() && !runState().para.copyTo)
         report_.add(QStringLiteral("Som det var före körningen: %1.FORE").arg(files.join(QStringLiteral(".FORE, "))));
     if (runState().para.logFileGiven)

@@ -6,6 +6,7 @@
 
 #include "maplib/definitions/SheetSelection.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "rivycmd/cmd/KommTolk.h"
 
 #include <map>
@@ -13,7 +14,7 @@
 class Run : public SettingsHooks {
 public:
     Run(char letter, const QString& spec, const QStringList& arguments);
-    ~Run() override;
+    ~Run() override; // nothing that it has loaded stays in the store
     Run(const Run&) = delete;
     Run& operator=(const Run&) = delete;
 
@@ -65,6 +66,7 @@ private:
     QString spec_;
     QStringList arguments_;
     RunReport report_;
+    const CodeSelectionScope codesBefore_;
     std::map<char, QString> links_;
 };
 

@@ -10,7 +10,6 @@
 #include "platform/base/LongRun.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
-#include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/plot/PlotError.h"
 #include "rivycmd/plot/PlotHant.h"
 #include "rivycmd/plot/PlotKomm.h"
@@ -53,10 +52,7 @@ SettingsHooks::Value PlotRun::value(const QString& key, const QString& value, in
     if (key == QLatin1String("BASKAT") && !KommTolk::LoadBaseMap())
         return {.ok = false};
     if (SheetMerge::IsKey(key)) {
-        if (!merging_) {
-            keepOpen({});
-            merging_ = std::make_unique<StoreScope>();
-        }
+        keepOpen({});
         return {.ok = SheetMerge::Merge(key, value)};
     }
     return PlotKomm::HandlePlotKey(para_, key, value, number);

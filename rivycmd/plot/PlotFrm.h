@@ -3,7 +3,6 @@
 #pragma once
 
 #include "maplib/state/RivData.h"
-#include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/cmd/Run.h"
 #include "rivycmd/plot/AnvParaType.h"
 
@@ -47,6 +46,5 @@ private:
     void writeParameters(const MapRect& window); // on the page
 
     AnvParaType para_;
-    std::unique_ptr<StoreScope> merging_; // SLASAM keys have sheets in the store
-    QHash<QString, MapRect> measured_;    // by what they depend on
+    QHash<QString, MapRect> measured_; // by what they depend on
 };

@@ -51,7 +51,7 @@ bool end(const QString& value) {
     if (!mapStore().changed)
         return true;
     const QString target = ProjUtil::SheetFileName(number->row, number->column), original = originalOf(target);
-    const OpenSheet sheet(target, OpenSheet::Beside);
+    const OpenSheet sheet(target);
     if (const QString why = sheet.refusal(true); !why.isEmpty())
         return refuse(Paths::nameOf(target) + QStringLiteral(": ") + why);
     if (!Paths::fileExists(original)) {

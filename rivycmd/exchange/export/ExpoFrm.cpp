@@ -92,7 +92,8 @@ void ExportRun::work() {
 }
 
 void ExportRun::exportSheets() {
-    const CurrentSheetScope scope;
+    const auto own = session().copy(); // sheets come and go in it
+    const SessionScope here(*own);
     MapState& map = RivData::map();
     TDelbladUrval sheets = job_.output.sheets.value_or(job_.sheets);
     if (sheets.kind == TDelbladUrval::Current || sheets.kind == TDelbladUrval::None) {
@@ -100,9 +101,6 @@ void ExportRun::exportSheets() {
         return;
     }
     const bool each = job_.output.name.isEmpty(); // else one sheet's files would take the place of another's
-    std::optional<StoreScope> together;
-    if (!each)
-        together.emplace();
     TFindDelbladUrval sheet;
     bool any = false;
     for (bool found = RivUrval::FirstSheet(sheets, true, sheet); found; found = RivUrval::NextSheet(sheets, sheet)) {
@@ -119,17 +117,16 @@ void ExportRun::exportSheets() {
         } catch (const ExchangeError& error) {
             ReportError(error.text());
         }
-    mapStore().changed = false;
 }
 
 // Alone: written at once, and gone from the store afterwards. A sheet that fails does not stop the others.
 void ExportRun::exportSheet(const QString& file, bool alone) {
-    OpenSheet sheet(file, alone ? OpenSheet::Alone : OpenSheet::Beside);
+    OpenSheet sheet(file);
     if (!sheet.refusal(job_.keepLock).isEmpty())
         return ReportError(file + QStringLiteral(" var låst av annan användare."));
     if (job_.keepLock)
         sheet.keepLock();
-    if (!sheet.load())
+    if (!sheet.load(!alone))
         return ReportError(file + QStringLiteral(" kunde ej läsas in."));
     if (!alone)
         return;

@@ -38,5 +38,4 @@ private:
     void exportSheet(const QString& file, bool alone);
 
     ExportJob job_;
-    CodeSelectionScope codesBefore_;
 };

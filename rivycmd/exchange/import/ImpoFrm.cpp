@@ -170,7 +170,6 @@ void ImportRun::refuseMissingFiles() {
 void ImportRun::work() {
     held_.clear();
     holding_ = false;
-    const CurrentSheetScope scope;
     const bool elsewhere = job_.createMap || job_.createSheet ||
                            std::any_of(job_.inputs.begin(), job_.inputs.end(), [](const QString& line) {
                                const auto input = inputOf(line);

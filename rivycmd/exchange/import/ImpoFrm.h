@@ -78,5 +78,4 @@ private:
         int removed = 0;                                      // objects that made room
     };
     std::optional<Target> target_;
-    CodeSelectionScope codesBefore_;
 };
