@@ -5,6 +5,7 @@
 #include "platform/widgets/FormBinder.h"
 #include "platform/widgets/TableGrid.h"
 #include "platform/widgets/TableNavigator.h"
+#include "tests/support/Hands.h"
 
 #include <QAbstractItemView>
 #include <QCheckBox>
@@ -122,13 +123,13 @@ TEST_F(Data, FieldsShowTheRecordAndWhatIsTypedGoesIntoIt) {
     form.area->setFocus();
     EXPECT_EQ(table.state(), Table::State::Browse);
     form.area->selectAll();
-    QTest::keyClicks(form.area, QStringLiteral("12.25"));
+    Hands::type(form.area, QStringLiteral("12.25"));
     EXPECT_EQ(table.state(), Table::State::Edit);
     EXPECT_EQ(form.shown->text(), "0,5"); // not before the field is left
     form.date->setFocus();
     EXPECT_EQ(table.field(u"AREAL").asFloat(), 12.25);
     EXPECT_EQ(form.shown->text(), "12,3");
-    QTest::keyClicks(form.date, QStringLiteral("20240229"));
+    Hands::type(form.date, QStringLiteral("20240229"));
     form.safe->click();
     form.memo->insertPlainText(QStringLiteral("å\nö")); // still being typed when the record is left
     table.next();
@@ -145,12 +146,12 @@ TEST_F(Data, EscapeTakesTypingBackAndARefusedValueStaysInItsBox) {
     Form form(&table);
     form.age->setFocus();
     form.age->selectAll();
-    QTest::keyClicks(form.age, QStringLiteral("999"));
-    QTest::keyClick(form.age, Qt::Key_Escape);
+    Hands::type(form.age, QStringLiteral("999"));
+    Hands::press(form.age, Qt::Key_Escape);
     EXPECT_EQ(form.age->text(), "7");
     EXPECT_EQ(table.state(), Table::State::Browse);
 
-    QTest::keyClicks(form.age, QStringLiteral("999"));
+    Hands::type(form.age, QStringLiteral("999"));
     form.name->setFocus();
     EXPECT_TRUE(form.age->hasFocus());
     EXPECT_EQ(form.age->text(), "999");
@@ -160,7 +161,7 @@ TEST_F(Data, EscapeTakesTypingBackAndARefusedValueStaysInItsBox) {
     EXPECT_EQ(table.field(u"NR").asInteger(), 1);
     EXPECT_EQ(form.age->text(), "999");
     form.age->selectAll();
-    QTest::keyClicks(form.age, QStringLiteral("99"));
+    Hands::type(form.age, QStringLiteral("99"));
     table.next();
     table.previous();
     EXPECT_EQ(table.field(u"ALDER").asInteger(), 99);
@@ -191,7 +192,7 @@ TEST_F(Data, APickListStoresItsCodesAlsoFromTypedBeginnings) {
     typed->show();
     typed->setFocus();
     typed->lineEdit()->selectAll();
-    QTest::keyClicks(typed->lineEdit(), QStringLiteral("ga"));
+    Hands::type(typed->lineEdit(), QStringLiteral("ga"));
     form.name->setFocus();
     EXPECT_EQ(table.field(u"VEGTYP").asInteger(), 11);
     EXPECT_EQ(typed->currentText(), "Gallring");
@@ -359,7 +360,7 @@ TEST_F(Data, CellsAreEditedByTheirRules) {
     // What is being typed is stored with the rest.
     grid.setCurrentIndex(at(0, "AREAL"));
     grid.edit(at(0, "AREAL"));
-    QTest::keyClicks(grid.viewport()->findChild<QLineEdit*>(), "7,5");
+    Hands::type(grid.viewport()->findChild<QLineEdit*>(), "7,5");
     table.post();
     EXPECT_EQ(at(0, "AREAL").data().toString(), "7,5");
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -370,21 +371,19 @@ TEST_F(Data, CellsAreEditedByTheirRules) {
     const QPointer<QLineEdit> editor = grid.viewport()->findChild<QLineEdit*>();
     ASSERT_TRUE(editor);
     editor->setText(QStringLiteral("999"));
-    QTest::keyClick(editor, Qt::Key_Return);
+    Hands::press(editor, Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !editor && grid.viewport()->findChild<QLineEdit*>(); }));
     EXPECT_TRUE(said.last().startsWith(QStringLiteral("Error: ")));
     EXPECT_EQ(grid.viewport()->findChild<QLineEdit*>()->text(), "999");
-    QTest::keyClick(grid.viewport()->findChild<QLineEdit*>(), Qt::Key_Escape);
+    Hands::press(grid.viewport()->findChild<QLineEdit*>(), Qt::Key_Escape);
 
     // A choice is sought in its open list: the first letter is none.
     grid.setChoices("AREAL", {"10", "100", "120"});
     grid.setCurrentIndex(at(0, "AREAL"));
     grid.edit(at(0, "AREAL"));
-    auto* choices = grid.viewport()->findChild<QComboBox*>();
-    ASSERT_TRUE(choices);
-    QTest::keyClicks(choices, "1");
-    QTest::keyClicks(choices->view(), "2");
-    QTest::keyClick(choices->view(), Qt::Key_Return);
+    ASSERT_TRUE(grid.viewport()->findChild<QComboBox*>());
+    Hands::type("12");
+    Hands::press(Qt::Key_Return);
     EXPECT_EQ(table.field(u"AREAL").asInteger(), 120);
 }
 

@@ -9,6 +9,7 @@
 #include "platform/widgets/MdiWindows.h"
 #include "platform/widgets/WindowHost.h"
 #include "tests/support/FullDisk.h"
+#include "tests/support/Hands.h"
 #include "tests/support/TestSupport.h"
 
 #include <QCheckBox>
@@ -27,7 +28,6 @@
 #include <QTest>
 #include <QTimer>
 #include <QVBoxLayout>
-#include <QWheelEvent>
 #include <gtest/gtest.h>
 
 namespace {
@@ -96,8 +96,7 @@ TEST(HouseStyleTest, TheWheelChangesNoValueInPassing) {
     list.setFocus();
     for (QWidget* field : {static_cast<QWidget*>(&list), static_cast<QWidget*>(&number)}) {
         EXPECT_FALSE(field->focusPolicy() == Qt::WheelFocus);
-        QWheelEvent notch({5, 5}, field->mapToGlobal(QPoint(5, 5)), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(field, &notch);
+        Hands::turnWheel(field, -1);
     }
     EXPECT_EQ(list.currentIndex(), 1);
     EXPECT_EQ(number.value(), 5);
@@ -107,7 +106,7 @@ TEST(FocusWatch, TellsWhatWasLeftWhereToAndWhetherItChanged) {
     Form form;
     form.second->setFocus();
     EXPECT_EQ(form.take(), "-first>second +second");
-    QTest::keyClicks(form.second, QStringLiteral("3"));
+    Hands::type(form.second, QStringLiteral("3"));
     form.third->setFocus();
     EXPECT_EQ(form.take(), "-second*>third -panel*>third +third");
     form.second->setFocus();
@@ -145,17 +144,17 @@ TEST(FocusWatch, AFieldThatRefusesKeepsItsUser) {
 TEST(MinEnter, MovesThroughTheFieldsButNotOutOfALongText) {
     Form form;
     TMinEnter enter(&form);
-    QTest::keyClick(form.first, Qt::Key_Return);
+    Hands::press(form.first, Qt::Key_Return);
     EXPECT_TRUE(form.second->hasFocus());
     EXPECT_TRUE(enter.leftWithEnter);
     EXPECT_EQ(form.take(), "-first!>second +second");
     form.third->setFocus();
     EXPECT_FALSE(enter.leftWithEnter);
-    QTest::keyClick(form.third, Qt::Key_Enter, Qt::KeypadModifier);
+    Hands::press(form.third, Qt::KeypadModifier | Qt::Key_Enter);
     EXPECT_TRUE(form.date->hasFocus());
-    QTest::keyClick(form.date, Qt::Key_Return); // the whole date, not from year to month
+    Hands::press(form.date, Qt::Key_Return); // the whole date, not from year to month
     EXPECT_TRUE(form.memo->hasFocus());
-    QTest::keyClick(form.memo, Qt::Key_Return);
+    Hands::press(form.memo, Qt::Key_Return);
     EXPECT_TRUE(form.memo->hasFocus());
     EXPECT_EQ(form.memo->toPlainText(), "\n");
 }
@@ -167,8 +166,8 @@ TEST(KeyPreview, TheWindowSeesAKeyOnceAndMayKeepIt) {
         keys += event->key();
         return event->key() == Qt::Key_A;
     });
-    QTest::keyClicks(form.first, QStringLiteral("ab"));
-    QTest::keyClick(form.first, Qt::Key_F11);
+    Hands::type(form.first, QStringLiteral("ab"));
+    Hands::press(form.first, Qt::Key_F11);
     EXPECT_EQ(keys, QList<int>({Qt::Key_A, Qt::Key_B, Qt::Key_F11}));
     EXPECT_TRUE(form.first->text().contains(u'b'));
     EXPECT_FALSE(form.first->text().contains(u'a'));
@@ -284,16 +283,16 @@ TEST_F(Windows, AsksWithSwedishButtonsAndTheSafeAnswerPreset) {
     QStringList texts;
     whenOpen([&](QWidget* window) {
         texts = buttons(window);
-        QTest::keyClick(window, Qt::Key_Return);
+        Hands::press(window, Qt::Key_Return);
     });
     EXPECT_EQ(messages().ask(QStringLiteral("Ta bort beståndet?"), Answer::No, true), Answer::No);
     texts.sort();
     EXPECT_EQ(texts, QStringList({QStringLiteral("&Ja"), QStringLiteral("&Nej"), QStringLiteral("Avbryt")}));
-    whenOpen([&](QWidget* window) { QTest::keyClick(window, Qt::Key_Escape); });
+    whenOpen([&](QWidget* window) { Hands::press(window, Qt::Key_Escape); });
     EXPECT_EQ(messages().ask(QStringLiteral("Spara?"), Answer::Yes, true), Answer::Cancel);
     whenOpen([&](QWidget* window) {
         window->findChild<QLineEdit*>()->setText(QStringLiteral("Åkern"));
-        QTest::keyClick(window->findChild<QLineEdit*>(), Qt::Key_Return);
+        Hands::press(window->findChild<QLineEdit*>(), Qt::Key_Return);
     });
     EXPECT_EQ(messages().inputText(QStringLiteral("Skifte"), QStringLiteral("Namn:"), {}), QStringLiteral("Åkern"));
     whenOpen([&](QWidget* window) {
