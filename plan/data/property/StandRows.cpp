@@ -34,6 +34,10 @@ bool StandRows::has(const StandKey& stand) {
     return RegisterWalk(stands).find(stand.values());
 }
 
+bool StandRows::hasNotes(const StandKey& stand) {
+    return !rowsOf(History, stand).empty() || !rowsOf(Texts, stand).empty();
+}
+
 QByteArray StandRows::newStand(const StandKey& key) const {
     QByteArray record = plan_.newStand();
     key.store(record.data());

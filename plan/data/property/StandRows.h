@@ -28,6 +28,7 @@ public:
 
     // All of these throw RegisterError. None keeps a stand from being shown by the selection.
     bool has(const StandKey& stand);
+    bool hasNotes(const StandKey& stand);           // history or texts
     QByteArray newStand(const StandKey& key) const; // a record with a new stand's defaults
     void store(QByteArray stand);                   // a new one, or in place of the one with its key; dated today
     void remove(const StandKey& stand); // without its layers; history and texts stay while another year has it

@@ -79,6 +79,20 @@ bool LocateAvd(const StandNumber& stand, TDataModule1& plan) {
     return plan.TableAVD.locate(keyFields, key.values()) || plan.TableAVD.locate(keyFields.first(8), key.values(8));
 }
 
+bool isFirstUntouched(const TDataModule1& plan) {
+    RegisterWalk stands(plan.TableAVD);
+    if (!stands.next())
+        return false;
+    const Avd& first = stands.row<Avd>();
+    QByteArray fresh = plan.newStand();
+    Avd& stand = *reinterpret_cast<Avd*>(fresh.data());
+    RecalculateAvd(stand);
+    StandKey::of(first).store(fresh.data());
+    stand.UPPDATUM = first.UPPDATUM;
+    stand.SENASTDATUM = first.SENASTDATUM;
+    return stands.record() == fresh && !stands.next();
+}
+
 // ---- adding and deleting -------------------------------------------------------------------------------------------
 
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {

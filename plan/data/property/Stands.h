@@ -26,6 +26,10 @@ bool FindHelaNyckel(const QString& key, TDataModule1& plan);
 // Prefers the current stand's TRAKT and KOD, but finds the stand whatever it has there.
 bool LocateAvd(const StandNumber& stand, TDataModule1& plan);
 
+// A new property comes with one stand, 0/1, so that there is something to write in. Its number is nobody's choice.
+// False when there are others, or something has been written in it.
+bool isFirstUntouched(const TDataModule1& plan);
+
 // The stand and, unless it is a layer or part itself, those that belong to it.
 std::vector<StandKey> withLayers(const StandKey& stand, TDataModule1& plan);
 

@@ -13,6 +13,9 @@
 #include "plan/stands/runs/Renumbering.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
+#include "platform/registers/RegisterWalk.h"
+
+#include <algorithm>
 
 static void showProperty() {
     VisaFastighetsEgenskaper();
@@ -40,9 +43,21 @@ static void renumber() {
         VisaOmnumrering();
 }
 
+// The stand that a new property came with, while nobody has written in it or drawn it.
+static std::optional<StandKey> emptyFirst(const TDataModule1& plan) {
+    std::vector<StandMap::Area> areas;
+    if (!isFirstUntouched(plan) || !standMap().standAreas(areas))
+        return std::nullopt;
+    RegisterWalk stands(plan.TableAVD);
+    stands.next();
+    const StandKey first = StandKey::ofRecord(stands.record());
+    const auto isIts = [&](const StandMap::Area& area) { return StandKey(area.key) == first; };
+    return std::ranges::any_of(areas, isIts) ? std::nullopt : std::optional(first);
+}
+
 // Numbers that no stand of the parcel has, neither in the register nor on the map.
-static std::function<StandKey()> freeNumbers(TDataModule1& plan, const QStringList& onMap) {
-    const StandKey shown = StandKey::of(plan.TableAVD.row<Avd>());
+static std::function<StandKey()> freeNumbers(TDataModule1& plan, const QStringList& onMap, bool areFirst) {
+    const StandKey shown = areFirst ? StandKey() : StandKey::of(plan.TableAVD.row<Avd>());
     StandKey key(plan.PropertyKeyHead());
     key.set(StandKey::SKIFTE,
             shown.part(StandKey::SKIFTE).isEmpty() ? QStringLiteral("1") : shown.part(StandKey::SKIFTE))
@@ -77,11 +92,15 @@ static void createFromMap() {
         if (messages().ask(QStringLiteral("%1 bestånd i kartan saknas i beståndsregistret.\n\nVill du skapa dem?")
                                .arg(own + loose)) != Answer::Yes)
             return;
+        const auto empty = emptyFirst(plan);
         if (loose > 0) {
-            MapKeys::tieLooseAreas(plan.project(), head, freeNumbers(plan, keys), standMap().plainAreaCode());
+            MapKeys::tieLooseAreas(plan.project(), head, freeNumbers(plan, keys, empty.has_value()),
+                                   standMap().plainAreaCode());
             keys = KartbestandUtanRegister(true, plan);
         }
         StandRows rows(plan); // with the map's keys, or the areas would still be without a stand
+        if (empty && isFirstUntouched(plan) && !rows.hasNotes(*empty)) // also what was just being written
+            rows.remove(*empty);
         for (const QString& key : std::as_const(keys))
             rows.store(rows.newStand(StandKey(key)));
         rows.commit();

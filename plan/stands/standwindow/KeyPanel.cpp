@@ -157,7 +157,7 @@ void KeyPanel::leaveParcel() {
         window().SetNyAvd();
         return;
     }
-    if (isFirstUntouched())
+    if (!window().stands().isModified() && isFirstUntouched(window().plan()))
         return; // it gets the parcel with its number, when the panel is left
     const StandKey key = StandKey::of(window().stand());
     RegisterWalk walk(window().stands());
@@ -199,7 +199,7 @@ void KeyPanel::leavePanel() {
         mode() == 0 ? LasAvdNr() == AvdNrText(current, 0) : mode() > 2 || LasAvdNr() == current.part(StandKey::AVDNR);
     if (parcelIsCurrent() && sameNumber && layer() == current.layer())
         return;
-    if (typed && isFirstUntouched()) {
+    if (typed && !window().stands().isModified() && isFirstUntouched(window().plan())) {
         BytNycklar({{current, keyOf(*typed, window().plan())}}, window().plan());
         window().SetNyAvd();
         window().VisaStatusrad();
@@ -220,20 +220,6 @@ void KeyPanel::leavePanel() {
         focusNumber();
         messages().status(howToMake());
     }
-}
-
-// A new property comes with one stand, 0/1, so that there is something to write in. Its number is nobody's choice.
-bool KeyPanel::isFirstUntouched() const {
-    const Table& stands = window().stands();
-    if (!window().hasStand() || stands.isModified() || window().plan().AvdAntal() != 1)
-        return false;
-    QByteArray fresh = window().plan().newStand();
-    Avd& stand = *reinterpret_cast<Avd*>(fresh.data());
-    RecalculateAvd(stand);
-    StandKey::of(window().stand()).store(fresh.data());
-    stand.UPPDATUM = window().stand().UPPDATUM;
-    stand.SENASTDATUM = window().stand().SENASTDATUM;
-    return stands.record() == fresh;
 }
 
 // ---- a new stand ---------------------------------------------------------------------------------------------------

@@ -29,7 +29,6 @@ public:
 private:
     int mode() const;
     int layer() const;
-    bool isFirstUntouched() const; // the only stand, as it came with the property
     void leaveParcel();
     void leavePanel();
     void showParcelName();

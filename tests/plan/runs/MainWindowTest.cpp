@@ -1,3 +1,4 @@
+#include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/MdiWindows.h"
 #include "tests/plan/runs/SmallMap.h"
 #include "tests/plan/stands/StandFixture.h"
@@ -63,5 +64,27 @@ TEST_F(PropertyCommandsTest, StandsMadeFromTheMapHaveTheMapsKeys) {
     EXPECT_EQ(plan().AvdAntal(), 5);
     command("MenuSkapaFranKarta"); // the area has its stand now
     EXPECT_EQ(says.last(), "Info: Alla bestånd i kartan finns i beståndsregistret.");
+    installStandMap(nullptr);
+}
+
+TEST_F(PropertyCommandsTest, TheStandThatAPropertyBeganWithGoesWhenTheMapHasAll) {
+    for (const bool written : {false, true}) {
+        QStringList keys;
+        for (RegisterWalk walk(plan().TableAVD); walk.next();)
+            keys << StandKey::ofRecord(walk.record()).text();
+        ASSERT_TRUE(RaderaBestand(keys, plan()) && InfogaAvd({"0", "1"}, plan())); // as when it is opened first
+        if (written) {
+            plan().TableAVD.edit();
+            plan().TableAVD.editRow<Avd>().ALDER = 40; // not posted yet
+        }
+        auto map = std::make_unique<SmallMap>();
+        map->areas = {{keyOf({"1", "1"}, plan()).text(), 1, 1, 106}};
+        installStandMap(std::move(map));
+        main->UppdateraFilterKnapp();
+        says.answer(Answer::Yes);
+        command("MenuSkapaFranKarta");
+        EXPECT_EQ(plan().AvdAntal(), written ? 2 : 1) << says.last().toStdString();
+        EXPECT_EQ(LocateAvd({"0", "1"}, plan()), written);
+    }
     installStandMap(nullptr);
 }
