@@ -49,34 +49,40 @@ bool SkrivFramFastighet(TDataModule1& plan, int years, bool shiftPeriods, LongRu
         if (!exists)
             Files::remove(target);
     });
-    {
-        Register projected, properties;
-        const RegisterStatus made =
-            exists ? RegisterStatus::Ok : Register::create(target, plan.TableAVD.definition(), true);
-        if (made != RegisterStatus::Ok)
-            throw RegisterError(made, QStringLiteral("%1 kan inte skapas.\n%2").arg(target, registerStatusText(made)));
-        CheckRegister(projected, projected.open(target, plan.TableAVD.definition()));
-        CheckRegister(properties, properties.open(plan.TableFAST.path(), plan.TableFAST.definition()));
-        RegisterTransaction transaction(projected);
-        CheckRegister(projected, transaction.status());
-        CheckRegister(projected, projected.clear());
-        run.setMaximum(AntalBestand(plan));
-        for (RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown); walk.next();) {
-            QByteArray record = walk.record().toByteArray();
-            StandCalculation::project(*reinterpret_cast<Avd*>(record.data()), years, shiftPeriods, basis.context());
-            CheckRegister(projected, projected.insert(record));
-            if (!run.step())
-                return false;
-        }
-        RegisterTransaction together(properties, {&projected});
-        CheckRegister(properties, together.status());
-        const Fast& property = plan.TableFAST.row<Fast>();
-        storeProperty(properties, property.YEAR, years, FramskrivenTill(plan, years),
-                      allStands(plan.AvdAntal(), property) - AntalBestand(plan));
-        CheckRegister(properties, together.commit());
-        CheckRegister(projected, transaction.commit());
+    Register projected, properties;
+    const RegisterStatus made =
+        exists ? RegisterStatus::Ok : Register::create(target, plan.TableAVD.definition(), true);
+    if (made != RegisterStatus::Ok)
+        throw RegisterError(made, QStringLiteral("%1 kan inte skapas.\n%2").arg(target, registerStatusText(made)));
+    CheckRegister(projected, projected.open(target, plan.TableAVD.definition()));
+    CheckRegister(properties, properties.open(plan.TableFAST.path(), plan.TableFAST.definition()));
+    RegisterTransaction transaction(projected);
+    CheckRegister(projected, transaction.status());
+    CheckRegister(projected, projected.clear());
+    run.setMaximum(AntalBestand(plan));
+    for (RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown); walk.next();) {
+        QByteArray record = walk.record().toByteArray();
+        StandCalculation::project(*reinterpret_cast<Avd*>(record.data()), years, shiftPeriods, basis.context());
+        CheckRegister(projected, projected.insert(record));
+        if (!run.step())
+            return false;
     }
+    if (!exists) {
+        CheckRegister(projected, transaction.commit());
+        projected.close();
+    }
+    RegisterTransaction together(properties, exists ? std::vector{&projected} : std::vector<Register*>());
+    CheckRegister(properties, together.status());
+    const Fast& property = plan.TableFAST.row<Fast>();
+    storeProperty(properties, property.YEAR, years, FramskrivenTill(plan, years),
+                  allStands(plan.AvdAntal(), property) - AntalBestand(plan));
+    // Before the row is there for good: it can be taken back.
     if (!exists && !Files::rename(target, path))
         throw RegisterError(RegisterStatus::CannotCreate, QStringLiteral("%1 kan inte skapas.").arg(path));
+    const RegisterStatus stored = together.commit();
+    if (!exists && stored != RegisterStatus::Ok)
+        Files::remove(path);
+    CheckRegister(properties, stored);
+    CheckRegister(projected, transaction.commit());
     return true;
 }

@@ -86,9 +86,11 @@ TEST_F(ProjectionTest, AStoppedProjectionLeavesNothing) {
     EXPECT_FALSE(project(5));
     EXPECT_EQ(years(), before);
     EXPECT_EQ(QDir(home->filePath("Ekbacken")).entryList({"AV2*"}), QStringList{"AV22024.btr"});
-    // Another program holds the property register.
-    Register other;
-    ASSERT_EQ(other.open(plan().TableFAST.path(), Fast::definition()), RegisterStatus::Ok);
+    ASSERT_TRUE(Files::makeFolder(file("AV22029.btr/in the way")));
+    says.cancelAfter(1000);
+    EXPECT_THROW(project(5), RegisterError);
+    EXPECT_EQ(years(), before);
+    EXPECT_FALSE(QFile::exists(file("AV22029.TMP")));
 }
 
 TEST_F(ProjectionTest, TheWindowSaysHowFarAndAsksBeforeAYearIsReplaced) {
