@@ -94,7 +94,8 @@ TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
     mark("1", "changed_fields=\"alder,hkl\"");
     set("1", "areal", "99"); // not marked
     set("2", "hojd", "21.7");
-    mark("2", "changed_fields=\"hojd\"");
+    set("2", "gyta", "24");
+    mark("2", "changed_fields=\"hojd,gyta\"");
     stands().setFilter(
         [](QByteArrayView record) { return rowOf<Avd>(record).ALDER > 500; }); // what the selection hides is there
     stands().setFiltered(true);
@@ -112,6 +113,7 @@ TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
     EXPECT_EQ(other.HOJD, 217);
     for (int n = 0; n < 6; ++n) { // its species follow
         EXPECT_EQ(other.HTSL[n], second.TSL[n] > 0 ? 217 : 0);
+        EXPECT_FLOAT_EQ(other.GYTSL[n], 24.0F * second.TSL[n] / 100);
         EXPECT_EQ(other.DIAMTSL[n], second.DIAMTSL[n]);
     }
 }
