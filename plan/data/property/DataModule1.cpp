@@ -8,6 +8,7 @@
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/MapKeys.h"
+#include "plan/data/property/OtherYears.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Log.h"
@@ -298,6 +299,7 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
     try {
         FileSwap::recover(FastighetsFil({}, project_));
         MapKeys::finish(project_);
+        OtherYears::catchUpOrSay(project_);
         for (const auto& [table, name] : registers)
             table->open(FastighetsFil(name, project_));
         budgetItems_->open(FastighetsFil(QStringLiteral("BPOSTER2.DBF"), project_));

@@ -9,6 +9,7 @@
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/KarFile.h"
 #include "maplib/store/SheetFile.h"
+#include "plan/data/property/NumberHistory.h"
 #include "plan/data/property/RunScope.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -187,11 +188,11 @@ void finishNotes(const TActProjPara& property) {
     NewKeys newKeys;
     QStringList sheets;
     for (RegisterWalk notes(path, Omnumrering::definition()); notes.next();) {
-        const StandKey from = StandKey::ofRecord(notes.record());
+        const auto [from, to] = keyChangeOf(notes.record());
         if (from == StandKey())
             sheets << notes.row<Omnumrering>().NOTERING.text();
         else
-            newKeys.insert(from, StandKey::ofRecord(notes.record().sliced(StandKey::length)));
+            newKeys.insert(from, to);
     }
     for (const QString& sheet : sheets) {
         const QString file = sheetFile(property, sheet.left(4));
@@ -334,8 +335,7 @@ void MapKeys::Change::note(Register& stands) {
     CheckRegister(stands, together.status());
     const auto add = [&](const KeyChange& change, const QString& note) {
         QByteArray record = Omnumrering::definition().emptyRecord();
-        change.from.store(record.data());
-        change.to.store(record.data() + StandKey::length);
+        store(change, record);
         reinterpret_cast<Omnumrering*>(record.data())->NOTERING.set(note);
         CheckRegister(notes_, notes_.insert(record));
     };

@@ -1,12 +1,13 @@
 #include "plan/data/property/NumberHistory.h"
 
+#include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
-#include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 
 #include <QSet>
 #include <map>
+#include <optional>
 
 namespace {
 
@@ -16,17 +17,41 @@ QString fileOf(const TActProjPara& property) {
     return FastighetsFil(QStringLiteral("NYNUMMER.btr"), property);
 }
 
-// Each row says in its note which change it is of.
+// Each row says in its note which change it is of. Those without a stand come first, and name a plan year and the
+// change up to which it has followed: "2024 16".
 std::map<int, NewKeys> read(const TActProjPara& property) {
     std::map<int, NewKeys> changes;
     if (Paths::fileExists(fileOf(property)))
         for (RegisterWalk walk(fileOf(property), Omnumrering::definition()); walk.next();)
-            changes[walk.row<Omnumrering>().NOTERING.text().toInt()].insert(
-                StandKey::ofRecord(walk.record()), StandKey::ofRecord(walk.record().sliced(StandKey::length)));
+            if (const auto [from, to] = keyChangeOf(walk.record()); from != StandKey())
+                changes[walk.row<Omnumrering>().NOTERING.text().toInt()].insert(from, to);
     return changes;
 }
 
+struct Behind {
+    qint64 row;
+    QString year;
+    int change;
+};
+std::vector<Behind> yearsBehind(const Register& rows) {
+    std::vector<Behind> years;
+    for (RegisterWalk walk(rows); walk.next() && StandKey::ofRecord(walk.record()) == StandKey();) {
+        const QString note = walk.row<Omnumrering>().NOTERING.text();
+        years.push_back({walk.position(), note.section(u' ', 0, 0), note.section(u' ', 1, 1).toInt()});
+    }
+    return years;
+}
+
 } // namespace
+
+KeyChange keyChangeOf(QByteArrayView record) {
+    return {StandKey::ofRecord(record), StandKey::ofRecord(record.sliced(StandKey::length))};
+}
+
+void store(const KeyChange& change, QByteArray& record) {
+    change.from.store(record.data());
+    change.to.store(record.data() + StandKey::length);
+}
 
 int NumberHistory::changes(const TActProjPara& property) {
     const auto all = read(property);
@@ -47,21 +72,61 @@ QHash<StandKey, StandKey> NumberHistory::since(int change, const TActProjPara& p
     return now;
 }
 
-NumberHistory::NumberHistory(const std::vector<KeyChange>& changes, const TActProjPara& property, Register& stands) {
-    if (changes.empty() || !Paths::fileExists(FastighetsFil(QStringLiteral("fastighet.xml"), property)))
+NumberHistory::Note::Note(const std::vector<KeyChange>& changes, const QStringList& years, const TActProjPara& property,
+                          Register& stands) {
+    if (changes.empty())
         return;
-    const QString path = fileOf(property), note = QString::number(1 + this->changes(property));
+    const QString path = fileOf(property);
+    const int before = NumberHistory::changes(property);
     if (!Paths::fileExists(path))
         CheckRegister(rows_, Register::create(path, Omnumrering::definition()));
     CheckRegister(rows_, rows_.open(path, Omnumrering::definition()));
     RegisterTransaction together(stands, {&rows_});
     CheckRegister(stands, together.status());
-    for (const KeyChange& change : changes) {
+    const auto add = [&](const KeyChange& change, const QString& note) {
         QByteArray record = Omnumrering::definition().emptyRecord();
-        change.from.store(record.data());
-        change.to.store(record.data() + StandKey::length);
+        store(change, record);
         reinterpret_cast<Omnumrering*>(record.data())->NOTERING.set(note);
         CheckRegister(rows_, rows_.insert(record));
-    }
+    };
+    for (const KeyChange& change : changes)
+        add(change, QString::number(before + 1));
+    for (const QString& year : years)
+        add({}, year + u' ' + QString::number(before));
     CheckRegister(stands, together.commit());
+}
+
+void NumberHistory::catchUp(const TActProjPara& property,
+                            const std::function<void(Register&, const std::vector<KeyChange>&)>& follow) {
+    Register rows;
+    if (!Paths::fileExists(fileOf(property)))
+        return;
+    CheckRegister(rows, rows.open(fileOf(property), Omnumrering::definition()));
+    std::optional<RegisterError> failure;
+    for (const Behind& year : yearsBehind(rows))
+        try {
+            const QString path = FastighetsFil(AvdFilnamn(year.year), property);
+            Register stands;
+            const bool exists = Paths::fileExists(path);
+            if (exists)
+                CheckRegister(stands, stands.open(path, Avd::definition()));
+            RegisterTransaction together(rows, exists ? std::vector{&stands} : std::vector<Register*>());
+            CheckRegister(rows, together.status());
+            if (rows.goTo(year.row) != RegisterStatus::Ok)
+                continue; // another program has just done it
+            if (exists) {
+                std::vector<KeyChange> changes;
+                const NewKeys newKeys = since(year.change, property);
+                for (auto one = newKeys.cbegin(); one != newKeys.cend(); ++one)
+                    if (one.value() != StandKey()) // deleted in the other plan only
+                        changes.push_back({one.key(), one.value()});
+                follow(stands, changes);
+            }
+            CheckRegister(rows, rows.remove());
+            CheckRegister(rows, together.commit());
+        } catch (const RegisterError& error) {
+            failure = failure.value_or(error);
+        }
+    if (failure)
+        throw *failure;
 }

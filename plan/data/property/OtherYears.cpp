@@ -1,6 +1,7 @@
 #include "plan/data/property/OtherYears.h"
 
 #include "common/records/Avd.h"
+#include "plan/data/property/NumberHistory.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -9,20 +10,22 @@
 #include <QSet>
 #include <algorithm>
 
-const std::vector<std::unique_ptr<Register>>& OtherYears::years() {
+const OtherYears::Years& OtherYears::years() {
     if (!years_) {
         years_.emplace();
         for (const QString& year : PlanAr(property_.projectFolder, property_.property))
             if (year != property_.year) {
-                Register& stands = *years_->emplace_back(std::make_unique<Register>());
+                Register& stands = *years_->stands.emplace_back(std::make_unique<Register>());
                 CheckRegister(stands, stands.open(FastighetsFil(AvdFilnamn(year), property_), Avd::definition()));
+                years_->names << year;
             }
     }
     return *years_;
 }
 
 bool OtherYears::have(const StandKey& stand) {
-    return std::ranges::any_of(years(), [&](const auto& year) { return RegisterWalk(*year).find(stand.values()); });
+    return std::ranges::any_of(years().stands,
+                               [&](const auto& year) { return RegisterWalk(*year).find(stand.values()); });
 }
 
 void OtherYears::makeRoom(std::vector<KeyChange>& changes, const Register& stands) {
@@ -44,38 +47,49 @@ void OtherYears::makeRoom(std::vector<KeyChange>& changes, const Register& stand
     for (const KeyChange& change : changes)
         see(change.to);
     seeAll(stands);
-    for (const auto& year : years())
+    for (const auto& year : years().stands)
         seeAll(*year);
     for (const StandKey& other : others)
         changes.push_back({other, other.with(StandKey::AVDNR, QString::number(++last))});
 }
 
-void OtherYears::follow(const std::vector<KeyChange>& changes) {
-    if (changes.empty())
-        return;
-    QString failed;
-    for (const auto& year : years())
-        try {
-            RegisterTransaction transaction(*year);
-            CheckRegister(*year, transaction.status());
-            std::vector<std::pair<qint64, StandKey>> moves; // all are found before the first one moves
-            for (const KeyChange& change : changes)
-                if (RegisterWalk walk(*year); walk.find(change.from.values()))
-                    moves.emplace_back(walk.position(), change.to);
-            const auto setKey = [&](qint64 row, const StandKey& key) {
-                CheckRegister(*year, year->goTo(row));
-                QByteArray record = year->record();
-                key.store(record.data());
-                CheckRegister(*year, year->update(record));
-            };
-            for (size_t i = 0; i < moves.size(); ++i) // stands may change places
-                setKey(moves[i].first, StandKey().set(StandKey::AVDNR, QString::number(i + 1)));
-            for (const auto& [row, key] : moves)
-                setKey(row, key);
-            CheckRegister(*year, transaction.commit());
-        } catch (const RegisterError& error) {
-            failed += u'\n' + error.text();
+void OtherYears::catchUp(const TActProjPara& property) {
+    NumberHistory::catchUp(property, renameStands);
+}
+
+void OtherYears::catchUpOrSay(const TActProjPara& property) {
+    try {
+        catchUp(property);
+    } catch (const RegisterError& error) {
+        ShowWarning(QStringLiteral("Planen för ett annat år har inte fått beståndens nya nummer än. Den får dem nästa "
+                                   "gång fastigheten öppnas.\n") +
+                    error.text());
+    }
+}
+
+void setKey(Register& reg, qint64 row, const StandKey& key) {
+    CheckRegister(reg, reg.goTo(row));
+    QByteArray record = reg.record();
+    key.store(record.data());
+    CheckRegister(reg, reg.update(record));
+}
+
+void renameStands(Register& stands, const std::vector<KeyChange>& changes) {
+    struct Move {
+        qint64 row;
+        const KeyChange& change;
+    };
+    std::vector<Move> moves; // all are found before the first one moves
+    QSet<StandKey> arriving;
+    for (const KeyChange& change : changes)
+        if (RegisterWalk walk(stands); walk.find(change.from.values())) {
+            moves.push_back({walk.position(), change});
+            arriving.insert(change.to);
         }
-    if (!failed.isEmpty())
-        ShowWarning(QStringLiteral("Bestånden har sina gamla nummer kvar i planen för ett annat år.") + failed);
+    int waiting = 0;
+    for (const Move& move : moves) // no two stands may have the same key even for a moment
+        if (arriving.contains(move.change.from))
+            setKey(stands, move.row, StandKey().set(StandKey::AVDNR, QString::number(++waiting)));
+    for (const Move& move : moves)
+        setKey(stands, move.row, move.change.to);
 }

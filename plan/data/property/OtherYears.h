@@ -6,6 +6,7 @@
 #include "common/StandKey.h"
 #include "platform/registers/RecordManager.h"
 
+#include <QStringList>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -14,14 +15,28 @@ class OtherYears {
 public:
     explicit OtherYears(const TActProjPara& property) : property_(property) {} // reads nothing yet
 
-    bool have(const StandKey& stand); // throws RegisterError
+    // All of these throw RegisterError.
+    const QStringList& names() { return years().names; }
+    bool have(const StandKey& stand);
     // A stand that only they have gives its number to one that is to get it, and takes the next free one of `stands`
     // and of theirs.
-    void makeRoom(std::vector<KeyChange>& changes, const Register& stands); // throws RegisterError
-    void follow(const std::vector<KeyChange>& changes);                     // says which cannot
+    void makeRoom(std::vector<KeyChange>& changes, const Register& stands);
+
+    // The new numbers that were noted for plan years (NumberHistory.h) get there, whichever year is open. After a
+    // change, and when a property is opened: a program may have died in between.
+    static void catchUp(const TActProjPara& property);
+    static void catchUpOrSay(const TActProjPara& property); // the same, but tells what is left to do
 
 private:
-    const std::vector<std::unique_ptr<Register>>& years();
+    struct Years {
+        QStringList names;
+        std::vector<std::unique_ptr<Register>> stands;
+    };
+    const Years& years();
     const TActProjPara property_;
-    std::optional<std::vector<std::unique_ptr<Register>>> years_;
+    std::optional<Years> years_;
 };
+
+// New keys for stands of a register, which may change places. Rows that it does not have are passed over.
+void renameStands(Register& stands, const std::vector<KeyChange>& changes);
+void setKey(Register& reg, qint64 row, const StandKey& key);

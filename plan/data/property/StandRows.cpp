@@ -11,6 +11,7 @@
 
 StandRows::StandRows(TDataModule1& plan, const std::vector<Register*>& others)
     : plan_(plan), otherYears_(plan.project()), scope_(plan) {
+    OtherYears::catchUp(plan.project());
     const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
     for (int i = 0; i < 3; ++i)
         CheckRegister(reg(i), reg(i).open(tables[i]->path(), tables[i]->definition()));
@@ -63,13 +64,7 @@ void StandRows::remove(const StandKey& stand) {
             CheckRegister(reg(number), reg(number).goTo(row));
             CheckRegister(reg(number), reg(number).remove());
         }
-}
-
-static void setKey(Register& reg, qint64 row, const StandKey& key) {
-    CheckRegister(reg, reg.goTo(row));
-    QByteArray record = reg.record();
-    key.store(record.data());
-    CheckRegister(reg, reg.update(record));
+    deleted_.push_back({stand, {}});
 }
 
 void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
@@ -87,24 +82,20 @@ void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
         arriving.insert(change.to);
     }
     otherYears_.makeRoom(changes, stands);
-    // All rows are found before the first one moves, so that stands can change places.
     struct Move {
-        int number;
+        Register& reg;
         qint64 row;
-        const KeyChange* change;
+        const StandKey& to;
     };
-    std::vector<Move> moves;
+    std::vector<Move> belongings; // all are found before the first one moves
     for (const KeyChange& change : changes)
-        for (const int number : {Stands, History, Texts})
+        for (const int number : {History, Texts})
             for (const qint64 row : rowsOf(number, change.from))
-                moves.push_back({number, row, &change});
+                belongings.push_back({reg(number), row, change.to});
     moveParcelNames(changes);
-    int waiting = 0;
-    for (const Move& move : moves) // no two stands may have the same key even for a moment
-        if (move.number == Stands && arriving.contains(move.change->from))
-            setKey(stands, move.row, StandKey().set(StandKey::AVDNR, QString::number(++waiting)));
-    for (const Move& move : moves)
-        setKey(reg(move.number), move.row, move.change->to);
+    renameStands(stands, changes);
+    for (const Move& move : belongings)
+        setKey(move.reg, move.row, move.to);
     renamed_ = changes;
     if (map == Map::Follows)
         onMap_ = changes;
@@ -167,11 +158,15 @@ std::unique_ptr<MapKeys::Change> StandRows::commit(const std::vector<KeyChange>&
         map = std::make_unique<MapKeys::Change>(plan_.project(), onMap);
         map->note(stands);
     }
-    const NumberHistory noted(renamed_, plan_.project(), stands);
+    std::vector<KeyChange> changes = deleted_; // another year's stand of that number may have got a new one since
+    changes.insert(changes.end(), renamed_.begin(), renamed_.end());
+    const NumberHistory::Note noted(changes, renamed_.empty() ? QStringList() : otherYears_.names(), plan_.project(),
+                                    stands);
     CheckRegister(stands, transaction_->commit());
     if (map)
         map->stored();
-    otherYears_.follow(renamed_);
+    if (!renamed_.empty())
+        OtherYears::catchUpOrSay(plan_.project());
     tellKeysChanged(renamed_, plan_); // a selection among them, before the tables are read again
     return map;
 }

@@ -51,5 +51,5 @@ private:
     OtherYears otherYears_;
     const RunScope scope_;
     std::optional<RegisterTransaction> transaction_;
-    std::vector<KeyChange> renamed_, onMap_;
+    std::vector<KeyChange> renamed_, deleted_, onMap_;
 };

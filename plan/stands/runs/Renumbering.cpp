@@ -4,6 +4,7 @@
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "plan/data/property/NumberHistory.h"
 #include "plan/data/property/StandRows.h"
 #include "plan/stands/StandMap.h"
 #include "platform/base/Files.h"
@@ -52,8 +53,7 @@ void SkapaNummer(TDataModule1& plan, const NumberingChoice& choice, bool selecti
     CheckRegister(table, transaction.status());
     QByteArray record = Omnumrering::definition().emptyRecord();
     for (const NumberedStand& stand : stands) {
-        stand.from.store(record.data());
-        stand.to.store(record.data() + StandKey::length);
+        store({stand.from, stand.to}, record);
         CheckRegister(table, table.insert(record));
     }
     CheckRegister(table, transaction.commit());
@@ -62,8 +62,7 @@ void SkapaNummer(TDataModule1& plan, const NumberingChoice& choice, bool selecti
 static std::vector<KeyChange> changesIn(const QString& path) {
     std::vector<KeyChange> changes;
     for (RegisterWalk walk(path, Omnumrering::definition()); walk.next();)
-        changes.push_back(
-            {StandKey::ofRecord(walk.record()), StandKey::ofRecord(walk.record().sliced(StandKey::length))});
+        changes.push_back(keyChangeOf(walk.record()));
     return changes;
 }
 

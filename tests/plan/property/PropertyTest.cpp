@@ -331,6 +331,40 @@ TEST_F(KeyTest, ADiskThatFillsUpHalfwayLeavesAllStandsAndKeysAsTheyWere) {
     EXPECT_EQ(belongings("5", "3"), "text 3, gjort 3");
     EXPECT_EQ(belongings("5", "4"), "none");
 }
+
+// As when the program dies when this year's plan is stored and not yet the older one.
+TEST_F(KeyTest, AnOlderPlanThatCannotBeWrittenGetsItsNumbersWhenThePropertyIsOpened) {
+    const rlim_t limit = 200000;
+    const QString older = FastighetsFil(AvdFilnamn("2001"), plan().project());
+    ASSERT_TRUE(Files::copy(stands().path(), older));
+    {
+        Register rows;
+        ASSERT_EQ(rows.open(older, Avd::definition()), RegisterStatus::Ok);
+        RegisterTransaction all(rows);
+        QByteArray row = plan().newStand();
+        for (int i = 100; i < 300; ++i) { // the stand that moves lies at the end of the file
+            key("4", QByteArray::number(i).constData()).store(row.data());
+            ASSERT_EQ(rows.insert(row), RegisterStatus::Ok);
+        }
+        ASSERT_EQ(rows.equal(0, key("5", "3").values()), RegisterStatus::Ok);
+        row = rows.record();
+        ASSERT_EQ(rows.remove(), RegisterStatus::Ok);
+        ASSERT_EQ(rows.insert(row), RegisterStatus::Ok);
+        ASSERT_EQ(all.commit(), RegisterStatus::Ok);
+    }
+    ASSERT_GT(QFileInfo(older).size(), qint64(limit));
+    {
+        const FullDisk full(limit);
+        EXPECT_TRUE(BytNycklar({{key("5", "3"), key("5", "1")}, {key("5", "1"), key("5", "3")}}, plan()));
+        EXPECT_TRUE(says.last().contains("nästa gång fastigheten öppnas")) << says.last().toStdString();
+        EXPECT_FALSE(BytNycklar({{key("5", "2"), key("5", "9")}}, plan())); // one after another
+    }
+    for (const char* year : {"2024", "2001", "2001"}) { // once
+        ASSERT_TRUE(plan().OppnaAllaReg(home->path(), "Lillskog", year)) << says.last().toStdString();
+        EXPECT_EQ(belongings("5", "1"), "text 3, gjort 3") << year;
+        EXPECT_EQ(belongings("5", "3"), "text 1, gjort 1") << year;
+    }
+}
 #endif
 
 TEST_F(KeyTest, ADeletedStandTakesItsLayersHistoryAndTextsAlong) {

@@ -5,6 +5,7 @@
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
 #include "plan/data/property/MapKeys.h"
+#include "platform/base/Files.h"
 #include "platform/base/LongRun.h"
 #include "tests/plan/runs/Ekbacken.h"
 
@@ -48,6 +49,9 @@ protected:
 
 TEST_F(KilledRunTest, StandsKeepTheirHistoryTextsAndMapWheneverARenumberingIsKilled) {
     int parcel = 1;
+    const QStringList older{"AV22001.btr", "AV22012.btr"}; // with the same stands
+    for (const QString& name : older)
+        ASSERT_TRUE(Files::copy(home->filePath("Ekbacken/AV22024.btr"), home->filePath("Ekbacken/" + name)));
     for (int round = 0; round < 6; ++round) {
         killed(1, useconds_t(17 * 7919 * round % 100000), [&] {
             SkapaNummer(plan(), {.method = Numbering::ParcelPlus, .plus = 1}, false);
@@ -58,6 +62,9 @@ TEST_F(KilledRunTest, StandsKeepTheirHistoryTextsAndMapWheneverARenumberingIsKil
         for (RegisterWalk walk(plan().TableAVD); walk.next();)
             keys.insert(StandKey::ofRecord(walk.record()));
         EXPECT_EQ(keys.size(), 40);
+        for (const QString& name : older)
+            for (RegisterWalk walk(file(name), Avd::definition()); walk.next();)
+                EXPECT_TRUE(keys.contains(StandKey::ofRecord(walk.record()))) << "round " << round;
         for (RegisterWalk walk(plan().TableHIS); walk.next();)
             EXPECT_TRUE(keys.contains(StandKey::ofRecord(walk.record()))) << "round " << round;
         for (RegisterWalk walk(plan().TableTLG); walk.next();)
