@@ -8,6 +8,7 @@
 #include "plan/data/property/NumberHistory.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
+#include "plan/exchange/handheld/DeviceNames.h"
 #include "plan/exchange/handheld/Sending.h"
 #include "plan/exchange/handheld/SheetStamps.h"
 #include "plan/exchange/handheld/StandMerge.h"
@@ -276,7 +277,6 @@ struct Sheets {
     QStringList keeps = {};                // the property's own: what was drawn on the device is still only there
     SheetStamps known = {};                // from when both had the same
     std::map<QString, QString> there = {}; // stamps of the device's
-    QHash<StandKey, StandKey> newNumbers = {}; // that stands have got here since: the device keeps its own
 };
 
 // A sheet that nobody drew on there stays as it is here. Where it was drawn on here, too, the user is asked.
@@ -345,27 +345,16 @@ bool isOfProperty(const HandheldFile& file, const TDataModule1& plan) {
     return false;
 }
 
-// The file's stands get the keys that they have here by now. What a person has changed in a number there stays.
-void follow(const QHash<StandKey, StandKey>& newNumbers, HandheldFile& file) {
-    for (HandheldStand& stand : file.stands)
-        if (const auto now = newNumbers.constFind(stand.key); now != newNumbers.cend()) {
-            std::erase_if(stand.values, [&](const HandheldValue& value) {
-                return value.field >= StandKey::SKIFTE && value.field <= StandKey::AVDSKIKT &&
-                       value.text() == stand.key.part(StandKey::Part(value.field));
-            });
-            stand.key = *now;
-        }
+// What was sent last is in the property's folder; maybe it went to another device.
+std::optional<HandheldFile> asSent(const SheetStamps& known, const TActProjPara& project) {
+    const QString own = FastighetsFil(stands, project), stamp = known.stamp(stands);
+    return !stamp.isEmpty() && stamp == SheetStamps::of(own) ? readFastighet(own, false) : std::nullopt;
 }
 
 // Stands of the file that stay here as they are: the user is asked before the file takes back what has been done here
 // since. Nothing when the user has stopped it.
-std::optional<std::vector<size_t>> chooseStands(HandheldFile& file, const Sheets& sheets, TDataModule1& plan) {
-    const QString own = FastighetsFil(stands, plan.project()); // what was sent last, maybe to another device
-    const QString stamp = sheets.known.stamp(stands);
-    auto sent = !stamp.isEmpty() && stamp == SheetStamps::of(own) ? readFastighet(own, false) : std::nullopt;
-    if (sent)
-        follow(sheets.newNumbers, *sent);
-    const auto clashes = findClashes(file, sent ? &*sent : nullptr, plan);
+std::optional<std::vector<size_t>> chooseStands(HandheldFile& file, const HandheldFile* sent, TDataModule1& plan) {
+    const auto clashes = findClashes(file, sent, plan);
     if (!clashes || clashes->stands.empty())
         return clashes ? std::optional(clashes->stands) : std::nullopt;
     QStringList done;
@@ -404,8 +393,8 @@ void tellProblems(const Merged& merged) {
 
 // The device's file loses its marks, but for those of stands that were passed over. A damaged one keeps them all, for a
 // second try.
-bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, const Sheets& sheets,
-              const TActProjPara& project) {
+bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, const std::vector<size_t>& keeps,
+              const Sheets& sheets, const DeviceNames& names, const TActProjPara& project) {
     const QString own = FastighetsFil(stands, project);
     if (!file.problem.isEmpty()) {
         Files::setTime(own, QDateTime::currentDateTime()); // the sheets are as the device has them
@@ -414,7 +403,7 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
         return false;
     }
     // Stands keep their old numbers there as long as the map has them.
-    const bool follows = sheets.keeps.isEmpty() && sheets.newNumbers.isEmpty();
+    const bool follows = sheets.keeps.isEmpty() && names.areTodays();
     QStringList files;
     std::vector<size_t> marked = merged.passedOver;
     std::map<size_t, StandKey> newNames;
@@ -428,8 +417,7 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
         std::sort(marked.begin(), marked.end());
     }
     SheetStamps stamps = sheets.known;
-    if (follows)
-        stamps.set(SheetStamps::numbers, QString::number(NumberHistory::changes(project)));
+    names.note(file, keeps, follows, stamps);
     for (const auto& [name, there] : sheets.there)
         if (there == SheetStamps::of(FastighetsFil(name, project)))
             stamps.set(name, there);
@@ -481,15 +469,18 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
     const QDateTime sent = sheetsSent(folder);
     const SheetStamps known = SheetStamps::on(device, property);
     Sheets sheets = chooseSheets(fetched, names, folder, known);
-    sheets.newNumbers = NumberHistory::since(known.stamp(SheetStamps::numbers).toInt(), project);
-    follow(sheets.newNumbers, *file);
-    if (!sheets.newNumbers.isEmpty())
+    auto asItLeft = asSent(known, project);
+    const DeviceNames namesThere(known, asItLeft ? &*asItLeft : nullptr, plan);
+    namesThere.follow(*file);
+    if (asItLeft)
+        namesThere.follow(*asItLeft);
+    if (!namesThere.newKeys().isEmpty())
         for (const QString& sheet : sheets.takes)
             if (!Paths::extensionOf(sheet).isEmpty()) {
-                MapKeys::renumber(fetched.file(sheet), sheets.newNumbers);
+                MapKeys::renumber(fetched.file(sheet), namesThere.newKeys());
                 sheets.known.set(sheet, sheets.there[sheet]); // the device's has been fetched, though they differ now
             }
-    const auto keeps = chooseStands(*file, sheets, plan);
+    const auto keeps = chooseStands(*file, asItLeft ? &*asItLeft : nullptr, plan);
     std::vector<Files::Lock> locks = locked(sheets.takes, folder);
     std::optional<Merged> merged;
     if (keeps) { // The sheets first, since they can be taken back: stands with new numbers belong to no other map.
@@ -510,7 +501,8 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         merged->map->carryOut();
     merged->map.reset();
     tellProblems(*merged);
-    const bool done = sendBack(device, *file, *merged, sheets, project) && merged->problems.isEmpty();
+    const bool done =
+        sendBack(device, *file, *merged, *keeps, sheets, namesThere, project) && merged->problems.isEmpty();
     if (!sheets.keeps.isEmpty()) // to be asked for again
         for (const QString& name : sheets.takes + QStringList(stands))
             Files::setTime(Paths::join(folder, name), sent);
@@ -519,7 +511,7 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
             QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter.") +
             (keeps->empty() ? QString()
                             : QStringLiteral(" Planens egna uppgifter behölls för %1 bestånd.").arg(keeps->size())) +
-            (sheets.newNumbers.isEmpty()
+            (namesThere.newKeys().isEmpty()
                  ? QString()
                  : QStringLiteral("\n\nBestånd har fått nya nummer här. Handdatorn får dem när fastigheten skickas "
                                   "dit igen.")));

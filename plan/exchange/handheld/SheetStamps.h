@@ -1,6 +1,6 @@
 // What the property's sheets and its fastighet.xml were like when a device and the plan last had the same ones. The
 // list lies on the device: several may have the property, and their clocks go as they like. So it is known who has
-// changed what since, and by `numbers` what the stands were called (NumberHistory.h). While a property is sent its list
+// changed what since, and by `numbers` what the stands were called (DeviceNames.h). While a property is sent its list
 // is gone: without one, a device may have a half set.
 #pragma once
 
@@ -18,6 +18,9 @@ public:
 
     QString stamp(const QString& name) const; // empty: not known
     void set(const QString& name, const QString& stamp);
+    template <class Which> void erase(Which which) {
+        std::erase_if(stamps_, [&](const auto& one) { return which(one.first, one.second); });
+    }
     bool write(const QString& path) const;
 
 private:

@@ -250,9 +250,18 @@ void Merge::remove(const StandKey& key) {
 }
 
 void Merge::merge(const HandheldStand& stand) {
+    if (stand.origin == HandheldStand::NumberTaken) {
+        if (!stand.marks.empty() && !stand.deleted)
+            tell(QStringLiteral("%1 är borttaget här, och ett annat har fått dess nummer: det läses inte in")
+                     .arg(nameOf(stand.key)));
+        return;
+    }
     std::optional<StandKey> known = find(stand);
     if (known && stand.replaces) {
-        rows_.remove(*known);
+        for (const StandKey& part : withLayers(*known, plan_))
+            if (part == *known || std::none_of(file_.stands.begin(), file_.stands.end(),
+                                               [&](const HandheldStand& other) { return other.key == part; }))
+                rows_.remove(part);
         known.reset();
     }
     if (stand.deleted) {
@@ -443,18 +452,21 @@ std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile*
     Clashes clashes;
     if (!sent) {
         for (const auto& [stand, touched] : *coming)
-            if (touched.isHere || file.stands[stand].marks.empty()) // else it is a new one
+            if (touched.isHere || file.stands[stand].marks.empty()) { // else it is a new one
                 clashes.stands.push_back(stand);
+                if (touched.isHere && file.stands[stand].origin == HandheldStand::MadeThere)
+                    clashes.twins.push_back(stand);
+            }
         return clashes;
     }
     // What differs here from the file that went out, in the same stands.
-    QSet<StandKey> keys, sentKeys;
+    QSet<StandKey> keys;
     for (const auto& [stand, touched] : *coming)
         keys << touched.key << file.stands[stand].key;
     HandheldFile then{.isPlan = true, .all = true};
     for (const HandheldStand& stand : sent->stands)
-        if (const StandKey now = numberNow(stand, stand.key); keys.contains(stand.key) || keys.contains(now)) {
-            sentKeys << stand.key << now;
+        if (stand.origin == HandheldStand::Sent &&
+            (keys.contains(stand.key) || keys.contains(numberNow(stand, stand.key)))) {
             then.stands.push_back(stand);
             then.stands.back().deleted = false;
         }
@@ -465,7 +477,7 @@ std::optional<Clashes> findClashes(const HandheldFile& file, const HandheldFile*
     for (const auto& [stand, touched] : *differing)
         changed[touched.key] = touched.parts;
     for (const auto& [stand, touched] : *coming) {
-        const bool wasSent = sentKeys.contains(touched.key) || sentKeys.contains(file.stands[stand].key);
+        const bool wasSent = file.stands[stand].origin != HandheldStand::MadeThere;
         const QSet<int> here = changed.value(touched.key);
         int* count = nullptr;
         if (!touched.isHere)

@@ -90,6 +90,31 @@ protected:
         stands().first();
         return stands().row<Avd>().ALDER;
     }
+    // Stand 1/1 once more, as a new one.
+    void addInForest(const QByteArray& number, const QByteArray& age) {
+        QByteArray xml = get("Ekbacken/fastighet.xml");
+        const qsizetype at = xml.indexOf("<bestand ", xml.indexOf(";1;1;0;0;") - 60);
+        QByteArray added = xml.mid(at, xml.indexOf("</bestand>", at) + 10 - at);
+        added.replace(";1;1;0;0;", ";1;" + number + ";0;0;").replace("avdnr=\"1\"", "avdnr=\"" + number + '"');
+        const qsizetype value = added.indexOf(" alder=\"") + 8;
+        added.replace(value, added.indexOf('"', value) - value, age);
+        put("Ekbacken/fastighet.xml", xml.insert(at, added.insert(9, "changed_fields=\"alder\" ")));
+    }
+    void addHere(const QString& number, int age, const QString& note) {
+        ASSERT_TRUE(InfogaAvd({"1", number}, plan())) << says.last().toStdString();
+        stands().edit();
+        stands().editRow<Avd>().ALDER = qint16(age);
+        stands().editRow<Avd>().NOT.set(note);
+        stands().post();
+    }
+    // Age and comment of a stand.
+    QString of(const QString& number) {
+        return LocateAvd({"1", number}, plan()) ? QStringLiteral("%1 %2")
+                                                      .arg(stands().row<Avd>().ALDER)
+                                                      .arg(stands().row<Avd>().NOT.text().trimmed())
+                                                : QStringLiteral("none");
+    }
+    QString questions() { return says.said().filter("Ask: ").join(u'|'); }
 };
 
 } // namespace
@@ -350,7 +375,6 @@ TEST_F(HandheldTest, WhatWasDoneHereSinceIsReplacedOnlyAfterAQuestion) {
     const auto ages = [&](const char* number) {
         return LocateAvd({"1", number}, plan()) ? int(stands().row<Avd>().ALDER) : -1;
     };
-    const auto questions = [&] { return says.said().filter("Ask: ").join(u'|'); };
     ASSERT_TRUE(goOut());
     setAge("1", 31);
     setAge("2", 32);
@@ -410,34 +434,62 @@ TEST_F(HandheldTest, WhatAnImportHasDoneIsNoChangeHere) {
     EXPECT_EQ(says.said().filter("Ask: ").join(u'|').toStdString(), "");
 }
 
-TEST_F(HandheldTest, TwoNewStandsWithOneNumberAreAskedFor) {
-    for (const bool theirs : {true, false}) {
-        const QString number = theirs ? "902" : "901";
-        ASSERT_TRUE(goOut()) << says.last().toStdString();
-        QByteArray xml = get("Ekbacken/fastighet.xml");
-        const qsizetype at = xml.indexOf("<bestand ");
-        QByteArray added = xml.mid(at, xml.indexOf("</bestand>", at) + 10 - at);
-        added.replace(";1;1;0;0;", ";1;" + number.toUtf8() + ";0;0;")
-            .replace("avdnr=\"1\"", "avdnr=\"" + number.toUtf8() + '"');
-        put("Ekbacken/fastighet.xml", xml.insert(at, added.insert(9, "changed_fields=\"alder\" ")));
-        ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
-        const int age = stands().row<Avd>().ALDER;
-        QByteArray row = stands().record().toByteArray();
-        StandKey::of(stands().row<Avd>()).with(StandKey::AVDNR, number).store(row.data());
-        reinterpret_cast<Avd*>(row.data())->ALDER = 9;
-        reinterpret_cast<Avd*>(row.data())->NOT.set(u"Skrivbordet");
-        StandRows rows(plan());
-        rows.store(row);
-        rows.commit();
+TEST_F(HandheldTest, OfTwoNewStandsWithOneNumberTheChosenOneIsThere) {
+    ASSERT_TRUE(goOut());
+    addInForest("901", "55");
+    addHere("901", 9, "Skrivbordet");
+    for (const bool theirs : {false, false, true}) { // asked for until the handheld's is taken
         says.clear();
         if (theirs)
             says.answer(Answer::Yes);
-        ASSERT_TRUE(comeBack());
-        EXPECT_TRUE(
-            says.said().filter("Ask: ").join(u'|').contains(": 1 nytt med samma nummer som ett nytt i handdatorn."));
-        ASSERT_TRUE(LocateAvd({"1", number}, plan()));
-        EXPECT_EQ(stands().row<Avd>().ALDER, theirs ? age : 9);
-        EXPECT_EQ(stands().row<Avd>().NOT.text() == "Skrivbordet", !theirs); // one stand or the other, no mixture
+        ASSERT_TRUE(comeBack()) << says.last().toStdString();
+        EXPECT_TRUE(questions().contains(": 1 nytt med samma nummer som ett nytt i handdatorn."));
+        EXPECT_EQ(of("901").trimmed(), theirs ? "55" : "9 Skrivbordet"); // one or the other, no mixture
+    }
+    says.clear();
+    ASSERT_TRUE(comeBack());
+    EXPECT_EQ(questions(), "");
+}
+
+TEST_F(HandheldTest, ANumberThatIsUsedAgainBringsNothingToTheNewStand) {
+    ASSERT_TRUE(goOut());
+    changeInForest("77"); // 1/1
+    const QString key = keyOf({"1", "1"}, plan()).text();
+    ASSERT_TRUE(RaderaBestand({key}, plan()));
+    addHere("1", 9, "Ny");
+    for (const bool changesOnly : {true, false}) {
+        says.clear();
+        EXPECT_FALSE(comeBack(changesOnly));
+        EXPECT_TRUE(says.said().join(u'|').contains("Bestånd 1 i skifte 1 är borttaget här"))
+            << says.said().join(u'|').toStdString();
+        EXPECT_EQ(of("1"), "9 Ny");
+    }
+    // While nobody has the number, the deleted one may come back, and is what the handheld means from then on.
+    ASSERT_TRUE(RaderaBestand({key}, plan()));
+    says.clear();
+    says.answer(Answer::Yes);
+    ASSERT_TRUE(comeBack()) << says.said().join(u'|').toStdString();
+    EXPECT_TRUE(questions().contains(": 1 borttaget."));
+    EXPECT_TRUE(of("1").startsWith("77"));
+    changeInForest("78");
+    ASSERT_TRUE(comeBack()) << says.said().join(u'|').toStdString();
+    EXPECT_TRUE(of("1").startsWith("78"));
+}
+
+TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
+    ASSERT_TRUE(goOut());
+    addHere("901", 9, "Skrivbordet");
+    ASSERT_TRUE(BytNycklar({{keyOf({"1", "901"}, plan()), keyOf({"1", "950"}, plan())}}, plan()));
+    addInForest("901", "55");
+    for (const char* age : {"55", "56"}) {
+        ASSERT_TRUE(comeBack()) << says.said().join(u'|').toStdString();
+        EXPECT_EQ(questions(), "");
+        EXPECT_EQ(of("901").trimmed(), age);
+        EXPECT_EQ(of("950"), "9 Skrivbordet");
+        QByteArray xml = get("Ekbacken/fastighet.xml");
+        const qsizetype at = xml.lastIndexOf("<bestand ", xml.indexOf(";1;901;0;0;"));
+        put("Ekbacken/fastighet.xml",
+            xml.insert(at + 9, "changed_fields=\"alder\" ").replace(" alder=\"55\"", " alder=\"56\""));
     }
 }
 

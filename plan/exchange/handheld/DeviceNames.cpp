@@ -1,0 +1,73 @@
+#include "plan/exchange/handheld/DeviceNames.h"
+
+#include "plan/data/property/NumberHistory.h"
+#include "platform/registers/RegisterWalk.h"
+
+#include <algorithm>
+
+static const QString neverTakenIn = QStringLiteral("ny");
+
+DeviceNames::DeviceNames(const SheetStamps& known, const HandheldFile* sent, TDataModule1& plan)
+    : known_(known), plan_(plan),
+      changes_(NumberHistory::since(known.stamp(SheetStamps::numbers).toInt(), plan.project())) {
+    if (sent) {
+        sent_.emplace();
+        for (const HandheldStand& stand : sent->stands)
+            sent_->insert(stand.key);
+    }
+    for (auto change = changes_.cbegin(); change != changes_.cend(); ++change)
+        if (const auto [key, origin] = meaning(change.key()); origin == HandheldStand::NumberTaken)
+            newKeys_.insert(change.key(), StandKey());
+        else if (key != change.key())
+            newKeys_.insert(change.key(), key);
+}
+
+bool DeviceNames::isHere(const StandKey& stand) const {
+    return RegisterWalk(plan_.TableAVD).find(stand.values());
+}
+
+DeviceNames::Name DeviceNames::meaning(const StandKey& name) const {
+    const QString own = known_.stamp(name.text());
+    if (own == neverTakenIn || (own.isEmpty() && sent_ && !sent_->contains(name)))
+        return {name, HandheldStand::MadeThere};
+    const auto changes = own.isEmpty() ? changes_ : NumberHistory::since(own.toInt(), plan_.project());
+    const StandKey key = changes.value(name, name), main = name.with(StandKey::AVDSKIKT, u"0");
+    if (key != StandKey())
+        return {key, HandheldStand::Sent};
+    // A layer may have been deleted alone.
+    const bool taken = isHere(name) || (changes.value(main, main) == StandKey() && isHere(main));
+    return {name, taken ? HandheldStand::NumberTaken : HandheldStand::DeletedHere};
+}
+
+void DeviceNames::follow(HandheldFile& file) const {
+    for (HandheldStand& stand : file.stands) {
+        const auto [key, origin] = meaning(stand.key);
+        if (key != stand.key)
+            std::erase_if(stand.values, [&](const HandheldValue& value) {
+                return value.field >= StandKey::SKIFTE && value.field <= StandKey::AVDSKIKT &&
+                       value.text() == stand.key.part(StandKey::Part(value.field));
+            });
+        stand.key = key;
+        stand.origin = origin;
+    }
+}
+
+void DeviceNames::note(const HandheldFile& file, const std::vector<size_t>& keeps, bool sentBack,
+                       SheetStamps& stamps) const {
+    const QString now = QString::number(NumberHistory::changes(plan_.project()));
+    if (sentBack) {
+        stamps.erase([](const QString& name, const QString& stamp) {
+            return name.size() == StandKey::length && stamp != neverTakenIn;
+        });
+        stamps.set(SheetStamps::numbers, now);
+    }
+    for (size_t i = 0; i < file.stands.size(); ++i) {
+        const HandheldStand& stand = file.stands[i];
+        const bool stayed = std::binary_search(keeps.begin(), keeps.end(), i);
+        if (stand.origin == HandheldStand::MadeThere && stayed)
+            stamps.set(stand.key.text(), neverTakenIn);
+        else if ((stand.origin == HandheldStand::MadeThere || stand.origin == HandheldStand::DeletedHere) && !stayed &&
+                 isHere(stand.key))
+            stamps.set(stand.key.text(), now);
+    }
+}

@@ -1,0 +1,40 @@
+// What the stands that a device has are called here. It goes on calling them what they were called when they were sent
+// there, and names new ones itself. Its list of stamps has a line for each stand whose name counts from a later change
+// (NumberHistory.h), or that has never been taken in here.
+#pragma once
+
+#include "plan/data/property/PlanSession.h"
+#include "plan/exchange/handheld/HandheldFile.h"
+#include "plan/exchange/handheld/SheetStamps.h"
+
+#include <QHash>
+#include <QSet>
+
+class DeviceNames {
+public:
+    // `sent`: the file as which the stands left; null when nobody knows. Throws RegisterError.
+    DeviceNames(const SheetStamps& known, const HandheldFile* sent, TDataModule1& plan);
+
+    bool areTodays() const { return changes_.isEmpty(); }
+    // For the areas on the device's map; a blank key for a stand whose number is another's by now.
+    const QHash<StandKey, StandKey>& newKeys() const { return newKeys_; }
+    // The file's stands get the keys that they have here, and their origin. What a person has changed in a number there
+    // stays.
+    void follow(HandheldFile& file) const;
+    // After an import, for the next one: `keeps` are stands of the file that stayed here as they were. `sentBack`: the
+    // device gets today's names.
+    void note(const HandheldFile& file, const std::vector<size_t>& keeps, bool sentBack, SheetStamps& stamps) const;
+
+private:
+    struct Name {
+        StandKey key;
+        HandheldStand::Origin origin;
+    };
+    Name meaning(const StandKey& name) const;
+    bool isHere(const StandKey& stand) const;
+
+    const SheetStamps known_;
+    TDataModule1& plan_;
+    std::optional<QSet<StandKey>> sent_;
+    QHash<StandKey, StandKey> changes_, newKeys_;
+};
