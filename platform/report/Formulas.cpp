@@ -95,6 +95,14 @@ QString printedNumber(double value, int decimals) {
 
 // ---- formulas ------------------------------------------------------------------------------------------------------
 
+void Compiled::add(Compiled&& other) {
+    decimals = std::max(decimals, other.decimals);
+    expression = reportValue(Type::Float, [one = std::shared_ptr(std::move(expression)),
+                                           two = std::shared_ptr(std::move(other.expression))] {
+        return QVariant(one->AsFloat() + two->AsFloat());
+    });
+}
+
 QString Compiled::text(int wanted, bool zeros) const {
     if (!expression)
         return {};

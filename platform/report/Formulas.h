@@ -16,7 +16,8 @@
 
 // Grows with each row of its group.
 struct Aggregate {
-    Expression what; // null: the rows are counted
+    Expression what;                   // null: the rows are counted
+    const ReportSection* of = nullptr; // what it does not print adds nothing; null: any of a row's sections
     bool mean = false;
     double sum = 0;
     qint64 count = 0;
@@ -43,6 +44,7 @@ public:
     int decimals = 0;             // the most that any of its fields has
     int line = 0;
 
+    void add(Compiled&& other); // becomes the sum of both
     // What can't be computed, such as a share of nothing, is an empty text and 0.
     QString text(int decimals, bool zeros) const;
     double number() const;

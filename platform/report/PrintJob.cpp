@@ -95,7 +95,10 @@ private:
     void flow(Stack& out, Hundredths width);
     void end(Stack& out, Hundredths width);
     void collect();
-    void closeGroups(Stack& out, Hundredths width, size_t level, size_t row);
+    // Column heads, then with the names of the groups that are open: what a page begins with where rows go on.
+    using Heads = std::vector<std::shared_ptr<const Block>>;
+    void openGroups(Stack& out, Hundredths width, size_t level, Heads& heads);
+    void closeGroups(Stack& out, Hundredths width, size_t level, size_t row, const Heads& heads);
     void resetSums(ReportSection::Kind kind, const Field* by);
     Block sections(ReportSection::Kind kind, Hundredths width, const Field* by = nullptr);
     Block band(Section& section, Hundredths width);
@@ -169,7 +172,7 @@ void Report::compileTables() {
 
 const ReportSection* Report::columnsOf() const {
     for (const ReportSection& section : tree_->sections)
-        if (section.kind == ReportSection::Detail && section.heads &&
+        if ((section.kind == ReportSection::Detail || section.kind == ReportSection::GroupFoot) && section.heads &&
             std::any_of(section.elements.begin(), section.elements.end(),
                         [](const ReportElement& e) { return !e.head.isEmpty(); }))
             return &section;
@@ -217,23 +220,34 @@ Report::Element Report::compile(ReportElement& file, Section& section) {
     return made;
 }
 
-// A row of sums stands under the columns that it adds up.
+// A row of sums stands under the columns that it adds up, whichever of a row's sections prints there.
 void Report::addSums(Section& section) {
-    const ReportSection* columns = columnsOf();
-    if (!columns)
+    if (!columnsOf())
         throw ReportError(QStringLiteral("\"sums\" vill ha kolumner med \"head\""), section.file->line);
     double first = -1;
-    for (const ReportElement& column : columns->elements) {
-        if (column.sum.text.isEmpty())
-            continue;
-        if (first < 0)
-            first = column.x;
-        ReportElement& sum = made_.emplace_back();
-        sum.line = column.line, sum.formula = column.sum;
-        sum.x = column.x, sum.w = column.w, sum.align = column.align, sum.size = column.size;
-        sum.decimals = column.decimals, sum.zero = column.zero, sum.bold = true, sum.shown = column.shown;
-        section.elements.push_back(compile(sum, section));
-    }
+    const auto own = std::ssize(section.elements);
+    for (const ReportSection& columns : tree_->sections)
+        for (const ReportElement& column : columns.elements) {
+            if (columns.kind != ReportSection::Detail || column.sum.text.isEmpty())
+                continue;
+            first = first < 0 ? column.x : std::min(first, column.x);
+            ReportElement& sum = made_.emplace_back();
+            sum.line = column.line, sum.formula = column.sum;
+            sum.x = column.x, sum.w = column.w, sum.align = column.align, sum.size = column.size;
+            sum.decimals = column.decimals, sum.zero = column.zero, sum.bold = true, sum.shown = column.shown;
+            const size_t before = section.sums.size();
+            Element made = compile(sum, section);
+            for (size_t i = before; i < section.sums.size(); ++i)
+                section.sums[i]->of = &columns;
+            const auto above =
+                std::find_if(section.elements.begin() + own, section.elements.end(), [&](const Element& other) {
+                    return ofMillimetres(other.file->x) == ofMillimetres(sum.x);
+                });
+            if (above == section.elements.end())
+                section.elements.push_back(std::move(made));
+            else
+                above->value.add(std::move(made.value));
+        }
     ReportElement& label = made_.emplace_back();
     label.kind = ReportElement::Text, label.words = section.file->sums, label.bold = true;
     label.w = first > 0 ? first : 40;
@@ -328,13 +342,23 @@ bool Report::findRows() {
     return rows_.find(accepts_, sorting_, [this] { return !whole_->run->cancelled(); });
 }
 
-// Sums and charts take in the row that is current.
+// Sums and charts take in the row that is current, but nothing that `if` hides.
 void Report::collect() {
+    std::vector<const ReportSection*> printed;
+    bool any = false;
+    for (const Section& section : sections_)
+        if (section.file->kind == ReportSection::Detail) {
+            any = true;
+            if (section.visible && section.condition.holds())
+                printed.push_back(section.file);
+        }
+    const bool counts = !printed.empty() || !any;
     for (Section& section : sections_) {
         for (const auto& sum : section.sums)
-            sum->add();
+            if (sum->of ? std::ranges::find(printed, sum->of) != printed.end() : counts)
+                sum->add();
         for (Element& element : section.elements)
-            if (element.file->kind == ReportElement::ChartBox)
+            if (element.file->kind == ReportElement::ChartBox && counts)
                 element.rows.add(element.value.text(-1, true), element.series);
     }
 }
@@ -346,10 +370,27 @@ void Report::resetSums(ReportSection::Kind kind, const Field* by) {
                 sum->reset();
 }
 
-void Report::closeGroups(Stack& out, Hundredths width, size_t level, size_t row) {
+void Report::openGroups(Stack& out, Hundredths width, size_t level, Heads& heads) {
+    heads.resize(level + 1);
+    for (; level < groups_.size(); ++level) {
+        groups_[level].value = groups_[level].now();
+        Block name = sections(ReportSection::Group, width, groups_[level].by);
+        Block again = heads.back() ? *heads.back() : Block();
+        again.append(name, false);
+        name.heads = heads.back();
+        heads.push_back(again.isEmpty() ? nullptr : std::make_shared<const Block>(std::move(again)));
+        out.add(std::move(name), Stack::WithNext);
+    }
+}
+
+void Report::closeGroups(Stack& out, Hundredths width, size_t level, size_t row, const Heads& heads) {
+    const bool rows = std::ranges::any_of(
+        sections_, [](const Section& section) { return section.file->kind == ReportSection::Detail; });
     rows_.show(row);
     for (size_t i = groups_.size(); i-- > level;) {
-        out.add(sections(ReportSection::GroupFoot, width, groups_[i].by), Stack::WithPrevious);
+        Block foot = sections(ReportSection::GroupFoot, width, groups_[i].by);
+        foot.heads = heads[i + 1];
+        out.add(std::move(foot), rows ? Stack::WithPrevious : Stack::Free);
         resetSums(ReportSection::GroupFoot, groups_[i].by);
     }
 }
@@ -377,10 +418,10 @@ void Report::flow(Stack& out, Hundredths width) {
     scope_.grouped = sorted == groups_.size();
     groups_.resize(sorted);
 
-    const std::shared_ptr<const Block> heads = columnHeads(width);
-    const auto add = [&](Block&& block, Stack::Glue glue) {
-        block.heads = heads;
-        out.add(std::move(block), glue);
+    Heads heads{columnHeads(width)};
+    const auto add = [&](Block&& block) {
+        block.heads = heads.back();
+        out.add(std::move(block), Stack::Free);
     };
     const size_t count = std::max<size_t>(rows_.count(), 1); // a report without tables has one row
     for (size_t row = 0; row < count; ++row) {
@@ -390,21 +431,18 @@ void Report::flow(Stack& out, Hundredths width) {
             rows_.show(row);
         if (row == 0) {
             out.add(sections(ReportSection::Head, width), Stack::WithNext);
-            if (heads)
-                out.add(Block(*heads), Stack::WithNext);
+            if (heads.front())
+                out.add(Block(*heads.front()), Stack::WithNext);
         }
         size_t level = 0;
         while (row > 0 && level < groups_.size() && groups_[level].now() == groups_[level].value)
             ++level;
         if (level < groups_.size()) {
             if (row > 0) {
-                closeGroups(out, width, level, row - 1);
+                closeGroups(out, width, level, row - 1, heads);
                 rows_.show(row);
             }
-            for (; level < groups_.size(); ++level) {
-                groups_[level].value = groups_[level].now();
-                add(sections(ReportSection::Group, width, groups_[level].by), Stack::WithNext);
-            }
+            openGroups(out, width, level, heads);
         }
         collect();
         Block whole;
@@ -412,13 +450,13 @@ void Report::flow(Stack& out, Hundredths width) {
             if (section.file->kind != ReportSection::Detail)
                 continue;
             if (section.file->apart || section.file->newPage)
-                add(std::exchange(whole, {}), Stack::Free);
+                add(std::exchange(whole, {}));
             whole.append(band(section, width), false);
         }
-        add(std::move(whole), Stack::Free);
+        add(std::move(whole));
     }
     if (rows_.count() > 0)
-        closeGroups(out, width, 0, rows_.count() - 1);
+        closeGroups(out, width, 0, rows_.count() - 1, heads);
     groups_ = std::move(all);
     out.add(sections(ReportSection::Foot, width), Stack::WithPrevious);
     end(out, width);

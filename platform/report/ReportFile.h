@@ -11,13 +11,14 @@
 //         <cell w="18" head="Bestånd" bold="yes">BESTÅND</cell>   a formula; a bare field prints as windows show it
 //         <cell w="11" head="Areal" unit="ha" align="right" sum="yes">AVD.AREAL</cell>
 //       </section>
-//       <section kind="foot" sums="Summa"/>                       the columns with sum="yes" added up
+//       <section kind="foot" sums="Summa"/>                       what stands in columns with sum="yes" added up
 //     </report>
 //
 // Sections come in the order of the file within their kind: `pagehead` and `pagefoot` on every page, `head` once,
 // `group` and `groupfoot` where the field `by` changes, `detail` for each row, `foot` below them, `empty` in place of
-// them all when there are no rows, `end` last of all. Places and sizes are millimetres; a cell without x stands beside
-// the one before.
+// them all when there are no rows, `end` last of all. What a section's `if` hides counts in no sum. Where a table goes
+// on on the next page, its column heads and the names of its groups stand there again. Places and sizes are
+// millimetres; a cell without x stands beside the one before.
 //
 // Beside cells there are <text> (words as they stand), <line>, <box>, <picture>, <chart>, <richtext> (formatted texts),
 // <keep name="X"> (gives the formula X a value for what stands further down) and <subreport>, a report in a report:

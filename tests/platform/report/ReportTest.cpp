@@ -96,6 +96,7 @@ TEST_F(ReportTest, aListGoesOnUnderItsHeadsAndAddsUp) {
     QStringList printed;
     for (int page = 0; page < 5; ++page) {
         EXPECT_EQ(texts[page].count("Bestånd"), 1);
+        EXPECT_TRUE(holds(texts[page], "Skifte")) << "a parcel that goes on is named again";
         EXPECT_TRUE(holds(texts[page], QStringLiteral("Sida %1 av 5").arg(page + 1)));
         for (const QString& word : texts[page].simplified().split(' '))
             if (word.startsWith('b')) {
@@ -107,6 +108,32 @@ TEST_F(ReportTest, aListGoesOnUnderItsHeadsAndAddsUp) {
     EXPECT_EQ(printed.last(), "b120");
     EXPECT_EQ(texts.join("").count("292,0"), 3); // forty stands
     EXPECT_TRUE(holds(texts[4].simplified(), "Hela 876,0"));
+}
+
+TEST_F(ReportTest, whatIsNotPrintedCountsInNoSum) {
+    const auto job = open(R"(<report><table n="0" name="AVD"/>
+        <section if="AVD.ALDER &gt; 1"><cell w="30" head="Areal" sum="yes">AVD.AREAL</cell></section>
+        <section if="AVD.ALDER = 3"><cell w="30" sum="yes">AVD.ALDER * 100</cell></section>
+        <section kind="foot" sums="Summa"/>
+        <section kind="foot"><cell w="30">'rader ' + STRING(ANTAL) + ', år ' + FORMAT(SUMMA(AVD.ALDER); 0)</cell></section>
+        </report>)");
+    ASSERT_TRUE(job) << qUtf8Printable(error);
+    job->locate(0, stands(4)); // 3, 2, 1 and 0 years old
+    const QString text = pages(*job).join("").simplified();
+    EXPECT_TRUE(holds(text, "314,6")) << "2 times 7,3 and 300, which stands in the same column";
+    EXPECT_TRUE(holds(text, "rader 2, år 5"));
+}
+
+TEST_F(ReportTest, sumsInPlaceOfRowsHaveTheirHeadsOnEachPage) {
+    const auto job = open(R"(<report><table n="0" name="AVD"/><sort by="AVD.ALDER"/>
+        <section kind="groupfoot" by="AVD.ALDER"><cell w="30" head="Summan">SUMMA(AVD.AREAL)</cell></section>
+        </report>)");
+    ASSERT_TRUE(job) << qUtf8Printable(error);
+    job->locate(0, stands(100));
+    const QStringList texts = pages(*job);
+    EXPECT_GT(texts.size(), 1);
+    EXPECT_EQ(texts.join("").count("Summan"), texts.size());
+    EXPECT_EQ(texts.join("").count("7,3"), 100);
 }
 
 TEST_F(ReportTest, aTextLongerThanAPageGoesOnOnTheNext) {
