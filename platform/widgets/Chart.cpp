@@ -102,6 +102,22 @@ static void fit(QValueAxis* axis, double least, double greatest, int decimals) {
         step >= 1 && step == std::floor(step) ? 0 : std::max(needed, std::min(decimals, 1))));
 }
 
+bool Chart::namesFit() const {
+    int widest = 0;
+    for (const QString& name : data_.categories)
+        for (const QStringView line : QStringView(name).split(u'\n'))
+            widest = std::max(widest, fontMetrics().horizontalAdvance(line.toString()));
+    constexpr int axes = 90, gap = 8;
+    return (widest + gap) * data_.categories.size() <= width() - axes;
+}
+
+void Chart::resizeEvent(QResizeEvent* event) {
+    QWidget::resizeEvent(event);
+    const bool lying = std::ranges::any_of(data_.series, [](const auto& s) { return s.kind == Kind::HorizontalBars; });
+    if (!lying && turned_ == namesFit())
+        build();
+}
+
 void Chart::build() {
     auto* chart = new QChart;
     chart->setTitle(
@@ -174,8 +190,10 @@ void Chart::build() {
             std::reverse(labels.begin(), labels.end());
         names->append(labels);
         names->setGridLineVisible(false);
-        if (!lying && labels.size() > 12)
+        turned_ = !lying && !namesFit();
+        if (turned_)
             names->setLabelsAngle(-60);
+        names->setTruncateLabels(lying);
         bottom = names;
     }
     bottom->setTitleText(data_.bottomTitle.toHtmlEscaped());

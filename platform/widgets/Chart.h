@@ -45,9 +45,14 @@ public:
 Q_SIGNALS:
     void seriesClicked(int series);
 
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+
 private:
     void build();
+    bool namesFit() const; // side by side, each below its bar
     ChartData data_;
     int depth_ = 0;
+    bool turned_ = false; // the names, where they do not fit
     QChartView* view_;
 };
