@@ -2,6 +2,7 @@
 
 #include "common/Dictionary.h"
 #include "common/Project.h"
+#include "platform/base/Files.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -53,10 +54,17 @@ void readList() {
     if (ini.value(section, QStringLiteral("Protokoll")).isEmpty())
         if (const QString older = ini.value(section, QStringLiteral("Inställningar")); !older.isEmpty())
             filer().protokoll = asNamedHere(older);
-    // What was chosen for another property does not stand before a protocol of this one's own.
-    if (const QString own = Paths::join(propertyFolder, QStringLiteral("default.mv"));
-        Paths::fileExists(own) && !Paths::samePath(Paths::folderOf(path), propertyFolder))
-        filer().protokoll = own;
+}
+
+// Each property keeps its settings in its own folder, unless somebody has chosen another file for it.
+void keepOwnProtocol(const QString& common) {
+    const bool hasList = Paths::fileExists(Paths::join(propertyFolder, list));
+    const bool isChosen = hasList && !Paths::samePath(filer().protokoll, common);
+    if (isChosen || Paths::samePath(Paths::folderOf(filer().protokoll), propertyFolder))
+        return;
+    filer().forlaga = std::exchange(filer().protokoll, Paths::join(propertyFolder, QStringLiteral("default.mv")));
+    if (hasList && !Paths::fileExists(filer().protokoll)) // valued when a project's properties shared one
+        ::Files::copy(filer().forlaga, filer().protokoll);
 }
 
 } // namespace
@@ -71,9 +79,9 @@ void SetPaths(const QString& program, const QString& project, const QString& pro
 }
 
 void Starta() {
-    const QString firstProtocol = Paths::join(projectFolder, QStringLiteral("default.mv"));
+    const QString common = Paths::join(projectFolder, QStringLiteral("default.mv"));
     filer() = {Paths::join(programFolder, QStringLiteral("default.sm")),
-               Paths::join(programFolder, QStringLiteral("default.um")), firstProtocol};
+               Paths::join(programFolder, QStringLiteral("default.um")), common};
     readList();
     const QStringList folders{propertyFolder, Paths::join(projectFolder, QStringLiteral("helpreg")),
                               Paths::join(programFolder, QStringLiteral("helpreg"))};
@@ -83,9 +91,10 @@ void Starta() {
                 return found;
         return QString();
     };
-    if (Paths::samePath(filer().protokoll, firstProtocol))
+    if (Paths::samePath(filer().protokoll, common))
         if (const QString found = firstOf({"default.mv", "mirvas.ini"}); !found.isEmpty())
             filer().protokoll = found;
+    keepOwnProtocol(common);
     if (!Paths::fileExists(filer().skotselmall)) {
         if (const QString found = firstOf({"default.sm", "value.btr"}); !found.isEmpty())
             filer().skotselmall = found;

@@ -9,6 +9,7 @@ namespace MVData {
 
 struct Files {
     QString skotselmall, utbytesmall, protokoll; // full names
+    QString forlaga = {};                        // what a property without a protocol begins with; may be missing
 };
 Files& filer();
 

@@ -4,6 +4,7 @@
 #include "common/records/ValuationRecords.h"
 #include "maplib/dialogs/UbeUtilsViews.h"
 #include "plan/data/DebugMode.h"
+#include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "plan/data/property/Stands.h"
 #include "plan/valuation/data/MVData.h"
@@ -273,14 +274,24 @@ void TfrmMVConfig::show(const ValuationSettings& s) {
 
 void TfrmMVConfig::DefaultInstallningar() {
     ValuationSettings defaults;
+    defaults.region = regionHere();
     defaults.cost = ValuationSettings::Cost(chosen(ui_->radioCalculateCost)); // these two keep what is chosen
     defaults.income = ValuationSettings::Income(chosen(ui_->radioCalculateIncome));
     show(defaults);
     ui_->memoKommentar->clear();
 }
 
+// As the county's yields are grouped, from north to south.
+int TfrmMVConfig::regionHere() const {
+    const bool hasCounty = !plan_.TableFAST.isEmpty() && plan_.TableFAST.row<Fast>().LANKOD > 0;
+    return hasCounty ? yieldGroup(plan_) - 1 : ValuationSettings().region;
+}
+
 void TfrmMVConfig::LasInstallningar() {
-    const Protocol protocol = Protocol::read(MVData::filer().protokoll);
+    const bool isFirst = !Paths::fileExists(MVData::filer().protokoll);
+    Protocol protocol = Protocol::read(isFirst ? MVData::filer().forlaga : MVData::filer().protokoll);
+    if (isFirst)
+        protocol.settings.region = regionHere();
     show(protocol.settings);
     ui_->memoKommentar->setPlainText(protocol.comment.join(u'\n'));
     OppnaSkotselmall(protocol.managementTemplate.isEmpty() ? MVData::filer().skotselmall

@@ -33,6 +33,7 @@ private:
     void updateNames();
     void updateExchangeLabels();
 
+    int regionHere() const;
     void DefaultInstallningar();
     void LasInstallningar();
     void SparaInstallningar();

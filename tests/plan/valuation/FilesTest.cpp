@@ -83,11 +83,12 @@ TEST_F(ValuationFiles, AreThoseChosenLastAndAPropertysOwnStayItsOwn) {
     start();
     EXPECT_TRUE(MVData::filer().skotselmall.endsWith("egen.sm"));
 
-    // Another property begins with the common template, not with this one's protocol.
+    // Another property begins with the common template, not with this one's protocol, and keeps one of its own.
     MVData::SetPaths(home->path(), home->path(), home->filePath("Nyskog/"));
     MVData::Starta();
     EXPECT_TRUE(MVData::filer().skotselmall.endsWith("egen.sm"));
-    EXPECT_FALSE(MVData::filer().protokoll.contains("Ekbacken"));
+    EXPECT_TRUE(MVData::filer().protokoll.endsWith("Nyskog/default.mv"));
+    EXPECT_FALSE(MVData::filer().forlaga.contains("Ekbacken"));
     MVData::filer().protokoll = home->filePath("nyskog.mv");
     MVData::Stoppa();
     Files::remove(file("mvfiler.ini"));
@@ -97,6 +98,15 @@ TEST_F(ValuationFiles, AreThoseChosenLastAndAPropertysOwnStayItsOwn) {
     MVData::Stoppa();
     start();
     EXPECT_TRUE(MVData::filer().protokoll.endsWith("annan.mv")) << "this one's own choice holds";
+
+    // All properties of a project once shared a protocol: each goes on with those settings, and with a file of its own.
+    QFile::remove(file("default.mv"));
+    Text::writeLines(home->filePath("default.mv"), {"[Inställningar]", "Område=Mellan"});
+    MVData::filer().protokoll = home->filePath("default.mv");
+    MVData::Stoppa();
+    start();
+    EXPECT_TRUE(MVData::filer().protokoll.endsWith("Ekbacken/default.mv"));
+    EXPECT_EQ(Files::readAll(file("default.mv")), Files::readAll(home->filePath("default.mv")));
 
     // A copy has files of its own, and another computer other folders.
     MVData::filer().protokoll = file("default.mv");

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QTabWidget>
 #include <QTableWidget>
 #include <QTest>
@@ -72,6 +73,28 @@ TEST_F(ValuationWindow, ValuesAPropertyAndRefusesWhatCannotBeValued) {
         EXPECT_TRUE(says.last().contains("måste den beräknas först"));
     });
     open([&](QDialog& window) { EXPECT_EQ(edit(window, "edInterest").text(), "2,50") << "kept in the protocol"; });
+}
+
+// Each property has its own settings; the county chooses the region to begin with.
+TEST_F(ValuationWindow, ANewPropertyBeginsWithItsCountysRegion) {
+    const auto region = [](QDialog& window) {
+        for (const auto* button : window.findChild<QWidget*>("radioOmrade")->findChildren<QRadioButton*>())
+            if (button->isChecked())
+                return button->text();
+        return QString();
+    };
+    for (const auto& [county, name] : {std::pair(24, "Norra"), {20, "Mellan"}, {12, "Södra"}, {0, "Södra"}}) {
+        QFile::remove(file("default.mv"));
+        plan().TableFAST.edit();
+        plan().TableFAST.field(u"LANKOD").setInteger(county);
+        plan().TableFAST.post();
+        open([&](QDialog& window) {
+            EXPECT_EQ(region(window), name) << county;
+            EXPECT_EQ(edit(window, "edInterest").text(), "5,00");
+            window.findChild<QWidget*>("radioOmrade")->findChildren<QRadioButton*>()[1]->setChecked(true);
+        });
+        open([&](QDialog& window) { EXPECT_EQ(region(window), "Mellan") << "what is chosen stays"; });
+    }
 }
 
 // What fields and other land are worth comes from the calculation.
