@@ -23,7 +23,7 @@
     F(qint32, BIDRAGM3SK, "Bidrag/m3sk")                                                                               \
     F(FixedText<14>, RESERV, "Reserv")
 
-// RESVARDE: a row of the valuation's result.
+// RESVARDE: a row of the valuation's result. TYP 2 is what it has to say of a stand: LABEL1 names it, RESESERV says it.
 #define RESVARDE_RECORD(F, A)                                                                                          \
     F(qint16, TYP, "Typ")                                                                                              \
     F(qint16, GROUP, "Grupp")                                                                                          \
@@ -43,7 +43,7 @@
     F(qint16, HOJD, "Höjd(dm)")                                                                                        \
     F(qint16, STAMMAR, "Stammar per ha")                                                                               \
     F(float, GRUNDYTA, "Grundyta(m2/ha)", 1)                                                                           \
-    F(FixedText<140>, RESESERV, "Reserv")
+    F(FixedText<140>, RESESERV, "Meddelande")
 
 // MVPARAMS: the one record with the last run's parameters and the comment to its result.
 #define MVPARAMS_RECORD(F, A)                                                                                          \

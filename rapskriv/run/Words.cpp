@@ -76,9 +76,8 @@ double incomeOf(const Avd& stand, int slot) {
 }
 
 // A valuation names its stands by the middle of their keys, from the parcel to the layer.
-QString valuedStand(const QByteArray& record, int avtTyp) {
-    const StandKey key(QString(StandKey::offsets[StandKey::SKIFTE], u' ') + rowOf<Resvarde>(record).LABEL1.text());
-    return key.part(StandKey::SKIFTE) + u':' + AvdNrMedSkikt(key, avtTyp);
+StandKey valuedStand(const QByteArray& record) {
+    return StandKey(QString(StandKey::offsets[StandKey::SKIFTE], u' ') + rowOf<Resvarde>(record).LABEL1.text());
 }
 
 // ---- makers --------------------------------------------------------------------------------------------------------
@@ -104,8 +103,21 @@ Expression standNumber(const Asked& asked) {
             return reportValue(Type::String,
                                [keyed, avtTyp] { return QVariant(AvdNrMedSkikt(StandKey::ofRecord(*keyed), avtTyp)); });
     if (const QByteArray* valued = asked.record(QStringLiteral("RESVARDE")))
-        return reportValue(Type::String, [valued, avtTyp] { return QVariant(valuedStand(*valued, avtTyp)); });
+        return reportValue(Type::String, [valued, avtTyp] {
+            const StandKey key = valuedStand(*valued);
+            return QVariant(key.part(StandKey::SKIFTE) + u':' + AvdNrMedSkikt(key, avtTyp));
+        });
     return nullptr;
+}
+
+Expression overOthers(const Asked& asked) {
+    const QByteArray* valued = asked.record(QStringLiteral("RESVARDE"));
+    if (!valued)
+        return nullptr;
+    return reportValue(Type::Boolean, [valued] {
+        const int layer = valuedStand(*valued).layer();
+        return QVariant(layer == 1 || layer == 2);
+    });
 }
 
 Expression species(const Asked& asked) {
@@ -226,6 +238,7 @@ constexpr struct {
     Expression (*make)(const Asked& asked);
 } words[] = {
     {u"BESTÅND", 0, 0, standNumber},        // as windows show it (AVD, HISTORIK, OMNUMRERING); "1:6" in RESVARDE
+    {u"ÖVERSKIKT", 0, 0, overOthers},       // of a stand in RESVARDE: other trees stand on the same ground
     {u"TRÄDSLAG", 0, 0, species},           // "Gran 65, Tall 25, Björk 10"; where no forest grows "Åker"
     {u"BESKRIVNING", 0, 0, descriptions},   // "Frisk mark, stenigt"
     {u"NATURVÄRDEN", 0, 0, natureValues},   // nature class, key habitat and Natura 2000

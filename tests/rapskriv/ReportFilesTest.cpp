@@ -2,6 +2,7 @@
 // name a folder: GRANSYN_PAGES=/tmp/pages build/tests/test_rapskriv --gtest_filter='ReportFiles*'
 #include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
+#include "common/records/ValuationRecords.h"
 #include "maplib/store/KarFile.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/NewProperty.h"
@@ -148,13 +149,22 @@ TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
 
 TEST_F(ReportFiles, sayWhatPeopleLookForAndNothingInternal) {
     open("Ekbacken", "2024");
+    Register values;
+    ASSERT_EQ(values.open(home->filePath("Ekbacken/resvarde.btr"), Resvarde::definition()), RegisterStatus::Ok);
+    QByteArray finding = Resvarde::definition().emptyRecord();
+    reinterpret_cast<Resvarde*>(finding.data())->TYP = 2;
+    reinterpret_cast<Resvarde*>(finding.data())->LABEL1.set(u"     2            17 0 0");
+    reinterpret_cast<Resvarde*>(finding.data())->RESESERV.set(u"Har inget värde");
+    ASSERT_EQ(values.insert(finding), RegisterStatus::Ok);
     const struct {
         const char *report, *there, *notThere;
-    } cases[] = {{"Beståndslista (LA4).rpt", "Åkermark", ""},     // where no forest grows
-                 {"KVValue.rpt", "2024–25", "Inget att visa"},    // growth is the sum of a period
+    } cases[] = {{"Beståndslista (LA4).rpt", "Åkermark", ""},  // where no forest grows
+                 {"KVValue.rpt", "2024–25", "Inget att visa"}, // growth is the sum of a period
+                 {"KVValue.rpt", "2:17 Har inget värde", ""},  // why a stand is missing
+                 {"MV Beståndsutveckling.rpt", "2034–38", "Diameter"},
                  {"Skötselmall.rpt", "Slutavverkning", " 501 "}}; // an age that no stand has
     for (const auto& [report, there, notThere] : cases) {
-        const QString text = print(everything(report)).join("");
+        const QString text = print(everything(report)).join("").simplified();
         EXPECT_TRUE(text.contains(there)) << report;
         EXPECT_TRUE(!*notThere || !text.contains(notThere)) << report;
     }

@@ -530,6 +530,8 @@ void ValuationRun::MVFel(const Avd& stand, const QString& text) {
     const int avtTyp = plan_.TableFAST.isEmpty() ? 0 : int(plan_.TableFAST.row<Fast>().AVTTYP);
     errors_ << key.part(StandKey::SKIFTE) + u'/' + AvdNrMedSkikt(key, avtTyp) + QStringLiteral(": ") + text;
     status_ << text;
+    findings_.push_back(resultRow(2, 0, int(findings_.size()) + 1, 0, standLabel(stand)));
+    findings_.back().RESESERV.set(text);
 }
 
 // Lines that begin a stand always, the others when asked for.
@@ -539,7 +541,7 @@ void ValuationRun::MVLogg(const QString& text) {
 }
 
 bool ValuationRun::run(LongRun& run) {
-    errors_.clear(), status_.clear();
+    errors_.clear(), status_.clear(), findings_.clear();
     calls_ = {};
     PMMDef::beginRun();
     QElapsedTimer timer;
@@ -568,6 +570,7 @@ bool ValuationRun::run(LongRun& run) {
     shared.assortments.Rapport(settings_, plan_, rows);
     shared.measures.ReportCutting(settings_, CodeLists::CuttingClasses(), shared.basis.property.YEAR, rows);
     shared.resources.Rapport(settings_, plan_, rows);
+    rows.insert(rows.end(), findings_.begin(), findings_.end());
     store.write(
         rows, [&](Mvparams& row) { setParameters(row, origin); }, shared.values);
     return complete;

@@ -9,6 +9,7 @@
 #include "plan/valuation/data/ExchangeTemplate.h"
 #include "plan/valuation/data/ManagementTemplate.h"
 #include "plan/valuation/data/ValuationSettings.h"
+#include "plan/valuation/engine/YearStore.h"
 
 #include <QStringList>
 #include <memory>
@@ -30,8 +31,8 @@ public:
     ~ValuationRun();
 
     // Values the stands that the stand register shows. False: the user stopped it; what was done until then is stored.
-    // A stand that cannot be valued gets a line in errors() and keeps its value. Throws RegisterError when nothing
-    // could be stored; then everything is as it was.
+    // A stand that cannot be valued gets a line in errors(), and in the result, and keeps its value. Throws
+    // RegisterError when nothing could be stored; then everything is as it was.
     bool run(LongRun& run);
 
     const QStringList& errors() const { return errors_; }
@@ -57,5 +58,6 @@ private:
     const ExchangeTemplate& exchange_;
     const ValuationNames names_;
     QStringList errors_, status_;
+    ResultRows findings_; // the errors of stands, as the result has them
     Calls calls_;
 };

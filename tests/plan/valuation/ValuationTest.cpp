@@ -201,6 +201,7 @@ TEST_F(Valued, AStandThatCannotBeValuedCostsTheOthersNothing) {
         now[name] = good.at(name);
     }
     EXPECT_EQ(errors.size(), 3);
+    EXPECT_EQ(rows(2, 0).size(), 3U) << "for the valuation on paper";
     EXPECT_EQ(now, good);
 
     errors.clear();
