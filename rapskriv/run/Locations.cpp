@@ -4,6 +4,7 @@
 #include "common/records/Fast.h"
 #include "kvstod2/registers/Renumbering.h"
 #include "plan/data/property/PropertyFiles.h"
+#include "plan/valuation/data/MVData.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
@@ -336,11 +337,12 @@ QString AddSelectionTerm(const QString& terms, const QString& term) {
 
 QString SkotselmallPath(const TActProjPara& project) {
     const QStringList folders{FastighetsFil({}, project), project.projectFolder, project.programFolder};
+    MVData::SetPaths(project.programFolder, project.projectFolder, folders[0]);
     for (const QString& folder : folders) { // the choice for this property goes first
         const CIni files(Paths::join(folder, QStringLiteral("mvfiler.ini")));
         const QString chosen = files.value(QStringLiteral("Filer"), QStringLiteral("Skötselmall"));
-        if (!chosen.isEmpty() && Paths::fileExists(chosen))
-            return chosen;
+        if (const QString path = MVData::asNamedHere(chosen); !chosen.isEmpty() && Paths::fileExists(path))
+            return path;
     }
     const QString own = Paths::join(project.projectFolder, QStringLiteral("helpreg"));
     const QString standard =
