@@ -79,8 +79,7 @@ void checkCodes(const Avd& stand, const StandCalculation::Context& context, List
         else if (measure->isFelling() && stand.UTGP[slot] == 0)
             list.warning(8, QStringLiteral("%1 har inget uttag").arg(measure->name));
         if (measure->measureClass > 0 && stand.PRI[slot] == 0)
-            list.warning(11, QStringLiteral("%1 har ingen prioritet och kommer inte med bland planerade åtgärder")
-                                 .arg(measure->name));
+            list.warning(11, QStringLiteral("%1 har ingen prioritet och står som förfallen").arg(measure->name));
         if (measure->measureClass == 3 && stand.ls_age > 0 && stand.ALDER > 0 && stand.ALDER < stand.ls_age &&
             stand.AVDSKIKT.number() == 0 && stand.VOLHA >= 80)
             list.warning(9, QStringLiteral("%1 vid %2 år: lägsta slutavverkningsålder är %3 år")

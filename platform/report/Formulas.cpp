@@ -154,7 +154,9 @@ Source& Scope::addTable(const ReportTable& table) {
     const RecordDefinition* definition = host_.definition(table.name);
     if (!definition)
         throw ReportError(QStringLiteral("registret %1 finns inte").arg(table.name), table.line);
-    tables_.push_back(std::make_unique<Source>(table.number, table.name, *definition));
+    tables_.push_back(
+        std::make_unique<Source>(table.number, table.name, *definition,
+                                 [this, name = table.name](QByteArray& record) { host_.asPrinted(name, record); }));
     host_.prepare(tables_.back()->table);
     return *tables_.back();
 }

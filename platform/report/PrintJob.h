@@ -30,8 +30,9 @@ public:
     using RecordOf = std::function<const QByteArray*(const QString& table)>;
 
     virtual ~ReportHost() = default;
-    virtual const RecordDefinition* definition(const QString& table) const = 0; // null: unknown
-    virtual void prepare(Table& table) = 0;                                     // codes as texts
+    virtual const RecordDefinition* definition(const QString& table) const = 0;       // null: unknown
+    virtual void prepare(Table& table) = 0;                                           // codes as texts
+    virtual void asPrinted(const QString& /*table*/, QByteArray& /*record*/) const {} // may change what was read
     // A word that formulas may use, in upper case; null when there is none. Parameters may be taken.
     virtual Expression word(const QString& name, TParameterList* parameters, const RecordOf& record) = 0;
     virtual QImage picture(const QString& name, const QSizeF& millimetres) = 0; // null: nothing is drawn

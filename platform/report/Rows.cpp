@@ -10,8 +10,10 @@
 
 // ---- tables --------------------------------------------------------------------------------------------------------
 
-Source::Source(int number, const QString& name, const RecordDefinition& definition)
-    : number(number), name(name), table(definition), record(definition.emptyRecord()), blank_(record) {}
+Source::Source(int number, const QString& name, const RecordDefinition& definition,
+               std::function<void(QByteArray&)> read)
+    : number(number), name(name), table(definition), record(definition.emptyRecord()), read_(std::move(read)),
+      blank_(record) {}
 
 void Source::open(const QString& file) {
     close();
@@ -62,6 +64,8 @@ bool Source::readDbase(const QString& path) {
 bool Source::take(RegisterStatus status) {
     position_ = status == RegisterStatus::Ok ? register_.position() : 0;
     record = position_ ? register_.record() : blank_;
+    if (position_)
+        read_(record);
     return position_ != 0;
 }
 

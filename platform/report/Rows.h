@@ -12,7 +12,8 @@
 // One table of a report: its file and the record that is being printed.
 class Source {
 public:
-    Source(int number, const QString& name, const RecordDefinition& definition);
+    // `read` may change a record before anybody sees it.
+    Source(int number, const QString& name, const RecordDefinition& definition, std::function<void(QByteArray&)> read);
 
     const int number;
     const QString name;
@@ -31,6 +32,7 @@ public:
 
 private:
     bool take(RegisterStatus status);
+    const std::function<void(QByteArray&)> read_;
     bool readDbase(const QString& path);
     Register register_;
     std::vector<QByteArray> loaded_; // of no register; their positions begin with 1

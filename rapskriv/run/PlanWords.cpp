@@ -6,6 +6,8 @@
 #include "common/records/PlanRecords.h"
 #include "common/records/Records.h"
 #include "common/records/ValuationRecords.h"
+#include "kvstod2/calc/StandCalculation.h"
+#include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/DataModule2.h"
 #include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Paths.h"
@@ -62,6 +64,7 @@ bool PlanWords::open(const TActProjPara& project, QString* error) {
     row_ = propertyRow().value_or(plan.TableFAST.record().toByteArray());
     calculation_ = Provenance::ofCalculation(FastighetsFil({}, project_));
     valuation_ = Provenance::ofValuation(FastighetsFil({}, project_));
+    measureClasses_ = AtgardKlassLista(plan);
     return true;
 }
 
@@ -153,6 +156,44 @@ void PlanWords::prepare(Table& table) {
                     field->setDisplayFormat(like->displayFormat());
                     field->setDisplayLabel(like->displayLabel());
                 }
+}
+
+int PlanWords::measureClass(int code) const {
+    const auto found = measureClasses_.find(code);
+    return found == measureClasses_.end() ? 0 : found->second;
+}
+
+// One rule for all reports: a stand's measures are what is still to be done there, as the calculation counts them. What
+// is done and lower or higher alternatives leave their places to those behind them, and what has no priority is
+// overdue. "Ingen åtgärd" stands alone, and at no time.
+void PlanWords::asPrinted(const QString& table, QByteArray& record) const {
+    if (table != QLatin1String("AVD"))
+        return;
+    Avd& stand = *reinterpret_cast<Avd*>(record.data());
+    const Avd before = stand;
+    const auto isPlanned = [&](int slot) {
+        const int code = before.CUT[slot];
+        return code > 0 && (measureClass(code) > 0 || !measureClasses_.contains(code)) &&
+               StandCalculation::slotKind(before, slot) == StandCalculation::SlotKind::Ordinary;
+    };
+    int count = 0;
+    for (int slot = 0; slot < 4; ++slot) {
+        if (!isPlanned(slot))
+            continue;
+        stand.CUT[count] = before.CUT[slot], stand.PRI[count] = before.PRI[slot] ? before.PRI[slot] : qint16(-1);
+        stand.UTGP[count] = before.UTGP[slot], stand.UTGV[count] = before.UTGV[slot];
+        stand.ATGAREAL[count] = before.ATGAREAL[slot], stand.BUDGETATG[count] = before.BUDGETATG[slot];
+        stand.INCOMEFIXATG[count] = before.INCOMEFIXATG[slot], stand.INCOMEVARATG[count] = before.INCOMEVARATG[slot];
+        stand.COSTFIXATG[count] = before.COSTFIXATG[slot], stand.COSTVARATG[count] = before.COSTVARATG[slot];
+        stand.CUTNETTO[count] = before.CUTNETTO[slot];
+        ++count;
+    }
+    for (int slot = count; slot < 4; ++slot) {
+        stand.CUT[slot] = stand.PRI[slot] = stand.UTGP[slot] = stand.ATGAREAL[slot] = 0;
+        stand.UTGV[slot] = 0, stand.CUTNETTO[slot] = 0, stand.BUDGETATG[slot] = false;
+    }
+    if (count == 0 && StandCalculation::slotKind(before, 0) == StandCalculation::SlotKind::Ordinary)
+        stand.CUT[0] = before.CUT[0];
 }
 
 QImage PlanWords::picture(const QString& name, const QSizeF& millimetres) {

@@ -10,6 +10,8 @@
 #include "rapskriv/run/LogoTable.h"
 #include "rapskriv/run/PrintFlags.h"
 
+#include <map>
+
 class PlanWords : public ReportHost {
 public:
     PlanWords();
@@ -25,8 +27,9 @@ public:
     // What the figures of the last calculation and valuation are made of, when the property was opened.
     const Provenance& calculation() const { return calculation_; }
     const Provenance& valuation() const { return valuation_; }
-    QString selection() const;    // "5 av 40 bestånd", where the report prints the current selection only
-    PrintFlags lastFlags() const; // of the register's last row
+    int measureClass(int code) const; // 0: nothing to do, or unknown
+    QString selection() const;        // "5 av 40 bestånd", where the report prints the current selection only
+    PrintFlags lastFlags() const;     // of the register's last row
     // Into the row of the plan year and nowhere else. False with the reason; everything prints all the same.
     bool storeFlags(const PrintFlags& flags, QString* error) const;
 
@@ -35,6 +38,7 @@ public:
 
     const RecordDefinition* definition(const QString& table) const override;
     void prepare(Table& table) override;
+    void asPrinted(const QString& table, QByteArray& record) const override;
     Expression word(const QString& name, TParameterList* parameters, const RecordOf& record) override;
     QImage picture(const QString& name, const QSizeF& millimetres) override;
     QString registerFile(const QString& table) const override;
@@ -44,5 +48,6 @@ private:
     TActProjPara project_;
     QByteArray row_; // of the plan year, when the property was opened
     Provenance calculation_, valuation_;
+    std::map<int, int> measureClasses_;
     CoverMap map_;
 };

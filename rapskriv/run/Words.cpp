@@ -145,23 +145,18 @@ Expression natureValues(const Asked& asked) {
     });
 }
 
-int classOf(const std::map<int, int>& classes, int measure) {
-    const auto found = classes.find(measure);
-    return found == classes.end() ? 0 : found->second;
-}
-
 Expression timing(const Asked& asked) {
     const auto priority = asked.take(0), measure = asked.count() == 2 ? asked.take(1) : nullptr;
-    return reportValue(Type::String, [=, classes = AtgardKlassLista(DataModule1()), fast = asked.plan.property()] {
-        return measure && classOf(classes, measure->AsInteger()) <= 0
+    return reportValue(Type::String, [=, &plan = asked.plan, fast = asked.plan.property()] {
+        return measure && plan.measureClass(measure->AsInteger()) <= 0
                    ? QVariant(QString())
                    : QVariant(measureTiming(priority->AsInteger(), fast));
     });
 }
 
 Expression measureClass(const Asked& asked) {
-    return reportValue(Type::Integer, [code = asked.take(0), classes = AtgardKlassLista(DataModule1())] {
-        return QVariant(classOf(classes, code->AsInteger()));
+    return reportValue(Type::Integer, [code = asked.take(0), &plan = asked.plan] {
+        return QVariant(plan.measureClass(code->AsInteger()));
     });
 }
 

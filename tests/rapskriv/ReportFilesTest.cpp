@@ -147,6 +147,33 @@ TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
     EXPECT_TRUE(plan.contains(printedNumber(cut, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << cut;
 }
 
+TEST_F(ReportFiles, holdTheMeasuresThatAreToBeDone) {
+    open("Ekbacken", "2024");
+    Register reg;
+    ASSERT_EQ(reg.open(home->filePath("Ekbacken/AV22024.btr"), Avd::definition()), RegisterStatus::Ok);
+    ASSERT_EQ(reg.first(), RegisterStatus::Ok);
+    QByteArray record = reg.record();
+    Avd& stand = *reinterpret_cast<Avd*>(record.data());
+    const struct {
+        char kind; // what TYP says
+        short code, priority;
+        float volume;
+    } measures[] = {{'U', 5, 1, 1111}, {'G', 2, 0, 2222}, {'L', 1, 2, 3333}, {' ', 1, 3, 4444}};
+    for (int slot = 0; slot < 4; ++slot) {
+        const auto& [kind, code, priority, volume] = measures[slot];
+        stand.TYP[slot].set(QString(QLatin1Char(kind)));
+        stand.CUT[slot] = code, stand.PRI[slot] = priority, stand.UTGV[slot] = volume, stand.BUDGETATG[slot] = true;
+    }
+    ASSERT_EQ(reg.update(record), RegisterStatus::Ok);
+    for (const char* report : {"Beståndslista (LA4).rpt", "Planerade åtgärder (LA4).rpt", "Budget lista (LA4).rpt"}) {
+        const QString text = print(everything(report)).join("").replace(QChar(QChar::Nbsp), QChar(' '));
+        EXPECT_TRUE(text.contains(QRegularExpression("2 ?222")) && text.contains(QRegularExpression("4 ?444")))
+            << report;
+        EXPECT_FALSE(text.contains(QRegularExpression("1 ?111|3 ?333"))) << report << ": done, and an alternative";
+        EXPECT_TRUE(text.contains("Förfallen")) << report << ": without a priority";
+    }
+}
+
 TEST_F(ReportFiles, sayWhatPeopleLookForAndNothingInternal) {
     open("Ekbacken", "2024");
     Register values;
