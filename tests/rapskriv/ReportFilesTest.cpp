@@ -135,6 +135,13 @@ TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
         return planned[0] + planned[1] + planned[2] + planned[3];
     });
     EXPECT_TRUE(list.contains(printedNumber(felled, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << felled;
+    PrintChoices nature = everything("Beståndslista (LA4).rpt");
+    nature.natureOnly = true;
+    const double kept = sumOf(stands, Avd::definition(), [](QByteArrayView record) {
+        const Avd& stand = rowOf<Avd>(record);
+        return stand.MALKLASS >= 3 && stand.MALKLASS <= 4 && stand.AVDSKIKT.number() == 0 ? double(stand.AREAL) : 0;
+    });
+    EXPECT_TRUE(print(nature).join("").simplified().contains("Summa " + printedNumber(kept, 1))) << kept;
     for (RegisterWalk walk(stands, Avd::definition()); walk.next();) {
         const QString number = walk.row<Avd>().AVDNR.text().trimmed();
         EXPECT_TRUE(list.contains(QRegularExpression("(?m)^ *" + number + "( |$)"))) << qUtf8Printable(number);

@@ -88,6 +88,48 @@ TEST_F(Valued, AStandIsWorthItsFellingsLessItsWorkDiscounted) {
     }
 }
 
+// To the growth model a cleaned stand is a thinned one.
+TEST_F(Valued, PineGrowsAfterACleaningAsAfterAThinning) {
+    std::vector<double> felled;
+    for (const PlannedMeasure& measure :
+         {PlannedMeasure{.age = 41, .code = 23, .measureClass = 12, .stems = 9000},
+          PlannedMeasure{.age = 41, .code = 2, .measureClass = 2, .withdrawal = 1e-6}}) {
+        ManagementTemplate pine; // neither takes a tree
+        pine.add("T22", {.age = 1, .code = 15, .measureClass = 6, .stems = 2000});
+        pine.add("T22", measure);
+        pine.add("T22", {.age = 90, .code = 1, .measureClass = 3, .withdrawal = 1});
+        value(pine);
+        felled.push_back(0);
+        for (const Resvarde& row : rows(0, 3))
+            felled.back() += row.LABEL1.text().endsWith(u"27 0 0") ? row.UTTAG : 0;
+    }
+    EXPECT_GT(felled[0], 200);
+    EXPECT_NEAR(felled[0] / felled[1], 1, 0.01);
+}
+
+// A shelterwood's years are gone through twice, first with the old trees and then with the new ones.
+TEST_F(Valued, GeneralCostsComeOnceAYearAlsoAfterAShelterwood) {
+    ASSERT_TRUE(LocateAvd({"2", "2"}, plan()));
+    const Avd stand = stands().row<Avd>();
+    ManagementTemplate shelter;
+    const QString site = stand.H100.text();
+    shelter.add(site, {.age = 1, .code = 15, .measureClass = 6, .stems = 2000});
+    shelter.add(site, {.age = stand.ALDER + 3, .code = 6, .measureClass = 3, .withdrawal = 0.6});
+    shelter.add(site, {.age = stand.ALDER + 13, .code = 1, .measureClass = 3, .withdrawal = 1});
+    stands().setFilter([](QByteArrayView record) {
+        return rowOf<Avd>(record).SKIFTE.number() == 2 && rowOf<Avd>(record).AVDNR.number() == 2;
+    });
+    stands().setFiltered(true);
+    settings.youngStep = settings.laterStep = 1, settings.costPerHectare = -100;
+    value(shelter);
+    std::map<int, double> charged;
+    for (const Resvarde& row : rows(1, 0))
+        charged[row.NR] += row.KOSTALLM;
+    EXPECT_EQ(charged.size(), 30U);
+    for (const auto& [year, kronor] : charged)
+        EXPECT_NEAR(kronor, -100 * StandAreas::productive(stand), 3) << year;
+}
+
 TEST_F(Valued, TheWaysToPriceIncomeAgreeForMatureSpruce) {
     using Income = ValuationSettings::Income;
     value();
