@@ -145,11 +145,6 @@ void TFormGrundKnappMeny::keyPressEvent(QKeyEvent* event) {
         QCoreApplication::sendEvent(map, event);
 }
 
-void TFormGrundKnappMeny::keyReleaseEvent(QKeyEvent* event) {
-    if (QWidget* map = mapWindow())
-        QCoreApplication::sendEvent(map, event);
-}
-
 void TFormGrundKnappMeny::wheelEvent(QWheelEvent* event) {
     if (QWidget* map = mapWindow())
         QCoreApplication::sendEvent(map, event);

@@ -42,7 +42,6 @@ protected:
     void closeEvent(QCloseEvent* event) override; // ends the step at work
     // What isn't typed into a field goes to the map window: 1 to 5, Esc, Delete and the keys of commands.
     void keyPressEvent(QKeyEvent* event) override;
-    void keyReleaseEvent(QKeyEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
 
 private:

@@ -119,11 +119,9 @@ void MapTablet::hear(const TabletInput& said) {
     }
     case TabletInput::Key:
     case TabletInput::Option: {
-        const auto with = said.kind == TabletInput::Option ? Qt::ControlModifier : Qt::NoModifier;
-        for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
-            QKeyEvent key(type, QChar(said.key).toUpper().unicode(), with);
-            QCoreApplication::sendEvent(&window_, &key);
-        }
+        QKeyEvent key(QEvent::KeyPress, QChar(said.key).toUpper().unicode(),
+                      said.kind == TabletInput::Option ? Qt::ControlModifier : Qt::NoModifier);
+        QCoreApplication::sendEvent(&window_, &key);
         return;
     }
     case TabletInput::Word:

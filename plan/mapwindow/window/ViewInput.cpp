@@ -401,25 +401,22 @@ void TVIEWFORM::wheel(QWheelEvent& event) {
 // ---- keys -----------------------------------------------------------------------------------------------------------
 
 void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
-    if (!(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)))
-        down_.insert(event->key());
     if (!map_)
         return QMainWindow::keyPressEvent(event);
-    if (event->key() == Qt::Key_Escape && tool() && mode_ != PointerMode::Draw && !editSession().running())
-        return void(tool()->close());
-    if (event->modifiers() & Qt::ControlModifier && ToggleOptionKey(RivData::DrawOptions(), event->key())) {
-        if (event->key() == Qt::Key_G || event->key() == Qt::Key_B)
+    const int pressed = event->key();
+    if (event->modifiers() & Qt::ControlModifier && ToggleOptionKey(RivData::DrawOptions(), pressed)) {
+        if (pressed == Qt::Key_G || pressed == Qt::Key_B)
             redraw();
         MapCommands::run(QStringLiteral("#INSTALLNINGAR")); // which shows what the key has done
         return;
     }
     // The windows of tools send what is pressed there: the keys of commands work in them too.
-    const QKeySequence pressed(event->keyCombination());
+    const QKeySequence keys(event->keyCombination());
     for (const MapCommand& row : MapCommands::all())
-        if (!row.shortcut.isEmpty() && row.shortcut == pressed)
+        if (!row.shortcut.isEmpty() && row.shortcut == keys)
             return void(MapCommands::run(row.name));
     const int step = event->modifiers() & Qt::ShiftModifier ? 200 : 40;
-    switch (event->key()) {
+    switch (pressed) {
     case Qt::Key_Left:
         graf_.ScrollWindow(-step, 0);
         break;
@@ -437,37 +434,42 @@ void TVIEWFORM::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Minus:
         return zoomStep(false);
     default:
-        return QMainWindow::keyPressEvent(event);
+        if (event->isAutoRepeat() || !commandKey(pressed, event->modifiers()))
+            QMainWindow::keyPressEvent(event);
+        return;
     }
     viewMoved();
 }
 
-void TVIEWFORM::keyReleaseEvent(QKeyEvent* event) {
-    const int pressed = event->key();
-    // No command: the F8 that has brought the map to the front, the key that has answered a question, and the Z of a
-    // Ctrl+Z whose Ctrl went up first.
-    if (!map_ || event->isAutoRepeat() || !down_.remove(pressed))
-        return QMainWindow::keyReleaseEvent(event);
-    if (pressed == Qt::Key_Delete && user_)
-        return user_->deletePressed(pointerPlace());
-    if (pressed == Qt::Key_Escape || pressed == Qt::Key_Delete)
-        return EndOperation();
-    if (event->modifiers() & ~Qt::KeypadModifier)
-        return QMainWindow::keyReleaseEvent(event);
-    if (toolKey(pressed))
-        return;
+// What ends or deletes, the buttons of tools, and the keys that the user has given command words.
+bool TVIEWFORM::commandKey(int key, Qt::KeyboardModifiers with) {
+    if (key == Qt::Key_Escape || key == Qt::Key_Delete) {
+        if (key == Qt::Key_Delete && user_)
+            user_->deletePressed(pointerPlace());
+        else if (key == Qt::Key_Escape && tool() && mode_ != PointerMode::Draw && !editSession().running())
+            tool()->close();
+        else
+            EndOperation();
+        return true;
+    }
+    if (with & ~Qt::KeypadModifier)
+        return false;
+    if (toolKey(key))
+        return true;
     QString word;
-    if (pressed >= Qt::Key_A && pressed <= Qt::Key_Z)
-        word = Meny::WordOfKey(pressed - Qt::Key_A + 'A');
-    else if (pressed >= Qt::Key_F2 && pressed <= Qt::Key_F12)
-        word = Meny::WordOfKey(pressed - Qt::Key_F1 + 1);
+    if (key >= Qt::Key_A && key <= Qt::Key_Z)
+        word = Meny::WordOfKey(key - Qt::Key_A + 'A');
+    else if (key >= Qt::Key_F2 && key <= Qt::Key_F12)
+        word = Meny::WordOfKey(key - Qt::Key_F1 + 1);
     if (word.isEmpty())
-        return QMainWindow::keyReleaseEvent(event);
+        return false;
     static const QStringList colours{QStringLiteral("#Vit"), QStringLiteral("#Röd"), QStringLiteral("#Grön"),
                                      QStringLiteral("#Blå"), QStringLiteral("#Gul")};
     if (const auto colour = colours.indexOf(word); colour >= 0)
-        return void(toolKey(Qt::Key_1 + int(colour)));
-    ExecuteCommand(word);
+        toolKey(Qt::Key_1 + int(colour));
+    else
+        ExecuteCommand(word);
+    return true;
 }
 
 void TVIEWFORM::ExecuteCommand(QString word, int code) {

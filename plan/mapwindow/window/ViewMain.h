@@ -13,7 +13,6 @@
 #include "platform/base/Files.h"
 
 #include <QMainWindow>
-#include <QSet>
 #include <array>
 
 class QLabel;
@@ -125,7 +124,6 @@ protected:
     void showEvent(QShowEvent* event) override;
     void changeEvent(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
-    void keyReleaseEvent(QKeyEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
@@ -153,6 +151,7 @@ private:
     void movePointer(QPointF to);
     void saveByItself();
     void scrollAtEdge(QPointF pointer);
+    bool commandKey(int key, Qt::KeyboardModifiers with); // false: it has no meaning here
     bool toolKey(int key);
 
     TActProjPara property_;
@@ -169,7 +168,6 @@ private:
     std::array<TFormGrundKnappMeny*, 9> tools_{};
     QPointF anchor_;
     Qt::MouseButtons pressed_; // in this gesture
-    QSet<int> down_;           // keys that were pressed here, without Ctrl and its like
     bool held_ = false, panned_ = false, quickPan_ = false;
     std::function<void(Node)> placeDone_;
     Node placeSize_;

@@ -56,11 +56,13 @@ private:
     size_t before_ = 0;
 };
 
-TEST_F(ToolsInWindow, aKeyThatWentDownElsewhereOrWithCtrlIsNoCommand) {
-    QTest::keyPress(window, Qt::Key_Y, Qt::ControlModifier);
-    QTest::keyRelease(window, Qt::Key_Y); // Ctrl has gone up first
-    EXPECT_EQ(toolState().kind, ObjectType::Line);
-    QTest::keyClick(window, Qt::Key_Y);
+TEST_F(ToolsInWindow, aKeyThatOnlyGoesUpHereIsNoCommand) {
+    for (int i = 0; i < 2; ++i) { // it answered a question, or closed another window
+        QTest::keyRelease(window, Qt::Key_Y);
+        EXPECT_EQ(toolState().kind, ObjectType::Line);
+        QTest::keyPress(window, Qt::Key_Y, Qt::ControlModifier); // Ctrl goes up first
+    }
+    QTest::keyPress(window, Qt::Key_Y);
     EXPECT_EQ(toolState().kind, ObjectType::Area);
 }
 
