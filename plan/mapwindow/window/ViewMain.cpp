@@ -342,18 +342,16 @@ MapView::Right TVIEWFORM::takeSheet() {
 }
 
 void TVIEWFORM::followFile() {
-    if (!map_ || editSession().running())
-        return;
-    // When the question ends the window comes to the front again: who has put it off is not asked twice.
-    const Files::Stamp now = Files::Stamp::of(sheetFile().path());
-    if (now != putOff_ && meetOthers() == Right::Refused)
-        putOff_ = now;
+    if (map_ && !editSession().running() && Files::Stamp::of(sheetFile().path()) != met_)
+        meetOthers();
 }
 
 // Another program may have written the sheet meanwhile. A tool may be waiting, so it is only the map that changes.
 MapView::Right TVIEWFORM::meetOthers() {
     if (!map_->changedByOthers())
         return Right::Ours;
+    // When the question or the message ends this window comes to the front again, which asks nothing more.
+    met_ = Files::Stamp::of(sheetFile().path());
     const QString what =
         QStringLiteral("Kartan %1 %2 har ändrats av ett annat program").arg(property_.property, property_.sheet);
     if (mapStore().changed) {

@@ -156,7 +156,7 @@ private:
 
     TActProjPara property_;
     std::unique_ptr<OpenMap> map_; // none while no map can be shown
-    Files::Stamp putOff_;          // of the sheet's file, with what others have written and the user does not read yet
+    Files::Stamp met_;             // of the sheet's file, when the user was last told that others have written it
     bool areas_ = true;
 
     Graf graf_;

@@ -264,6 +264,13 @@ TEST_F(MapWindow, followsAFileThatAnotherProgramHasWritten) {
         turnTo(); // asked once
         EXPECT_EQ(user.said().size(), said);
     }
+    otherProgram();
+    user.answer(Answer::Cancel);
+    EXPECT_FALSE(window->save());
+    const qsizetype said = user.said().size();
+    turnTo(); // when the question has gone
+    EXPECT_EQ(user.said().size(), said);
+    user.answer(Answer::No);
 
     // What the user begins is another matter in a map that has become another one.
     EXPECT_TRUE(window->save());
