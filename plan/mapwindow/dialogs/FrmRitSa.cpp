@@ -235,6 +235,7 @@ void TFormUppritningSatt::apply() {
     settings.plotLog = plotLogs_->currentText();
     settings.drawList = drawLists_->currentText();
     settings.keptOnly = false;
+    settings.kept.clear();
     if (once_->isChecked() && mode() != Mode::OpenSheet)
         settings.before = RedrawModes::mode();
     else

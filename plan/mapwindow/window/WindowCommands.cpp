@@ -13,13 +13,13 @@
 #include "plan/mapedit/devices/GpsPort.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapCommands.h"
+#include "plan/mapedit/edit/NewAttributes.h"
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/print/FrmPrint.h"
 #include "plan/mapwindow/print/PictureFile.h"
 #include "plan/mapwindow/window/BlockCommands.h"
 #include "plan/mapwindow/window/MapGps.h"
 #include "plan/mapwindow/window/MapUser.h"
-#include "plan/mapwindow/window/RedrawModes.h"
 #include "plan/mapwindow/window/ViewMain.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
@@ -352,8 +352,7 @@ static void addViewRows() {
                       .text = "Med &färglagda ytor",
                       .run = inWindow([](TVIEWFORM& window) {
                           window.setFilledAreas(!window.filledAreas());
-                          window.redraw();
-                          window.setStatus(1, RedrawModes::status(window.filledAreas()));
+                          MapCommands::run(QStringLiteral("UppdateraBildskarm")); // which says what is drawn now
                       }),
                       .checked = [] { return ViewMain::window() && ViewMain::window()->filledAreas(); },
                       .separator = true,

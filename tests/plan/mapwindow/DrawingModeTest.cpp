@@ -16,6 +16,7 @@
 #include "tests/support/InWindow.h"
 
 #include <QDir>
+#include <QLabel>
 #include <QListWidget>
 #include <QPushButton>
 
@@ -170,8 +171,11 @@ TEST_F(DrawingMode, AnotherSheetBecomesTheOpenOne) {
     RedrawModes::setMode(Mode::Sheets); // has the kept sheet among its own
     EXPECT_EQ(RedrawModes::layers(true).size(), 2u);
     RedrawModes::setMode(Mode::OpenSheet);
-    RedrawModes::endTemporary();
-    EXPECT_EQ(colourAt(empty), Qt::white);
+    for (const char* said : {"Aktuellt delblad uppritad.  Utan ytor.", "Aktuellt delblad uppritad."}) {
+        EXPECT_TRUE(MapCommands::run("FarglagdaYtor"));
+        EXPECT_EQ(window->findChild<QLabel*>("StatusPanel1")->text(), said);
+        EXPECT_EQ(colourAt(empty), Qt::white);
+    }
 }
 
 TEST_F(DrawingMode, FlagsShowWhereLinesOfOtherSheetsEnd) {
