@@ -93,6 +93,14 @@ bool isFirstUntouched(const TDataModule1& plan) {
     return stands.record() == fresh && !stands.next();
 }
 
+int lastNumberOf(const QString& parcel, const TDataModule1& plan) {
+    int last = 0;
+    for (RegisterWalk walk(plan.TableAVD); walk.next();)
+        if (const StandKey key = StandKey::of(walk.row<Avd>()); key.part(StandKey::SKIFTE) == parcel)
+            last = std::max(last, key.number(StandKey::AVDNR));
+    return last;
+}
+
 // ---- adding and deleting -------------------------------------------------------------------------------------------
 
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {

@@ -25,6 +25,7 @@ QString HelaNyckel(TDataModule1& plan); // the current stand's, 64 characters; "
 bool FindHelaNyckel(const QString& key, TDataModule1& plan);
 // Prefers the current stand's TRAKT and KOD, but finds the stand whatever it has there.
 bool LocateAvd(const StandNumber& stand, TDataModule1& plan);
+int lastNumberOf(const QString& parcel, const TDataModule1& plan); // the highest that the register has there
 
 // A new property comes with one stand, 0/1, so that there is something to write in. Its number is nobody's choice.
 // False when there are others, or something has been written in it.

@@ -7,7 +7,11 @@
 #include <optional>
 
 inline constexpr qsizetype standKeyLength = 64;
-// The bytes that new areas begin with: the key of the stand that is shown. Nothing: no property is open.
-inline std::function<std::optional<QByteArray>()> firstStandKey;
+// The key of the stand that is shown. Nothing: no property is open.
+inline std::function<std::optional<QByteArray>()> shownStandKey;
+// Shows the stand in the stand window; nothing happens when the register has none of that key.
+inline std::function<void(const QByteArray& key)> showStandOfKey;
 // From a stand's key, one step on (1) or back (-1); the stand window follows. Nothing: there is none.
 inline std::function<std::optional<QByteArray>(const QByteArray& key, int direction)> stepStandKey;
+// The key with the next number of its parcel that neither the register nor the map has.
+inline std::function<std::optional<QByteArray>(const QByteArray& key)> freeStandKey;

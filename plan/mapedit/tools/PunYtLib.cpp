@@ -102,12 +102,16 @@ int codeOfNext(const QString& counter) {
 
 // The code for a new area at the place; nothing when the user would rather not have it there.
 std::optional<int> codeAt(Node at) {
-    const int code = codeOfNext(newAttributes->counter());
     const auto [there, area] = MapSearch::areaAround(at);
-    if (there < 0 || LagraKod::DefinitionOfCode(ObjectType::Area, there) < 0)
-        return code;
-    if (LagraKod::StartsWith(mapStore().find(area)->attributes, ObjectType::Area, there, newAttributes->data()))
+    const bool coded = there >= 0 && LagraKod::DefinitionOfCode(ObjectType::Area, there) >= 0;
+    if (coded &&
+        LagraKod::StartsWith(mapStore().find(area)->attributes, ObjectType::Area, there, newAttributes->data()))
         return there;
+    if (!newAttributes->numberAgreed())
+        return {};
+    const int code = codeOfNext(newAttributes->counter());
+    if (!coded)
+        return code;
     if (!Meny::AskYesNo(QStringLiteral("Ska ny yta ritas ovanpå skapas. (N=Återställ)")))
         return {};
     return code == there ? code - 1 : code;

@@ -7,6 +7,7 @@
 #include "plan/mapedit/edit/MapView.h"
 #include "plan/mapedit/edit/StandStep.h"
 #include "plan/mapedit/edit/ToolState.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 
 #include <QApplication>
@@ -91,6 +92,15 @@ QString shownValue(const TRivAttriEditFData& field, const QByteArray& data) {
     return data.isEmpty() ? QString() : LagraKod::FormatFieldValue(field, data).trimmed();
 }
 
+// Lakes and houses have names.
+bool isStand(ObjectType type, const QByteArray& data) {
+    return type == ObjectType::Area && data.size() == standKeyLength;
+}
+
+std::optional<QByteArray> shownStand() {
+    return shownStandKey ? shownStandKey() : std::nullopt;
+}
+
 class ValueDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -128,11 +138,6 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
                 apply_->click();
         },
         Qt::QueuedConnection);
-    // A click in the map goes on to the next object: what was typed for this one is stored first.
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* from, QWidget* to) {
-        if (from && isAncestorOf(from) && !(to && isAncestorOf(to)) && apply_->isEnabled())
-            apply();
-    });
     rows->addWidget(grid_);
 
     auto* steps = new QHBoxLayout;
@@ -160,6 +165,7 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
         button->setText(text);
         button->setCheckable(true);
         connect(button, &QToolButton::toggled, this, &TfmAttribut::changed);
+        connect(button, &QToolButton::clicked, this, &TfmAttribut::typed);
         look->addWidget(button, 0, column);
         return button;
     };
@@ -187,6 +193,9 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
     connect(height_, &QDoubleSpinBox::valueChanged, this, &TfmAttribut::changed);
     connect(formula_, &QLineEdit::textChanged, this, &TfmAttribut::changed);
     connect(shown_, &QCheckBox::toggled, this, &TfmAttribut::changed);
+    connect(shown_, &QCheckBox::clicked, this, &TfmAttribut::typed);
+    connect(height_, &QDoubleSpinBox::editingFinished, this, &TfmAttribut::typed);
+    connect(formula_, &QLineEdit::editingFinished, this, &TfmAttribut::typed);
     connect(move_, &QPushButton::clicked, this, [this] {
         if (moveLabel && !editSession().defer(moveLabel))
             moveLabel();
@@ -207,11 +216,7 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
     remove_->setObjectName(QStringLiteral("ButtonTaBort"));
     remove_->setAutoDefault(false);
     buttons->addWidget(remove_);
-    connect(remove_, &QPushButton::clicked, this, [this] {
-        data_.clear();
-        fillGrid();
-        changed();
-    });
+    connect(remove_, &QPushButton::clicked, this, [this] { put({}); });
     rows->addLayout(buttons);
     resize(280, 360);
     updateButtons();
@@ -235,8 +240,11 @@ void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
     type_ = type;
     code_ = definition < 0 ? -1 : code;
     object_ = definition < 0 ? 0 : object;
+    fetched_ = object_;
     const AttributeRecords* records = object_ ? toolState().current.attributes(type) : nullptr;
-    data_ = records ? LagraKod::DataOf(*records, definition) : QByteArray();
+    data_ = records ? LagraKod::DataOf(*records, definition)
+            : definition == next_.definition && next_.shownStand == shownStand() ? next_.data
+                                                                                 : QByteArray();
     if (definition != definition_) {
         definition_ = definition;
         const AttributeDefinition* fields = LagraKod::Definition(definition);
@@ -246,9 +254,9 @@ void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
     const bool labelled =
         type == ObjectType::Area && definition_ >= 0 && LagraKod::GetDefaultStyle(definition_)[0] != 0;
     label_->setVisible(labelled);
-    showStyle(!data_.isEmpty()   ? records->front().style
-              : definition_ >= 0 ? LagraKod::GetDefaultStyle(definition_)
-                                 : AttributeStyle{});
+    showStyle(records && !data_.isEmpty() ? records->front().style
+              : definition_ >= 0          ? LagraKod::GetDefaultStyle(definition_)
+                                          : AttributeStyle{});
     fillGrid();
     showAllRows();
     changed_ = false;
@@ -257,10 +265,11 @@ void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
 
 // As far as the screen reaches.
 void TfmAttribut::showAllRows() {
-    layout()->activate();
-    const int missing = grid_->verticalHeader()->length() - grid_->viewport()->height();
-    if (missing > 0 && frameGeometry().bottom() + missing < screen()->availableGeometry().bottom())
-        resize(width(), height() + missing);
+    const int rows =
+        grid_->horizontalHeader()->sizeHint().height() + grid_->verticalHeader()->length() + 2 * grid_->frameWidth();
+    const int wanted = sizeHint().height() - grid_->sizeHint().height() + rows;
+    if (height() < wanted && y() + wanted < screen()->availableGeometry().bottom())
+        resize(width(), wanted);
 }
 
 void TfmAttribut::fillGrid() {
@@ -289,10 +298,23 @@ void TfmAttribut::edited(int row) {
         return;
     const TRivAttriEditFData& field = fields_[size_t(row)];
     LagraKod::PutFieldValue(field, data_, grid_->item(row, 1)->text());
+    remember();
     showing_ = true;
     grid_->item(row, 1)->setText(shownValue(field, data_)); // as it is stored
     showing_ = false;
     changed();
+    typed();
+}
+
+void TfmAttribut::endTyping() {
+    if (grid_->isAncestorOf(QApplication::focusWidget()))
+        grid_->setFocus();
+}
+
+// After a new object, what is typed is for the next one.
+void TfmAttribut::typed() {
+    if (fetched_ && apply_->isEnabled())
+        apply();
 }
 
 void TfmAttribut::changed() {
@@ -339,13 +361,23 @@ AttributeStyle TfmAttribut::style() const {
 }
 
 void TfmAttribut::defaults() {
-    data_ = LagraKod::BuildAttributeData(definition_, fields_);
-    const bool stand = type_ == ObjectType::Area && data_.size() == standKeyLength; // lakes and houses have names
-    if (const auto key = stand && firstStandKey ? firstStandKey() : std::nullopt)
-        data_ = *key;
+    QByteArray data = LagraKod::BuildAttributeData(definition_, fields_);
+    if (const auto key = isStand(type_, data) ? shownStand() : std::nullopt)
+        data = *key;
     showStyle(LagraKod::GetDefaultStyle(definition_));
+    put(data);
+}
+
+void TfmAttribut::put(const QByteArray& data) {
+    data_ = data;
+    remember();
     fillGrid();
     changed();
+}
+
+void TfmAttribut::remember() {
+    if (!fetched_ && counter_ > 0)
+        next_ = {definition_, data_, shownStand()};
 }
 
 void TfmAttribut::apply() {
@@ -387,23 +419,68 @@ void TfmAttribut::apply() {
 void TfmAttribut::ApplyToObject(ObjectType type) {
     if (type != type_ || data_.isEmpty() || !isVisible())
         return;
+    EndEditing();
+    if (!numberAgreed())
+        return;
     object_ = currentObject(type);
     if (object_)
         apply();
 }
 
 void TfmAttribut::EndEditing() {
+    endTyping();
     object_ = 0;
+    fetched_ = false;
     updateButtons();
 }
 
 bool TfmAttribut::prepare() {
-    EndEditing();
     if (definition_ < 0 || fields_.empty())
         return false;
+    if (fetched_) // as when its label was moved: the numbers go on
+        ShowAttributes(type_, code_, false);
+    EndEditing();
     if (data_.isEmpty())
         defaults();
     return true;
+}
+
+bool TfmAttribut::numberAgreed() {
+    if (!isStand(type_, data_) || !freeStandKey || data_ == agreed_ || mapStore().areasWithKey(data_).empty())
+        return true;
+    const auto free = freeStandKey(data_);
+    if (!free)
+        return true;
+    const QString taken = counter();
+    const QByteArray wanted = std::exchange(data_, *free);
+    const QString number = counter();
+    data_ = wanted;
+    const Answer answer =
+        messages().ask(QStringLiteral("Bestånd %1 har redan en yta på kartan.\n\nJa: den nya ytan får "
+                                      "nästa lediga nummer, %2.\nNej: bestånd %1 får en yta till.")
+                           .arg(taken, number),
+                       Answer::Cancel, true);
+    if (answer == Answer::Yes)
+        put(*free);
+    else if (answer == Answer::No)
+        agreed_ = data_;
+    return answer != Answer::Cancel;
+}
+
+void TfmAttribut::mapWentBack() {
+    for (Numbered& one : numbered_) {
+        const bool there = mapStore().find(one.area);
+        if (std::exchange(one.there, there) == there || next_.data != (there ? one.data : one.next))
+            continue;
+        const QByteArray data = there ? one.next : one.data;
+        if (isStand(ObjectType::Area, data) && showStandOfKey)
+            showStandOfKey(data);
+        if (data_ == next_.data && !fetched_)
+            put(data);
+        else
+            next_ = {next_.definition, data, shownStand()};
+    }
+    updateButtons();
 }
 
 QString TfmAttribut::counter() const {
@@ -412,19 +489,21 @@ QString TfmAttribut::counter() const {
 }
 
 void TfmAttribut::StepCounter(bool up) {
-    if (type_ == ObjectType::Area && stepStandKey && !data_.isEmpty()) {
-        if (const auto key = stepStandKey(data_, up ? 1 : -1)) {
-            data_ = *key;
-            fillGrid();
-            changed();
-        }
+    endTyping();
+    QByteArray next = data_;
+    if (isStand(type_, data_) && stepStandKey)
+        next = stepStandKey(data_, up ? 1 : -1).value_or(data_);
+    else if (counter_ > 0 && counter_ <= int(fields_.size()) && !data_.isEmpty())
+        LagraKod::PutFieldValue(fields_[size_t(counter_) - 1], next, steppedCounter(counter(), up));
+    if (next == data_)
         return;
+    if (type_ == ObjectType::Area && isCurrent() && !fetched_) {
+        const Ref<Area> area = toolState().current.area;
+        if (numbered_.empty() || numbered_.back().area != area)
+            numbered_.push_back({area, data_, {}});
+        numbered_.back().next = next;
     }
-    if (counter_ < 1 || counter_ > int(fields_.size()) || data_.isEmpty())
-        return;
-    LagraKod::PutFieldValue(fields_[size_t(counter_) - 1], data_, steppedCounter(counter(), up));
-    fillGrid();
-    changed();
+    put(next);
 }
 
 void TfmAttribut::keyPressEvent(QKeyEvent* event) {
@@ -436,7 +515,8 @@ void TfmAttribut::keyPressEvent(QKeyEvent* event) {
         QCoreApplication::sendEvent(parentWidget(), event);
 }
 
-void TfmAttribut::keyReleaseEvent(QKeyEvent* event) {
-    if (parentWidget())
-        QCoreApplication::sendEvent(parentWidget(), event);
+void TfmAttribut::closeEvent(QCloseEvent* event) {
+    QWidget::closeEvent(event);
+    if (closed)
+        closed();
 }

@@ -1,5 +1,6 @@
 // The attributes of map objects: the fields that the definitions give a code, and how an area's label looks. What is
-// shown goes on to every new object of the code; "Ändra" gives it to the current one.
+// shown goes on to every new object of the code; "Ändra" gives it to the current one. What is typed for an object that
+// was fetched is stored when the field is left.
 #pragma once
 
 #include "maplib/definitions/LagraKod.h"
@@ -20,6 +21,7 @@ public:
     ~TfmAttribut() override;
     std::function<void()> moveLabel; // "Flytta"
     std::function<void()> finish;    // Escape while a tool waits
+    std::function<void()> closed;    // by the user
 
     void ShowAttributes(ObjectType type, int code, bool withObject);
     void EndEditing(); // the object is forgotten
@@ -28,16 +30,22 @@ public:
     void StepCounter(bool up);
 
     bool prepare() override;
+    bool numberAgreed() override;
+    void mapWentBack() override;
     void step(bool up) override { StepCounter(up); }
     QByteArray data() const override { return data_; }
     QString counter() const override;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
-    void keyReleaseEvent(QKeyEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
 
 private:
     bool isCurrent() const;
+    void endTyping(); // what is typed in an open cell counts
+    void typed();
+    void put(const QByteArray& data);
+    void remember();
     void apply();
     void fillGrid();
     void showAllRows();
@@ -54,6 +62,22 @@ private:
     QByteArray data_;
     std::vector<TRivAttriEditFData> fields_;
     bool changed_ = false, showing_ = false;
+    bool fetched_ = false; // the object had its attributes before it was shown; else it got what is shown
+
+    // Where the numbers of new objects have come. They go on there also when other attributes have been shown
+    // meanwhile, and begin anew with another stand in the stand window.
+    struct Numbering {
+        int definition = -1;
+        QByteArray data;
+        std::optional<QByteArray> shownStand;
+    } next_;
+    struct Numbered {
+        Ref<Area> area;
+        QByteArray data, next; // what it got, and what came after it
+        bool there = true;
+    };
+    std::vector<Numbered> numbered_;
+    QByteArray agreed_; // the stand that is to have several areas
 
     QTableWidget* grid_;
     QWidget* label_;

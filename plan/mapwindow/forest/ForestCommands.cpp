@@ -276,16 +276,15 @@ void addExports() {
 
 void addForestRows() {
     ViewMain::setMaker([](QWidget* owner) { return new TViewFormSkog(owner); });
-    firstStandKey = []() -> std::optional<QByteArray> {
-        if (const auto key = viewsko::firstStand())
-            return QByteArray(key->bytes(), StandKey::length);
-        return {};
+    const auto bytes = [](const std::optional<StandKey>& key) {
+        return key ? std::optional(QByteArray(key->bytes(), StandKey::length)) : std::nullopt;
     };
-    stepStandKey = [](const QByteArray& key, int direction) -> std::optional<QByteArray> {
-        if (const auto next = viewsko::stepStand(StandKey::ofRecord(key), direction))
-            return QByteArray(next->bytes(), StandKey::length);
-        return {};
+    shownStandKey = [bytes] { return bytes(viewsko::shownStand()); };
+    showStandOfKey = [](const QByteArray& key) { viewsko::showStand(StandKey::ofRecord(key)); };
+    stepStandKey = [bytes](const QByteArray& key, int direction) {
+        return bytes(viewsko::stepStand(StandKey::ofRecord(key), direction));
     };
+    freeStandKey = [bytes](const QByteArray& key) { return bytes(viewsko::freeStand(StandKey::ofRecord(key))); };
     addModes();
     addSettings();
     addRegisterRows();

@@ -167,28 +167,40 @@ void viewsko::setStepsThroughRegister(bool on) {
     Settings::setBoolean(Settings::root, stepKey(), on);
 }
 
-static std::optional<StandKey> shownStand(TDataModule1& plan) {
-    const QString key = HelaNyckel(plan);
+static TDataModule1* openPlan() {
+    PlanSession* session = viewsko::window() ? viewsko::window()->plan() : nullptr;
+    return session ? &session->data : nullptr;
+}
+
+std::optional<StandKey> viewsko::shownStand() {
+    TDataModule1* plan = openPlan();
+    const QString key = plan ? HelaNyckel(*plan) : QString();
     return key.isEmpty() ? std::nullopt : std::optional(StandAreaWalk::mainKey(StandKey(key)));
 }
 
-std::optional<StandKey> viewsko::firstStand() {
-    PlanSession* session = window() ? window()->plan() : nullptr;
-    if (!session)
+void viewsko::showStand(const StandKey& key) {
+    if (TDataModule1* plan = openPlan())
+        FindHelaNyckel(key.text(), *plan);
+}
+
+std::optional<StandKey> viewsko::freeStand(const StandKey& like) {
+    TDataModule1* plan = openPlan();
+    if (!plan)
         return {};
-    const std::optional<StandKey> shown = shownStand(session->data);
-    const auto& numbering = window()->numbering;
-    if (numbering && shown == numbering->shown &&
-        !RegisterWalk(session->data.TableAVD, RegisterWalk::Shown).find(numbering->next.values()))
-        return numbering->next;
-    return shown;
+    int last = lastNumberOf(like.part(StandKey::SKIFTE), *plan);
+    StandAreaWalk::eachRecord([&](const TAttriRec& record, int) {
+        const StandKey key = StandKey::ofRecord(record.bytes());
+        if (key.part(StandKey::SKIFTE) == like.part(StandKey::SKIFTE))
+            last = std::max(last, key.number(StandKey::AVDNR));
+        return false;
+    });
+    return like.with(StandKey::AVDNR, QString::number(last + 1)).set(StandKey::AVDDEL, u"0");
 }
 
 std::optional<StandKey> viewsko::stepStand(const StandKey& from, int direction) {
-    PlanSession* session = window() ? window()->plan() : nullptr;
-    if (!session)
+    if (!openPlan())
         return {};
-    TDataModule1& plan = session->data;
+    TDataModule1& plan = *openPlan();
     if (RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown); stepsThroughRegister() && walk.find(from.values())) {
         const auto number = [&] {
             const StandKey key = StandKey::ofRecord(walk.record());
@@ -216,7 +228,5 @@ std::optional<StandKey> viewsko::stepStand(const StandKey& from, int direction) 
         return {};
     const StandKey next = from.with(StandKey::AVDNR, QString::number(*number + direction));
     FindHelaNyckel(next.text(), plan);
-    if (const auto shown = shownStand(plan))
-        window()->numbering = {*shown, next};
     return next;
 }

@@ -30,12 +30,6 @@ public:
     PlanSession* plan() const;
     TFormMdiFplAvd* standWindow() const;
 
-    // Where the numbers of new areas have come beyond the register, and the stand that was shown then.
-    struct Numbering {
-        StandKey shown, next;
-    };
-    std::optional<Numbering> numbering;
-
     void EndOperation() override;
     void CloseToolWindows() override;
 
@@ -56,13 +50,15 @@ bool sameProperty(const TActProjPara& a, const TActProjPara& b); // whatever the
 // The open property's map, shown; a property without one is offered it. False after a message, or when there is none.
 bool OpenSkogKarta();
 
-// Whose the next area is: the shown stand's, or, beyond the register, the number that was reached while it was shown.
 // The stand itself, whatever its layer. Nothing: the map's property is not open, or has no stand.
-std::optional<StandKey> firstStand();
+std::optional<StandKey> shownStand();
+void showStand(const StandKey& key); // nothing happens when there is none
 // The stand's key in the map's register order, one step on (1) or back (-1), which the stand window then shows. By
 // number when the user doesn't step through the register, the stand isn't in it or is its last one: the next number,
 // whether there is such a stand or not. Nothing when there is no earlier one.
 std::optional<StandKey> stepStand(const StandKey& from, int direction);
+// With the next number of its parcel that no stand has, neither in the register nor on the open map.
+std::optional<StandKey> freeStand(const StandKey& like);
 bool stepsThroughRegister();
 void setStepsThroughRegister(bool on);
 

@@ -189,6 +189,8 @@ static void goBack(TVIEWFORM& window, bool back) {
     if (!changed)
         return;
     window.showText({}); // what it frames may be gone, or elsewhere
+    if (newAttributes)
+        newAttributes->mapWentBack();
     window.refresh(*changed);
 }
 

@@ -65,15 +65,10 @@ static std::function<StandKey()> freeNumbers(TDataModule1& plan, const QStringLi
         .set(StandKey::AVDSKIKT, u"0")
         .set(StandKey::TRAKT, u"0")
         .set(StandKey::KOD, u"0");
-    int last = 0;
-    const auto taken = [&](const StandKey& other) {
-        if (other.part(StandKey::SKIFTE) == key.part(StandKey::SKIFTE))
+    int last = lastNumberOf(key.part(StandKey::SKIFTE), plan);
+    for (const QString& text : onMap)
+        if (const StandKey other(text); other.part(StandKey::SKIFTE) == key.part(StandKey::SKIFTE))
             last = std::max(last, other.number(StandKey::AVDNR));
-    };
-    for (RegisterWalk walk(plan.TableAVD); walk.next();)
-        taken(StandKey::of(walk.row<Avd>()));
-    for (const QString& other : onMap)
-        taken(StandKey(other));
     return [key, last]() mutable { return key.set(StandKey::AVDNR, QString::number(++last)); };
 }
 

@@ -166,6 +166,8 @@ public:
     ~Keys() override { newAttributes = nullptr; }
     bool prepare() override { return ready; }
     void step(bool up) override { number += up ? 1 : -1; }
+    bool numberAgreed() override { return true; }
+    void mapWentBack() override {}
     QByteArray data() const override { return "A" + QByteArray::number(number); }
     QString counter() const override { return QString::number(number); }
     bool ready = true;

@@ -295,6 +295,18 @@ TEST_F(DrawingWindow, attributesGoOnToEveryNewArea) {
     QTest::keyClicks(&field, "xy12");
     QTest::keyClick(&field, Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitFor([&] { return text().contains("\"XY12\""); })) << text().toStdString();
+
+    // What is typed for an area that was fetched is its own; the numbers of new ones go on as they were.
+    view.script = "gul 40,10; röd 40,10";
+    window.inputWithoutClick();
+    grid.editItem(grid.item(0, 1));
+    auto& own = in<QLineEdit>(*grid.viewport(), "");
+    own.selectAll();
+    QTest::keyClicks(&own, "qz7");
+    QTest::keyClick(&own, Qt::Key_Tab);
+    EXPECT_TRUE(text().contains("\"QZ7 ")) << text().toStdString();
+    in<QToolButton>(attributes, "UpDown1Upp").click();
+    EXPECT_TRUE(text().contains("\"QZ7 ")) << text().toStdString();
 }
 
 TEST_F(DrawingWindow, textsOfOneNameChangeTogetherOrPart) {

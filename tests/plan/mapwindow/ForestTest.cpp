@@ -7,12 +7,14 @@
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/LagraFil.h"
 #include "maplib/store/MapEdit.h"
+#include "maplib/store/MapHistory.h"
 #include "maplib/store/SheetFile.h"
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
+#include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapCommands.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/windows/FrmAttri.h"
@@ -43,6 +45,7 @@
 #include <QCheckBox>
 #include <QDir>
 #include <QPainter>
+#include <QPushButton>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -393,11 +396,71 @@ TEST_F(OwnForest, NewAreasBelongToTheOpenProperty) {
     EXPECT_EQ(afterLine(), "5");
     ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
     EXPECT_EQ(afterLine(), "2");
+    attributes.StepCounter(true);
+    attributes.StepCounter(true);
+    attributes.findChild<QPushButton*>("ButtonDefault")->click();
+    EXPECT_EQ(key().part(StandKey::AVDNR), "3"); // the shown stand
     // A lake that was masked out of a stand is not called by the stand's key.
     constexpr int lake = 195;
     toolState().current.area = mapStore().areasWithKey({current().bytes(), StandKey::length}).front().area;
     attributes.ShowAttributes(ObjectType::Area, lake, true);
     EXPECT_TRUE(attributes.data().isEmpty());
+}
+
+TEST_F(OwnForest, AStandGetsASecondAreaOnlyWhenItIsMeant) {
+    user.answer(Answer::Yes); // the map's lock
+    ASSERT_TRUE(mapMayChange() && LocateAvd({"1", "1"}, plan()));
+    TfmAttribut attributes(nullptr);
+    constexpr int plain = 42;
+    attributes.ShowAttributes(ObjectType::Area, plain, false);
+    attributes.show();
+    ASSERT_TRUE(attributes.prepare());
+    const auto make = [&](Answer answer) {
+        user.answer(answer);
+        Area area;
+        area.rings.emplace_back(Nodes{{100, 100}, {200, 100}, {200, 200}, {100, 100}});
+        toolState().current.area = addObject(plain, std::move(area));
+        attributes.ApplyToObject(ObjectType::Area);
+        const auto key = StandAreaWalk::keyOf(mapStore().find(toolState().current.area)->attributes);
+        return key ? key->part(StandKey::AVDNR) : QString();
+    };
+    EXPECT_EQ(make(Answer::Cancel), "");
+    EXPECT_TRUE(user.last().startsWith("Ask: Bestånd 1 har redan en yta på kartan.")) << user.last().toStdString();
+    EXPECT_EQ(make(Answer::Yes), "4"); // the register has three
+    EXPECT_EQ(make(Answer::Yes), "5");
+    attributes.findChild<QPushButton*>("ButtonDefault")->click();
+    EXPECT_EQ(make(Answer::No), "1");
+    const qsizetype said = user.said().size();
+    EXPECT_EQ(make(Answer::Cancel), "1"); // agreed already
+    EXPECT_EQ(user.said().size(), said);
+}
+
+TEST_F(OwnForest, ANumberGoesBackWithItsArea) {
+    user.answer(Answer::Yes); // the map's lock
+    ASSERT_TRUE(mapMayChange() && LocateAvd({"1", "2"}, plan()));
+    MapEdit bare;
+    for (const auto& found : mapStore().areasWithKey({current().bytes(), StandKey::length}))
+        bare.remove(found.area);
+    bare.commit();
+    TfmAttribut attributes(nullptr);
+    constexpr int plain = 42;
+    attributes.ShowAttributes(ObjectType::Area, plain, false);
+    attributes.show();
+    ASSERT_TRUE(attributes.prepare());
+    {
+        const MapStep step;
+        Area area;
+        area.rings.emplace_back(Nodes{{100, 100}, {200, 100}, {200, 200}, {100, 100}});
+        toolState().current.area = addObject(plain, std::move(area));
+        attributes.ApplyToObject(ObjectType::Area);
+        attributes.StepCounter(true);
+    }
+    const auto numbers = [&] { return attributes.counter() + u' ' + current().part(StandKey::AVDNR); };
+    EXPECT_EQ(numbers(), "3 3");
+    EXPECT_TRUE(MapCommands::run("Angra"));
+    EXPECT_EQ(numbers(), "2 2"); // with the stand window
+    EXPECT_TRUE(MapCommands::run("GorOm"));
+    EXPECT_EQ(numbers(), "3 3");
 }
 
 TEST_F(OwnForest, AStandThatIsMissingIsNamed) {
