@@ -5,6 +5,7 @@
 #include "plan/mapedit/edit/Caption.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolPlace.h"
 #include "platform/widgets/FocusRules.h"
 
 #include <QApplication>
@@ -77,6 +78,7 @@ TFormGrundKnappMeny::TFormGrundKnappMeny(QWidget* parent) : QWidget(parent, Qt::
         keyPressEvent(event);
         return true;
     });
+    new ToolPlace(this, [this] { return ToolPlace::besideMap(*this); });
     showInputNames();
     SetButtonLabels({ButtonLabels::none, ButtonLabels::none, ButtonLabels::none, ButtonLabels::none});
 }
@@ -126,12 +128,6 @@ void TFormGrundKnappMeny::idle(const std::function<void(ToolIo&)>& tool) {
 void TFormGrundKnappMeny::showEvent(QShowEvent* event) {
     showInputNames();
     setWindowTitle(shownCaption(windowTitle()));
-    // Beside the map window, not over the map.
-    if (const QWidget* map = mapWindow(); map && !event->spontaneous() && !place_) {
-        const int right = map->frameGeometry().left();
-        if (frameGeometry().right() < right)
-            move(right - frameGeometry().width(), y());
-    }
     QWidget::showEvent(event);
 }
 

@@ -356,7 +356,7 @@ AttributeStyle TfmAttribut::style() const {
     if (!formula.isEmpty() && formula[0] != u'_' && formula[0] != u'/')
         formula.prepend(u'_');
     const QByteArray bytes = formula.left(5).toLatin1();
-    std::copy(bytes.begin(), bytes.end(), style.begin() + 2);
+    std::copy_n(bytes.begin(), std::min<qsizetype>(bytes.size(), 5), style.begin() + 2);
     return style;
 }
 
@@ -460,9 +460,11 @@ bool TfmAttribut::numberAgreed() {
                                       "nästa lediga nummer, %2.\nNej: bestånd %1 får en yta till.")
                            .arg(taken, number),
                        Answer::Cancel, true);
-    if (answer == Answer::Yes)
+    if (answer == Answer::Yes) {
+        if (!numbered_.empty() && numbered_.back().next == data_)
+            numbered_.back().next = *free;
         put(*free);
-    else if (answer == Answer::No)
+    } else if (answer == Answer::No)
         agreed_ = data_;
     return answer != Answer::Cancel;
 }

@@ -10,6 +10,7 @@
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
+#include "plan/mapedit/edit/ToolPlace.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Passes.h"
 #include "plan/mapedit/tools/PunYtLib.h"
@@ -213,17 +214,15 @@ void TFormRitaVerktyg::showKind(ObjectType kind) {
     fit();
 }
 
-void TFormRitaVerktyg::placeBelow(QWidget& other) const {
+QPoint TFormRitaVerktyg::placeBelow(const QWidget& other) const {
     const QRect screen = this->screen()->availableGeometry(), tools = frameGeometry();
     const QSize size = other.frameGeometry().size();
-    if (screen.bottom() - tools.bottom() >= size.height()) {
-        other.move(x(), tools.bottom() + 1);
-        return;
-    }
+    if (screen.bottom() - tools.bottom() >= size.height())
+        return {x(), tools.bottom() + 1};
     // Without room there, beside the tools: they say what the mouse buttons do.
     const bool right = screen.right() - tools.right() >= size.width();
-    other.move(right ? tools.right() + 1 : std::max(screen.left(), tools.left() - size.width()),
-               std::max(screen.top(), std::min(tools.top(), screen.bottom() + 1 - size.height())));
+    return {right ? tools.right() + 1 : std::max(screen.left(), tools.left() - size.width()),
+            std::max(screen.top(), std::min(tools.top(), screen.bottom() + 1 - size.height()))};
 }
 
 // Each kind has its own height; the attributes stay below.
@@ -233,7 +232,7 @@ void TFormRitaVerktyg::fit() {
         panel->layout()->activate(); // or its hidden rows still count
     adjustSize();
     if (below)
-        placeBelow(*attributeWindow_);
+        attributePlace_->put();
 }
 
 // Double lines may have a line of their own in the middle.
@@ -448,19 +447,20 @@ void TFormRitaVerktyg::showAttributes(bool shown) {
         attributeWindow_ = new TfmAttribut(this);
         attributeWindow_->moveLabel = [this] { BeginMoveLabel(); };
         attributeWindow_->finish = [this] { finish(); };
+        attributeWindow_->closed = [this] { attributes_->setChecked(false); };
+        attributePlace_ = new ToolPlace(attributeWindow_, [this] { return placeBelow(*attributeWindow_); });
     }
     if (!attributeWindow_)
         return;
+    if (shown)
+        attributeWindow_->ShowAttributes(kind(), toolState().code(kind()), false);
     attributeWindow_->setVisible(shown);
-    if (!shown)
-        return;
-    attributeWindow_->ShowAttributes(kind(), toolState().code(kind()), false);
-    placeBelow(*attributeWindow_);
 }
 
 void TFormRitaVerktyg::searchTexts() {
     if (!searchWindow_) {
         searchWindow_ = new TFormSokText(this);
+        new ToolPlace(searchWindow_, [this] { return placeBelow(*searchWindow_); });
         searchWindow_->finish = [this] { finish(); };
         searchWindow_->showCurrent = [this](int code) {
             selectCode(ObjectType::Text, code);
@@ -470,7 +470,6 @@ void TFormRitaVerktyg::searchTexts() {
         };
     }
     searchWindow_->show();
-    placeBelow(*searchWindow_);
     searchWindow_->activateWindow();
 }
 

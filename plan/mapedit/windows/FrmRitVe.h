@@ -13,6 +13,7 @@ class QToolButton;
 class TFormSokText;
 class TextPanel;
 class TfmAttribut;
+class ToolPlace;
 struct Pass;
 
 class TFormRitaVerktyg : public TFormGrundKnappMeny {
@@ -58,7 +59,7 @@ private:
     void fetchBuffer(bool ask);
     void moveLabel(Node to);
     void showAttributes(bool shown);
-    void placeBelow(QWidget& other) const;
+    QPoint placeBelow(const QWidget& other) const;
     void fit();
     void searchTexts();
 
@@ -68,7 +69,8 @@ private:
     QToolButton* attributes_;
     QPushButton *reset_, *buffer_, *search_;
     TextPanel* text_;
-    TfmAttribut* attributeWindow_ = nullptr; // made when it is first wanted, as the next one
+    TfmAttribut* attributeWindow_ = nullptr; // made when it is first wanted, as the next ones
+    ToolPlace* attributePlace_ = nullptr;
     TFormSokText* searchWindow_ = nullptr;
     ObjectType listed_ = ObjectType::Line; // whose codes the list shows: a tool may report another kind
     std::array<int, Codes::types> function_{};

@@ -18,10 +18,8 @@ namespace {
 // A tool's window is made when it is first wanted, and lives as long as the map window.
 template <class Window> Window& toolWindow(TVIEWFORM& map) {
     static QPointer<Window> window;
-    if (window)
-        return *window;
-    window = new Window(&map);
-    window->move(map.frameGeometry().topLeft() + QPoint(20, 120));
+    if (!window)
+        window = new Window(&map);
     return *window;
 }
 

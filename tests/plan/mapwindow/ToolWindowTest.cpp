@@ -66,6 +66,19 @@ TEST_F(ToolsInWindow, aKeyThatOnlyGoesUpHereIsNoCommand) {
     EXPECT_EQ(toolState().kind, ObjectType::Area);
 }
 
+TEST_F(ToolsInWindow, aToolOpensWhereTheUserHasPutIt) {
+    auto* tool = window->findChild<QWidget*>("FormRitaVerktyg");
+    ASSERT_TRUE(tool);
+    const QPoint first = tool->pos(), chosen = first + QPoint(-150, 90);
+    for (const QPoint place : {first, chosen}) {
+        tool->move(place);
+        tool->close();
+        tool->move(0, 0);
+        ASSERT_TRUE(MapCommands::run("#RITLINJE"));
+        EXPECT_EQ(tool->pos(), place);
+    }
+}
+
 TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
     act({click(100, 100), click(200, 100), click(200, 200), click(0, 0, Qt::RightButton)});
     EXPECT_EQ(drawn(), 1u);
