@@ -294,6 +294,11 @@ static QString shownText(const Field& field, const QWidget& control) {
     const QString mask = control.property("mask").toString();
     return mask.isEmpty() ? field.displayText() : Numbers::formatMask(mask, field.asFloat());
 }
+// Whoever stores in the middle of a sentence goes on writing behind its last blank, which no register keeps.
+static bool shows(const QWidget& field, const QString& held, const QString& text) {
+    return held == text || (field.hasFocus() && held.trimmed() == text.trimmed());
+}
+
 
 void FormBinder::show(Binding& binding, bool force) {
     if (!binding.control)
@@ -322,7 +327,7 @@ void FormBinder::show(Binding& binding, bool force) {
             text = Numbers::formatFixedSv(field->asFloat() / binding.unit(), field->definition().decimals, 7);
         else if (any)
             text = line->hasFocus() && !line->isReadOnly() ? field->editText() : shownText(*field, *line);
-        if (line->text() != text) {
+        if (!shows(*line, line->text(), text)) {
             line->setText(text);
             if (line->hasFocus())
                 line->selectAll(); // as when the field is entered: what is typed next takes its place
@@ -384,7 +389,7 @@ void FormBinder::show(Binding& binding, bool force) {
     case Kind::Plain: {
         auto* edit = static_cast<QPlainTextEdit*>(binding.control.data());
         const QString text = any ? field->displayText() : QString();
-        if (edit->toPlainText() != text)
+        if (!shows(*edit, edit->toPlainText(), text))
             edit->setPlainText(text);
         edit->document()->setModified(false);
         break;
@@ -392,7 +397,7 @@ void FormBinder::show(Binding& binding, bool force) {
     case Kind::Rich: {
         auto* edit = static_cast<QTextEdit*>(binding.control.data());
         const QString text = any ? field->displayText() : QString();
-        if (edit->toPlainText() != text)
+        if (!shows(*edit, edit->toPlainText(), text))
             edit->setPlainText(text);
         edit->document()->setModified(false);
         break;

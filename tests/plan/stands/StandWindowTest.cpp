@@ -267,9 +267,11 @@ TEST_F(StandWindowTest, APageChosenWithItsLetterIsWrittenInAtOnce) {
 TEST_F(StandWindowTest, ANoteKeepsWhatStandsBeforeACapital) {
     type("DBEditNot", "Rot ");
     QTest::keyPress(QApplication::focusWidget(), Qt::Key_Shift);
-    QTest::keyClicks(QApplication::focusWidget(), "Norr");
+    QTest::keyClicks(QApplication::focusWidget(), "Norr ");
+    EXPECT_TRUE(window->MenuSparaClick());
+    QTest::keyClicks(QApplication::focusWidget(), "om");
     enter();
-    EXPECT_EQ(stand().NOT.text(), "Rot Norr");
+    EXPECT_EQ(stand().NOT.text(), "Rot Norr om");
 }
 
 TEST_F(StandWindowTest, TypingInTheNextStandReplacesItsValue) {
