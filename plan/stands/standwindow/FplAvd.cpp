@@ -344,11 +344,21 @@ void TFormMdiFplAvd::showUndo() {
 }
 
 void TFormMdiFplAvd::undo() {
+    QByteArray typed;
+    if (stands().state() == Table::State::Edit)
+        try {
+            binder_->store();
+            beforePost();
+            if (stands().isModified())
+                typed = stands().record().toByteArray();
+        } catch (const std::exception&) {
+            // what its field refuses is not worth keeping
+        }
     for (Table* table : {&plan().TableHIS, &stands()})
         table->cancel();
-    bool back = false;
+    bool back = before_.differs(); // else there is but what was typed to give up
     try {
-        back = before_.putBack();
+        back = before_.putBack(typed) && back;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Beståndet kunde inte återställas.\n") + error.text());
     }

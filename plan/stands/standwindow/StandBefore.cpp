@@ -62,8 +62,8 @@ void StandBefore::stored(Table& table) {
         now_.stand = table.record().toByteArray();
 }
 
-bool StandBefore::putBack() {
-    if (!differs())
+bool StandBefore::putBack(const QByteArray& typed) {
+    if (before_.stand.isEmpty() || (!differs() && typed.isEmpty()))
         return false;
     {
         StandRows rows(plan_);
@@ -90,6 +90,8 @@ bool StandBefore::putBack() {
         replace(rows.history, now_.history, before_.history);
         replace(rows.texts, now_.texts, before_.texts);
         rows.commit();
+        if (!typed.isEmpty())
+            now_.stand = typed;
         std::swap(now_, before_);
         back_ = !back_;
     }

@@ -14,9 +14,9 @@ public:
     void shown();              // a stand is in the window, a new one or the same again
     void stored(Table& table); // the window has written into one of the three registers
     bool differs() const { return now_ != before_; }
-    // Puts it back, and the next time what it took away. False: there is nothing to take back, or others have written
-    // into the stand. Throws RegisterError.
-    bool putBack();
+    // Puts it back, and the next time what it took away; `typed`: the record of an edit that was given up for it.
+    // False: there is nothing to take back, or others have written into the stand. Throws RegisterError.
+    bool putBack(const QByteArray& typed);
     bool overtaken() const { return overtaken_; } // by others, since the stand was shown
 
 private:
@@ -29,6 +29,6 @@ private:
     std::vector<QByteArray> rowsOf(const Table& table) const;
     TDataModule1& plan_;
     StandKey key_;
-    Rows before_, now_; // now_: as this window left it
+    Rows before_, now_;                     // now_: as this window left it
     bool overtaken_ = false, back_ = false; // back_: before_ is what putBack() has taken away
 };

@@ -127,6 +127,9 @@ TEST_F(StandWindowTest, WhatIsTakenBackIsNotStored) {
     control("edAreal")->setFocus();
     EXPECT_FALSE(stands().isEditing());
     main->step(1);
+    main->SpeedButtonAngra->click(); // the first was a slip of the hand
+    EXPECT_EQ(text("DBEditHojd"), "9,0");
+    EXPECT_EQ(stand().HTSL[1], 90);
     EXPECT_TRUE(filesOf(home->filePath("Lillskog")) == before);
 }
 
