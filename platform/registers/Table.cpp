@@ -5,6 +5,7 @@
 #include "platform/registers/RegisterWalk.h"
 #include <QScopedValueRollback>
 #include <algorithm>
+#include <cmath>
 
 // ---- Field
 
@@ -126,9 +127,14 @@ void Field::setEditText(const QString& text) {
         throw RegisterError(RegisterStatus::ReadOnly, QStringLiteral("%1 kan inte ändras").arg(label_));
     const QScopedValueRollback rule(fromOutside_, true);
     if (onSetText)
-        onSetText(*this, text);
-    else
-        setText(storedForm ? storedForm(text) : text);
+        return onSetText(*this, text);
+    // 12,5 years are a slip of the hand, or a number for another field: not 12.
+    const bool whole = type() == FieldType::Smallint || type() == FieldType::Integer || type() == FieldType::Word;
+    if (const auto number = whole ? Numbers::parse(text) : std::nullopt; number && *number != std::trunc(*number))
+        throw RegisterError(
+            RegisterStatus::WrongLength,
+            QStringLiteral("%1 är inte ett giltigt värde för %2: här går bara hela tal.").arg(text.trimmed(), label_));
+    setText(storedForm ? storedForm(text) : text);
 }
 
 void Field::setEntered(const QVariant& value) {

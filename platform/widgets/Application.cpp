@@ -10,11 +10,15 @@
 #include <QEvent>
 #include <QFontDatabase>
 #include <QFontInfo>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QLocale>
 #include <QPainter>
 #include <QPlainTextEdit>
 #include <QProxyStyle>
+#include <QSlider>
+#include <QSpinBox>
 #include <QTimer>
 #include <QWidget>
 #include <algorithm>
@@ -22,17 +26,37 @@
 
 namespace {
 
-// The wheel scrolls. A closed list keeps its value under it, and a number too unless the user is in it.
-class WheelPasses : public QObject {
+// Lists, number boxes and sliders of all windows.
+class FieldRules : public QObject {
 public:
-    using QObject::QObject;
+    // A number box drops the keys that it cannot take, and takes the next: 12,5 would be 125, and 15 years of at most
+    // 10 would be 1.
+    void sayRefused() {
+        const QWidget* box = static_cast<QWidget*>(sender())->parentWidget();
+        if (const auto* whole = qobject_cast<const QSpinBox*>(box))
+            messages().error(
+                QStringLiteral("Här går bara hela tal från %1 till %2.").arg(whole->minimum()).arg(whole->maximum()));
+        else if (const auto* number = qobject_cast<const QDoubleSpinBox*>(box))
+            messages().error(
+                QStringLiteral("Här går bara tal från %1 till %2 med högst %3.")
+                    .arg(number->textFromValue(number->minimum()), number->textFromValue(number->maximum()),
+                         number->decimals() == 1 ? QStringLiteral("en decimal")
+                                                 : QStringLiteral("%1 decimaler").arg(number->decimals())));
+    }
 
 private:
     bool eventFilter(QObject* field, QEvent* event) override {
-        if (event->type() != QEvent::Wheel ||
-            (!qobject_cast<QComboBox*>(field) && static_cast<QWidget*>(field)->hasFocus()))
+        // The wheel scrolls. A closed list keeps its value under it, and a number too unless the user is in it.
+        if (event->type() == QEvent::Wheel &&
+            (qobject_cast<QComboBox*>(field) || !static_cast<QWidget*>(field)->hasFocus())) {
+            event->ignore();
+            return true;
+        }
+        if (event->type() != QEvent::KeyPress || !qobject_cast<QDoubleSpinBox*>(field) ||
+            static_cast<QKeyEvent*>(event)->text() != u".")
             return false;
-        event->ignore();
+        QKeyEvent comma(QEvent::KeyPress, Qt::Key_Comma, Qt::NoModifier, QStringLiteral(",")); // as all other fields do
+        QCoreApplication::sendEvent(field, &comma);
         return true;
     }
 };
@@ -48,10 +72,14 @@ class Style : public QProxyStyle {
             label->setTextFormat(Qt::PlainText);
         if (auto* memo = qobject_cast<QPlainTextEdit*>(widget))
             memo->setTabChangesFocus(true); // a form is gone through with Tab
-        if (widget->focusPolicy() == Qt::WheelFocus &&
-            (qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget))) {
-            widget->setFocusPolicy(Qt::StrongFocus);
-            widget->installEventFilter(&wheelPasses_);
+        if (qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget) ||
+            qobject_cast<QSlider*>(widget)) {
+            if (widget->focusPolicy() == Qt::WheelFocus)
+                widget->setFocusPolicy(Qt::StrongFocus);
+            widget->installEventFilter(&fields_);
+            if (const auto* line = widget->findChild<QLineEdit*>(); qobject_cast<QAbstractSpinBox*>(widget))
+                QObject::connect(line, &QLineEdit::inputRejected, &fields_, &FieldRules::sayRefused,
+                                 Qt::UniqueConnection);
         }
     }
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
@@ -76,7 +104,7 @@ class Style : public QProxyStyle {
         return metric == PM_TabBarTabHSpace ? size * 3 / 4 : size;
     }
 
-    WheelPasses wheelPasses_;
+    FieldRules fields_;
 };
 
 // What must be said before Qt begins: it would end the program with a core dump where there is no display.

@@ -246,7 +246,6 @@ void FormBinder::connectControl(Binding& binding) {
     case Kind::Combo: {
         auto* combo = static_cast<QComboBox*>(b->control.data());
         combo->setInsertPolicy(QComboBox::NoInsert);
-        combo->setFocusPolicy(Qt::StrongFocus); // the wheel scrolls the page, it does not change what it passes over
         combo->setMaxVisibleItems(24);
         connect(combo, &QComboBox::activated, this, chosen);
         if (combo->lineEdit())
@@ -294,11 +293,11 @@ static QString shownText(const Field& field, const QWidget& control) {
     const QString mask = control.property("mask").toString();
     return mask.isEmpty() ? field.displayText() : Numbers::formatMask(mask, field.asFloat());
 }
+
 // Whoever stores in the middle of a sentence goes on writing behind its last blank, which no register keeps.
 static bool shows(const QWidget& field, const QString& held, const QString& text) {
     return held == text || (field.hasFocus() && held.trimmed() == text.trimmed());
 }
-
 
 void FormBinder::show(Binding& binding, bool force) {
     if (!binding.control)
@@ -651,12 +650,6 @@ bool FormBinder::eventFilter(QObject* object, QEvent* event) {
     if (!binding)
         return false;
     switch (event->type()) {
-    case QEvent::Wheel:
-        if (binding->kind == Kind::Combo) {
-            event->ignore();
-            return true;
-        }
-        break;
     case QEvent::FocusIn:
         if (binding->kind == Kind::Line) {
             show(*binding); // the text to edit in place of the one to read

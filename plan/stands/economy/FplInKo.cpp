@@ -7,6 +7,7 @@
 #include "plan/stands/economy/StandEconomy.h"
 #include "plan/stands/standwindow/FieldWidths.h"
 #include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 #include "platform/widgets/FocusRules.h"
@@ -16,6 +17,7 @@
 #include "ui_FplInKo.h"
 
 #include <QSignalBlocker>
+#include <cmath>
 
 namespace {
 
@@ -208,6 +210,10 @@ void TFormInKo::incomeEdited(QTableWidgetItem* cell) {
         }
         incomes_[size_t(row)].name = chosen->text;
         grid.item(row, TradeUnit)->setText(CodeLists::KodText(unit.toInt(), CodeLists::assortmentUnits()));
+    } else if (const auto volume = Numbers::parse(cell->text()); volume && *volume != std::trunc(*volume)) {
+        const QSignalBlocker quiet(&grid);
+        ShowError(QStringLiteral("Volymen \"%1\" är inget helt antal m3fub.").arg(cell->text()));
+        cell->setText(QString::number(incomes_[size_t(row)].solid));
     }
     sumIncomes();
     UpdateControls();

@@ -508,19 +508,28 @@ void TfrmMVConfig::sparaUtbytesmall(bool askName) {
 
 // ---- the run -------------------------------------------------------------------------------------------------------
 
-void TfrmMVConfig::berakna() {
+// False after a message: an entry that cannot be kept is mended first.
+bool TfrmMVConfig::entriesAreRight() {
     const ValuationSettings wanted = settings();
     const auto refuse = [this](QLineEdit* field, const QString& why) {
         ShowError(why.arg(field->text()));
         ui_->pageCalculate->setCurrentWidget(ui_->sheetResultParam);
         field->setFocus();
         field->selectAll();
+        return false;
     };
     if (!std::isfinite(wanted.interest) || wanted.interest < 0 || wanted.interest > 100)
         return refuse(ui_->edInterest, QStringLiteral("Kalkylräntan \"%1\" är inget tal mellan 0 och 100."));
     for (QLineEdit* cost : {ui_->edKostnadYta, ui_->edKostnadVolym})
         if (!cost->text().trimmed().isEmpty() && !Numbers::parseInt(cost->text()))
             return refuse(cost, QStringLiteral("Omkostnaden \"%1\" är inget helt antal kronor."));
+    return true;
+}
+
+void TfrmMVConfig::berakna() {
+    if (!entriesAreRight())
+        return;
+    const ValuationSettings wanted = settings();
     const bool calculated =
         plan_.isOpen() && (plan_.TableFAST.row<Fast>().CALCOK ||
                            Paths::fileExists(FastighetsFil(QStringLiteral("RESULTAT.btr"), plan_.project())));
@@ -586,6 +595,8 @@ void TfrmMVConfig::showResults() {
 }
 
 void TfrmMVConfig::done(int result) {
+    if (!entriesAreRight())
+        return;
     SparaUtbytesmall();
     SparaInstallningar();
     saveTemplateComment();

@@ -55,6 +55,7 @@ private:
     void shareEdited(int row, int column);
     void showSum(int column);
 
+    bool entriesAreRight();
     void berakna();
     void KorVardering(const ValuationSettings& settings);
     void showResults();

@@ -314,6 +314,9 @@ TEST_F(PagesTest, TheOutcomeCanBeSetByHand) {
             costs->item(1, 1)->setText("7,5");
             dialog.findChild<QPushButton*>("btnBerakna")->click();
             EXPECT_EQ(incomes->item(0, 2)->text().toInt(), before + 12);
+            incomes->item(0, 2)->setText("12,5");
+            EXPECT_TRUE(says.last().contains("inget helt antal")) << says.last().toStdString();
+            EXPECT_EQ(incomes->item(0, 2)->text().toInt(), before + 12);
         },
         "Stäng");
     EXPECT_EQ(stand().VOLUTBF[0][0], before + 12);
@@ -326,7 +329,11 @@ TEST_F(PagesTest, TheOutcomeCanBeSetByHand) {
     stands().post();
     inDialog(
         "TFormInKo", [&] { click("btnInKo"); },
-        [&](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QTableWidget*>("Kostnadsgrid")->item(0, 1)->text(), "7,5"); },
+        [&](QWidget& dialog) {
+            QTableWidgetItem* performance = dialog.findChild<QTableWidget*>("Kostnadsgrid")->item(0, 1);
+            EXPECT_EQ(performance->text(), "7,5");
+            performance->setText("8,5"); // closing stores it, too
+        },
         "Stäng");
 }
 

@@ -52,6 +52,8 @@ TEST_F(ValuationWindow, ValuesAPropertyAndRefusesWhatCannotBeValued) {
             edit(window, cost).setText("2,5");
             press(window, "btnCalculate");
             EXPECT_TRUE(says.last().contains("inget helt antal")) << cost;
+            window.reject(); // it is not kept as another sum, either
+            EXPECT_TRUE(window.isVisible());
             edit(window, cost).setText("0");
         }
         EXPECT_EQ(sum(), before);

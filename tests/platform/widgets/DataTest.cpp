@@ -377,6 +377,10 @@ TEST_F(Data, CellsAreEditedByTheirRules) {
     EXPECT_EQ(grid.viewport()->findChild<QLineEdit*>()->text(), "999");
     Hands::press(grid.viewport()->findChild<QLineEdit*>(), Qt::Key_Escape);
 
+    EXPECT_FALSE(model->setData(at(1, "ALDER"), QStringLiteral("12,5"))); // years are whole
+    EXPECT_TRUE(model->setData(at(1, "ALDER"), QStringLiteral("12,0")));
+    EXPECT_EQ(table.field(u"ALDER").asInteger(), 12);
+
     // A choice is sought in its open list: the first letter is none.
     grid.setChoices("AREAL", {"10", "100", "120"});
     grid.setCurrentIndex(at(0, "AREAL"));

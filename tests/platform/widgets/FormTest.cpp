@@ -12,6 +12,7 @@
 #include "tests/support/Hands.h"
 #include "tests/support/TestSupport.h"
 
+#include <QChartView>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDateEdit>
@@ -28,6 +29,7 @@
 #include <QTest>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QXYSeries>
 #include <gtest/gtest.h>
 
 namespace {
@@ -100,6 +102,32 @@ TEST(HouseStyleTest, TheWheelChangesNoValueInPassing) {
     }
     EXPECT_EQ(list.currentIndex(), 1);
     EXPECT_EQ(number.value(), 5);
+}
+
+TEST(HouseStyleTest, ANumberBoxSaysWhatItDoesNotTake) {
+    useHouseStyle();
+    useSwedishTexts();
+    ScriptedMessages says;
+    QSpinBox years;
+    years.setRange(1, 10);
+    QDoubleSpinBox degrees;
+    degrees.setDecimals(1);
+    const std::tuple<QAbstractSpinBox*, const char*, const char*, const char*> cases[]{
+        {&years, "7", "7", ""},
+        {&years, "2,", "2", "hela tal från 1 till 10"},
+        {&years, "15", "1", "hela tal från 1 till 10"},
+        {&degrees, "57,2", "57,2", ""},
+        {&degrees, "57.3", "57,3", ""},
+        {&degrees, "57,25", "57,2", "högst en decimal"}};
+    for (const auto& [box, typed, held, said] : cases) {
+        says.clear();
+        box->show();
+        box->selectAll();
+        QTest::keyClicks(box, QString::fromUtf8(typed));
+        EXPECT_EQ(box->text(), held) << typed;
+        EXPECT_EQ(says.said().size(), *said ? 1 : 0) << typed;
+        EXPECT_TRUE(!*said || says.last().contains(QString::fromUtf8(said))) << says.last().toStdString();
+    }
 }
 
 TEST(FocusWatch, TellsWhatWasLeftWhereToAndWhetherItChanged) {
@@ -363,6 +391,20 @@ TEST(Chart, SavesAPictureOfItsBarsWithTheFirstOnTop) {
         EXPECT_FALSE(chart.savePicture(path));
     }
     EXPECT_EQ(QImage(path), picture);
+}
+
+TEST(Chart, DotsThatHideEachOtherAreOne) { // thousands of stands have the same age and volume
+    ChartData data;
+    data.series = {{QStringLiteral("Bestånd"), ChartSeries::Kind::Points, Qt::blue}};
+    for (int stand = 0; stand < 10000; ++stand) {
+        data.series[0].x.push_back(stand % 7);
+        data.series[0].values.push_back(stand % 11);
+    }
+    Chart chart;
+    chart.setData(data);
+    const QList<QAbstractSeries*> drawn = chart.findChild<QChartView*>()->chart()->series();
+    ASSERT_EQ(drawn.size(), 1);
+    EXPECT_EQ(qobject_cast<QXYSeries*>(drawn[0])->count(), 77);
 }
 
 TEST(Application, AnExceptionInAHandlerIsShownAndTheProgramGoesOn) {
