@@ -7,6 +7,7 @@
 #include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
+#include "platform/registers/RegisterWalk.h"
 #include "platform/registers/Table.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/FormState.h"
@@ -76,8 +77,13 @@ void TMainForm::FormCreate() {
 
     // Whoever comes back from another program sees what has been stored there.
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        if (state == Qt::ApplicationActive && !QApplication::activeModalWidget() && DataModule1().catchUp())
-            Q_EMIT navigated();
+        const Table& stands = DataModule1().TableAVD;
+        const qint64 shown = stands.position();
+        if (state != Qt::ApplicationActive || QApplication::activeModalWidget() || !DataModule1().catchUp())
+            return;
+        Q_EMIT navigated();
+        if (shown && stands.position() != shown && !RegisterWalk(stands).goTo(shown))
+            messages().info(QStringLiteral("Någon annan har tagit bort beståndet som visades. Nu visas ett annat."));
     });
 
     DBNavigator = new TableNavigator;

@@ -179,6 +179,9 @@ void Table::check(RegisterStatus status) const {
         throw RegisterError(status, QStringLiteral("Någon annan har ändrat samma uppgifter i %1. Det som du har ändrat "
                                                    "här är inte sparat: ångra för att läsa om dem.")
                                         .arg(Paths::nameOf(path_)));
+    if (status == RegisterStatus::InvalidPosition)
+        throw RegisterError(
+            status, QStringLiteral("Någon annan har tagit bort det som du vill ändra i %1.").arg(Paths::nameOf(path_)));
     if (status != RegisterStatus::Ok)
         throw RegisterError(status,
                             QStringLiteral("%1 (%2, definition %3): %4")
@@ -420,7 +423,10 @@ void Table::edit() {
     }
     // What is edited is what the register holds now, not what was read a while ago.
     const QByteArray shown = record_;
-    check(register_.reread());
+    const RegisterStatus found = register_.reread();
+    if (found == RegisterStatus::InvalidPosition)
+        refresh();
+    check(found);
     record_ = register_.record();
     modified_ = false;
     setState(State::Edit);
@@ -454,28 +460,38 @@ void Table::insert() {
 }
 
 // Somebody else has written into the record meanwhile, a calculation's figures for instance. Both changes stay, unless
-// they are of one field.
-bool Table::joinOthers() {
+// they are of one field. What follows from other fields is nobody's change.
+Table::Others Table::joinOthers() {
     Register others;
     others.openBeside(register_);
-    if (state_ != State::Edit || others.goTo(position_) != RegisterStatus::Ok)
-        return false;
+    if (others.goTo(position_) != RegisterStatus::Ok)
+        return Others::Gone;
     const QByteArray before = register_.record(), theirs = others.record();
-    QByteArray joined = theirs;
+    QByteArray joined = theirs, withTheirs = theirs; // the second one has theirs where both have changed a field
     for (const FieldDefinition& field : definition_.fields) {
         const auto in = [&field](const QByteArray& record) {
             return QByteArrayView(record).sliced(field.offset, field.size ? field.size : record.size() - field.offset);
         };
         if (in(record_) == in(before) || in(record_) == in(theirs))
             continue;
-        if (field.size == 0 || in(theirs) != in(before))
-            return false;
+        if (field.size == 0)
+            return Others::Disagree;
         std::ranges::copy(in(record_), joined.begin() + field.offset);
+        if (in(theirs) == in(before))
+            std::ranges::copy(in(record_), withTheirs.begin() + field.offset);
     }
-    if (register_.reread() != RegisterStatus::Ok)
-        return false;
+    if (onJoined)
+        for (QByteArray* record : {&joined, &withTheirs})
+            onJoined(*record, theirs);
+    if (joined != withTheirs || register_.reread() != RegisterStatus::Ok)
+        return Others::Disagree;
     record_ = joined;
-    return true;
+    recordTouched();
+    if (disabled_) // editing begins anew, with what they have stored
+        stateHeld_ = true;
+    else
+        Q_EMIT stateChanged();
+    return Others::Joined;
 }
 
 void Table::post() {
@@ -489,11 +505,12 @@ void Table::post() {
         status = register_.insert(record_);
     else if (record_ != register_.record())
         status = register_.update(record_);
-    if (status == RegisterStatus::Conflict && joinOthers())
-        status = register_.update(record_);
-    if (status == RegisterStatus::Conflict && onConflict && onConflict()) {
-        cancel();
-        return;
+    if (status == RegisterStatus::Conflict) {
+        const Others others = joinOthers();
+        if (others == Others::Joined)
+            status = register_.update(record_);
+        else if (onConflict && onConflict(others == Others::Gone))
+            return cancel();
     }
     check(status);
     position_ = register_.position();

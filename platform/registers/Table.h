@@ -191,8 +191,12 @@ public:
     // The owner's decisions. An exception from onBeforePost or onBeforeDelete leaves everything as it was.
     std::function<void()> onBeforeOpen, onAfterOpen, onAfterClose, onNewRecord, onBeforePost, onAfterPost,
         onAfterScroll, onBeforeDelete, onAfterDelete, onStateChange;
-    // Another program has changed or deleted the record meanwhile. True: the edit gives way to what is stored now.
-    std::function<bool()> onConflict;
+    // Another program has changed the same field meanwhile, or deleted the record (`gone`). True: the edit gives way to
+    // what is stored now.
+    std::function<bool(bool gone)> onConflict;
+    // Another program has changed other fields than the edit, and the two are put together: what follows from the
+    // fields is to be derived anew. `theirs`: as the other one has stored it.
+    std::function<void(QByteArray& record, const QByteArray& theirs)> onJoined;
 
 Q_SIGNALS:
     void stateChanged();
@@ -205,7 +209,8 @@ Q_SIGNALS:
 private:
     friend class Field;
     friend class RegisterWalk;
-    bool joinOthers();
+    enum class Others { Joined, Disagree, Gone };
+    Others joinOthers();
     void check(RegisterStatus status) const;
     void requireOpen() const;
     void settle();

@@ -34,11 +34,22 @@ TDataModule1::TDataModule1(QObject* parent)
     TableAVD.onNewRecord = [this] { TableAVD.editRecord() = newStand(); };
     TableAVD.onBeforePost = [this] { beforePostOfStand(); };
     for (Table* table : {&TableAVD, &TableFAST, &TableTLG, &TableHIS})
-        table->onConflict = [] {
-            return messages().ask(QStringLiteral("Någon annan har ändrat samma uppgifter medan du skrev.\n\nVill du "
-                                                 "läsa om dem? Det som du själv har ändrat här går då förlorat.")) ==
-                   Answer::Yes;
+        table->onConflict = [](bool gone) {
+            if (!gone)
+                return messages().ask(QStringLiteral(
+                           "Någon annan har ändrat samma uppgifter medan du skrev.\n\nVill du "
+                           "läsa om dem? Det som du själv har ändrat här går då förlorat.")) == Answer::Yes;
+            ShowWarning(QStringLiteral("Någon annan har tagit bort det som du skrev i, och det kan inte sparas."));
+            return true;
         };
+    TableAVD.onJoined = [this](QByteArray& record, const QByteArray& theirs) {
+        Avd& stand = *reinterpret_cast<Avd*>(record.data());
+        UppdateraArealAvdrag(stand);
+        NormaliseraAvdKoder(stand, *this);
+        basis().calculate(stand);
+        stand.VARDENU = rowOf<Avd>(theirs).VARDENU;
+        dropOldValue(stand, rowOf<Avd>(theirs));
+    };
     TableFAST.onAfterPost = [this] { SattKodsystem(); };
 }
 

@@ -126,11 +126,10 @@ TEST_F(StandWindowTest, WhatIsTakenBackIsNotStored) {
     EXPECT_EQ(text("DBEditHojd"), "15,0");
     control("edAreal")->setFocus();
     EXPECT_FALSE(stands().isEditing());
-    main->step(1);
+    EXPECT_TRUE(filesOf(home->filePath("Lillskog")) == before);
     main->SpeedButtonAngra->click(); // the first was a slip of the hand
     EXPECT_EQ(text("DBEditHojd"), "9,0");
     EXPECT_EQ(stand().HTSL[1], 90);
-    EXPECT_TRUE(filesOf(home->filePath("Lillskog")) == before);
 }
 
 TEST_F(StandWindowTest, SharesMustSumToAHundredBeforeTheStandIsLeft) {
@@ -586,6 +585,70 @@ TEST_F(StandWindowTest, AStandThatAnotherProgramRenumbersIsWrittenInUnderItsNewN
     ASSERT_TRUE(FindHelaNyckel(keyOf({"7", "1"}, plan()).text(), plan()));
     EXPECT_EQ(stand().ALDER, 81);
     EXPECT_EQ(says.said(), QStringList());
+}
+
+// Writes into the current stand as another program does.
+static void writeBeside(Table& stands, const std::function<void(Avd&)>& change) {
+    Register other;
+    ASSERT_EQ(other.open(stands.path(), Avd::definition()), RegisterStatus::Ok);
+    ASSERT_EQ(other.goTo(stands.position()), RegisterStatus::Ok);
+    QByteArray record = other.record();
+    change(*reinterpret_cast<Avd*>(record.data()));
+    ASSERT_EQ(other.update(record), RegisterStatus::Ok);
+}
+
+TEST_F(StandWindowTest, AColleaguesCalculationAndWhatIsTypedMeanwhileAreBothKept) {
+    type("EditALDER", "81");
+    writeBeside(stands(), [](Avd& stand) {
+        stand.AREAL = 9;
+        stand.VOLTOT = 1350;
+        stand.BONITET = stand.TILLV = 77; // of another age
+        stand.VARDENU = 5000;
+    });
+    enter();
+    EXPECT_EQ(says.said(), QStringList());
+    EXPECT_EQ(stand().ALDER, 81);
+    EXPECT_EQ(+stand().AREAL, 9);
+    EXPECT_NE(+stand().TILLV, 77);
+    EXPECT_EQ(+stand().VARDENU, 5000);
+    EXPECT_EQ(text("edAreal"), "9,0");
+    main->SpeedButtonAngra->click(); // one's own
+    EXPECT_EQ(stand().ALDER, 60);
+    EXPECT_EQ(+stand().AREAL, 9);
+
+    type("EditALDER", "82"); // the same field
+    writeBeside(stands(), [](Avd& stand) { stand.ALDER = 90; });
+    says.answer(Answer::Yes);
+    enter();
+    EXPECT_TRUE(says.last().contains("ändrat samma uppgifter")) << says.last().toStdString();
+    EXPECT_EQ(stand().ALDER, 90);
+}
+
+TEST_F(StandWindowTest, WhoWritesInAStandThatIsGoneIsTold) {
+    const auto removeBeside = [&] {
+        Register other;
+        ASSERT_EQ(other.open(stands().path(), Avd::definition()), RegisterStatus::Ok);
+        ASSERT_EQ(other.goTo(stands().position()), RegisterStatus::Ok);
+        ASSERT_EQ(other.remove(), RegisterStatus::Ok);
+    };
+    for (const bool begun : {false, true}) {
+        if (begun)
+            type("EditALDER", "8");
+        removeBeside();
+        says.clear();
+        if (!begun)
+            type("EditALDER", "8");
+        enter();
+        EXPECT_EQ(says.said().size(), 1);
+        EXPECT_TRUE(says.last().contains("tagit bort")) << says.last().toStdString();
+        EXPECT_EQ(place(), begun ? "1/12" : "1/2");
+        EXPECT_EQ(text("EditALDER"), "60");
+    }
+    removeBeside(); // and whoever comes back from another program
+    says.clear();
+    Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
+    EXPECT_TRUE(says.last().contains("tagit bort")) << says.last().toStdString();
+    EXPECT_EQ(place(), "2/1");
 }
 
 TEST_F(StandWindowTest, StoredSelectionsFollowRenumberedStands) {

@@ -76,7 +76,7 @@ TEST_F(TableOfTrees, ARefusedPostKeepsTheEdit) {
     ASSERT_EQ(reg.update(tree("1", 6)), RegisterStatus::Ok);
     EXPECT_THROW(table.post(), RegisterError);
     EXPECT_FALSE(table.catchUp()); // not while it is written in
-    table.onConflict = [] { return true; };
+    table.onConflict = [](bool gone) { return !gone; };
     table.next(); // theirs is taken, and the move goes on
     EXPECT_EQ(table.field(u"NR").asText().trimmed(), "2");
     table.previous();
