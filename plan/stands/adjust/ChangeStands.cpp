@@ -8,17 +8,25 @@
 #include <cstring>
 
 void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TDataModule1& plan) {
+    QSet<StandKey> named = chosen;
     for (size_t i = 0, count = changes.size(); i < count; ++i) {
         const KeyChange change = changes[i];
-        if (change.from.sameStand(change.to))
-            continue;
-        for (const StandKey& layer : withLayers(change.from, plan)) {
-            if (chosen.contains(layer))
-                continue;
-            StandKey to = layer;
-            for (int part = 0; part < StandKey::AVDSKIKT; ++part)
-                to.set(StandKey::Part(part), change.to.part(StandKey::Part(part)));
-            changes.push_back({layer, to});
+        if (change.from.layer() != 0 && !change.from.sameStand(change.to))
+            continue; // it leaves its stand
+        RegisterWalk walk(plan.TableAVD);
+        for (bool found = walk.find(change.from.values(StandKey::AVDSKIKT)); found; found = walk.next()) {
+            const StandKey other = StandKey::ofRecord(walk.record());
+            if (!other.sameStand(change.from))
+                break;
+            StandKey to = other;
+            for (int i = 0; i < StandKey::PartCount; ++i)
+                if (const auto part = StandKey::Part(i);
+                    part != StandKey::AVDSKIKT && other.part(part) == change.from.part(part))
+                    to.set(part, change.to.part(part));
+            if (to != other && !named.contains(other)) {
+                named.insert(other);
+                changes.push_back({other, to});
+            }
         }
     }
 }

@@ -11,5 +11,6 @@
 // is as it was.
 bool changeStands(const QString& caption, const std::function<void(QByteArray& record)>& change, TDataModule1& plan);
 
-// A stand that gets a new number takes along its layers: those that are not in `chosen`, which change by themselves.
+// A stand that gets a new number takes along its layers: those that are not in `chosen`, which change by themselves. A
+// new trakt is that of the land, so the stand gets it with its layer, too.
 void addLayers(std::vector<KeyChange>& changes, const QSet<StandKey>& chosen, TDataModule1& plan);

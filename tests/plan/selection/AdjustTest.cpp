@@ -144,6 +144,22 @@ TEST_F(AdjustTest, KeysTakeHistoryTextsAndLayersAlong) {
     EXPECT_EQ(history.row<Historik>().ANTAL, 7);
 }
 
+TEST_F(AdjustTest, AStandAndItsLayersAreOfOneTrakt) {
+    ASSERT_TRUE(InfogaAvd({"1", "2", "0", "1"}, plan()));
+    const auto give = [&](const char* trakt) {
+        EXPECT_TRUE(changeStands(
+            "Trakt", [&](QByteArray& record) { reinterpret_cast<Avd*>(record.data())->TRAKT.set(TraktText(trakt)); },
+            plan()));
+    };
+    for (const auto& [selection, trakt] : {std::pair("(SKIKT = 1)", "7"), {"(AREAL = 5,5) OCH (SKIKT = 0)", "8"}}) {
+        applySelection(Selection::TolkaUrval(QString::fromUtf8(selection), {}, plan()), false, plan());
+        EXPECT_EQ(AntalBestand(plan()), 1) << selection;
+        give(trakt);
+        stands().setFiltered(false);
+        EXPECT_EQ(values("TRAKT"), QStringLiteral("0 %1 %1 0 0").arg(trakt));
+    }
+}
+
 TEST_F(AdjustTest, BudgetsThePlansOrAnOwnMeasure) {
     Budget budget(plan());
     const auto firstOf = [&](bool felling) {
