@@ -1,5 +1,6 @@
 #include "plan/stands/runs/Omnumrering.h"
 
+#include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/RunScope.h"
 #include "plan/data/property/Stands.h"
@@ -8,6 +9,7 @@
 #include "plan/stands/runs/Renumbering.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Messages.h"
+#include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/FormState.h"
 #include "platform/widgets/TableGrid.h"
@@ -31,6 +33,7 @@ private:
     bool inStrips() const { return method() == Numbering::FromNorthWest || method() == Numbering::FromNorthEast; }
     void updateControls();
     void build();
+    void tellUnplaced() const;
     void carryOut();
     void compare(const QStringList& lines, const QString& caption);
     void moveLayers(const StandKey& stand, const StandKey& before, const StandKey& after);
@@ -165,10 +168,28 @@ void TFormOmnr::build() {
                     ui_.rbUrval->isChecked() && plan_.TableAVD.isFiltered());
         built_ = method();
         table_.open(NummerFil(plan_));
+        if (method() >= Numbering::Coordinate10)
+            tellUnplaced();
     } catch (const RegisterError& error) {
         ShowError(error.text());
     }
     updateControls();
+}
+
+// Stands without coordinates get numbers that say nothing of where they lie.
+void TFormOmnr::tellUnplaced() const {
+    int all = 0, unplaced = 0;
+    for (RegisterWalk walk(plan_.TableAVD, ui_.rbUrval->isChecked() ? RegisterWalk::Shown : RegisterWalk::All);
+         walk.next();)
+        if (const Avd& stand = walk.row<Avd>(); StandKey::of(stand).layer() == 0) {
+            ++all;
+            unplaced += stand.KOORDX1 == 0 && stand.KOORDY1 == 0;
+        }
+    if (unplaced > 0)
+        ShowWarning((unplaced == all ? QStringLiteral("Inget bestånd har koordinater")
+                                     : QStringLiteral("%1 av %2 bestånd saknar koordinater").arg(unplaced).arg(all)) +
+                    QStringLiteral(", och de nya numren följer inte läget.\n\nKommandot \"Koordinatsätt bestånd\" i "
+                                   "kartfönstrets meny Arkiv hämtar koordinaterna från kartan."));
 }
 
 void TFormOmnr::compare(const QStringList& lines, const QString& caption) {

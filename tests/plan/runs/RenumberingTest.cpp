@@ -188,7 +188,20 @@ TEST_F(RenumberingTest, TheWindowChecksTheMapFirst) {
         EXPECT_EQ(says.last(), "Error: För liten stråkbredd!");
         EXPECT_FALSE(go->isEnabled());
         window.findChild<QSpinBox*>("edRutStl")->setValue(500);
+        says.clear();
         window.findChild<QPushButton*>("btnSkapa")->click();
+        EXPECT_EQ(says.said(), QStringList());
+        for (const bool all : {false, true}) { // without coordinates
+            stands().last();
+            for (bool more = true; more; more = all && stands().previous()) {
+                stands().edit();
+                stands().editRow<Avd>().KOORDX1 = stands().editRow<Avd>().KOORDY1 = 0;
+                stands().post();
+            }
+            window.findChild<QPushButton*>("btnSkapa")->click();
+            EXPECT_TRUE(says.last().contains(all ? "Inget bestånd har" : "1 av 36")) << says.last().toStdString();
+            EXPECT_TRUE(says.last().contains("Koordinatsätt bestånd"));
+        }
         go->click();
         EXPECT_EQ(says.last(), "Ask: Gå vidare i alla fall?");
         EXPECT_TRUE(window.isVisible()); // the safe answer is no
