@@ -165,10 +165,8 @@ void TMainForm::buildMenus() {
             recent->clear();
             int number = 0;
             for (const TActProjPara& property : RecentProperties()) {
-                QAction* action = recent->addAction(
-                    QStringLiteral("&%1 %2 %3")
-                        .arg(++number)
-                        .arg(QString(property.property).replace(u'&', QStringLiteral("&&")), property.year));
+                QAction* action = recent->addAction(QStringLiteral("&%1 ").arg(++number) +
+                                                    RecentName(property).replace(u'&', QStringLiteral("&&")));
                 action->setToolTip(property.projectFolder);
                 connect(action, &QAction::triggered, this,
                         [this, property] { guarded(QStringLiteral("MenuSenaste"), [&] { openProperty(property); }); });
@@ -258,7 +256,7 @@ void TMainForm::showStartPanel() {
         for (const TActProjPara& property : recent) {
             auto* link = new QToolButton;
             link->setObjectName(QStringLiteral("btnSenaste%1").arg(++number));
-            link->setText(QString(property.property).replace(u'&', QStringLiteral("&&")) + u' ' + property.year);
+            link->setText(RecentName(property).replace(u'&', QStringLiteral("&&")));
             link->setToolTip(property.projectFolder);
             link->setAutoRaise(true);
             link->setIcon(icon(QStringLiteral("property")));

@@ -96,19 +96,39 @@ void RememberOpenedProperty() {
     PublishProject(active);
 }
 
+// Whatever the plan year: the one that was open last is meant.
+static bool sameProperty(const TActProjPara& a, const TActProjPara& b) {
+    return Text::sameText(a.property, b.property) && Paths::samePath(a.projectFolder, b.projectFolder);
+}
+
 QList<TActProjPara> RecentProperties() {
     QList<TActProjPara> properties;
-    for (const QString& line : ProjUtil::state().start.recent)
-        if (const TActProjPara property = propertyOf(line); !property.property.isEmpty())
+    for (const QString& line : ProjUtil::state().start.recent) {
+        const TActProjPara property = propertyOf(line);
+        const auto same = [&](const TActProjPara& known) { return sameProperty(known, property); };
+        if (!property.property.isEmpty() && std::none_of(properties.begin(), properties.end(), same))
             properties += property;
+    }
     return properties;
+}
+
+QString RecentName(const TActProjPara& property) {
+    int namesakes = 0, inSuchProjects = 0;
+    for (const TActProjPara& other : RecentProperties())
+        if (Text::sameText(other.property, property.property)) {
+            ++namesakes;
+            inSuchProjects += Paths::nameOf(other.projectFolder) == Paths::nameOf(property.projectFolder);
+        }
+    const QString name = property.property + u' ' + property.year;
+    return namesakes < 2
+               ? name
+               : QStringLiteral("%1 (%2)").arg(name, inSuchProjects < 2 ? Paths::nameOf(property.projectFolder)
+                                                                        : property.projectFolder);
 }
 
 void ForgetRecentProperty(const TActProjPara& property) {
     ProjUtil::state().start.recent.removeIf([&](const QString& line) {
         const TActProjPara other = propertyOf(line);
-        return other.property.isEmpty() ||
-               (Text::sameText(other.property, property.property) && other.year == property.year &&
-                Paths::samePath(other.projectFolder, property.projectFolder));
+        return other.property.isEmpty() || sameProperty(other, property);
     });
 }

@@ -15,5 +15,6 @@ bool SaveStartFile();
 // viewer through the user's settings.
 void RememberOpenedProperty();
 
-QList<TActProjPara> RecentProperties(); // latest first
+QList<TActProjPara> RecentProperties();           // latest first, each with the plan year that was open last
+QString RecentName(const TActProjPara& property); // with the project's name where two of them are called alike
 void ForgetRecentProperty(const TActProjPara& property);

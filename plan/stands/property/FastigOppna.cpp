@@ -48,7 +48,7 @@ private:
     void accept() override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
-    QLabel *LabelProjKata, *LabelProjTitel, *LabelFastighet, *LabelAr;
+    QLabel *LabelProjKata, *LabelProjTitel, *LabelFastighet, *LabelAr, *LabelHinder;
     QToolButton* ButtonRaderaAr;
     QPushButton* ButtonOK;
     bool browsing_ = false; // false while the lists are being filled
@@ -100,7 +100,12 @@ TFormFastigOppna::TFormFastigOppna() {
     buttons->button(QDialogButtonBox::Cancel)->setObjectName(QStringLiteral("ButtonAvbryt"));
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    bottom->addWidget(buttons);
+    LabelHinder = label("LabelHinder"); // why there is no OK
+    LabelHinder->setWordWrap(true);
+    auto* last = new QHBoxLayout;
+    last->addWidget(LabelHinder, 1);
+    last->addWidget(buttons);
+    bottom->addLayout(last);
 
     connect(TreeViewLeft, &QTreeWidget::currentItemChanged, this,
             [this] { guarded(QStringLiteral("TreeViewLeftChange"), [&] { projectChosen(); }); });
@@ -186,6 +191,10 @@ void TFormFastigOppna::yearChosen() {
 void TFormFastigOppna::updateControls() {
     const TActProjPara& chosen = activeProject();
     ButtonOK->setEnabled(!chosen.projectFolder.isEmpty() && !chosen.property.isEmpty() && !chosen.year.isEmpty());
+    const QString folder = Paths::join(chosen.projectFolder, chosen.property);
+    LabelHinder->setText(ButtonOK->isEnabled() || chosen.property.isEmpty() ? QString()
+                         : Paths::folderExists(folder) ? QStringLiteral("Fastigheten har inget planår.")
+                                                       : QStringLiteral("Mappen finns inte längre: ") + folder);
     ButtonRaderaAr->setVisible(!PanelRight->isHidden() && ListViewRight->topLevelItemCount() > 1);
 }
 
