@@ -54,11 +54,13 @@ private:
     void done(int result) override;
     // Escape and the window's cross. "Spara EJ" says itself what it does.
     void reject() override {
-        if (!plan_.TableFAST.isEditing() ||
+        if (entries() == before_ ||
             messages().ask(QStringLiteral("Egenskaperna är ändrade.\n\nVill du stänga fönstret och förlora "
                                           "ändringarna?")) == Answer::Yes)
             QDialog::reject();
     }
+
+    QStringList entries() const;
 
     const Fast& property() const { return plan_.TableFAST.row<Fast>(); }
     TDataModule1& plan_;
@@ -68,6 +70,7 @@ private:
     const bool byYearBefore_;
     int county_; // whose places and latitude are shown
     bool codesChanged_ = false;
+    QStringList before_; // entries() of a window that nobody has written in
 };
 
 const struct {
@@ -139,6 +142,23 @@ TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
     connect(ui_.btnSparaEJ, &QPushButton::clicked, this, [this] { done(Rejected); });
     resize(820, 520);
     RestoreFormPos(this);
+    before_ = entries();
+}
+
+// The row as it is written now, and what the fields hold that are put into it by "Spara".
+QStringList TFormFastighetEgenskaper::entries() const {
+    QStringList held{QString::fromLatin1(plan_.TableFAST.record())};
+    for (const QWidget* field : findChildren<QWidget*>()) {
+        if (binder_->holdsTyped(field))
+            held << QStringLiteral("typed");
+        else if (const auto* list = qobject_cast<const QComboBox*>(field); list && !binder_->fieldOf(list))
+            held << list->currentText();
+        else if (const auto* number = qobject_cast<const QAbstractSpinBox*>(field))
+            held << number->text();
+        else if (const auto* choice = qobject_cast<const QAbstractButton*>(field))
+            held << QString::number(choice->isChecked());
+    }
+    return held;
 }
 
 void TFormFastighetEgenskaper::fillChoices() {

@@ -72,6 +72,27 @@ TEST_F(PropertyWindowTest, LookingAndSparaEjChangeNothing) {
     EXPECT_TRUE(record() == before);
 }
 
+TEST_F(PropertyWindowTest, EscapeAsksOnlyWhereSomethingWouldBeLost) {
+    set("KOMMUNKOD", 0); // found by its name when the window opens
+    set("KOMMUNNAMN", "VETLANDA");
+    for (const char* changed : {"", "edBreddgrad", "DBEditAGARE", "cbFargOF"}) {
+        inWindow([&](QDialog& window) {
+            if (auto* number = window.findChild<QDoubleSpinBox*>(changed))
+                number->setValue(60);
+            if (auto* list = window.findChild<QComboBox*>(changed))
+                list->setCurrentIndex(list->currentIndex() + 1);
+            if (auto* text = window.findChild<QLineEdit*>(changed))
+                QTest::keyClicks(text, "Berg");
+            says.clear();
+            window.reject();
+            EXPECT_EQ(says.said().size(), *changed ? 1 : 0) << changed;
+            EXPECT_EQ(window.isVisible(), *changed != 0); // the safe answer is no
+            window.findChild<QPushButton*>("btnSparaEJ")->click();
+        });
+        VisaFastighetsEgenskaper();
+    }
+}
+
 TEST_F(PropertyWindowTest, SparaKeepsTheEditsAndPacksTheSettings) {
     set("KOMMUNKOD", 0);
     set("KOMMUNNAMN", "VETLANDA");
