@@ -2,6 +2,7 @@
 
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/FreeTexts.h"
+#include "platform/base/Messages.h"
 #include "platform/registers/RegisterWalk.h"
 #include "platform/rtf/Rtf.h"
 #include "platform/widgets/Application.h"
@@ -37,13 +38,23 @@ std::vector<ParcelName> parcelNames(TDataModule1& plan) {
 }
 
 bool storeParcelNames(const std::vector<ParcelName>& names, const std::vector<ParcelName>& shown, TDataModule1& plan) {
+    const std::vector<ParcelName> stored = parcelNames(plan);
     for (const ParcelName& parcel : names) {
-        const auto old =
-            std::find_if(shown.begin(), shown.end(), [&](const ParcelName& each) { return each.key == parcel.key; });
+        const auto nameIn = [&](const std::vector<ParcelName>& list) {
+            for (const ParcelName& each : list)
+                if (fritextKey(parcelText, each.key) == fritextKey(parcelText, parcel.key))
+                    return each.name;
+            return QString();
+        };
         // A name that was only looked at keeps its stored form, or the one that somebody else has given it since.
-        if ((old == shown.end() || old->name != parcel.name) &&
-            !SparaFritext(parcelText, parcel.key, parcel.name, plan))
+        const QString before = nameIn(shown), now = nameIn(stored);
+        if (parcel.name == before)
+            continue;
+        if (!SparaFritext(parcelText, parcel.key, parcel.name, plan))
             return false;
+        if (now != before && now != parcel.name)
+            ShowWarning(QStringLiteral("Någon annan har kallat skifte %1 för \"%2\". Det som du skrev gäller nu.")
+                            .arg(parcel.parcel, now));
     }
     return true;
 }

@@ -335,6 +335,7 @@ TEST_F(PagesTest, TheOutcomeCanBeSetByHand) {
             performance->setText("8,5"); // closing stores it, too
         },
         "Stäng");
+    EXPECT_FLOAT_EQ(stand().PRESTATION[1], 8.5F);
 }
 
 TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
@@ -535,11 +536,13 @@ TEST_F(PagesTest, AParcelHasOneName) {
     QString parcel, name;
     inDialog(
         "TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(false, parcel, name)); },
-        [](QWidget& dialog) {
+        [&](QWidget& dialog) {
             auto* grid = dialog.findChild<QTableWidget*>("Grid");
             grid->item(0, 1)->setText("");
             grid->item(1, 1)->setText(" Mossen ");
+            EXPECT_TRUE(SparaFritext(1, "Hansskiftet", plan())); // a colleague's
         });
+    EXPECT_TRUE(says.last().contains("Hansskiftet")) << says.last().toStdString();
     EXPECT_EQ(LasFritext(1, DataModule1()), "");
     parcel = "2";
     inDialog(
