@@ -5,15 +5,13 @@
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
 #include "maplib/state/RivData.h"
-#include "platform/base/Files.h"
+#include "plan/mapwindow/raster/PictureParts.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
 #include <QImageReader>
 #include <QPainter>
-#include <list>
-#include <mutex>
 
 namespace {
 
@@ -30,43 +28,8 @@ QString folderOf(const TRasterInfo& info) {
                                  : ProjUtil::FolderFrom(ProjUtil::ActiveProject().projectFolder, info.folder);
 }
 
-// Pictures as they were last read, the one used last in front. Drawings of several views may ask at the same time.
-class Pictures {
-public:
-    QImage read(const QString& path, qint64 mostPixels) {
-        const std::lock_guard lock(mutex_);
-        const Files::Stamp stamp = Files::Stamp::of(path);
-        std::erase_if(read_, [&](const Picture& one) { return one.path == path && one.stamp != stamp; });
-        const auto known =
-            std::find_if(read_.begin(), read_.end(), [&](const Picture& one) { return one.path == path; });
-        if (known != read_.end()) {
-            read_.splice(read_.begin(), read_, known);
-            return read_.front().image;
-        }
-        QImageReader reader(path);
-        QImageReader::setAllocationLimit(0);
-        reader.setDecideFormatFromContent(true);
-        read_.push_front({path, stamp, reader.read().convertToFormat(QImage::Format_RGB32)});
-        qint64 pixels = 0;
-        for (auto one = read_.begin(); one != read_.end();) {
-            pixels += qint64(one->image.width()) * one->image.height();
-            one = pixels > mostPixels && one != read_.begin() ? read_.erase(one) : std::next(one);
-        }
-        return read_.front().image;
-    }
-
-private:
-    struct Picture {
-        QString path;
-        Files::Stamp stamp;
-        QImage image;
-    };
-    std::mutex mutex_;
-    std::list<Picture> read_;
-};
-
-Pictures& pictures() {
-    static Pictures all;
+PictureParts& pictures() {
+    static PictureParts all;
     return all;
 }
 
@@ -82,17 +45,6 @@ struct Places {
         return {place(r.west, r.north), place(r.east, r.south)};
     }
 };
-
-void paintPicture(QPainter& painter, const QImage& image, const QRectF& at) {
-    if (image.isNull() || !at.intersects(painter.viewport()))
-        return;
-    // Only what is seen: a picture may be much larger than the view.
-    const QRectF seen = at & QRectF(painter.viewport());
-    const double x = image.width() / at.width(), y = image.height() / at.height();
-    painter.setRenderHint(QPainter::SmoothPixmapTransform, x < 1 || x > 1.2);
-    painter.drawImage(seen, image,
-                      QRectF((seen.x() - at.x()) * x, (seen.y() - at.y()) * y, seen.width() * x, seen.height() * y));
-}
 
 // Far out the coarse pictures, close up the fine ones; a level without tiles gives way to the next.
 // Paper and files never get a picture that is coarser than they are.
@@ -117,10 +69,8 @@ MapPicture::Paint tiles(const QString& folder, const Places& places) {
         const auto& all = cache.of(level);
         for (size_t i = 0; i < all.size(); ++i)
             if (const QRectF at = places.of(all[i], view); at.intersects(painter.viewport()))
-                paintPicture(painter,
-                             pictures().read(Paths::resolve(RasterUtil::TileFileName(folder, level, int(i))),
-                                             qint64(cache.memoryPixels) * 1000000),
-                             at);
+                pictures().paint(painter, Paths::resolve(RasterUtil::TileFileName(folder, level, int(i))), at,
+                                 qint64(cache.memoryPixels) * 1000000);
     };
 }
 
@@ -218,8 +168,8 @@ MapPicture::Paint paint() {
         return {};
     return [path = Paths::resolve(picture->name), extent = picture->extent(), places](QPainter& painter,
                                                                                       const MapPicture::View& view) {
-        constexpr qint64 most = 400'000'000;
-        paintPicture(painter, pictures().read(path, most), places.of(extent, view));
+        constexpr qint64 most = 64'000'000;
+        pictures().paint(painter, path, places.of(extent, view), most);
     };
 }
 

@@ -9,6 +9,7 @@
 #include "plan/mapwindow/dialogs/DialogRows.h"
 #include "plan/mapwindow/dialogs/FrmBytBl.h"
 #include "plan/mapwindow/raster/FrameRasBakgrund.h"
+#include "plan/mapwindow/raster/PictureParts.h"
 #include "plan/mapwindow/window/LineEnds.h"
 #include "plan/mapwindow/window/RedrawModes.h"
 #include "platform/base/Files.h"
@@ -18,6 +19,7 @@
 #include <QDir>
 #include <QLabel>
 #include <QListWidget>
+#include <QPainter>
 #include <QPushButton>
 
 namespace {
@@ -116,6 +118,43 @@ TEST_F(DrawingMode, TheGridsLinesHaveNoJoints) { // though a picture is drawn in
         lines += dark == picture.height();
     }
     EXPECT_GT(lines, 1);
+}
+
+// An aerial photo of some kilometres would take gigabytes.
+TEST(Pictures, AreHeldAsFineAsTheyAreLookedAt) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("flyg.jpg");
+    QImage whole(1603, 1201, QImage::Format_RGB32);
+    for (int y = 0; y < whole.height(); ++y)
+        for (int x = 0; x < whole.width(); ++x)
+            whole.setPixel(x, y, qRgb(x / 7, y / 5, (x / 40 + y / 40) % 2 * 200));
+    ASSERT_TRUE(whole.save(file, nullptr, 100));
+    constexpr qint64 most = 200'000;
+    PictureParts pictures;
+    // Where the picture lies in a view of 300 x 200: all of it, closer and closer, beside the part seen last, on paper.
+    const QRectF places[] = {{10, 10, 260, 180},        {-300, -200, 900, 700},   {-1000, -700, 1603, 1201},
+                             {-1290, -990, 1603, 1201}, {-1500, -40, 1603, 1201}, {-9000, -6000, 16030, 12010}};
+    for (const QRectF& at : places) {
+        QImage seen(300, 200, QImage::Format_RGB32), plain = seen;
+        seen.fill(Qt::white), plain.fill(Qt::white);
+        QPainter painter(&seen), other(&plain);
+        pictures.paint(painter, file, at, most);
+        other.setRenderHint(QPainter::SmoothPixmapTransform);
+        other.drawImage(at, whole.scaled(at.size().toSize().boundedTo(whole.size()), Qt::IgnoreAspectRatio,
+                                         Qt::SmoothTransformation));
+        double difference = 0;
+        for (int y = 0; y < seen.height(); ++y)
+            for (int x = 0; x < seen.width(); ++x)
+                difference += std::abs(qGray(seen.pixel(x, y)) - qGray(plain.pixel(x, y)));
+        EXPECT_LT(difference / (300 * 200), 3) << at.x();
+        EXPECT_LE(pictures.heldPixels(), most);
+    }
+    QImage paper(1603, 1201, QImage::Format_RGB32); // more than may be held
+    QPainter painter(&paper);
+    pictures.paint(painter, file, paper.rect(), most);
+    EXPECT_LE(pictures.heldPixels(), most);
+    for (const QPoint at : {QPoint(5, 5), QPoint(1000, 900), QPoint(1600, 1190)})
+        EXPECT_NEAR(qRed(paper.pixel(at)), qRed(whole.pixel(at)), 9) << at.x();
 }
 
 TEST_F(DrawingMode, APictureLiesUnderTheMap) {
