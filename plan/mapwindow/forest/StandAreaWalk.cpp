@@ -10,7 +10,7 @@ namespace {
 
 constexpr int areaCodes = 200;
 constexpr qsizetype layerPlace = 55; // the last character of AVDSKIKT
-constexpr quint8 hidden = 32;        // the label flags of a theme's copies; what people draw has others
+constexpr quint8 hidden = 32;        // label flags from here on: it is not shown
 
 std::vector<KeyedArea> areasOf(const StandKey& key) {
     return mapStore().areasWithKey({key.bytes(), StandKey::length});
@@ -75,11 +75,24 @@ void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
     edit.commit();
 }
 
+bool isThemes(const TAttriRec& record) {
+    return record.style == decltype(record.style){hidden}; // what people draw has letters of some height
+}
+
+// Older maps have copies that nothing but their place tells: they cover their whole stand.
+static bool isOldCopy(const Area& area) {
+    const TAttriRec& record = area.attributes.front();
+    const auto stand = areasOf(mainKey(StandKey::ofRecord(record.bytes())));
+    return record.style[0] >= hidden && std::any_of(stand.begin(), stand.end(), [&](const KeyedArea& found) {
+               return mapStore().find(found.area)->box() == area.box();
+           });
+}
+
 void ResetThemeAreas() {
     MapEdit edit;
     for (const KeyedArea& found : standAreas())
-        if (const TAttriRec& record = edit.find(found.area)->attributes.front();
-            record.data[layerPlace] != '0' && record.style[0] == hidden)
+        if (const Area& area = *mapStore().find(found.area);
+            area.attributes.front().data[layerPlace] != '0' && (isThemes(area.attributes.front()) || isOldCopy(area)))
             edit.remove(found.area);
     edit.commit();
 }
@@ -135,7 +148,7 @@ void StandColours::copy(const StandKey& key, const StandKey& newKey, int code) {
         Area copy = *edit_.find(found.area);
         copy.attributes.resize(1);
         newKey.store(copy.attributes.front().data.data());
-        copy.attributes.front().style[0] = StandAreaWalk::hidden;
+        copy.attributes.front().style = {StandAreaWalk::hidden};
         copies.insert(copies.begin(), {code, edit_.add(code, std::move(copy))});
     }
 }

@@ -21,8 +21,9 @@ std::optional<Node> numberPlace(const StandKey& key);
 // Every stand area of the codes 1 to 199; `change` may change the record and says whether it has.
 void eachRecord(const std::function<bool(TAttriRec& record, int code)>& change);
 
-void ResetThemeAreas(); // takes patterns away: areas whose key has a layer other than '0'
-void takeThemeAway();   // those, and every stand's colour
+bool isThemes(const TAttriRec& record); // of a pattern that a theme map has laid over a stand
+void ResetThemeAreas();                 // takes the patterns away
+void takeThemeAway();                   // those, and every stand's colour
 
 int StandardYtkod(); // of stands without a theme colour
 

@@ -24,7 +24,7 @@ template <class Use> void eachLabel(Use use) {
         for (const Ref<Area> area : edit.areas(code)) {
             const AttributeRecords& records = edit.find(area)->attributes;
             const auto label = LagraKod::LabelOf(records, ObjectType::Area, code);
-            if (!label || label->text.isEmpty())
+            if (!label || label->text.isEmpty() || StandAreaWalk::isThemes(records.front()))
                 continue;
             if (TAttriRec record = records.front(); use(record, label->text))
                 edit.change(area)->attributes.front() = record;
