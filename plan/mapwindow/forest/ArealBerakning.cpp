@@ -66,7 +66,7 @@ public:
                 }
     }
     double hectares(QByteArrayView key, StandMeasure::Deduct deduct, StandMeasure::LineGround& taken,
-                    std::vector<AreaShapes::Rings>& counted) const {
+                    StandMeasure::Counted& counted) const {
         double sum = 0;
         for (size_t i = 0; i < sheets_.size(); ++i) {
             const SessionScope there(sheets_[i]->session());
@@ -87,6 +87,11 @@ private:
     std::vector<std::unique_ptr<OpenMap>> sheets_;
     std::vector<std::unique_ptr<StandMeasure>> measures_;
 };
+
+QString shortName(const StandKey& key) {
+    const QString name = key.part(StandKey::SKIFTE) + u'/' + key.part(StandKey::AVDNR);
+    return key.number(StandKey::AVDDEL) ? name + u'.' + key.part(StandKey::AVDDEL) : name;
+}
 
 int parcelOf(const StandKey& key) {
     const QString text = key.part(StandKey::SKIFTE);
@@ -156,7 +161,7 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
         QByteArray record = rows.stands.record();
         Avd& stand = *reinterpret_cast<Avd*>(record.data());
         const StandKey key = StandKey::ofRecord(record);
-        run.setText(key.part(StandKey::SKIFTE) + u'/' + key.part(StandKey::AVDNR) + u'.' + key.part(StandKey::AVDDEL));
+        run.setText(shortName(key));
         const QByteArrayView bytes(key.bytes(), StandKey::length);
         bool changed = false;
         if (mode == Mode::Areas) {
@@ -166,12 +171,14 @@ ArealBerakning::Outcome ArealBerakning::UpdateFromMap(Mode mode, TDataModule1& p
                                 : forest         ? StandMeasure::Deduct::AllLines
                                                  : StandMeasure::Deduct::Lines;
             StandMeasure::LineGround& lines = taken[parcelOf(key)];
-            std::vector<AreaShapes::Rings> counted;
+            StandMeasure::Counted counted;
             const double here = map.hectares(bytes, deduct, lines, counted); // first: this sheet is the one that counts
             const auto area = float(here + others.hectares(bytes, deduct, lines, counted));
             changed = AreaChangeApplies(stand, key, area);
             if (area <= smallest && stand.AREAL > smallest && key.layer() == 0)
-                outcome.missing += key.part(StandKey::SKIFTE) + u'/' + key.part(StandKey::AVDNR);
+                outcome.missing += shortName(key);
+            if (counted.twins)
+                outcome.twins += shortName(key);
             if (changed)
                 setArea(stand, area, basis);
         } else if (const std::optional<Node> here = StandAreaWalk::numberPlace(key),

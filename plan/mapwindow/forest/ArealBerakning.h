@@ -12,6 +12,7 @@ struct Outcome {
     bool complete = false; // false: the user stopped it
     int changed = 0;       // stands
     QStringList missing;   // "1/2": that count with their area, though the map has none of them
+    QStringList twins;     // of which the map has two areas of one shape, and both count
 };
 // Stands that the map lacks stay as they are. After an area run linj0101.are in the property's folder says what lines
 // have taken, by parcel. Throws RegisterError when the register cannot be written. Without `store` it only counts.

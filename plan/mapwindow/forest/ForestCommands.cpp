@@ -50,29 +50,39 @@ bool propertyIsThere() {
     return viewsko::window() && viewsko::window()->plan();
 }
 
+// "Finns inte på kartan: 1/2, 1/7."
+QString listed(const char* what, const QStringList& stands) {
+    constexpr int named = 10;
+    return stands.isEmpty() ? QString()
+                            : QStringLiteral("%1: %2%3.")
+                                  .arg(QString::fromUtf8(what), stands.mid(0, named).join(QStringLiteral(", ")),
+                                       stands.size() > named ? QStringLiteral(" ...") : QString());
+}
+
 void updateStands(ArealBerakning::Mode mode) {
     TDataModule1& plan = viewsko::window()->plan()->data;
     const ArealBerakning::Outcome planned = ArealBerakning::UpdateFromMap(mode, plan, false);
     if (!planned.complete)
         return;
     const bool areas = mode == ArealBerakning::Mode::Areas;
-    // Where two were joined on the map, the second one's land would count twice.
-    constexpr int named = 10;
-    QString missing = planned.missing.mid(0, named).join(QStringLiteral(", "));
-    if (!missing.isEmpty())
-        missing = QStringLiteral("Finns inte på kartan, men räknas med sin areal: %1%2.")
-                      .arg(missing, planned.missing.size() > named ? QStringLiteral(" ...") : QString());
+    // Land that may count twice: of two stands that were joined on the map, and of copies that somebody has moved.
+    QStringList remarks{listed("Finns inte på kartan, men räknas med sin areal", planned.missing),
+                        listed("Har likadana ytor på flera platser, som alla räknas", planned.twins)};
+    remarks.removeAll(QString());
     if (planned.changed > 0 &&
-        messages().ask((areas ? QStringLiteral("%1 bestånd får den areal som de har på kartan. Vill du uppdatera dem?")
-                              : QStringLiteral("%1 bestånd får de koordinater som de har på kartan. Vill du uppdatera "
-                                               "dem?"))
-                           .arg(planned.changed) +
-                       (missing.isEmpty() ? missing : QStringLiteral("\n\n") + missing)) != Answer::Yes)
+        messages().ask((QStringList{(areas ? QStringLiteral("%1 bestånd får den areal som de har på kartan. Vill du "
+                                                            "uppdatera dem?")
+                                           : QStringLiteral("%1 bestånd får de koordinater som de har på kartan. Vill "
+                                                            "du uppdatera dem?"))
+                                        .arg(planned.changed)} +
+                        remarks)
+                           .join(QStringLiteral("\n\n"))) != Answer::Yes)
         return;
     const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(mode, plan);
     UppdateraAktivtAvdFonster();
     if (outcome.complete)
-        viewsko::window()->setStatus(1, QStringLiteral("%1 bestånd ändrades. %2").arg(outcome.changed).arg(missing));
+        viewsko::window()->setStatus(
+            1, (QStringList{QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed)} + remarks).join(u' '));
 }
 
 void moveNumbers() {

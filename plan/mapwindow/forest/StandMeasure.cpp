@@ -86,18 +86,39 @@ double StandMeasure::deduction(const Area& area, Deduct deduct, LineGround& take
     return sum;
 }
 
-double StandMeasure::hectares(QByteArrayView key, Deduct deduct, LineGround& taken,
-                              std::vector<AreaShapes::Rings>& counted) const {
+// Whether two shapes share ground. Of an older layer the boundaries may be others, so each is asked for the other's
+// middle.
+static bool overlap(const AreaShapes::Rings& a, const AreaShapes::Rings& b) {
+    const auto holdsMiddle = [](const AreaShapes::Rings& whole, const AreaShapes::Rings& other) {
+        const auto middle = AreaShapes::innerPoint(other);
+        return middle && AreaShapes::inside(whole, *middle);
+    };
+    return holdsMiddle(a, b) || holdsMiddle(b, a);
+}
+
+// The same outline in another place.
+static bool twins(const AreaShapes::Rings& a, const AreaShapes::Rings& b) {
+    constexpr int rounded = 1; // map units
+    const Nodes &one = a.front(), &other = b.front();
+    const qint32 x = other.front().x - one.front().x, y = other.front().y - one.front().y;
+    return std::equal(one.begin(), one.end(), other.begin(), other.end(), [&](Node p, Node q) {
+        return std::abs(q.x - p.x - x) <= rounded && std::abs(q.y - p.y - y) <= rounded;
+    });
+}
+
+double StandMeasure::hectares(QByteArrayView key, Deduct deduct, LineGround& taken, Counted& counted) const {
     double sum = 0;
     for (const KeyedArea& found : mapStore().areasWithKey(key))
         if (const Area* area = mapStore().find(found.area)) {
             AreaShapes::Rings shape = AreaShapes::ringsOf(*area);
-            const auto within = counted.empty() ? std::nullopt : AreaShapes::innerPoint(shape);
-            if (within && std::any_of(counted.begin(), counted.end(), [&](const AreaShapes::Rings& other) {
-                    return AreaShapes::inside(other, *within);
-                }))
+            const auto any = [&](bool (*like)(const AreaShapes::Rings&, const AreaShapes::Rings&)) {
+                return std::any_of(counted.shapes.begin(), counted.shapes.end(),
+                                   [&](const AreaShapes::Rings& other) { return like(shape, other); });
+            };
+            if (any(overlap))
                 continue;
-            counted.push_back(std::move(shape));
+            counted.twins = counted.twins || any(twins);
+            counted.shapes.push_back(std::move(shape));
             const double gross = RitaYta::AreaByScanlines(*area);
             sum += std::max(0.0, gross - (deduct == Deduct::Nothing ? 0 : deduction(*area, deduct, taken)));
         }

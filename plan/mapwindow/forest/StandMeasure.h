@@ -16,10 +16,14 @@ public:
     StandMeasure();
 
     enum class Deduct { Nothing, Lines, AllLines }; // AllLines: also those that only forest land gives ground to
+    // What has been counted of a stand, in this sheet and others.
+    struct Counted {
+        std::vector<AreaShapes::Rings> shapes;
+        bool twins = false; // two of them are alike, so one may be a copy that somebody has moved
+    };
     // Hectares of all areas that carry the key; 0 when there are none. What lines have taken is added to `taken`. An
-    // area upon a shape in `counted`, which has the stand's others, is a copy in a layer of the map: no new ground.
-    double hectares(QByteArrayView key, Deduct deduct, LineGround& taken,
-                    std::vector<AreaShapes::Rings>& counted) const;
+    // area upon one that has been counted is a copy in a layer of the map: no new ground.
+    double hectares(QByteArrayView key, Deduct deduct, LineGround& taken, Counted& counted) const;
 
 private:
     void addStrip(int code, const Nodes& line, double aside, quint64& order);

@@ -213,12 +213,23 @@ TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
 }
 
 TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
+    ArealBerakning::Outcome outcome;
     const auto area = [&] {
-        EXPECT_TRUE(ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan()).complete);
+        outcome = ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan());
+        EXPECT_TRUE(outcome.complete);
         EXPECT_TRUE(FindHelaNyckel(current().text(), plan()));
         const Avd& stand = plan().TableAVD.row<Avd>();
         EXPECT_NEAR(+stand.VOLTOT, stand.VOLHA * stand.AREAL, 1);
         return float(stand.AREAL);
+    };
+    const auto change = [&](const std::function<void(Nodes&)>& outline) {
+        MapEdit edit;
+        for (const auto& found : mapStore().areasWithKey({current().bytes(), StandKey::length}))
+            for (Ring& ring : edit.change(found.area)->rings) {
+                outline(ring.nodes.edit());
+                ring.changed();
+            }
+        return edit.commit();
     };
     const float one = area();
     ASSERT_GT(one, 1);
@@ -227,15 +238,24 @@ TEST_F(Forest, AStandHasWhatAllSheetsHaveOfIt) {
     const QString second = home->filePath("Ekbacken/Ekba0102.KAR");
     ASSERT_TRUE(Files::copy(sheetFile().path(), second));
     EXPECT_NEAR(area(), one, 0.01); // a layer upon the same ground
-    MapEdit edit;
-    for (const auto& found : mapStore().areasWithKey({current().bytes(), StandKey::length}))
-        for (Ring& ring : edit.change(found.area)->rings) {
-            for (Node& node : ring.nodes.edit())
-                node.x += 100000;
-            ring.changed();
-        }
-    ASSERT_TRUE(edit.commit());
+    EXPECT_TRUE(outcome.twins.isEmpty());
+    ASSERT_TRUE(change([](Nodes& nodes) {
+        for (Node& node : nodes)
+            node.x += 100000;
+    }));
     EXPECT_NEAR(area(), 2 * one, 0.11);
+    EXPECT_EQ(outcome.twins, QStringList("1/1"));
+    // What is left of a stand that was larger when the layer was made.
+    ASSERT_TRUE(change([](Nodes& nodes) {
+        Box box;
+        for (const Node node : nodes)
+            box.add(node);
+        const qint32 side = (box.y1 - box.y0) / 5, x = (box.x0 + box.x1) / 2 - 100000, y = box.y0 + 3 * side;
+        nodes = {{x, y}, {x, y}, {x, y}, {x, y}, {x, y}};
+        nodes[1].x = nodes[2].x += side;
+        nodes[2].y = nodes[3].y += side;
+    }));
+    EXPECT_LT(area(), one / 2);
     ASSERT_TRUE(Files::writeAll(second, "x"));
     EXPECT_THROW(area(), RegisterError); // half a stand is no answer
 }
@@ -250,6 +270,7 @@ TEST_F(Forest, ADeviatingPartThatSomebodyHasDrawnOutlivesTheThemes) {
     StandColours theme;
     theme.copy(current(), copy, found.code);
     theme.commit();
+    StandNumbers::SetFont({.millimetres = 3, .bold = true}); // of stands
     StandAreaWalk::ResetThemeAreas();
     EXPECT_EQ(mapStore().areasWithKey({part.bytes(), StandKey::length}).size(), 1u);
     EXPECT_EQ(mapStore().areasWithKey({copy.bytes(), StandKey::length}).size(), 0u);
