@@ -43,14 +43,19 @@ static QString mapFolder(const TVIEWFORM& window) {
     return Paths::join(window.property().projectFolder, window.property().property);
 }
 
+// What is seen of the map. The window may show more than there is.
+static Box seenMap(const TVIEWFORM& window) {
+    const Box seen = window.visible(), map = window.drawingArea();
+    return {std::max(seen.x0, map.x0), std::max(seen.y0, map.y0), std::min(seen.x1, map.x1), std::min(seen.y1, map.y1)};
+}
+
 static void print(TVIEWFORM& window) {
     window.CloseToolWindows();
     const auto area = [](const Box& box) {
         return QRectF(box.x0, box.y0, double(box.x1) - box.x0, double(box.y1) - box.y0);
     };
     const std::optional<Box> stored = RivWUtil::ClipRectangle();
-    TFormPrinta dialog({area(window.visible()), area(window.sheetExtent()), stored ? area(*stored) : QRectF()},
-                       &window);
+    TFormPrinta dialog({area(seenMap(window)), area(window.sheetExtent()), stored ? area(*stored) : QRectF()}, &window);
     if (dialog.exec() == QDialog::Accepted && FrmPrint::print(dialog.printer(), dialog.plan(), window))
         window.setStatus(1, QStringLiteral("Utskriften är klar."));
 }
@@ -58,7 +63,7 @@ static void print(TVIEWFORM& window) {
 static void createJpeg(TVIEWFORM& window) {
     const auto metresOf = [&](const Box& area) { return window.pictureUnits(area) * RivData::UnitGround(); };
     const auto text = [](double metres) { return Numbers::formatFixedSv(metres, metres < 1 ? 2 : 1); };
-    const double screen = metresOf(window.visible()), whole = metresOf(window.drawingArea());
+    const double screen = metresOf(seenMap(window)), whole = metresOf(window.drawingArea());
     QString question =
         QStringLiteral("Vill Du endast skapa en skärmdump? (Nej=Hela ritarean)\r\nUpplösningen blir %1 meter")
             .arg(text(screen));
@@ -67,7 +72,7 @@ static void createJpeg(TVIEWFORM& window) {
     const Answer answer = messages().ask(question, Answer::Cancel, true);
     if (answer == Answer::Cancel)
         return;
-    const Box area = answer == Answer::Yes ? window.visible() : window.drawingArea();
+    const Box area = answer == Answer::Yes ? seenMap(window) : window.drawingArea();
     static QString last;
     const QString folder = mapFolder(window);
     const QString offered = !last.isEmpty() && Paths::samePath(Paths::folderOf(last), folder + u'/')
@@ -311,10 +316,7 @@ static void addViewRows() {
                       .text = "&Lagra utsnitt...",
                       .run = inWindow([](TVIEWFORM& window) {
                           QString name;
-                          const Box seen = window.visible(), map = window.drawingArea();
-                          Box section = RivWUtil::ClipRectangle().value_or(
-                              Box{std::max(seen.x0, map.x0), std::max(seen.y0, map.y0), std::min(seen.x1, map.x1),
-                                  std::min(seen.y1, map.y1)}); // the window may show more than there is
+                          Box section = RivWUtil::ClipRectangle().value_or(seenMap(window));
                           FrmUtsni::EditUtsnitt(false, false, name, section);
                       }),
                       .order = 32});

@@ -8,11 +8,14 @@
 #include "platform/base/Paths.h"
 #include "tests/maplib/store/AddObject.h"
 #include "tests/support/FullDisk.h"
+#include "tests/support/InWindow.h"
 
 #include <QCheckBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QProcess>
 #include <QPushButton>
+#include <QRadioButton>
 
 namespace {
 
@@ -197,6 +200,19 @@ TEST_F(MapWindow, aJpegLiesWhereTheMapLies) {
     EXPECT_NEAR(origin[0].toDouble(), corner.x, metres);
     EXPECT_NEAR(origin[1].toDouble(), corner.y, metres);
     EXPECT_FALSE(SaveImageAsJpeg(home->filePath("saknas/bild.jpg"), picture, metres, corner));
+}
+
+TEST_F(MapWindow, ADumpOfTheScreenHasNoGroundBesideTheMap) {
+    window->resize(1200, 500);
+    window->showWholeInWindow();
+    inWindow([](QDialog& dialog) {
+        const auto* size = dialog.findChild<QLabel*>("LabelUtsnitt");
+        const QString seen = size->text();
+        dialog.findChild<QRadioButton*>("RadioHelaKartan")->click();
+        EXPECT_EQ(seen, size->text());
+        dialog.reject();
+    });
+    EXPECT_TRUE(MapCommands::run("SkrivUt"));
 }
 
 TEST_F(MapWindow, thePrintDialogRefusesWhatIsNoScale) {
