@@ -91,7 +91,6 @@ void TVIEWFORM::CloseToolWindows() {
 // ---- a tool's user ----
 
 std::unique_ptr<ToolIo> TVIEWFORM::toolIo(TFormGrundKnappMeny& menu) {
-    Meny::setStatusReceiver([this](const QString& text) { setStatus(1, text); }); // long runs take it for a time
     return std::make_unique<MapUser>(*this, menu, std::exchange(begins_, {}));
 }
 

@@ -91,6 +91,7 @@ TVIEWFORM::TVIEWFORM(QWidget* owner) : QMainWindow(owner), canvas_(new MapCanvas
     buildStatusBar();
     buildMenus();
     Meny::setCaptionReceiver([this](const QString& caption) { setWindowTitle(caption); });
+    Meny::setStatusReceiver([this](const QString& text) { setStatus(1, text); });
     resize(1000, 760);
     placed_ = RestoreFormPos(this);
     showPresence();
