@@ -1,9 +1,17 @@
 #include "plan/mapwindow/bridge/SkapaNyKarta.h"
 
+#include "maplib/definitions/DefFiler.h"
+#include "maplib/definitions/Extracts.h"
+#include "maplib/definitions/SheetIndex.h"
+#include "maplib/project/ProjUtil.h"
+#include "maplib/state/RivData.h"
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/NewProperty.h"
 #include "plan/mapwindow/bridge/rivysupport.h"
+#include "plan/mapwindow/window/ViewMain.h"
+#include "platform/base/Files.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 #include "platform/base/Settings.h"
 
 #include <QDialogButtonBox>
@@ -76,10 +84,17 @@ MapExtent TfrmSkapaKarta::extent() const {
 }
 
 void TfrmSkapaKarta::accept() {
-    if (extent().good())
-        QDialog::accept();
-    else
+    constexpr int largest = 30; // km
+    const MapExtent wanted = extent();
+    const int width = wanted.east - wanted.west, height = wanted.north - wanted.south;
+    if (!wanted.good())
         messages().error(QStringLiteral("Felaktiga koordinater. Ange riktiga koordinater, tack"));
+    else if (std::max(width, height) <= largest ||
+             messages().ask(QStringLiteral("Kartan blir %1 km bred och %2 km hög. Står koordinaterna i rätt rutor?\n\n"
+                                           "Vill du skapa en så stor karta?")
+                                .arg(width)
+                                .arg(height)) == Answer::Yes)
+        QDialog::accept();
 }
 
 std::optional<MapExtent> SkapaNyKarta::AskMapExtent() {
@@ -121,8 +136,29 @@ bool SkapaNyKarta::offerMap(const TActProjPara& property) {
            makeMap(property);
 }
 
+// The map program replaces only what is new: a single sheet, and no sections.
+static QString whyNotAnew(const TActProjPara& property) {
+    MapState map;
+    QStringList sheets;
+    if (const auto index = Files::readAll(DefFiler::SheetIndexPath(property.projectFolder, property.property));
+        index && SheetIndex::read(*index, map))
+        for (int row = 1; row <= MapState::rows; ++row)
+            for (int column = 1; column <= MapState::columns; ++column)
+                if (map.sheet(row, column).exists)
+                    sheets += ProjUtil::SheetNumberText(row, column);
+    if (sheets.size() > 1)
+        return QStringLiteral("Det öppna delbladet är tomt, men kartan har fler: %1.")
+            .arg(sheets.join(QStringLiteral(", ")));
+    return Paths::fileExists(FastighetsFil(FrmUtsni::listName, property))
+               ? QStringLiteral("Kartan har sparade utsnitt.")
+               : QString();
+}
+
 void SkapaNyKarta::makeAnew(const TActProjPara& property) {
+    if (const QString why = whyNotAnew(property); !why.isEmpty())
+        return ShowInfo(why + QStringLiteral("\r\nDärför kan den inte skapas om med en annan utbredning."));
     if (messages().ask(QStringLiteral("Kartan är tom.\r\nVill du skapa om den med en annan utbredning?")) ==
-        Answer::Yes)
-        makeMap(property);
+            Answer::Yes &&
+        makeMap(property) && ViewMain::window())
+        ViewMain::window()->showStartView(); // not where the old one was looked at
 }
