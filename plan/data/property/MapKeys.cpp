@@ -233,17 +233,30 @@ std::vector<MapKeys::Area> MapKeys::areas(const TActProjPara& property) {
     return found;
 }
 
-int MapKeys::looseAreas(const TActProjPara& property, const QString& head) {
-    if (!hasMap(property))
-        return 0;
+static int looseOn(const QStringList& sheets, const TActProjPara& property, const QString& head) {
     const std::vector<Box> legends = legendsOf(property);
     int count = 0;
-    for (const QString& number : sheetsToTie(property, head)) {
+    for (const QString& number : sheets) {
         const QString path = sheetFile(property, number);
         MapContents contents = contentsOf(path, bytesOf(path));
         eachLoose(contents, head, legends, [&](const ::Area&, int, const std::optional<StandKey>&) { ++count; });
     }
     return count;
+}
+
+int MapKeys::looseAreas(const TActProjPara& property, const QString& head) {
+    return hasMap(property) ? looseOn(sheetsToTie(property, head), property, head) : 0;
+}
+
+QStringList MapKeys::looseElsewhere(const TActProjPara& property, const QString& head) {
+    QStringList sheets;
+    if (hasMap(property)) {
+        const QStringList tied = sheetsToTie(property, head);
+        for (const QString& number : sheetNumbers(property))
+            if (!tied.contains(number) && looseOn({number}, property, head) > 0)
+                sheets += number;
+    }
+    return sheets;
 }
 
 void MapKeys::tieLooseAreas(const TActProjPara& property, const QString& head, const std::function<StandKey()>& next,

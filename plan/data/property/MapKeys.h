@@ -32,6 +32,8 @@ std::vector<Area> areas(const TActProjPara& property);
 // Areas of stands' codes that no stand of the property can find: they carry no key, as what another program has drawn,
 // or another property's. `head` is what the property's keys begin with.
 int looseAreas(const TActProjPara& property, const QString& head);
+// Sheets with such areas that tieLooseAreas() leaves to whoever draws: "0102".
+QStringList looseElsewhere(const TActProjPara& property, const QString& head);
 // They get keys: their own with this head, or the next from `next`, from north to south. `plainCode` takes the place of
 // area code 0. Both throw RegisterError.
 void tieLooseAreas(const TActProjPara& property, const QString& head, const std::function<StandKey()>& next,

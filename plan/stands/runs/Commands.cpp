@@ -80,8 +80,16 @@ static void createFromMap() {
         const int loose = MapKeys::looseAreas(plan.project(), head);
         const auto own =
             std::count_if(keys.begin(), keys.end(), [&](const QString& key) { return key.startsWith(head); });
+        // A stand may go on from one sheet to the next, so only who draws can say which areas there are one stand.
+        QString others = MapKeys::looseElsewhere(plan.project(), head).join(QStringLiteral(", "));
+        if (!others.isEmpty())
+            others = QStringLiteral("\n\nPå delblad %1 finns ytor utan beståndsnummer. De får sina nummer i kartan, i "
+                                    "fönstret Attribut.")
+                         .arg(others);
         if (own + loose == 0) {
-            ShowInfo(QStringLiteral("Alla bestånd i kartan finns i beståndsregistret."));
+            ShowInfo((others.isEmpty() ? QStringLiteral("Alla bestånd i kartan finns i beståndsregistret.")
+                                       : QStringLiteral("Alla bestånd på delblad 0101 finns i beståndsregistret.")) +
+                     others);
             return;
         }
         if (messages().ask(QStringLiteral("%1 bestånd i kartan saknas i beståndsregistret.\n\nVill du skapa dem?")
@@ -99,10 +107,15 @@ static void createFromMap() {
         for (const QString& key : std::as_const(keys))
             rows.store(rows.newStand(StandKey(key)));
         rows.commit();
+        UppdateraAktivtAvdFonster();
+        ShowInfo(QStringLiteral("%1 bestånd har skapats, med 1 ha var. Sina arealer får de i kartfönstret, med "
+                                "\"Uppdatera arealer\" i menyn Arkiv.")
+                     .arg(keys.size()) +
+                 others);
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Inget bestånd har skapats.\n") + error.text());
+        UppdateraAktivtAvdFonster();
     }
-    UppdateraAktivtAvdFonster();
 }
 
 void addRunsCommands() {

@@ -179,7 +179,13 @@ TEST_F(Bridge, AMapsGridFollowsFromItsPlace) {
     ASSERT_TRUE(SkapaNyKarta::offerMap(made)) << said_.last().toStdString();
     EXPECT_EQ(falseEasting(), 1500000);
     said_.answer(Answer::Yes);
-    inWindow(place(500));
+    inWindow([&](QDialog& window) {
+        for (const auto& [name, km] : {std::pair("ewest", 500), {"eeast", 6360}, {"esouth", 505}, {"enorth", 6365}})
+            window.findChild<QLineEdit*>(QLatin1String(name))->setText(QString::number(km));
+        window.accept();
+        EXPECT_TRUE(window.isVisible()); // 5860 km wide: not without a yes
+        place(500)(window);
+    });
     SkapaNyKarta::makeAnew(made);
     EXPECT_EQ(falseEasting(), 500000) << said_.last().toStdString();
 
@@ -214,6 +220,19 @@ TEST_F(Bridge, AMapsGridFollowsFromItsPlace) {
     EXPECT_EQ(numbers, (Words{"5", "6", "7"}));
     // Another property's keys are none of ours.
     EXPECT_EQ(MapKeys::looseAreas(made, QString(head).replace(u'2', u'3')), 3);
+
+    // A second sheet is not looked at when the property's stands lie on the first, and the map stays as it is.
+    MapState map;
+    const QString index = DefFiler::SheetIndexPath(made.projectFolder, made.property);
+    ASSERT_TRUE(SheetIndex::read(*Files::readAll(index), map));
+    map.sheet(1, 2) = map.sheet(1, 1);
+    ASSERT_TRUE(Files::writeAll(index, SheetIndex::write(map)));
+    const QString first = Paths::resolve(FastighetsFil(QStringLiteral("Två0101.KAR"), made));
+    ASSERT_TRUE(Files::copy(first, QString(first).replace(QStringLiteral("0101"), QStringLiteral("0102"))));
+    EXPECT_EQ(MapKeys::looseElsewhere(made, QString(head).replace(u'2', u'3')), Words{"0102"});
+    EXPECT_EQ(MapKeys::looseElsewhere(made, head), Words());
+    SkapaNyKarta::makeAnew(made);
+    EXPECT_TRUE(said_.last().contains(QStringLiteral("0101, 0102"))) << said_.last().toStdString();
 }
 
 TEST_F(Bridge, ADefinitionsFileGetsItsFolder) {
