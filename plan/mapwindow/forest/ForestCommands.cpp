@@ -81,8 +81,9 @@ void updateStands(ArealBerakning::Mode mode) {
     const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(mode, plan);
     UppdateraAktivtAvdFonster();
     if (outcome.complete)
-        viewsko::window()->setStatus(
-            1, (QStringList{QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed)} + remarks).join(u' '));
+        viewsko::window()->setStatus(1, QStringLiteral("%1 bestånd ändrades.").arg(outcome.changed));
+    if (planned.changed == 0 && !remarks.isEmpty()) // nothing has been asked
+        ShowInfo(remarks.join(QStringLiteral("\n\n")));
 }
 
 void moveNumbers() {
