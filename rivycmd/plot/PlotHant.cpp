@@ -85,14 +85,15 @@ private:
     PlotHooks hooks_;
 };
 
-// One output file: the pens of one drawing order. `film` is the number of a colour or colour group, else -1.
+// One output file: the pens of one drawing order, which has only those that are on the film. `number` is that of a
+// colour or colour group, else -1.
 struct Film {
     const ManerOrder* order = nullptr;
     int number = -1;
     QString name;
 };
 
-// Percent of the film's colour, or of black; negative: the pen is not on the film.
+// Percent of the film's colour, or of black; negative: none.
 int percentOf(const TManerDef& definition, int pen, int film) {
     if (film < 0)
         return definition.Pen[pen].Tone;
@@ -106,8 +107,6 @@ template <class Visit> void walk(const TManerListor& set, const Film& film, Visi
         if (!definition || !mapStore().hasObjects(entry.type, entry.code))
             continue;
         const int percent = para().colours == P::Colour ? 100 : percentOf(*definition, entry.pen, film.number);
-        if (film.number >= 0 && percent < 0)
-            continue;
         if (!visit(entry, *definition, std::max(percent, 0)))
             return;
     }

@@ -343,6 +343,14 @@ TEST_F(PlotOutputFiles, FilmsAreFilesOfTheirOwn) {
     EXPECT_FALSE(rendered(file("EkbaCYAN.EPS"), 1).isNull());
 }
 
+TEST_F(PlotOutputFiles, AFilmHasOnlyItsOwnPens) {
+    setMap("karta attribut bred\nlinje 20 9000,9000 9900,9000\nlinje 35 9000,9500 9900,9500\n"); // a brook and a road
+    ASSERT_EQ(plot("UTFORMAT: PostScript_FlerFarg").code, 0);
+    EXPECT_EQ(files(), (QStringList{"EkbaSVAR.EPS", "EkbaTURK.EPS"}));
+    for (const QString& film : files())
+        EXPECT_EQ(bytes(film).count(" l\r\n"), 1) << film.toStdString();
+}
+
 TEST_F(PlotOutputFiles, APlotThatTakesThePlaceOfTheOneBeforeSaysSo) {
     const Result result = plot(eps, "STARTDIREKT:\n#UTKORNING ;\nSkala: 20000"); // has no name of its own
     EXPECT_EQ(result.code, 2) << result.page.toStdString();
