@@ -49,12 +49,10 @@ QStringList ExportRun::description() const {
 
 bool ExportRun::needsOtherSheets() const {
     const auto current = [](const TDelbladUrval& sheets) { return sheets.kind == TDelbladUrval::Current; };
-    const bool cuts = QByteArrayView("AEIK").contains(job_.clip.kind);
-    return cuts || !current(job_.sheets) ||
-           std::any_of(job_.outputs.begin(), job_.outputs.end(), [&](const QString& line) {
-               const auto output = TUtkorPara::parse(line);
-               return output && output->sheets && !current(*output->sheets);
-           });
+    return !current(job_.sheets) || std::any_of(job_.outputs.begin(), job_.outputs.end(), [&](const QString& line) {
+        const auto output = TUtkorPara::parse(line);
+        return output && output->sheets && !current(*output->sheets);
+    });
 }
 
 void ExportRun::work() {
