@@ -6,8 +6,6 @@
 #include "maplib/project/CmdUtils.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/project/UbeUtils.h"
-#include "maplib/store/LagraFil.h"
-#include "maplib/store/MapStore.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/FileError.h"
 #include "platform/base/Paths.h"
@@ -15,7 +13,6 @@
 #include "rivycmd/check/CheckMap.h"
 #include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/cmd/SectionLines.h"
-#include "rivycmd/cmd/SheetsBefore.h"
 
 using KommTolk::ReportError;
 
@@ -233,7 +230,7 @@ void CheckRun::runSheets(const CheckFunction* only) {
     }
 }
 
-// Whatever goes wrong here, the sheet's file is as it was, and no lock stays.
+// Whatever goes wrong here, the sheet is as it was, and no lock stays.
 void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
     report().add(QStringLiteral("Fil: ") + Paths::nameOf(file));
     OpenSheet sheet(file);
@@ -260,13 +257,9 @@ void CheckRun::runSheet(const QString& file, const CheckFunction* only) {
         report().add(QString::fromUtf8(error.what()));
         return;
     }
-    if (save && mapStore().changed && !sheet.held()) {
-        if (!SheetsBefore::keep(file) || !LagraFil::SaveMap()) {
-            ReportError(QStringLiteral("%1 gick EJ att lagra").arg(file));
-            return;
-        }
-        SheetsBefore::left(file);
-        runState().noteWritten(Paths::resolve(file));
+    if (save && !sheet.save()) {
+        ReportError(QStringLiteral("%1 gick EJ att lagra").arg(file));
+        return;
     }
     actions.save();
 }

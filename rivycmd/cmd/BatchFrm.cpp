@@ -9,8 +9,8 @@
 #include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/CommandLine.h"
+#include "rivycmd/cmd/OpenSheet.h"
 #include "rivycmd/cmd/RunTable.h"
-#include "rivycmd/cmd/SheetsBefore.h"
 
 #include <QProcess>
 
@@ -179,16 +179,10 @@ BatchRun::Outcome BatchRun::saveMap() {
     if (!KommTolk::LoadBaseMap())
         return Outcome::Stop;
     sheetFile().setPath(file);
-    const bool changed = mapStore().changed;
-    if ((changed && !SheetsBefore::keep(file)) || !LagraFil::SaveMap()) {
-        ReportError(file + QStringLiteral(" gick EJ att lagra"));
-        return Outcome::Stop;
-    }
-    if (changed) {
-        SheetsBefore::left(file);
-        runState().noteWritten(Paths::resolve(file));
-    }
-    return Outcome::GoOn;
+    if (saveSheet(file))
+        return Outcome::GoOn;
+    ReportError(file + QStringLiteral(" gick EJ att lagra"));
+    return Outcome::Stop;
 }
 
 // ---- lines for the system's command processor, which is not waited for ----

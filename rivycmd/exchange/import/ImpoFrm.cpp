@@ -6,13 +6,11 @@
 #include "maplib/geometry/BlockLib.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
-#include "maplib/store/LagraFil.h"
 #include "maplib/store/MapEdit.h"
 #include "maplib/symbology/LagraMan.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "rivycmd/cmd/FrmKarLa.h"
-#include "rivycmd/cmd/SheetsBefore.h"
 #include "rivycmd/exchange/import/EqualObjects.h"
 #include "rivycmd/exchange/import/ImpoKomm.h"
 #include "rivycmd/exchange/import/ImportIn.h"
@@ -350,11 +348,6 @@ bool ImportRun::openTarget(const QString& sheet) {
         fail(reason.startsWith(u'L') ? target.file + QStringLiteral(" var låst av annan användare.") : reason);
         return false;
     }
-    if (target.open->held() && job_.clear != ImportJob::Nothing) {
-        ByteWriter before;
-        LagraFil::WriteKar(before, true);
-        target.before = before.data();
-    }
     // A sheet that is to be replaced need not be readable.
     if (job_.clear != ImportJob::WholeSheet && !target.open->load()) {
         fail(target.file + QStringLiteral(" kunde ej läsas in."));
@@ -368,7 +361,8 @@ bool ImportRun::openTarget(const QString& sheet) {
         }
         sink_->setRectangle(worldRect(box));
     }
-    target.cleared = job_.clear != ImportJob::Nothing && !job_.creates() && Paths::fileExists(target.file);
+    target.cleared =
+        job_.clear != ImportJob::Nothing && !job_.creates() && (target.open->held() || Paths::fileExists(target.file));
     if (job_.clear == ImportJob::WholeSheet)
         mapStore().clear();
     else if (job_.clear == ImportJob::CodesOfTable)
@@ -397,24 +391,12 @@ void ImportRun::closeTarget() {
         report().add((target.spoilt ? QStringLiteral("OBS!! %1 är som förut: allt gick inte att läsa.")
                                     : QStringLiteral("OBS!! %1 är som förut: ingen hel fil hade något att lagra där."))
                          .arg(Paths::nameOf(target.file)));
-        if (target.open->held()) {
-            ByteReader before(target.before);
-            QString error;
-            mapStore().clear();
-            LagraFil::ReadKar(before, error);
-        }
         return;
     }
     if (target.removed > 0)
         report().add(QStringLiteral("%1 objekt togs bort för att ge plats.").arg(target.removed));
-    if (target.open->held() || !mapStore().changed)
-        return;
-    const bool replaces = !job_.creates();
-    if ((replaces && !SheetsBefore::keep(target.file)) || !LagraFil::SaveMap())
-        return ReportError(target.file + QStringLiteral(" gick EJ att lagra"));
-    if (replaces)
-        SheetsBefore::left(target.file);
-    runState().noteWritten(Paths::resolve(target.file));
+    if (!target.open->save(!job_.creates()))
+        ReportError(target.file + QStringLiteral(" gick EJ att lagra"));
 }
 
 // ---- the report ----

@@ -73,7 +73,6 @@ private:
     struct Target {
         QString sheet, file;
         std::unique_ptr<OpenSheet> open;
-        QByteArray before; // of a sheet that stays open in this program, to be put back
         bool cleared = false, gained = false, spoilt = false; // spoilt: a file was not read to its end
         int removed = 0;                                      // objects that made room
     };
