@@ -24,13 +24,10 @@ QString subjectOf(const Resvarde& row, const Provenance& provenance) {
         return provenance.coverage().isEmpty() ? QStringLiteral("Hela skogen") : provenance.coverage();
     if (row.TYP == 0 && row.GROUP == 1)
         return QStringLiteral("Övriga värden");
-    static const std::map<std::pair<int, int>, QString> names{{{0, 2}, QStringLiteral("Skogens trädslag")},
-                                                              {{0, 3}, QStringLiteral("Bestånd")},
-                                                              {{1, 0}, QStringLiteral("Trädslag per period")},
-                                                              {{1, 1}, QStringLiteral("Sortiment per period")},
-                                                              {{1, 2}, QStringLiteral("Resurser per period")},
-                                                              {{1, 3}, QStringLiteral("Åtgärder per period")},
-                                                              {{2, 0}, QStringLiteral("Fellog")}};
+    static const std::map<std::pair<int, int>, QString> names{
+        {{0, 2}, QStringLiteral("Skogens trädslag")},    {{0, 3}, QStringLiteral("Bestånd")},
+        {{1, 0}, QStringLiteral("Trädslag per period")}, {{1, 1}, QStringLiteral("Sortiment per period")},
+        {{1, 2}, QStringLiteral("Resurser per period")}, {{1, 3}, QStringLiteral("Åtgärder per period")}};
     const auto found = names.find({row.TYP, row.GROUP});
     return found == names.end() ? QString() : found->second;
 }
@@ -38,7 +35,7 @@ QString subjectOf(const Resvarde& row, const Provenance& provenance) {
 // A stand by its number, everything else as it is called.
 QString nameOf(const Resvarde& row) {
     const QString label = row.LABEL1.text();
-    if (row.TYP != 2 && (row.TYP != 0 || row.GROUP != 3))
+    if (row.TYP != 0 || row.GROUP != 3)
         return row.TYP == 0 && row.GROUP == 2 ? row.LABEL2.text() : label;
     constexpr int parcelEnd = StandKey::widths[StandKey::SKIFTE],
                   numberEnd = parcelEnd + StandKey::widths[StandKey::AVDNR];

@@ -577,9 +577,10 @@ void TfrmMVConfig::showResults() {
     const Section& section = sections()[size_t(ui_->cbVisa->currentIndex())];
     data_.tblResultat.setFilter([&section](QByteArrayView record) {
         const Resvarde& row = rowOf<Resvarde>(record);
-        return row.TYP == section.type && row.GROUP == section.group;
+        const bool isFigure = row.TYP < 2; // the others are what the page "Fellog" says
+        return section.type < 0 ? isFigure : row.TYP == section.type && row.GROUP == section.group;
     });
-    data_.tblResultat.setFiltered(section.type >= 0);
+    data_.tblResultat.setFiltered(true);
     QStringList columns = section.columns;
     if (debugMode())
         columns << QStringLiteral("DIAMETER") << QStringLiteral("HOJD") << QStringLiteral("STAMMAR")
