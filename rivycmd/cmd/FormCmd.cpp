@@ -21,7 +21,10 @@ QString ownLog() {
 }
 
 bool findProject() {
-    const QString path = Paths::join(Paths::startFolder(), QStringLiteral("RIVYSTAR.INI"));
+    const QString name = QStringLiteral("RIVYSTAR.INI");
+    QString path = Paths::join(Paths::startFolder(), name);
+    if (!Paths::fileExists(path)) // started elsewhere: the map that the main program has open, never just any
+        path = Paths::join(Paths::programFolder(), name);
     auto& project = ProjUtil::ActiveProject();
     if (Paths::fileExists(path)) {
         if (!ProjUtil::LoadStartSettings(path))

@@ -295,11 +295,21 @@ TEST_F(Program, AFileElsewhereStandsForTheMapsOwn) {
     EXPECT_TRUE(bytes(QStringLiteral("RivyCmd.log")).contains((named + QStringLiteral(" körs ") + own).toUtf8()));
 }
 
-TEST_F(Program, WithoutAStartFileTheProgramFolderIsTheProject) {
+TEST_F(Program, StartedElsewhereItWorksOnTheMapThatIsOpen) {
+    ASSERT_EQ(start(newMap).code, 0);
+    const QString open = path(QStringLiteral("RIVYSTAR.INI"));
+    ASSERT_TRUE(Text::writeLines(
+        open, {QStringLiteral("ScreenStartPara="), QStringLiteral(".;."), QStringLiteral(".=Norra;0101")}));
     const QTemporaryDir elsewhere;
-    EXPECT_EQ(start({QStringLiteral("k_rakna.txt")}, elsewhere.path()).code, 0);
+    Result result = start({QStringLiteral("K_RAKNA")}, elsewhere.path());
+    EXPECT_TRUE(result.page.contains(QStringLiteral("Karta: Norra"))) << result.page.toStdString();
+
+    // Without a start file the program folder is the project.
+    ASSERT_TRUE(Files::remove(open));
+    result = start({QStringLiteral("k_rakna.txt")}, elsewhere.path());
+    EXPECT_TRUE(result.page.contains(QStringLiteral("Karta: Ekbacken"))) << result.page.toStdString();
     ASSERT_TRUE(Files::remove(path(QStringLiteral("KARTOR.LST"))));
-    const Result result = start({QStringLiteral("K_RAKNA")}, elsewhere.path());
+    result = start({QStringLiteral("K_RAKNA")}, elsewhere.path());
     EXPECT_EQ(result.code, 1);
     EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Karta ej angiven.")));
 }
