@@ -290,10 +290,11 @@ std::optional<QString> Interpretation::macro(const QString& name) {
     return hooks_.macro(name);
 }
 
-// What people have named: a % there begins no macro.
-static bool isName(const QString& macro) {
-    return (macro.size() == 1 && macro[0] >= u'1' && macro[0] <= u'9') ||
-           QStringList{"STARTKAT", "ACTPROJKAT", "BASKAT", "ACTBASKAT"}.contains(macro);
+// What people have named: a % there begins no macro, unless all of it is one ("%ACTFILVAL%" as an argument).
+static bool isName(const QString& macro, const QString& value) {
+    return ((macro.size() == 1 && macro[0] >= u'1' && macro[0] <= u'9') ||
+            QStringList{"STARTKAT", "ACTPROJKAT", "BASKAT", "ACTBASKAT"}.contains(macro)) &&
+           (!value.startsWith(u'%') || value.indexOf(u'%', 1) != value.size() - 1);
 }
 
 std::optional<QString> Interpretation::expand(QString text, Where where) {
@@ -315,7 +316,7 @@ std::optional<QString> Interpretation::expand(QString text, Where where) {
             return {};
         done += text.first(from);
         text.remove(0, to + 1);
-        isName(name) ? done += *value : text.prepend(*value);
+        isName(name, *value) ? done += *value : text.prepend(*value);
     }
     return {};
 }

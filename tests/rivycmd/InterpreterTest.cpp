@@ -117,6 +117,8 @@ TEST_F(Interpreter, ArgumentsAreWordsUnlessQuoted) {
     EXPECT_EQ(parameter({"a"}, 2), "-");
     EXPECT_EQ(read(QStringLiteral("X: %2% Y: %1%"), 'K', {"a b", "Ö"}), QStringLiteral("X1=Ö|Y1=a b"));
     EXPECT_EQ(read(QStringLiteral("X: %1%"), 'K', {"skog%20karta.shp"}), QStringLiteral("X1=skog%20karta.shp"));
+    EXPECT_EQ(read(QStringLiteral("X: %1%"), 'K', {"%2%", "50%"}), QStringLiteral("X1=50%"));
+    EXPECT_EQ(read(QStringLiteral("X: %1%"), 'K', {"%1%"}), QStringLiteral("|failed")); // would never end
 }
 
 TEST_F(Interpreter, SectionsCanLieInOtherFiles) {
