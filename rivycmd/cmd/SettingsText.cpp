@@ -9,20 +9,21 @@ namespace {
 
 const QString promptHeading = QStringLiteral("#STYRRUBRIKER");
 
+// What people write freely begins no section, and names no linked file.
+QString freeText(QString text) {
+    while (text.startsWith(u'#'))
+        text = text.sliced(1).trimmed();
+    return text;
+}
+
 } // namespace
 
 QStringList SettingsSection::text() const {
-    QString said = note;
-    while (said.startsWith(u'#')) // a note must not name a linked file
-        said = said.sliced(1).trimmed();
-    QStringList all{heading + QStringLiteral(" ;") + (link.isEmpty() ? said : u'#' + link)};
+    QStringList all{heading + QStringLiteral(" ;") + (link.isEmpty() ? freeText(note) : u'#' + link)};
     if (!link.isEmpty())
         return all + QStringList{{}};
-    for (QString line : lines) {
-        while (letter == 'n' && line.startsWith(u'#')) // a note must not begin a section
-            line.remove(0, 1);
-        all += line;
-    }
+    for (const QString& line : lines)
+        all += letter == 'n' ? freeText(line) : line;
     return all;
 }
 
@@ -48,8 +49,10 @@ QStringList SettingsText::lines() const {
     if (prompts.isEmpty())
         return all;
     all += promptHeading;
-    for (const QString& prompt : prompts)
-        all += prompt.isEmpty() ? QStringLiteral("-") : prompt;
+    for (const QString& prompt : prompts) {
+        const QString text = freeText(prompt);
+        all += text.isEmpty() ? QStringLiteral("-") : text;
+    }
     return all;
 }
 

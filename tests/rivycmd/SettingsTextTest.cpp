@@ -31,12 +31,14 @@ TEST(SettingsText, ComesBackAsItWas) {
               (QStringList{"Ange karta", "", "Ange delblad"}));
 }
 
-TEST(SettingsText, ANoteNeverBeginsASectionNorNamesAFile) {
+TEST(SettingsText, FreeTextNeverBeginsASectionNorNamesAFile) {
     SettingsText text('K', {"#NOTERING ;"});
     text.sections[0].note = "# #på hösten";
     text.sections[0].lines = {"##KARTA", "# ", "a # b"};
+    text.prompts = {"#1 karta", "Delblad"};
     const SettingsText again('K', text.lines());
     ASSERT_EQ(again.sections.size(), 1u);
-    EXPECT_EQ(again.sections[0].lines, (QStringList{"KARTA", " ", "a # b"}));
+    EXPECT_EQ(again.sections[0].lines, (QStringList{"KARTA", "", "a # b"}));
     EXPECT_EQ(again.sections[0].note, "på hösten");
+    EXPECT_EQ(again.prompts, (QStringList{"1 karta", "Delblad"}));
 }
