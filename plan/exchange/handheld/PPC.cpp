@@ -31,11 +31,21 @@
 namespace {
 
 const QString stands = QStringLiteral("fastighet.xml"), support = QStringLiteral("support.xml"),
-              mapList = QStringLiteral("kartor.lst"), here = QString();
+              mapList = QStringLiteral("kartor.lst"), fetchedFolder = QStringLiteral("Handdator~"), here = QString();
 
 QString sheetMasks(const QString& property) {
     const QString map = property.left(4);
     return map + QStringLiteral("0000;") + map + QStringLiteral("*.kar");
+}
+
+// One planner at a time: what the user is asked holds until the end, and what is sent is of one moment.
+Files::Lock alone(const TActProjPara& project) {
+    const QString name = FastighetsFil(fetchedFolder + QStringLiteral(".LCK"), project);
+    Files::Lock lock;
+    if (lock.take(name, Files::Lock::fromAnybody) == Files::Lock::State::HeldByOther)
+        throw FileError(
+            QStringLiteral("%1 skickar till eller hämtar från en handdator just nu.").arg(Files::Lock::whoHas(name)));
+    return lock;
 }
 
 // Runs `work`; what it throws is told, and what has changed by then, which `work` keeps in `outcome`.
@@ -165,6 +175,7 @@ QStringList mapFiles(const QString& property, const QString& folder) {
 bool exportTo(Handheld& device, TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
+    const Files::Lock onlyOne = alone(project);
     if (!mayReplace(device, property, folder))
         return false;
     const SheetsStored sheets;
@@ -223,14 +234,10 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
 
 // ---- back ----
 
-// A folder in the property's, so that files can take their places from there. What a killed import left goes first. One
-// import at a time: what the user is asked holds until the end.
+// A folder in the property's, so that files can take their places from there. What a killed import left goes first.
 class Fetched {
 public:
-    explicit Fetched(const QString& property) : folder_(Paths::join(property, QStringLiteral("Handdator~"))) {
-        const QString lock = folder_ + QStringLiteral(".LCK");
-        if (alone_.take(lock, Files::Lock::fromAnybody) == Files::Lock::State::HeldByOther)
-            throw FileError(QStringLiteral("%1 hämtar från en handdator just nu.").arg(Files::Lock::whoHas(lock)));
+    explicit Fetched(const QString& property) : folder_(Paths::join(property, fetchedFolder)) {
         if (!Files::emptyFolder(folder_))
             throw FileError(QStringLiteral("Mappen %1 kan inte skrivas.").arg(property));
     }
@@ -241,7 +248,6 @@ public:
 
 private:
     const QString folder_;
-    Files::Lock alone_;
 };
 
 bool CopyFilesFromCe(Handheld& device, const QString& folder, const QStringList& names, const Fetched& to) {
@@ -455,6 +461,7 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
                                       "gång till, så blir det rätt.\n\nVill du ändå hämta det som finns där?")) !=
             Answer::Yes)
         return false;
+    const Files::Lock onlyOne = alone(project);
     const Fetched fetched(folder);
     if (!CopyFilesFromCe(device, property, names, fetched))
         return false;

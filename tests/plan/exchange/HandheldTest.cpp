@@ -315,8 +315,10 @@ TEST_F(HandheldTest, WhileAnotherProgramHasTheFolderNoStandChanges) {
     {
         Files::Lock colleague;
         ASSERT_EQ(colleague.take(file("Handdator~.LCK")), Files::Lock::State::Taken);
-        EXPECT_FALSE(comeBack());
-        EXPECT_TRUE(says.last().contains("hämtar från en handdator")) << says.last().toStdString();
+        for (const bool out : {false, true}) {
+            EXPECT_FALSE(out ? goOut() : comeBack());
+            EXPECT_TRUE(says.last().contains("hämtar från en handdator")) << says.last().toStdString();
+        }
     }
     EXPECT_TRUE(comeBack()) << says.last().toStdString();
     EXPECT_EQ(age(), 77);
