@@ -28,18 +28,20 @@ bool OtherYears::have(const StandKey& stand) {
                                [&](const auto& year) { return RegisterWalk(*year).find(stand.values()); });
 }
 
-void OtherYears::makeRoom(std::vector<KeyChange>& changes, const Register& stands) {
-    QSet<StandKey> leaving;
-    for (const KeyChange& change : changes)
-        leaving.insert(change.from);
-    std::vector<StandKey> others;
-    for (const KeyChange& change : changes)
-        if (!leaving.contains(change.to) && have(change.to))
-            others.push_back(change.to);
-    if (others.empty())
-        return;
-    int last = 0;
-    const auto see = [&](const StandKey& key) { last = std::max(last, key.number(StandKey::AVDNR)); };
+QSet<StandKey> OtherYears::partsOf(const StandKey& stand) {
+    QSet<StandKey> parts;
+    for (const auto& year : years().stands) {
+        RegisterWalk walk(*year);
+        for (bool found = walk.find(stand.values(StandKey::AVDSKIKT));
+             found && StandKey::ofRecord(walk.record()).sameStand(stand); found = walk.next())
+            parts.insert(StandKey::ofRecord(walk.record()));
+    }
+    return parts;
+}
+
+int OtherYears::greatestNumber(const std::vector<KeyChange>& changes, const Register& stands) {
+    int greatest = 0;
+    const auto see = [&](const StandKey& key) { greatest = std::max(greatest, key.number(StandKey::AVDNR)); };
     const auto seeAll = [&](const Register& year) {
         for (RegisterWalk walk(year); walk.next();)
             see(StandKey::ofRecord(walk.record()));
@@ -49,8 +51,42 @@ void OtherYears::makeRoom(std::vector<KeyChange>& changes, const Register& stand
     seeAll(stands);
     for (const auto& year : years().stands)
         seeAll(*year);
-    for (const StandKey& other : others)
-        changes.push_back({other, other.with(StandKey::AVDNR, QString::number(++last))});
+    return greatest;
+}
+
+void OtherYears::complete(std::vector<KeyChange>& changes, const Register& stands) {
+    QSet<StandKey> leaving;
+    for (const KeyChange& change : changes)
+        leaving.insert(change.from);
+    const auto isHere = [&](const StandKey& key) { return RegisterWalk(stands).find(key.values()); };
+    const auto add = [&](const StandKey& part, const StandKey& to) { // `to` names the stand, not the layer
+        constexpr int layer = StandKey::offsets[StandKey::AVDSKIKT];
+        leaving.insert(part);
+        changes.push_back({part, StandKey(to.text().left(layer) + part.text().mid(layer))});
+    };
+    for (size_t i = 0, count = changes.size(); i < count; ++i)
+        if (const auto [from, to] = changes[i]; from.layer() == 0 && !from.sameStand(to))
+            for (const StandKey& part : partsOf(from))
+                if (!leaving.contains(part) && !isHere(part))
+                    add(part, to);
+    int last = 0;
+    for (size_t i = 0, count = changes.size(); i < count; ++i) {
+        const StandKey to = changes[i].to, main = to.with(StandKey::AVDSKIKT, u"0");
+        if (leaving.contains(to))
+            continue;
+        const bool sameStand = !leaving.contains(main) && isHere(main); // only a layer is in the way
+        std::vector<StandKey> others;
+        for (const StandKey& part : partsOf(to))
+            if (!leaving.contains(part) && !isHere(part) && (part == to || !sameStand))
+                others.push_back(part);
+        if (others.empty())
+            continue;
+        if (last == 0)
+            last = greatestNumber(changes, stands);
+        const StandKey free = to.with(StandKey::AVDNR, QString::number(++last));
+        for (const StandKey& part : others)
+            add(part, free);
+    }
 }
 
 void OtherYears::catchUp(const TActProjPara& property) {

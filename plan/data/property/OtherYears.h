@@ -6,6 +6,7 @@
 #include "common/StandKey.h"
 #include "platform/registers/RecordManager.h"
 
+#include <QSet>
 #include <QStringList>
 #include <memory>
 #include <optional>
@@ -18,9 +19,9 @@ public:
     // All of these throw RegisterError.
     const QStringList& names() { return years().names; }
     bool have(const StandKey& stand);
-    // A stand that only they have gives its number to one that is to get it, and takes the next free one of `stands`
-    // and of theirs.
-    void makeRoom(std::vector<KeyChange>& changes, const Register& stands);
+    // What only they have gets new keys, too: layers go with their stand, and a stand whose number another one is to
+    // get takes the next that is free here and there.
+    void complete(std::vector<KeyChange>& changes, const Register& stands);
 
     // The new numbers that were noted for plan years (NumberHistory.h) get there, whichever year is open. After a
     // change, and when a property is opened: a program may have died in between.
@@ -33,6 +34,8 @@ private:
         std::vector<std::unique_ptr<Register>> stands;
     };
     const Years& years();
+    QSet<StandKey> partsOf(const StandKey& stand); // with its layers, in any of them
+    int greatestNumber(const std::vector<KeyChange>& changes, const Register& stands);
     const TActProjPara property_;
     std::optional<Years> years_;
 };

@@ -67,6 +67,12 @@ void StandRows::remove(const StandKey& stand) {
     deleted_.push_back({stand, {}});
 }
 
+void StandRows::freeNumber(const StandKey& number) {
+    std::vector<KeyChange> changes{{{}, number}};
+    otherYears_.complete(changes, stands);
+    rename({changes.begin() + 1, changes.end()});
+}
+
 void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
     std::vector<KeyChange> changes;
     QSet<StandKey> leaving, arriving;
@@ -81,7 +87,7 @@ void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
                                 QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(standName(change.to)));
         arriving.insert(change.to);
     }
-    otherYears_.makeRoom(changes, stands);
+    otherYears_.complete(changes, stands);
     struct Move {
         Register& reg;
         qint64 row;

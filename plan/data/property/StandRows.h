@@ -37,6 +37,7 @@ public:
     // keysChanged(). Layers are stands of their own here: name them too.
     enum class Map { Follows, StaysAsItIs };
     void rename(const std::vector<KeyChange>& changes, Map map = Map::Follows);
+    void freeNumber(const StandKey& number); // a stand of other plan years that has it gets another one, as by rename()
     void commit(); // also throws, with nothing changed, while somebody else holds a sheet of the map that must follow
     // The areas of `onMap` wait for the caller's carryOut(), or for the next opening. Null: there is nothing to do.
     std::unique_ptr<MapKeys::Change> commit(const std::vector<KeyChange>& onMap);

@@ -127,6 +127,29 @@ bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
     }
 }
 
+bool mayTakeNumber(const StandNumber& stand, TDataModule1& plan) {
+    const StandKey key = keyOf(stand, plan);
+    try {
+        if (!plan.isOpen() || plan.TableAVD.isEditing() || key.layer() != 0 ||
+            RegisterWalk(plan.TableAVD).find(key.values()) || !OtherYears(plan.project()).have(key))
+            return true;
+        const Answer same = messages().ask(
+            QStringLiteral("Planen för ett annat år har redan ett %1. Är det samma bestånd?\n\nDå har de historik och "
+                           "texter gemensamt. Annars får det andra ett nytt nummer.")
+                .arg(standName(key)),
+            Answer::Yes, true);
+        if (same == Answer::No) {
+            StandRows rows(plan);
+            rows.freeNumber(key);
+            rows.commit();
+        }
+        return same != Answer::Cancel;
+    } catch (const RegisterError& error) {
+        ShowError(QStringLiteral("Kunde inte skapa %1.\n%2").arg(standName(key), error.text()));
+        return false;
+    }
+}
+
 bool RaderaBestand(const QStringList& keys, TDataModule1& plan) {
     if (!plan.isOpen())
         return false;

@@ -38,6 +38,9 @@ std::vector<StandKey> withLayers(const StandKey& stand, TDataModule1& plan);
 // Stores a new stand and makes it current. False after a message when it cannot be, as when it is already there.
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan);
 bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan);
+// Before a person makes one: another plan year may have a stand of that number, with history and texts. It stays the
+// same stand, or takes another number. False when the person would rather choose another one, or after a message.
+bool mayTakeNumber(const StandNumber& stand, TDataModule1& plan);
 // The current stand with its history and free texts; with the stand itself (layer 0) also its layers and parts. Asks
 // first unless quiet. True when it is gone.
 bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan);

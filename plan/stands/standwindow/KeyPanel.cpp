@@ -181,7 +181,7 @@ void KeyPanel::leavePanel() {
         }
         const bool making = newStand_;
         const QString parcel = ui.EditSkifte->text(), number = LasAvdNr();
-        if (InfogaAvd(*typed, window().plan())) {
+        if (mayTakeNumber(*typed, window().plan()) && InfogaAvd(*typed, window().plan())) {
             window().SetNyAvd();
             window().VisaStatusrad();
             return;

@@ -285,8 +285,12 @@ TEST_F(KeyTest, HistoryAndTextsFollowAStandToItsNewKey) {
 
 TEST_F(KeyTest, AnOlderPlanKeepsItsStandsWithWhatBelongsToThem) {
     const QString year = "2001";
+    for (const char* number : {"1", "3"})
+        ASSERT_TRUE(InfogaAvd({.parcel = "5", .number = number, .layer = "1"}, plan()));
     ASSERT_TRUE(Files::copy(stands().path(), FastighetsFil(AvdFilnamn(year), plan().project())));
-    ASSERT_TRUE(RaderaBestand({key("5", "3").text()}, plan())); // there it still is
+    const StandKey layer = key("5", "1").with(StandKey::AVDSKIKT, u"1");
+    for (const StandKey& gone : {key("5", "3"), key("5", "3").with(StandKey::AVDSKIKT, u"1"), layer})
+        ASSERT_TRUE(RaderaBestand({gone.text()}, plan())); // there it still is
     ASSERT_TRUE(BytNycklar({{key("5", "1"), key("5", "3")}, {key("5", "2"), key("5", "1")}}, plan()));
     for (const bool older : {false, true}) {
         if (older) {
@@ -295,7 +299,28 @@ TEST_F(KeyTest, AnOlderPlanKeepsItsStandsWithWhatBelongsToThem) {
         EXPECT_EQ(belongings("5", "3"), "text 1, gjort 1") << older;
         EXPECT_EQ(belongings("5", "1"), "text 2, gjort 2") << older;
         EXPECT_EQ(belongings("5", "4"), older ? "text 3, gjort 3" : "none");
+        QString layers;
+        for (RegisterWalk walk(stands()); walk.next();)
+            if (StandKey::ofRecord(walk.record()).layer() == 1)
+                layers += StandKey::ofRecord(walk.record()).part(StandKey::AVDNR) + ' ';
+        EXPECT_EQ(layers, older ? "3 4 " : "");
     }
+}
+
+TEST_F(KeyTest, ANumberThatAnOlderPlanHasIsTheSameStandOnlyWhenItsUserSaysSo) {
+    ASSERT_TRUE(Files::copy(stands().path(), FastighetsFil(AvdFilnamn("2001"), plan().project())));
+    ASSERT_TRUE(RaderaBestand({key("5", "2").text(), key("5", "3").text()}, plan()));
+    EXPECT_TRUE(mayTakeNumber({"5", "9"}, plan()) && mayTakeNumber({"5", "1"}, plan())); // nobody's; here
+    EXPECT_EQ(says.said(), QStringList());
+    for (const auto& [answer, number, here] :
+         {std::tuple(Answer::Cancel, "2", "none"), {Answer::Yes, "2", "text 2, gjort 2"}, {Answer::No, "3", ", "}}) {
+        says.answer(answer);
+        EXPECT_EQ(mayTakeNumber({"5", number}, plan()) && InfogaAvd({"5", number}, plan()), answer != Answer::Cancel);
+        EXPECT_EQ(belongings("5", number), here);
+    }
+    ASSERT_TRUE(plan().OppnaAllaReg(home->path(), "Lillskog", "2001")) << says.last().toStdString();
+    EXPECT_EQ(belongings("5", "3"), "none");
+    EXPECT_EQ(belongings("5", "4"), "text 3, gjort 3");
 }
 
 TEST_F(KeyTest, KeysStayWhenOneIsTaken) {
