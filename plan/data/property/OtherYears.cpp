@@ -11,16 +11,16 @@
 #include <algorithm>
 
 const OtherYears::Years& OtherYears::years() {
-    if (!years_) {
-        years_.emplace();
-        for (const QString& year : PlanAr(property_.projectFolder, property_.property))
-            if (year != property_.year) {
-                Register& stands = *years_->stands.emplace_back(std::make_unique<Register>());
-                CheckRegister(stands, stands.open(FastighetsFil(AvdFilnamn(year), property_), Avd::definition()));
-                years_->names << year;
-            }
-    }
-    return *years_;
+    if (years_)
+        return *years_;
+    Years all;
+    for (const QString& year : PlanAr(property_.projectFolder, property_.property))
+        if (year != property_.year) {
+            Register& stands = *all.stands.emplace_back(std::make_unique<Register>());
+            CheckRegister(stands, stands.open(FastighetsFil(AvdFilnamn(year), property_), Avd::definition()));
+            all.names << year;
+        }
+    return years_.emplace(std::move(all));
 }
 
 bool OtherYears::have(const StandKey& stand) {

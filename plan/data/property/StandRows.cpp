@@ -11,7 +11,11 @@
 
 StandRows::StandRows(TDataModule1& plan, const std::vector<Register*>& others)
     : plan_(plan), otherYears_(plan.project()), scope_(plan) {
-    OtherYears::catchUp(plan.project());
+    try {
+        OtherYears::catchUp(plan.project());
+    } catch (const RegisterError& error) {
+        behind_ = error; // only who gives stands new numbers has to wait for it
+    }
     const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
     for (int i = 0; i < 3; ++i)
         CheckRegister(reg(i), reg(i).open(tables[i]->path(), tables[i]->definition()));
@@ -57,8 +61,17 @@ void StandRows::store(QByteArray stand) {
     CheckRegister(stands, found == RegisterStatus::Ok ? stands.update(stand) : stands.insert(stand));
 }
 
+// Also when another year's register cannot be read: it is not to lose anything.
+bool StandRows::mayBeElsewhere(const StandKey& stand) {
+    try {
+        return behind_ || otherYears_.have(stand);
+    } catch (const RegisterError&) {
+        return true;
+    }
+}
+
 void StandRows::remove(const StandKey& stand) {
-    const bool elsewhere = otherYears_.have(stand);
+    const bool elsewhere = mayBeElsewhere(stand);
     for (const int number : {Stands, History, Texts})
         for (const qint64 row : number != Stands && elsewhere ? std::vector<qint64>() : rowsOf(number, stand)) {
             CheckRegister(reg(number), reg(number).goTo(row));
@@ -87,6 +100,10 @@ void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
                                 QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(standName(change.to)));
         arriving.insert(change.to);
     }
+    if (changes.empty())
+        return;
+    if (behind_)
+        throw *behind_;
     otherYears_.complete(changes, stands);
     struct Move {
         Register& reg;

@@ -46,10 +46,12 @@ private:
     enum { Stands, History, Texts };
     Register& reg(int number) { return number == Stands ? stands : number == History ? history : texts; }
     std::vector<qint64> rowsOf(int number, const StandKey& stand);
+    bool mayBeElsewhere(const StandKey& stand);
     void moveParcelNames(const std::vector<KeyChange>& changes);
 
     TDataModule1& plan_;
     OtherYears otherYears_;
+    std::optional<RegisterError> behind_; // why one of them has not got its last new numbers
     const RunScope scope_;
     std::optional<RegisterTransaction> transaction_;
     std::vector<KeyChange> renamed_, deleted_, onMap_;

@@ -7,6 +7,7 @@
 #include "kvstod2/calc/PropertyRun.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/StandRows.h"
+#include "platform/base/Log.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
 #include "platform/registers/RegisterWalk.h"
@@ -127,11 +128,20 @@ bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
     }
 }
 
+bool isInOtherYear(const StandKey& stand, const TDataModule1& plan) {
+    try {
+        return OtherYears(plan.project()).have(stand);
+    } catch (const RegisterError& error) {
+        Log(error.text()); // opening it says the same to the user
+        return false;
+    }
+}
+
 bool mayTakeNumber(const StandNumber& stand, TDataModule1& plan) {
     const StandKey key = keyOf(stand, plan);
     try {
         if (!plan.isOpen() || plan.TableAVD.isEditing() || key.layer() != 0 ||
-            RegisterWalk(plan.TableAVD).find(key.values()) || !OtherYears(plan.project()).have(key))
+            RegisterWalk(plan.TableAVD).find(key.values()) || !isInOtherYear(key, plan))
             return true;
         const Answer same = messages().ask(
             QStringLiteral("Planen för ett annat år har redan ett %1. Är det samma bestånd?\n\nDå har de historik och "

@@ -38,6 +38,7 @@ std::vector<StandKey> withLayers(const StandKey& stand, TDataModule1& plan);
 // Stores a new stand and makes it current. False after a message when it cannot be, as when it is already there.
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan);
 bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan);
+bool isInOtherYear(const StandKey& stand, const TDataModule1& plan); // a plan year that cannot be read has none
 // Before a person makes one: another plan year may have a stand of that number, with history and texts. It stays the
 // same stand, or takes another number. False when the person would rather choose another one, or after a message.
 bool mayTakeNumber(const StandNumber& stand, TDataModule1& plan);

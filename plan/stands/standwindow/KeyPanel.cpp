@@ -224,7 +224,8 @@ void KeyPanel::leavePanel() {
 
 // ---- a new stand ---------------------------------------------------------------------------------------------------
 
-// The panel keeps the parcel and offers the number after its greatest one; leaving the panel makes the stand.
+// The panel keeps the parcel and offers the number after its greatest one, unless another plan year has that; leaving
+// the panel makes the stand.
 void KeyPanel::beginNewStand() {
     auto& ui = *window().ui;
     window().leaveTable();
@@ -242,7 +243,11 @@ void KeyPanel::beginNewStand() {
                 break;
             greatest = std::max(greatest, other.number(StandKey::AVDNR));
         }
-        VisaAvdNr(mode() == 0 ? QString::number(greatest + 1) : QString());
+        StandKey next = current.with(StandKey::AVDDEL, u"0").with(StandKey::AVDSKIKT, u"0");
+        do
+            next.set(StandKey::AVDNR, QString::number(++greatest));
+        while (isInOtherYear(next, window().plan()));
+        VisaAvdNr(mode() == 0 ? next.part(StandKey::AVDNR) : QString());
     }
     ui.ComboBoxAvdSkikt->setCurrentIndex(0);
     markNewStand(true);

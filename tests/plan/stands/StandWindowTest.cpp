@@ -7,6 +7,7 @@
 #include "plan/stands/selection/SelectionFile.h"
 #include "plan/stands/settings/StandSettings.h"
 #include "plan/stands/standwindow/DgsBox.h"
+#include "platform/base/Files.h"
 #include "platform/base/Settings.h"
 #include "platform/widgets/MdiWindows.h"
 #include "platform/widgets/TableGrid.h"
@@ -291,6 +292,14 @@ TEST_F(StandWindowTest, TypingInTheNextStandReplacesItsValue) {
     QTest::keyClicks(QApplication::focusWidget(), "3,5");
     enter();
     EXPECT_FLOAT_EQ(stand().AREAL, 3.5F);
+}
+
+TEST_F(StandWindowTest, ANewStandIsOfferedNoNumberOfAnotherPlanYear) {
+    ASSERT_TRUE(Files::copy(stands().path(), FastighetsFil(AvdFilnamn("2001"), plan().project())));
+    ASSERT_TRUE(RaderaBestand({keyOf({"1", "2"}, plan()).text(), keyOf({"1", "12"}, plan()).text()}, plan()));
+    ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
+    main->DBNavigator->press(TableNavigator::Insert);
+    EXPECT_EQ(text("EditAvdNr"), "3");
 }
 
 TEST_F(StandWindowTest, ANewStandGetsTheNextNumberOrTheOneWritten) {
