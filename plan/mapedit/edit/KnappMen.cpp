@@ -57,6 +57,11 @@ TFormGrundKnappMeny::TFormGrundKnappMeny(QWidget* parent) : QWidget(parent, Qt::
         QLabel* meaning = meanings_[size_t(i)] = new QLabel(panel_);
         meaning->setObjectName(QLatin1StringView("Label") + QLatin1StringView(colours[size_t(i)].name));
         meaning->setTextFormat(Qt::PlainText);
+        for (QLabel* label : {field, meaning}) { // the yellow ones come and go: the window keeps its size
+            QSizePolicy room = label->sizePolicy();
+            room.setRetainSizeWhenHidden(true);
+            label->setSizePolicy(room);
+        }
         rows->addWidget(field, i, 0);
         rows->addWidget(meaning, i, 1);
     }

@@ -1,5 +1,6 @@
 #include "plan/mapedit/windows/FrmAttri.h"
 
+#include "maplib/state/Meny.h"
 #include "maplib/store/AreaShapes.h"
 #include "plan/mapedit/edit/Counter.h"
 #include "plan/mapedit/edit/EditSession.h"
@@ -412,6 +413,8 @@ void TfmAttribut::apply() {
     }
     if (!carryOut(edit))
         return;
+    if (const size_t areas = isStand(type_, data_) ? mapStore().areasWithKey(data_).size() : 0; areas > 1)
+        Meny::ShowStatus(QStringLiteral("Bestånd %1 har nu %2 ytor på kartan.").arg(counter()).arg(areas));
     changed_ = false;
     updateButtons();
 }

@@ -68,8 +68,9 @@ TEST_F(FrameOfMap, KilometresOfTheGridStandOnTheFrame) {
 
 TEST(MeridianConvergence, IsNoneOnTheCentralMeridian) {
     EXPECT_NEAR(RamRutnat::MeridianConvergence({1500000, 6400000}, {}), 0, 1e-6);
-    EXPECT_NEAR(RamRutnat::MeridianConvergence({1600000, 6400000}, {}), -1.39, 0.1);
+    EXPECT_NEAR(RamRutnat::MeridianConvergence({1600000, 6400000}, {}), -1.42, 0.01);
     TProjektion sweref;
     sweref.meridian = "15", sweref.scale = 0.9996, sweref.falseEasting = 500000;
     EXPECT_NEAR(RamRutnat::MeridianConvergence({500000, 6360000}, sweref), 0, 1e-6);
+    EXPECT_NEAR(RamRutnat::MeridianConvergence({600000, 6360000}, sweref), -1.40, 0.01);
 }

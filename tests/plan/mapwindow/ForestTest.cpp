@@ -3,6 +3,7 @@
 #include "maplib/definitions/DefFiler.h"
 #include "maplib/definitions/LagraKod.h"
 #include "maplib/project/ProjUtil.h"
+#include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/LagraFil.h"
@@ -445,15 +446,19 @@ TEST_F(OwnForest, AStandGetsASecondAreaOnlyWhenItIsMeant) {
         const auto key = StandAreaWalk::keyOf(mapStore().find(toolState().current.area)->attributes);
         return key ? key->part(StandKey::AVDNR) : QString();
     };
+    QString status;
+    Meny::setStatusReceiver([&](const QString& text) { status = text; });
     EXPECT_EQ(make(Answer::Cancel), "");
     EXPECT_TRUE(user.last().startsWith("Ask: Bestånd 1 har redan en yta på kartan.")) << user.last().toStdString();
     EXPECT_EQ(make(Answer::Yes), "4"); // the register has three
     EXPECT_EQ(make(Answer::Yes), "5");
     attributes.findChild<QPushButton*>("ButtonDefault")->click();
     EXPECT_EQ(make(Answer::No), "1");
+    EXPECT_EQ(status, "Bestånd 1 har nu 2 ytor på kartan.");
     const qsizetype said = user.said().size();
     EXPECT_EQ(make(Answer::Cancel), "1"); // agreed already
     EXPECT_EQ(user.said().size(), said);
+    Meny::setStatusReceiver({});
 }
 
 TEST_F(OwnForest, ANumberGoesBackWithItsArea) {
