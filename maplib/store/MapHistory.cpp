@@ -84,8 +84,9 @@ void MapHistory::back(const Aside& aside) {
     revision_ = mapStore().revision();
 }
 
-MapStep::MapStep() : history_(mapHistory()) {
-    history_.settle();
+MapStep::MapStep(Begins begins) : history_(mapHistory()) {
+    if (begins == Now)
+        history_.settle();
     ++history_.open_;
 }
 

@@ -73,7 +73,8 @@ inline MapHistory& mapHistory() {
 // What happens inside is one step, however often the map is at rest meanwhile. They nest.
 class MapStep {
 public:
-    MapStep();
+    enum Begins { Now, WithLastChange }; // WithLastChange: what has changed since the program last waited belongs to it
+    explicit MapStep(Begins begins = Now);
     ~MapStep();
     MapStep(const MapStep&) = delete;
     MapStep& operator=(const MapStep&) = delete;

@@ -2,6 +2,7 @@
 
 #include "maplib/state/Meny.h"
 #include "maplib/store/AreaShapes.h"
+#include "maplib/store/MapHistory.h"
 #include "plan/mapedit/edit/Counter.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapChange.h"
@@ -422,6 +423,7 @@ void TfmAttribut::apply() {
 void TfmAttribut::ApplyToObject(ObjectType type) {
     if (type != type_ || data_.isEmpty() || !isVisible())
         return;
+    const MapStep step(MapStep::WithLastChange); // the object and what it gets, also when a question lies between
     EndEditing();
     if (!numberAgreed())
         return;

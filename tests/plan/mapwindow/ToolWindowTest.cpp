@@ -107,12 +107,13 @@ TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
     press("SpeedButtonAttribut");
     press("ButtonDefault");
     const QPoint at = pixel({26000, 9000}); // empty ground
-    for (const int x : {0, 50}) {
-        if (x > 0)
-            press("UpDown1Upp");
+    const auto draw = [&](int x) {
         act({click(at.x() + x, at.y()), click(at.x() + x + 40, at.y()), click(at.x() + x + 40, at.y() + 40),
              key(Qt::Key_Escape)});
-    }
+    };
+    draw(0);
+    press("UpDown1Upp");
+    draw(50);
     const auto numbers = [] {
         QStringList all;
         for (const Area& area : mapStore().areas(forest))
@@ -121,7 +122,17 @@ TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
         return all;
     };
     EXPECT_EQ(numbers(), (QStringList{"2", "1"}));
+    freeStandKey = [](QByteArray key) {
+        QTest::qWait(1); // as while the user is asked
+        return std::optional(key.replace(38, 14, QByteArray("3").rightJustified(14)));
+    };
+    user.answer(Answer::Yes);
+    draw(100);
+    freeStandKey = {};
+    EXPECT_EQ(numbers(), (QStringList{"3", "2", "1"}));
     EXPECT_TRUE(MapCommands::run("Angra")); // a stand goes together with its number
+    EXPECT_EQ(numbers(), (QStringList{"2", "1"}));
+    EXPECT_TRUE(MapCommands::run("Angra"));
     EXPECT_EQ(numbers(), QStringList{"1"});
 }
 
