@@ -26,38 +26,59 @@
 
 namespace {
 
+// What a number box takes, for who has typed something else. False: it is none.
+bool sayRange(const QObject* box) {
+    if (const auto* whole = qobject_cast<const QSpinBox*>(box)) {
+        messages().error(
+            QStringLiteral("Här går bara hela tal från %1 till %2.").arg(whole->minimum()).arg(whole->maximum()));
+        return true;
+    }
+    const auto* number = qobject_cast<const QDoubleSpinBox*>(box);
+    if (number)
+        messages().error(QStringLiteral("Här går bara tal från %1 till %2 med högst %3.")
+                             .arg(number->textFromValue(number->minimum()), number->textFromValue(number->maximum()),
+                                  number->decimals() == 1 ? QStringLiteral("en decimal")
+                                                          : QStringLiteral("%1 decimaler").arg(number->decimals())));
+    return number;
+}
+
 // Lists, number boxes and sliders of all windows.
 class FieldRules : public QObject {
 public:
     // A number box drops the keys that it cannot take, and takes the next: 12,5 would be 125, and 15 years of at most
     // 10 would be 1.
-    void sayRefused() {
-        const QWidget* box = static_cast<QWidget*>(sender())->parentWidget();
-        if (const auto* whole = qobject_cast<const QSpinBox*>(box))
-            messages().error(
-                QStringLiteral("Här går bara hela tal från %1 till %2.").arg(whole->minimum()).arg(whole->maximum()));
-        else if (const auto* number = qobject_cast<const QDoubleSpinBox*>(box))
-            messages().error(
-                QStringLiteral("Här går bara tal från %1 till %2 med högst %3.")
-                    .arg(number->textFromValue(number->minimum()), number->textFromValue(number->maximum()),
-                         number->decimals() == 1 ? QStringLiteral("en decimal")
-                                                 : QStringLiteral("%1 decimaler").arg(number->decimals())));
-    }
+    void keyRefused() { sayRange(sender()->parent()); }
 
 private:
     bool eventFilter(QObject* field, QEvent* event) override {
-        // The wheel scrolls. A closed list keeps its value under it, and a number too unless the user is in it.
-        if (event->type() == QEvent::Wheel &&
-            (qobject_cast<QComboBox*>(field) || !static_cast<QWidget*>(field)->hasFocus())) {
+        switch (event->type()) {
+        case QEvent::Wheel:
+            // The wheel scrolls. A closed list keeps its value under it, and a number too unless the user is in it.
+            if (!qobject_cast<QComboBox*>(field) && static_cast<QWidget*>(field)->hasFocus())
+                return false;
             event->ignore();
             return true;
+        case QEvent::KeyPress: {
+            const auto* key = static_cast<QKeyEvent*>(event);
+            if (key->text() == u"." && qobject_cast<QDoubleSpinBox*>(field)) { // a comma, as in all other fields
+                QKeyEvent comma(QEvent::KeyPress, Qt::Key_Comma, Qt::NoModifier, QStringLiteral(","));
+                QCoreApplication::sendEvent(field, &comma);
+                return true;
+            }
+            return (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) && isUnfinished(field) &&
+                   sayRange(field);
         }
-        if (event->type() != QEvent::KeyPress || !qobject_cast<QDoubleSpinBox*>(field) ||
-            static_cast<QKeyEvent*>(event)->text() != u".")
+        case QEvent::FocusOut: // it goes back to the number before
+            if (static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason && isUnfinished(field))
+                sayRange(field);
             return false;
-        QKeyEvent comma(QEvent::KeyPress, Qt::Key_Comma, Qt::NoModifier, QStringLiteral(",")); // as all other fields do
-        QCoreApplication::sendEvent(field, &comma);
-        return true;
+        default:
+            return false;
+        }
+    }
+    static bool isUnfinished(const QObject* field) { // 19 of a year, or nothing
+        const auto* box = qobject_cast<const QAbstractSpinBox*>(field);
+        return box && !box->hasAcceptableInput();
     }
 };
 
@@ -78,7 +99,7 @@ class Style : public QProxyStyle {
                 widget->setFocusPolicy(Qt::StrongFocus);
             widget->installEventFilter(&fields_);
             if (const auto* line = widget->findChild<QLineEdit*>(); qobject_cast<QAbstractSpinBox*>(widget))
-                QObject::connect(line, &QLineEdit::inputRejected, &fields_, &FieldRules::sayRefused,
+                QObject::connect(line, &QLineEdit::inputRejected, &fields_, &FieldRules::keyRefused,
                                  Qt::UniqueConnection);
         }
     }

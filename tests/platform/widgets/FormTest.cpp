@@ -112,13 +112,16 @@ TEST(HouseStyleTest, ANumberBoxSaysWhatItDoesNotTake) {
     years.setRange(1, 10);
     QDoubleSpinBox degrees;
     degrees.setDecimals(1);
+    QSpinBox year;
+    year.setRange(1950, 2150);
     const std::tuple<QAbstractSpinBox*, const char*, const char*, const char*> cases[]{
         {&years, "7", "7", ""},
         {&years, "2,", "2", "hela tal från 1 till 10"},
         {&years, "15", "1", "hela tal från 1 till 10"},
         {&degrees, "57,2", "57,2", ""},
         {&degrees, "57.3", "57,3", ""},
-        {&degrees, "57,25", "57,2", "högst en decimal"}};
+        {&degrees, "57,25", "57,2", "högst en decimal"},
+        {&year, "25\r", "25", "hela tal från 1950 till 2150"}};
     for (const auto& [box, typed, held, said] : cases) {
         says.clear();
         box->show();
