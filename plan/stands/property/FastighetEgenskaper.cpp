@@ -60,7 +60,7 @@ private:
             QDialog::reject();
     }
 
-    QStringList entries() const;
+    QHash<QString, QString> entries() const;
 
     const Fast& property() const { return plan_.TableFAST.row<Fast>(); }
     TDataModule1& plan_;
@@ -70,7 +70,7 @@ private:
     const bool byYearBefore_;
     int county_; // whose places and latitude are shown
     bool codesChanged_ = false;
-    QStringList before_; // entries() of a window that nobody has written in
+    QHash<QString, QString> before_; // entries() of a window that nobody has written in
 };
 
 const struct {
@@ -145,18 +145,22 @@ TFormFastighetEgenskaper::TFormFastighetEgenskaper(TDataModule1& plan)
     before_ = entries();
 }
 
-// The row as it is written now, and what the fields hold that are put into it by "Spara".
-QStringList TFormFastighetEgenskaper::entries() const {
-    QStringList held{QString::fromLatin1(plan_.TableFAST.record())};
+// The row as it is written now, and what the fields hold that are put into it by "Spara". What has no name is the
+// toolkit's own and may come when a page is shown.
+QHash<QString, QString> TFormFastighetEgenskaper::entries() const {
+    QHash<QString, QString> held{{QString(), QString::fromLatin1(plan_.TableFAST.record())}};
     for (const QWidget* field : findChildren<QWidget*>()) {
+        const QString name = field->objectName();
+        if (name.isEmpty() || name.startsWith(QStringLiteral("qt_")))
+            continue;
         if (binder_->holdsTyped(field))
-            held << QStringLiteral("typed");
+            held.insert(name, QStringLiteral("typed"));
         else if (const auto* list = qobject_cast<const QComboBox*>(field); list && !binder_->fieldOf(list))
-            held << list->currentText();
+            held.insert(name, list->currentText());
         else if (const auto* number = qobject_cast<const QAbstractSpinBox*>(field))
-            held << number->text();
+            held.insert(name, number->text());
         else if (const auto* choice = qobject_cast<const QAbstractButton*>(field))
-            held << QString::number(choice->isChecked());
+            held.insert(name, QString::number(choice->isChecked()));
     }
     return held;
 }

@@ -77,6 +77,9 @@ TEST_F(PropertyWindowTest, EscapeAsksOnlyWhereSomethingWouldBeLost) {
     set("KOMMUNNAMN", "VETLANDA");
     for (const char* changed : {"", "edBreddgrad", "DBEditAGARE", "cbFargOF"}) {
         inWindow([&](QDialog& window) {
+            auto* pages = window.findChild<QTabWidget*>("PageControl1");
+            for (int page = 0; page < pages->count(); ++page)
+                pages->setCurrentIndex(page);
             if (auto* number = window.findChild<QDoubleSpinBox*>(changed))
                 number->setValue(60);
             if (auto* list = window.findChild<QComboBox*>(changed))
