@@ -17,6 +17,18 @@
     F(KeyText<4>, TRAKT, "Trakt")                                                                                      \
     F(KeyText<4>, KOD, "Kod")
 
+// What the calculation itself has written into a stand. As long as it stands there, nobody has entered another figure.
+#pragma pack(push, 1)
+struct Calculated {
+    struct Price {
+        float income, cost, fixedCost; // the first two per unit of the measure
+    } prices[3];                       // of the second measure and those after it
+    float volume;                      // m3sk/ha after a projection, with its decimals
+    float measuredVolume;              // what it has been projected from, since
+    qint16 measuredAge;                // this age
+};
+#pragma pack(pop)
+
 // clang-format off
 #define AVD_RECORD(F, A)                                                                                               \
     STAND_KEY_FIELDS(F)                                                                                                \
@@ -153,7 +165,8 @@
     A(qint16, anvh, [5], "anvh#", "Eget heltal #")                                                                     \
     A(float, anvf, [5], "anvf#", "Eget decimaltal #", 2)                                                               \
     A(FixedText<20>, anvt, [5], "anvt#", "Egen text #")                                                                \
-    F(Unused<812>, RESERV, "")
+    F(Calculated, BERAKNAT, "")                                                                                        \
+    F(Unused<766>, RESERV, "")
 // clang-format on
 
 #pragma pack(push, 1)

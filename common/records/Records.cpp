@@ -93,6 +93,7 @@ private:
 template <class T> constexpr bool isField = true;
 template <int N> constexpr bool isField<Unused<N>> = false;
 template <> constexpr bool isField<Origin> = false; // of several values, for programs
+template <> constexpr bool isField<Calculated> = false;
 
 template <class T, class... Rest> void addField(Builder& b, Rest... rest) {
     if constexpr (isField<T>)

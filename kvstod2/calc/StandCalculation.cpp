@@ -352,13 +352,9 @@ Cost setResources(Avd& stand, const Facts& facts, const Measure& measure, const 
     return cost;
 }
 
-struct Money {
-    float income = 0, cost = 0; // kronor per unit of the measure
-    float fixedCost = 0;
-};
-
 // What the first measure earns and costs; its timber and resources go into the record.
-Money price(Avd& stand, const Facts& facts, const Measure& measure, const Context& context, bool underBark) {
+Calculated::Price price(Avd& stand, const Facts& facts, const Measure& measure, const Context& context,
+                        bool underBark) {
     const double income = measure.isFelling() && stand.UTGV[0] > 0 ? setAssortments(stand, facts, measure, context) : 0;
     const Cost cost = setResources(stand, facts, measure, context);
     const double quantity = measure.unit == 2 ? facts.area * percent(stand.ATGAREAL[0])
@@ -366,6 +362,36 @@ Money price(Avd& stand, const Facts& facts, const Measure& measure, const Contex
                                               : double(stand.UTGV[0]);
     const auto perUnit = [&](double kronor) { return float(quantity > 0 ? kronor / quantity : 0); };
     return {perUnit(income), perUnit(cost.variable), float(cost.fixed)};
+}
+
+bool isEntered(float value, float calculated) {
+    return value != 0 && value != calculated;
+}
+bool isIncomeEntered(const Avd& stand, int slot) {
+    return stand.INCOMEFIXATG[slot] != 0 || isEntered(stand.INCOMEVARATG[slot], stand.BERAKNAT.prices[slot - 1].income);
+}
+bool isCostEntered(const Avd& stand, int slot) {
+    const Calculated::Price calculated = stand.BERAKNAT.prices[slot - 1];
+    return isEntered(stand.COSTVARATG[slot], calculated.cost) ||
+           isEntered(stand.COSTFIXATG[slot], calculated.fixedCost);
+}
+
+// A later measure of a budget earns and costs what it would as the first, until somebody enters another figure.
+void setLaterPrice(Avd& stand, int slot, const Facts& facts, const Context& context) {
+    const Measure* measure = measureOf(stand, slot, context);
+    Calculated::Price now{};
+    if (stand.BUDGETATG[slot] && measure) {
+        Avd alone = stand;
+        alone.UTGV[0] = stand.UTGV[slot], alone.ATGAREAL[0] = stand.ATGAREAL[slot];
+        alone.UTBFLAGGA = alone.KOSTFLAGGA = 0;
+        clearOutcome(alone, false, false);
+        now = price(alone, facts, *measure, context, false);
+    }
+    if (!isIncomeEntered(stand, slot))
+        stand.INCOMEVARATG[slot] = now.income;
+    if (!isCostEntered(stand, slot))
+        stand.COSTVARATG[slot] = now.cost, stand.COSTFIXATG[slot] = now.fixedCost;
+    stand.BERAKNAT.prices[slot - 1] = now;
 }
 
 void setOutcome(Avd& stand, const Facts& facts, const Context& context) {
@@ -377,28 +403,14 @@ void setOutcome(Avd& stand, const Facts& facts, const Context& context) {
     clearOutcome(stand, inBudget && stand.UTBFLAGGA, inBudget && stand.KOSTFLAGGA);
     stand.AVDVOLYMUB = stand.UTGV[0] * 0.82f;
     if (inBudget) {
-        const Money money = price(stand, facts, *first, context, context.settings.volumeUnderBark);
+        const Calculated::Price now = price(stand, facts, *first, context, context.settings.volumeUnderBark);
         if (!stand.BERATG1) {
-            stand.INCOMEVARATG[0] = money.income, stand.INCOMEFIXATG[0] = 0;
-            stand.COSTVARATG[0] = money.cost, stand.COSTFIXATG[0] = money.fixedCost;
+            stand.INCOMEVARATG[0] = now.income, stand.INCOMEFIXATG[0] = 0;
+            stand.COSTVARATG[0] = now.cost, stand.COSTFIXATG[0] = now.fixedCost;
         }
     }
-    // The later measures of a budget earn and cost what they would as the first, until somebody enters another figure.
-    for (int slot = 1; slot < 4; ++slot) {
-        const Measure* measure = measureOf(stand, slot, context);
-        const bool earns = measure && measure->isFelling();
-        if (!stand.BUDGETATG[slot] || !measure || stand.COSTVARATG[slot] != 0 || stand.COSTFIXATG[slot] != 0 ||
-            (earns && (stand.INCOMEVARATG[slot] != 0 || stand.INCOMEFIXATG[slot] != 0)))
-            continue;
-        Avd alone = stand;
-        alone.UTGV[0] = stand.UTGV[slot], alone.ATGAREAL[0] = stand.ATGAREAL[slot];
-        alone.UTBFLAGGA = alone.KOSTFLAGGA = 0;
-        clearOutcome(alone, false, false);
-        const Money money = price(alone, facts, *measure, context, false);
-        stand.COSTVARATG[slot] = money.cost, stand.COSTFIXATG[slot] = money.fixedCost;
-        if (earns)
-            stand.INCOMEVARATG[slot] = money.income;
-    }
+    for (int slot = 1; slot < 4; ++slot)
+        setLaterPrice(stand, slot, facts, context);
     for (int slot = 0; slot < 4; ++slot)
         stand.CUTNETTO[slot] = whole<qint32>(netIncome(stand, slot, context));
 }
@@ -475,6 +487,10 @@ SlotKind slotKind(const Avd& stand, int slot) {
     default:
         return SlotKind::Ordinary;
     }
+}
+
+bool isPriceEntered(const Avd& stand, int slot) {
+    return slot == 0 ? bool(stand.BERATG1) : isIncomeEntered(stand, slot) || isCostEntered(stand, slot);
 }
 
 double netIncome(const Avd& stand, int slot, const Context& context) {

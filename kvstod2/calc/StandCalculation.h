@@ -66,6 +66,9 @@ SlotKind slotKind(const Avd& stand, int slot);
 // The resource that a felling pays once, whatever its volume.
 inline constexpr int movingMachines = 14;
 
+// Whether somebody has entered what a slot earns or costs; otherwise it follows the trees and the price lists.
+bool isPriceEntered(const Avd& stand, int slot);
+
 // Kronor that a slot leaves: income less cost, by the measure's own unit.
 double netIncome(const Avd& stand, int slot, const Context& context);
 

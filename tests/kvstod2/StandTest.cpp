@@ -177,6 +177,23 @@ TEST_F(Stand, ALaterFellingEarnsWhatItWouldAsTheFirst) {
     EXPECT_NEAR(+later.INCOMEVARATG[1], +only.INCOMEVARATG[0], 1);
     EXPECT_NEAR(+later.COSTVARATG[1], +only.COSTVARATG[0], 1);
     EXPECT_NEAR(+later.CUTNETTO[1], 0.8 * only.CUTNETTO[0], 0.01 * only.CUTNETTO[0]);
+
+    // Its price follows the trees, until somebody enters one.
+    Avd thinner = later;
+    for (int row = 0; row < 6; ++row)
+        thinner.DIAMTSL[row] = 140;
+    thinner = calculated(thinner);
+    EXPECT_LT(+thinner.INCOMEVARATG[1], 0.9 * later.INCOMEVARATG[1]);
+    EXPECT_GT(+thinner.COSTVARATG[1], 1.2 * later.COSTVARATG[1]);
+    thinner.INCOMEVARATG[1] = 444;
+    const float cost = thinner.COSTVARATG[1];
+    for (int row = 0; row < 6; ++row)
+        thinner.DIAMTSL[row] = later.DIAMTSL[row];
+    thinner = calculated(calculated(thinner));
+    EXPECT_EQ(+thinner.INCOMEVARATG[1], 444);
+    EXPECT_LT(+thinner.COSTVARATG[1], cost);
+    thinner.BUDGETATG[1] = false;
+    EXPECT_EQ(+calculated(thinner).COSTVARATG[1], 0);
 }
 
 TEST_F(Stand, ACombinedMeasureShowsWhatItsPartsTake) {

@@ -293,7 +293,7 @@ void Merge::merge(const HandheldStand& stand) {
                 !(sent_ && wasSpread(field, before, record)))
                 touch(key, true, field.offset);
     if (known)
-        Measures::clearOldMoney(*reinterpret_cast<Avd*>(record.data()), rowOf<Avd>(before));
+        Measures::clearOldEconomy(*reinterpret_cast<Avd*>(record.data()), rowOf<Avd>(before));
     if (changed || !known)
         rows_.store(record);
     if (key != now)

@@ -37,7 +37,7 @@ namespace {
 void deriveFigures(QByteArray& record, const QByteArray& before, const Table& stands, const CalculationBasis& basis) {
     const QByteArray set = record;
     Avd& stand = *reinterpret_cast<Avd*>(record.data());
-    Measures::clearOldMoney(stand, rowOf<Avd>(before));
+    Measures::clearOldEconomy(stand, rowOf<Avd>(before));
     basis.calculate(stand);
     for (const auto& field : stands.fields()) {
         const FieldDefinition& place = field->definition();

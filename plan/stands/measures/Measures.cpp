@@ -1,6 +1,7 @@
 #include "plan/stands/measures/Measures.h"
 
 #include "common/StandAreas.h"
+#include "kvstod2/calc/StandCalculation.h"
 #include "platform/base/Numbers.h"
 
 namespace Measures {
@@ -38,34 +39,45 @@ void clearFrom(Avd& stand, int slot) {
         stand.CUT[i] = stand.PRI[i] = stand.UTGP[i] = stand.ATGAREAL[i] = 0;
         stand.TYP[i].set(QStringLiteral(" "));
         stand.BUDGETATG[i] = false;
-        clearMoney(stand, i);
+        clearEconomy(stand, i);
     }
 }
 
 void takeOut(Avd& stand, int slot) {
     for (int i = slot; i + 1 < slots; ++i) {
-        stand.CUT[i] = stand.CUT[i + 1], stand.PRI[i] = stand.PRI[i + 1], stand.TYP[i] = stand.TYP[i + 1];
-        stand.UTGP[i] = stand.UTGP[i + 1], stand.ATGAREAL[i] = stand.ATGAREAL[i + 1];
-        stand.BUDGETATG[i] = stand.BUDGETATG[i + 1];
-        clearMoney(stand, i);
+        const int next = i + 1;
+        stand.CUT[i] = stand.CUT[next], stand.PRI[i] = stand.PRI[next], stand.TYP[i] = stand.TYP[next];
+        stand.UTGP[i] = stand.UTGP[next], stand.ATGAREAL[i] = stand.ATGAREAL[next];
+        stand.BUDGETATG[i] = stand.BUDGETATG[next];
+        clearEconomy(stand, i);
+        stand.TIMATG[i] = stand.TIMATG[next];
+        if (!StandCalculation::isPriceEntered(stand, next))
+            continue;
+        stand.INCOMEVARATG[i] = stand.INCOMEVARATG[next], stand.INCOMEFIXATG[i] = stand.INCOMEFIXATG[next];
+        stand.COSTVARATG[i] = stand.COSTVARATG[next], stand.COSTFIXATG[i] = stand.COSTFIXATG[next];
+        if (i == 0)
+            stand.BERATG1 = true;
     }
     clearFrom(stand, slots - 1);
 }
 
-void clearMoney(Avd& stand, int slot) {
+void clearEconomy(Avd& stand, int slot) {
     stand.INCOMEVARATG[slot] = stand.INCOMEFIXATG[slot] = stand.COSTVARATG[slot] = stand.COSTFIXATG[slot] = 0;
-    if (slot == 0)
+    stand.TIMATG[slot] = 0;
+    if (slot == 0) {
         stand.BERATG1 = false;
+        stand.UTBFLAGGA = stand.KOSTFLAGGA = 0;
+    }
 }
 
-void clearOldMoney(Avd& stand, const Avd& before) {
-    const auto money = [](const Avd& of, int slot) {
-        return std::array<float, 4>{of.INCOMEVARATG[slot], of.INCOMEFIXATG[slot], of.COSTVARATG[slot],
-                                    of.COSTFIXATG[slot]};
+void clearOldEconomy(Avd& stand, const Avd& before) {
+    const auto economy = [](const Avd& of, int slot) {
+        return std::array<float, 5>{of.INCOMEVARATG[slot], of.INCOMEFIXATG[slot], of.COSTVARATG[slot],
+                                    of.COSTFIXATG[slot], float(of.TIMATG[slot])};
     };
     for (int slot = 0; slot < slots; ++slot)
-        if (stand.CUT[slot] != before.CUT[slot] && money(stand, slot) == money(before, slot))
-            clearMoney(stand, slot);
+        if (stand.CUT[slot] != before.CUT[slot] && economy(stand, slot) == economy(before, slot))
+            clearEconomy(stand, slot);
 }
 
 bool isDescribedFrom(const Avd& stand, int code) {

@@ -15,9 +15,9 @@ QString timingText(const Avd& stand, int slot, bool years, int planYear);
 bool isEmptyFrom(const Avd& stand, int slot); // nothing is planned there or later
 void clearFrom(Avd& stand, int slot);
 void takeOut(Avd& stand, int slot); // those after it move up
-// What a measure earns and costs goes with its code, or another one would have it by its own unit.
-void clearMoney(Avd& stand, int slot);
-void clearOldMoney(Avd& stand, const Avd& before); // of measures that have got another code since
+// What a measure earns, costs and yields goes with its code, or another one would have it by its own unit.
+void clearEconomy(Avd& stand, int slot);
+void clearOldEconomy(Avd& stand, const Avd& before); // of measures that have got another code since
 bool isDescribedFrom(const Avd& stand, int code);
 void clearDescriptionsFrom(Avd& stand, int code);
 

@@ -38,7 +38,7 @@ MeasuresPage::MeasuresPage(TFormMdiFplAvd& window) : StandPart(window) {
     connect(&window.stands(), &Table::fieldChanged, this, [this](Field* field) {
         for (int slot = 0; slot < Measures::slots; ++slot)
             if (field->name() == numbered("CUT%1", slot))
-                Measures::clearMoney(this->window().stands().editRow<Avd>(), slot);
+                Measures::clearEconomy(this->window().stands().editRow<Avd>(), slot);
         if (field->name().startsWith(u"CUT") || field->name().startsWith(u"BUDGETATG")) {
             this->window().setCalculationDue();
             this->window().UppdateraBeroende();

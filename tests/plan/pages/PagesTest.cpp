@@ -410,6 +410,7 @@ TEST_F(PagesTest, AFellingOfTheWholeVolumeLeavesBareLandAndWhatIsToFollow) {
     Avd& record = stands().editRow<Avd>();
     record.VOLTOT = 600.4F; // shown as 600
     record.CUT[0] = felling, record.CUT[1] = planting, record.PRI[0] = record.PRI[1] = 1;
+    record.BUDGETATG[0] = record.BUDGETATG[1] = true, record.COSTVARATG[1] = 4321, record.TIMATG[1] = 8;
     stands().recordTouched();
     stands().post();
     show(StandPage::Historik);
@@ -425,6 +426,8 @@ TEST_F(PagesTest, AFellingOfTheWholeVolumeLeavesBareLandAndWhatIsToFollow) {
     EXPECT_EQ(stand().VOLHA + stand().ALDER, 0);
     EXPECT_EQ(stand().CUT[0], planting);
     EXPECT_EQ(stand().CUT[1], 0);
+    EXPECT_EQ(+stand().COSTVARATG[0], 4321) << "as somebody has entered it";
+    EXPECT_EQ(stand().TIMATG[0], 8);
 }
 
 TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
