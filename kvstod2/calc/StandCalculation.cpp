@@ -193,14 +193,19 @@ void setRemovals(Avd& stand, const Facts& facts, const Context& context) {
         stand.UTTAGTSL[facts.species[i].row] = float(stand.UTGV[0] * facts.species[i].share);
 }
 
+// How thick the trees are that a measure takes, beside the stand's mean: thinnings take the smaller ones.
+double felledPart(const Avd& stand, const Measure& measure) {
+    if (!isThinning(measure))
+        return 1;
+    return stand.GALLRINGSKVOT > 0 ? std::clamp<double>(stand.GALLRINGSKVOT, 0.5, 1.5) : 0.9;
+}
+
 // Mean diameter of a species' trees that the first measure takes, in mm.
 double felledDiameter(const Avd& stand, const Facts& facts, const Species& species, const Measure& measure) {
-    double diameter = stand.DIAMTSL[species.row] > 0 ? stand.DIAMTSL[species.row]
-                      : stand.DIAM > 0               ? stand.DIAM
-                                       : Yield::diameter(facts.site, species.group, stand.ALDER, facts.north);
-    if (isThinning(measure))
-        diameter *= stand.GALLRINGSKVOT > 0 ? std::clamp<double>(stand.GALLRINGSKVOT, 0.5, 1.5) : 0.9;
-    return diameter;
+    const double mean = stand.DIAMTSL[species.row] > 0 ? stand.DIAMTSL[species.row]
+                        : stand.DIAM > 0               ? stand.DIAM
+                                         : Yield::diameter(facts.site, species.group, stand.ALDER, facts.north);
+    return mean * felledPart(stand, measure);
 }
 
 // Mean stem of the trees that the first measure takes, in m3sk: from their diameter and height, or from the whole
@@ -211,7 +216,7 @@ double felledStem(const Avd& stand, const Facts& facts, const Measure& measure) 
         const Species& species = facts.species[i];
         const double height = stand.HTSL[species.row] > 0 ? stand.HTSL[species.row] : stand.HOJD;
         if (height <= 0 || (stand.DIAMTSL[species.row] <= 0 && stand.DIAM <= 0))
-            return stand.MEDELSTAM * (isThinning(measure) ? 0.8 : 1);
+            return stand.MEDELSTAM * std::pow(felledPart(stand, measure), 2);
         const double diameter = std::max(felledDiameter(stand, facts, species, measure), 1.0) / 1000;
         stemsPerVolume +=
             species.share / (std::numbers::pi / 4 * diameter * diameter * std::max(Yield::formHeight(height), 1.0));

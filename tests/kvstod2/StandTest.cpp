@@ -167,6 +167,21 @@ TEST_F(Stand, AGivenRemovalIsPricedWhateverTheKindOfItsSlot) {
     }
 }
 
+TEST_F(Stand, ThinningsTakeTheSmallerTrees) {
+    Avd stand = property.stand("1", "3");
+    stand.BUDGETATG[0] = true;
+    for (const bool measured : {true, false}) {
+        if (!measured)
+            stand.DIAM = stand.HOJD = 0;
+        stand.GALLRINGSKVOT = 0;
+        const Avd usual = calculated(stand);
+        stand.GALLRINGSKVOT = 1; // trees of mean size
+        const Avd mean = calculated(stand);
+        EXPECT_LT(+usual.INCOMEVARATG[0], 0.985 * mean.INCOMEVARATG[0]) << measured;
+        EXPECT_GT(+usual.COSTVARATG[0], 1.05 * mean.COSTVARATG[0]) << measured;
+    }
+}
+
 TEST_F(Stand, ALaterFellingEarnsWhatItWouldAsTheFirst) {
     Avd stand = property.stand("1", "1");
     stand.BUDGETATG[0] = true, stand.CUT[0] = 1, stand.UTGP[0] = 100;
