@@ -122,6 +122,28 @@ void setVolumes(Avd& stand, const Facts& facts) {
     }
 }
 
+// m3sk/ha of a stand now, with the decimals that a projection has left, and when somebody last gave them.
+struct Volume {
+    double now = 0, measured = 0;
+    int measuredAge = 0;
+};
+Volume volumeOf(const Avd& stand) {
+    const Calculated& last = stand.BERAKNAT;
+    const int age = std::clamp<int>(stand.ALDER, 0, 500);
+    if (last.measuredAge > 0 && last.measuredAge < age && std::abs(last.volume - float(stand.VOLHA)) <= 0.5F)
+        return {last.volume, last.measuredVolume, last.measuredAge};
+    const double given = std::max<double>(stand.VOLHA, 0);
+    return {given, given, age};
+}
+
+// How much of its site's growth a stand makes. It goes on as it was measured: beside the normal stand of a later age,
+// which is thinned meanwhile, it would seem denser and grow more each time that it is projected.
+double growthPart(const Volume& volume, const Facts& facts, const Context& context) {
+    const double rotation = facts.site ? Yield::rotation(facts.site) : 0;
+    return Yield::growthPart(volume.measured, Yield::standing(volume.measuredAge, rotation, facts.idealYield),
+                             context.property.TILLVAXTTYP);
+}
+
 void setYield(Avd& stand, const Facts& facts, const Context& context) {
     const double age = std::clamp<int>(stand.ALDER, 0, 500);
     const Yield::Stand normal = Yield::stand(facts.site, age, facts.idealYield, facts.groups, facts.north);
@@ -139,7 +161,7 @@ void setYield(Avd& stand, const Facts& facts, const Context& context) {
             ? qint16(Yield::lowestFellingAge(facts.site, facts.main()->group, facts.north))
             : qint16(facts.site ? Yield::lowestFellingAge(facts.site, Yield::groupOfSite(facts.site), facts.north) : 0);
 
-    const double part = Yield::growthPart(stand.VOLHA, normal.volume, context.property.TILLVAXTTYP);
+    const double part = growthPart(volumeOf(stand), facts, context);
     const auto growth = [&](double years) {
         return age > 0 ? part * (Yield::production(age + years, rotation, facts.idealYield) -
                                  Yield::production(age, rotation, facts.idealYield))
@@ -591,23 +613,23 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
     for (int slot = 0; slot < 4; ++slot) {
         if (stand.CUT[slot] <= 0 || stand.PRI[slot] <= 0)
             continue;
+        constexpr int afterThem = 4; // later than in the plan's periods
         const int before = stand.PRI[slot];
         const int now = context.property.PRIORITET ? before - years
-                        : shiftPeriods             ? std::min(before, 3) - periodsEnded(years, context.property)
+                        : shiftPeriods             ? std::min(before, afterThem) - periodsEnded(years, context.property)
                                                    : before;
         stand.PRI[slot] = qint16(now > 0 ? now : overdue);
     }
 
     Facts facts = StandCalculation::facts(stand, context);
     // Bare since the last measure, or at least since the inventory.
-    const int bare =
-                  yearsFrom(stand.ADATE.date().isValid() ? stand.ADATE : context.property.INDELDATE, context.property),
-              old = bare + years - context.property.KALMARKSTID;
+    const RecordDate bared = stand.ADATE.date().isValid() ? stand.ADATE : context.property.INDELDATE;
+    const int tooLong = yearsFrom(bared, context.property) + years - context.property.KALMARKSTID;
     const bool planted =
-        facts.site && facts.landUseGroup == 0 && stand.ALDER <= 0 && context.property.KALMARKSTID > 0 && old > 0;
+        facts.site && facts.landUseGroup == 0 && stand.ALDER <= 0 && context.property.KALMARKSTID > 0 && tooLong > 0;
     if (planted) {
         plant(stand, facts, context);
-        years = std::min(years, old);
+        years = std::min(years, tooLong);
         facts = StandCalculation::facts(stand, context);
     }
     const int age = std::clamp<int>(stand.ALDER, 0, 500);
@@ -618,34 +640,35 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             return Yield::stand(facts.site, at, facts.idealYield, facts.groups, facts.north);
         };
         const Yield::Stand before = normal(age), after = normal(later);
+        // By the normal stand's whole millimetres and decimetres: they add up to the same in however many steps.
         const auto grown = [](double value, double from, double to) {
-            return value > 0 ? value + std::max(to - from, 0.0) : 0;
+            return value > 0 ? value + std::max(toShort(to) - toShort(from), 0) : 0;
         };
 
-        const double given = stand.VOLHA > 0 ? double(stand.VOLHA) : 0;
-        const double part = Yield::growthPart(given, before.volume, context.property.TILLVAXTTYP);
+        const Volume old = volumeOf(stand);
+        const double given = old.now, part = growthPart(old, facts, context);
         double volume = given + part * (Yield::production(later, rotation, facts.idealYield) -
                                         Yield::production(age, rotation, facts.idealYield));
         constexpr double worthMeasuring = 20; // m3sk/ha: from there on a volume of 0 is one that nobody has entered
         if (given <= 0 && before.volume >= worthMeasuring)
             volume = 0;
         const double oldHeight = stand.HOJD > 0 ? double(stand.HOJD) : before.height;
-        const double height = oldHeight + std::max(after.height - before.height, 0.0);
+        const double height = stand.HOJD > 0 ? grown(stand.HOJD, before.height, after.height) : after.height;
         const double diameter = stand.DIAM > 0 ? grown(stand.DIAM, before.diameter, after.diameter) : after.diameter;
 
         // Basal area follows the volume, at the form height that the stand had beside the normal one.
         const double oldForm = stand.GYTA > 0 && given > 0 ? given / stand.GYTA : Yield::formHeight(oldHeight);
         const double form = oldForm * Yield::formHeight(height) / std::max(Yield::formHeight(oldHeight), 0.1);
         double basalArea = form > 0 ? volume / form : 0;
-        double stems = stand.STAM > 0 ? double(stand.STAM) : after.stems;
+        double stems = stand.STAM > 0 ? double(stand.STAM) : std::max(before.stems, after.stems);
         const double tree = std::numbers::pi / 4 * diameter * diameter / 1e6;
         if (volume <= 0) {
             basalArea = stand.GYTA > 0 ? stand.GYTA + std::max(after.basalArea - before.basalArea, 0.0) : 0;
         } else if (diameter < 80 && basalArea > stems * tree) {
             // Few young trees have no more volume than they hold.
             basalArea = stems * tree;
-            volume = std::max(given + 1, basalArea * form);
-        } else if (tree > 0) {
+            volume = std::max(given, basalArea * form);
+        } else if (volume >= worthMeasuring) {
             stems = std::min(stems, basalArea / tree);
         }
 
@@ -654,6 +677,8 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
         const double stemFactor = stand.STAM > 0 ? stems / stand.STAM : 1;
         stand.VOLHA = toShort(volume);
         stand.VOLTOT = float(volume * facts.area);
+        stand.BERAKNAT.volume = float(volume);
+        stand.BERAKNAT.measuredVolume = float(old.measured), stand.BERAKNAT.measuredAge = qint16(old.measuredAge);
         if (measured) {
             for (int i = 0; i < facts.speciesCount; ++i) {
                 const int row = facts.species[i].row;
@@ -666,7 +691,8 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
             stand.DIAM = toShort(diameter);
             stand.HOJD = toShort(height);
             stand.GYTA = float(basalArea);
-            stand.STAM = toShort(stems);
+            if (diameter > 0) // plants are counted when they are trees
+                stand.STAM = toShort(stems);
         }
         stand.ALDER = qint16(later);
         advanceCuttingClass(stand, height, diameter, rotation);

@@ -270,7 +270,8 @@ TEST_F(Stand, ProjectionBringsAgeVolumeAndDueMeasures) {
         bool byYear;
         int years, mode, before, after;
     } cases[] = {{true, 2, 0, 5, 3},   {true, 2, 1, 5, 3},  {true, 9, 0, 5, -1}, {false, 5, 0, 2, 2},
-                 {false, 5, 1, 1, -1}, {false, 5, 1, 2, 1}, {false, 5, 1, 3, 2}, {false, 1, 1, 1, 1}};
+                 {false, 5, 1, 1, -1}, {false, 5, 1, 2, 1}, {false, 5, 1, 3, 2}, {false, 1, 1, 1, 1},
+                 {false, 1, 1, 4, 4},  {false, 5, 1, 4, 3}};
     for (const auto& c : cases) {
         property.fast.PRIORITET = c.byYear;
         Avd stand = property.stand("1", "1");
@@ -306,6 +307,25 @@ TEST_F(Stand, ProjectionFollowsThePropertysHabits) {
     }
     EXPECT_EQ(yearly.ALDER, 9);
     EXPECT_EQ(+planned.PRI[0], -1);
+
+    for (const int kind : {0, 2}) {
+        property.fast.TILLVAXTTYP = qint16(kind);
+        for (const Avd& before : property.stands) {
+            const Avd now = calculated(before), once = after(now, 10);
+            Avd tenTimes = now;
+            for (int year = 0; year < 10; ++year)
+                tenTimes = after(tenTimes, 1);
+            EXPECT_NEAR(tenTimes.VOLHA, once.VOLHA, 2) << nameOf(now) << ' ' << now.VOLHA;
+            EXPECT_NEAR(tenTimes.DIAM, once.DIAM, 2) << nameOf(now);
+            EXPECT_NEAR(tenTimes.GYTA, once.GYTA, 1) << nameOf(now);
+            EXPECT_NEAR(tenTimes.STAM, once.STAM, 0.04 * once.STAM) << nameOf(now);
+            EXPECT_NEAR(tenTimes.TILLV, once.TILLV, 0.1) << nameOf(now);
+            if (now.DIAM >= 80) {
+                EXPECT_NEAR(once.VOLHA, now.VOLHA + now.TILLVPER, 1) << nameOf(now) << ": what the plan says";
+            }
+        }
+    }
+    property.fast.TILLVAXTTYP = 0;
 
     const Avd thin = property.stand("2", "1"); // 50 m3sk/ha where 225 is normal
     const int byPercent = after(thin, 10).VOLHA;
