@@ -24,6 +24,12 @@ static QString withoutCode() {
                           "Ta bort historiken eller lägg in en åtgärd, tack");
 }
 
+// What was taken from the stand's volume is not put back: trees may have been measured since.
+static void sayVolumeStays() {
+    messages().info(QStringLiteral("Beståndets volym ändras inte. Om uttaget har dragits av från den får du rätta den "
+                                   "själv."));
+}
+
 HistoryPage::HistoryPage(TFormMdiFplAvd& window) : StandPart(window), ui_(std::make_unique<Ui::HistoryPage>()) {
     QWidget* page = window.page(StandPage::Historik);
     ui_->setupUi(page);
@@ -166,6 +172,8 @@ void HistoryPage::ButtonHisSaveClick() {
         history.state() == Table::State::Insert ? 0 : rowOf<Historik>(history.cursor().record()).VOLYM;
     const double volume = row.VOLYM - before;
     history.post();
+    if (volume < 0)
+        sayVolumeStays();
     // Shown for the whole property, the row may be another stand's.
     if (!window().hasStand() || !(StandKey::ofRecord(history.record()) == StandKey::of(window().stand())))
         return;
@@ -201,14 +209,23 @@ void HistoryPage::ButtonHisTabortClick() {
     if (history.isEmpty() && !history.isEditing())
         return;
     if (history.state() == Table::State::Insert)
-        history.cancel();
-    else
-        history.remove();
-    if (window().hasStand() && !latest().isValid()) {
-        markStand(false);
-        if (window().stands().isEditing())
-            window().stands().post();
+        return history.cancel();
+    const QByteArray record = history.cursor().record();
+    const Historik& row = rowOf<Historik>(record);
+    history.remove();
+    if (Table& stands = window().stands();
+        window().hasStand() && StandKey::ofRecord(record) == StandKey::of(window().stand())) {
+        if (!latest().isValid())
+            markStand(false);
+        if (row.HISDATE.date() == window().stand().ADATE.date()) {
+            stands.edit();
+            stands.field(u"ADATE").setDate(latest());
+        }
+        if (stands.isEditing())
+            stands.post();
     }
+    if (row.VOLYM > 0)
+        sayVolumeStays();
 }
 
 // A row that says nothing of what was done is not left behind.

@@ -380,6 +380,12 @@ TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
     type("DBEditHisNotering", "Granbarkborre");
     click("ButtonHisSave");
     EXPECT_EQ(+stand().VOLTOT, 480);
+    QApplication::setActiveWindow(main.get()); // no window manager does it after a dialog
+    type("DBEditHisVolym", "100");
+    click("ButtonHisSave");
+    EXPECT_TRUE(says.last().startsWith("Info: Beståndets volym ändras inte."));
+    EXPECT_EQ(+stand().VOLTOT, 480);
+    says.clear();
 
     main->step(1);
     EXPECT_TRUE(history.isEmpty());
@@ -392,6 +398,9 @@ TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
     main->step(-1);
     click("ButtonHisTabort");
     EXPECT_TRUE(history.isEmpty());
+    EXPECT_TRUE(says.last().startsWith("Info: Beståndets volym ändras inte."));
+    EXPECT_EQ(+stand().VOLTOT, 480);
+    EXPECT_FALSE(stand().ADATE.date().isValid());
     EXPECT_EQ(stand().anvh[4], 0);
     standSettings().anvH5Slask = false;
 }
