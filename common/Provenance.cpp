@@ -10,9 +10,22 @@
 #include "platform/registers/RegisterWalk.h"
 
 #include <QCryptographicHash>
+
+#include <array>
 #include <cstring>
 
-QByteArray stateOfStands(RegisterWalk&& stands) {
+static constexpr int settingsPart = 4; // bytes of the state, its last ones
+
+// What the figures of all stands follow from.
+static QByteArray stateOfSettings(const Fast& property) {
+    const std::array<int, 5> settings{property.LANKOD, property.TILLVAXTTYP, property.DIAMTYP, property.HOJDTYP,
+                                      property.KODSYSTEM};
+    return QCryptographicHash::hash(QByteArrayView(reinterpret_cast<const char*>(settings.data()), sizeof settings),
+                                    QCryptographicHash::Md5)
+        .first(settingsPart);
+}
+
+static QByteArray stateOfStands(RegisterWalk&& stands) {
     QCryptographicHash sum(QCryptographicHash::Md5);
     while (stands.next()) {
         Avd stand;
@@ -21,6 +34,10 @@ QByteArray stateOfStands(RegisterWalk&& stands) {
         sum.addData(QByteArrayView(reinterpret_cast<const char*>(&stand), sizeof stand));
     }
     return sum.result();
+}
+
+QByteArray stateOfPlan(RegisterWalk&& stands, const Fast& property) {
+    return stateOfStands(std::move(stands)).chopped(settingsPart) + stateOfSettings(property);
 }
 
 qint64 allStands(qint64 ofYear, const Fast& property) {
@@ -44,10 +61,18 @@ static Provenance read(const Origin& origin, const QString& folder) {
     result.planYear = origin.planYear;
     result.day = origin.day.date();
     result.stands = origin.stands, result.ofStands = origin.ofStands;
-    if (const QByteArray then(origin.state, sizeof origin.state); then != QByteArray(sizeof origin.state, '\0')) {
-        RegisterWalk stands(Paths::join(folder, AvdFilnamnForAr(origin.planYear)), Avd::definition());
-        result.changedSince = stands.isOpen() && stateOfStands(std::move(stands)) != then;
-    }
+    const QByteArray then(origin.state, sizeof origin.state);
+    RegisterWalk stands(Paths::join(folder, AvdFilnamnForAr(origin.planYear)), Avd::definition());
+    if (then == QByteArray(sizeof origin.state, '\0') || !stands.isOpen())
+        return result;
+    // Older runs have noted the stands alone.
+    const QByteArray now = stateOfStands(std::move(stands));
+    RegisterWalk years(Paths::join(folder, FastFilnamn()), Fast::definition());
+    if (now.chopped(settingsPart) != then.chopped(settingsPart))
+        result.changed = QStringLiteral("Bestånd");
+    else if (now != then && years.isOpen() && years.find({origin.planYear}) &&
+             !then.endsWith(stateOfSettings(years.row<Fast>())))
+        result.changed = QStringLiteral("Fastighetens inställningar");
     return result;
 }
 
@@ -97,15 +122,16 @@ QString Provenance::text() const {
     if (const QString some = coverage(); !some.isEmpty())
         text += QStringLiteral(", ") + some;
     text += u'.';
-    if (changedSince)
-        text +=
-            QStringLiteral(" Bestånd har ändrats sedan %1 %2.")
-                .arg(isValuation ? QStringLiteral("värderingen") : QStringLiteral("beräkningen"), Dates::isoDate(day));
+    if (!changed.isEmpty())
+        text += QStringLiteral(" %1 har ändrats sedan %2 %3.")
+                    .arg(changed, isValuation ? QStringLiteral("värderingen") : QStringLiteral("beräkningen"),
+                         Dates::isoDate(day));
     if (!unpriced.isEmpty())
         text += QStringLiteral(" Avverkas utan pris: %1.").arg(unpriced.join(QStringLiteral(", ")));
     return text;
 }
 
 QString Provenance::remark(const QString& year) const {
-    return planYear == year.toInt() && coverage().isEmpty() && !changedSince && unpriced.isEmpty() ? QString() : text();
+    return planYear == year.toInt() && coverage().isEmpty() && changed.isEmpty() && unpriced.isEmpty() ? QString()
+                                                                                                       : text();
 }

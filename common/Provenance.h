@@ -19,7 +19,7 @@ struct Provenance {
     QDate day;
     int stands = 0, ofStands = 0; // both 0: not known
     bool selection = false;       // the user had chosen some of them
-    bool changedSince = false;    // a stand of that plan year has been changed, added or deleted
+    QString changed;              // what is no longer as it was then: "Bestånd", "Fastighetens inställningar"
     QStringList unpriced;         // species whose timber is felled and brings nothing
 
     int yearOr(const QString& year) const { return planYear ? planYear : year.toInt(); }
@@ -30,9 +30,10 @@ struct Provenance {
     QString remark(const QString& year) const;
 };
 
-// Another one as soon as a stand has changed. Present values do not count: valuations write them into the stands.
-QByteArray stateOfStands(RegisterWalk&& stands);
+// Another one as soon as a stand has changed, or a setting that the figures follow from: the county, for instance.
+// Present values do not count: valuations write them into the stands.
+QByteArray stateOfPlan(RegisterWalk&& stands, const Fast& property);
 // The property's, whose plan year has so many: a projected selection is not all of them.
 qint64 allStands(qint64 ofYear, const Fast& property);
-// For a run that begins or ends now. `state`: stateOfStands(), empty where the run has none.
+// For a run that begins or ends now. `state`: stateOfPlan(), empty where the run has none.
 Origin originOf(const QString& year, qint64 stands, qint64 ofStands, const QByteArray& state);

@@ -86,6 +86,16 @@ TEST_F(FiguresOfAPlan, SayTheirYearTheirStandsAndWhetherTheseHaveChanged) {
          },
          "2024", "Planåret 2024. Bestånd har ändrats sedan värderingen " + today + '.',
          "Siffrorna är från beräkningen av planen 2024. Bestånd har ändrats sedan beräkningen " + today + '.'},
+        {"the property lies in another county",
+         [this] {
+             value(), calculate(false);
+             plan().TableFAST.edit();
+             plan().TableFAST.field(u"LANKOD").setInteger(25);
+             plan().TableFAST.post();
+         },
+         "2024", "Planåret 2024. Fastighetens inställningar har ändrats sedan värderingen " + today + '.',
+         "Siffrorna är från beräkningen av planen 2024. Fastighetens inställningar har ändrats sedan beräkningen " +
+             today + '.'},
         {"another plan year",
          [this] {
              LongRun run("Framskrivning");

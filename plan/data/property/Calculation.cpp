@@ -109,7 +109,7 @@ CalculationOutcome BeraknaFastighet(TDataModule1& plan, bool selection, LongRun&
     qint64 count = 0;
     outcome.complete = calculateStands(plan, selection, run, stands, calculation, keys, outcome.stands, count);
     const Origin origin = originOf(plan.project().year, count, allStands(stands.count(), basis.property),
-                                   outcome.complete ? stateOfStands(RegisterWalk(stands)) : QByteArray());
+                                   outcome.complete ? stateOfPlan(RegisterWalk(stands), basis.property) : QByteArray());
 
     run.setText(QStringLiteral("Sparar resultat..."));
     // Only a whole run has seen every key.

@@ -215,8 +215,8 @@ void TFormFastighetEgenskaper::showSettings() {
     if (const Provenance calculation = Provenance::ofCalculation(FastighetsFil({}, plan_.project()));
         calculation.planYear == property().YEAR) {
         QStringList text{QStringLiteral("Beräknad"), calculation.coverage()};
-        if (calculation.changedSince)
-            text << QStringLiteral("bestånd har ändrats sedan dess");
+        if (!calculation.changed.isEmpty())
+            text << QStringLiteral("%1 har ändrats sedan dess").arg(calculation.changed.toLower());
         text.removeAll(QString());
         ui_.DBCheckBoxCALCOK->setText(text.join(QStringLiteral(", ")));
     }

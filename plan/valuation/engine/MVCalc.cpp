@@ -551,7 +551,8 @@ bool ValuationRun::run(LongRun& run) {
     Shared shared(*this);
     if (debugMode() && detailedStatus)
         shared.prices.log = [this](const QString& text) { MVLogg(text); };
-    const QByteArray state = stateOfStands(RegisterWalk(plan_.TableAVD)); // also of those that nobody values
+    const QByteArray state = // also of stands that nobody values
+        stateOfPlan(RegisterWalk(plan_.TableAVD), shared.basis.property);
     const int valued = valueStands(run, shared);
     for (const auto& [species, volume] : shared.assortments.unpriced())
         errors_ << QStringLiteral("%1: %2 m3sk avverkas utan pris. Trädslaget saknar andelar eller priser.")

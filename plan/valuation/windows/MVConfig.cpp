@@ -545,8 +545,8 @@ void TfrmMVConfig::berakna() {
                      .arg(calculation.coverage()));
         return;
     }
-    const bool isOfTheseStands =
-        calculation.day.isValid() && !calculation.changedSince && calculation.planYear == plan_.project().year.toInt();
+    const bool isOfTheseStands = calculation.day.isValid() && calculation.changed.isEmpty() &&
+                                 calculation.planYear == plan_.project().year.toInt();
     if (!isOfTheseStands && !MVLuse::landIsAsCalculated(plan_)) {
         ShowInfo(
             QStringLiteral("Arealer eller ägoslag har ändrats sedan beräkningen. Beräkna fastigheten först, annars "
