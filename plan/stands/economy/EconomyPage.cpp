@@ -39,6 +39,11 @@ EconomyPage::EconomyPage(TFormMdiFplAvd& window) : StandPart(window) {
                 return priceUnit(stand, slot, measureIn(stand, slot));
             });
     connect(ui.btnInKo, &QPushButton::clicked, this, [this] { VisaInKo(); });
+    // Storing calculates what a change of the trees does to the prices.
+    connect(&window.stands(), &Table::stateChanged, this, [this, &window] {
+        if (window.hasStand() && !window.stands().isEditing())
+            refresh();
+    });
 }
 
 void EconomyPage::propertyChanged() {
