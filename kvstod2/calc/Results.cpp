@@ -111,8 +111,10 @@ Results::Sum Results::sumOf(const Avd& stand, const Facts& facts, bool layer) co
     sum.growth = stand.TILLV * area;
     sum.growthPeriod = stand.TILLVPER * area;
     const auto known = [](double measured, double usual) { return measured > 0 ? measured : usual; };
-    sum.basalArea = known(stand.GYTA, stand.BEREKGYTA) * area;
-    sum.stems = known(stand.STAM, stand.BEREKSTAM) * area;
+    // The calculated trees are a normal stand's; a thin one has fewer.
+    const double stocking = Yield::growthPart(stand.VOLHA, stand.BEREKVOLHA, 0);
+    sum.basalArea = known(stand.GYTA, stand.BEREKGYTA * stocking) * area;
+    sum.stems = known(stand.STAM, stand.BEREKSTAM * stocking) * area;
     sum.diameter = known(stand.DIAM, stand.BERDIAM) * volume;
     sum.height = known(stand.HOJD, stand.BEREKHOJD) * volume;
     sum.rotation = stand.SLUTAVVALDER * volume;

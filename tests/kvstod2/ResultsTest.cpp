@@ -78,6 +78,10 @@ TEST_F(PropertyResults, StandsThatNobodyHasMeasuredHaveTheirCalculatedTrees) {
             EXPECT_GT(+row.DIAMHA, 0) << row.LABEL1.text().toStdString();
             EXPECT_GT(+row.BASALHA, 0) << row.LABEL1.text().toStdString();
         }
+    // Not more of them than the volume has room for: 50 m3sk/ha, where a normal stand has 225.
+    property.stands = {property.stand("2", "1")};
+    const Resultat thin = calculate().front();
+    EXPECT_NEAR(+thin.BASALHA, 7, 2);
 }
 
 // The analysis viewer reads the rows in this way.
