@@ -5,13 +5,14 @@
 #include "platform/registers/RegisterWalk.h"
 #include "rapskriv/windows/PrintReportAtgardshistorik.h"
 #include "rapskriv/windows/printset.h"
+#include "tests/support/Hands.h"
 #include "tests/support/InWindow.h"
 #include "tests/support/TestSupport.h"
 
+#include <QApplication>
 #include <QFile>
 #include <QLabel>
 #include <QPrinterInfo>
-#include <QTest>
 
 namespace {
 
@@ -147,10 +148,10 @@ TEST_F(ReportWindow, ThePreviewsKeysWorkAfterAButtonWasPressed) {
     next->click();
     EXPECT_EQ(page(), "Sida 2");
     for (const auto& [key, shown] : {std::pair(Qt::Key_Home, "Sida 1"), {Qt::Key_PageDown, "Sida 2"}}) {
-        QTest::keyClick(next, key);
+        Hands::press(next, key);
         EXPECT_EQ(page(), shown);
     }
-    QTest::keyClick(next, Qt::Key_Escape);
+    Hands::press(next, Qt::Key_Escape);
     EXPECT_FALSE(form.job());
 }
 

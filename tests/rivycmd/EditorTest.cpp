@@ -18,6 +18,7 @@
 #include "rivycmd/cmd/window/TFrameProjektion.h"
 #include "rivycmd/tools/InsRaster.h"
 #include "tests/rivycmd/SettingsEditor.h"
+#include "tests/support/Hands.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -127,11 +128,11 @@ TEST_F(Editor, ACellIsSavedWhileSomebodyStillTypesInIt) {
         const int last = int(list.rows.size()) - 1;
         EXPECT_TRUE(QTest::qWaitForWindowActive(&editor));
         list.DrawGrid1->setFocus();
-        QTest::keyClick(list.DrawGrid1, Qt::Key_Return);
+        Hands::press(list.DrawGrid1, Qt::Key_Return);
         auto* cell = qobject_cast<QLineEdit*>(editor.focusWidget());
         EXPECT_TRUE(cell);
         if (cell)
-            QTest::keyClicks(cell, QStringLiteral("0;2'04")); // ";" would end the column, "'" the value
+            Hands::type(cell, QStringLiteral("0;2'04")); // ";" would end the column, "'" the value
         editor.MenuSpara->trigger();
         EXPECT_EQ(list.rows[last], "0204;1351;1352;6201;6202");
         EXPECT_FALSE(editor.IsChanged());
@@ -388,7 +389,7 @@ TEST_F(Editor, CodesAreChosenAsTheMapDrawsThem) {
         EXPECT_TRUE(QTest::qWaitForWindowActive(&window));
         grid.setFocus();
         grid.setCurrentCell(0, 0);
-        QTest::keyClick(&grid, Qt::Key_Space);
+        Hands::press(&grid, Qt::Key_Space);
         said_.answer(Answer::Yes); // to saving
         in<QPushButton>(window, "BitBtnOk").click();
     });

@@ -4,6 +4,7 @@
 
 #include "platform/base/Settings.h"
 #include "platform/base/Text.h"
+#include "tests/support/Hands.h"
 #include "tests/support/PseudoTerminal.h"
 #include "tests/support/TestSupport.h"
 
@@ -263,7 +264,7 @@ TEST_F(Interface, ShowsATransferAndEndsItWithEscape) {
         caption = progress->windowTitle();
         maximum = progress->findChild<QProgressBar*>("pgbGpsDll")->maximum();
         if (maximum == 2) { // the receiver has said how many there are
-            QTest::keyClick(progress, Qt::Key_Escape);
+            Hands::press(progress, Qt::Key_Escape);
             look.stop();
         }
     });

@@ -2,10 +2,10 @@
 #include "satlink/TdmCom.h"
 #include "satlink/windows/FPgBar.h"
 #include "satlink/windows/GpsSettings.h"
+#include "tests/support/Hands.h"
 
 #include <QComboBox>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -36,7 +36,7 @@ protected:
     }
     static void press(QWidget& window, int key) {
         window.show();
-        QTest::keyClick(&window, Qt::Key(key));
+        Hands::press(&window, Qt::Key(key));
     }
 };
 
@@ -84,7 +84,8 @@ TEST(ProgressWindow, CountsAndStops) {
     EXPECT_EQ(bar->maximum(), 2);
     int stops = 0;
     window.stopped = [&] { ++stops; };
-    QTest::keyClick(&window, Qt::Key_Escape);
+    window.show();
+    Hands::press(&window, Qt::Key_Escape);
     window.close();
     EXPECT_EQ(stops, 2);
 }

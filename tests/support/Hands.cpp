@@ -75,7 +75,7 @@ void stroke(const Key& key, Qt::KeyboardModifiers held, const Key& bare) {
 }
 
 void goTo(QWidget* field) {
-    if (!field->isActiveWindow()) {
+    if (!field->isActiveWindow() && field->window() != QApplication::activeModalWidget()) {
         field->activateWindow();
         QCoreApplication::processEvents();
     }

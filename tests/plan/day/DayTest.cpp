@@ -23,6 +23,7 @@
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 #include "rapskriv/windows/printset.h"
+#include "tests/support/Hands.h"
 #include "tests/support/InWindow.h"
 #include "tests/support/TestSupport.h"
 
@@ -188,7 +189,7 @@ TEST_F(Day, GoesFromNothingToThePrintedPlanAndOnElsewhere) {
     open(project);
 
     // Ten stands in parcel 1; the property came with 0/1.
-    const auto enter = [] { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); };
+    const auto enter = [] { Hands::press(Qt::Key_Return); };
     for (int number = 1; number <= stands; ++number) {
         if (number > 1) {
             command("MenuNyttBestand");
@@ -196,7 +197,7 @@ TEST_F(Day, GoesFromNothingToThePrintedPlanAndOnElsewhere) {
             auto* parcel = AktuelltAvdFonster()->findChild<QLineEdit*>("EditSkifte");
             parcel->setFocus();
             parcel->selectAll();
-            QTest::keyClicks(parcel, "1");
+            Hands::type(parcel, "1");
             enter();
         }
         enter(); // the number that is offered

@@ -12,6 +12,7 @@
 #include "plan/mapedit/windows/GetObjekt.h"
 #include "platform/base/Text.h"
 #include "tests/maplib/store/StoreFixture.h"
+#include "tests/support/Hands.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -61,14 +62,14 @@ TEST_F(Menus, areUsedByKeysAndMouse) {
     const auto keys = [](std::vector<Qt::Key> all) {
         return [=](QWidget& window) {
             for (const Qt::Key key : all)
-                QTest::keyClick(&window, key);
+                Hands::press(&window, key);
         };
     };
     EXPECT_EQ(menu(1,
                    [&](QWidget& window) {
                        EXPECT_EQ(window.windowTitle(), "Block kommandon");
                        picture(window);
-                       QTest::keyClick(&window, Qt::Key_Return);
+                       Hands::press(&window, Qt::Key_Return);
                    }),
               1);
     EXPECT_EQ(menu(0, keys({Qt::Key_Up, Qt::Key_Up, Qt::Key_Return})), 1); // round over the last
@@ -78,7 +79,7 @@ TEST_F(Menus, areUsedByKeysAndMouse) {
                    [](QWidget& window) { // it has opened under the pointer
                        QEnterEvent enter({5, 5}, {5, 5}, {5, 5});
                        QApplication::sendEvent(window.findChild<QLabel*>("Panel1"), &enter);
-                       QTest::keyClick(&window, Qt::Key_Return);
+                       Hands::press(&window, Qt::Key_Return);
                    }),
               0);
     EXPECT_EQ(menu(0, [](QWidget& window) { QTest::mouseClick(window.findChild<QLabel*>("Label1"), Qt::LeftButton); }),
@@ -206,9 +207,9 @@ TEST_F(DrawingWindow, keysOfTheMapLeaveTheListsAlone) {
     window.activateWindow();
     codes.setFocus();
     ASSERT_TRUE(QTest::qWaitFor([&] { return codes.hasFocus(); }));
-    QTest::keyClick(&codes, Qt::Key_1);
+    Hands::press(&codes, Qt::Key_1);
     EXPECT_EQ(codes.currentData(), 35);
-    QTest::keyClick(&codes, Qt::Key_Up);
+    Hands::press(&codes, Qt::Key_Up);
     EXPECT_EQ(codes.currentData(), 12);
 }
 
@@ -292,8 +293,8 @@ TEST_F(DrawingWindow, attributesGoOnToEveryNewArea) {
     grid.editItem(grid.item(0, 1));
     auto& field = in<QLineEdit>(*grid.viewport(), "");
     field.selectAll();
-    QTest::keyClicks(&field, "xy12");
-    QTest::keyClick(&field, Qt::Key_Return);
+    Hands::type(&field, "xy12");
+    Hands::press(&field, Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitFor([&] { return text().contains("\"XY12\""); })) << text().toStdString();
 
     // What is typed for an area that was fetched is its own; the numbers of new ones go on as they were.
@@ -302,8 +303,8 @@ TEST_F(DrawingWindow, attributesGoOnToEveryNewArea) {
     grid.editItem(grid.item(0, 1));
     auto& own = in<QLineEdit>(*grid.viewport(), "");
     own.selectAll();
-    QTest::keyClicks(&own, "qz7");
-    QTest::keyClick(&own, Qt::Key_Tab);
+    Hands::type(&own, "qz7");
+    Hands::press(&own, Qt::Key_Tab);
     EXPECT_TRUE(text().contains("\"QZ7 ")) << text().toStdString();
     in<QToolButton>(attributes, "UpDown1Upp").click();
     EXPECT_TRUE(text().contains("\"QZ7 ")) << text().toStdString();

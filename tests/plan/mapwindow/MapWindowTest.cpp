@@ -12,13 +12,13 @@
 #include "plan/mapwindow/window/PointerButtons.h"
 #include "platform/base/Paths.h"
 #include "tests/maplib/store/AddObject.h"
+#include "tests/support/Hands.h"
 
 #include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTimer>
-#include <QWheelEvent>
 
 namespace {
 
@@ -45,22 +45,18 @@ TEST_F(MapWindow, zoomsAboutThePointerAndPansWithIt) {
     const QPoint at(300, 200);
     const Node place = window->graf().ScreenToMap(at);
     const double units = window->unitsPerPixel();
-    const auto turn = [&](int way, Qt::KeyboardModifiers keys) {
-        QWheelEvent event(at, map()->mapToGlobal(at), {}, {0, way}, {}, keys, Qt::NoScrollPhase, false);
-        QCoreApplication::sendEvent(map(), &event);
-    };
-    turn(120, Qt::ShiftModifier);
+    Hands::turnWheel(map(), 1, Qt::ShiftModifier, at);
     EXPECT_EQ(window->unitsPerPixel(), units / 2);
     EXPECT_EQ(pixel(place), at);
     const Box before = window->visible();
-    turn(-120, {});
+    Hands::turnWheel(map(), -1, {}, at);
     EXPECT_NEAR(window->visible().y0 - before.y0, 20 * window->unitsPerPixel(), 1);
 
     const Node held = window->graf().ScreenToMap({400, 300}); // and what the hand has taken follows it
     drag({400, 300}, {431, 280});
     EXPECT_EQ(pixel(held), QPoint(431, 280));
 
-    QTest::keyClick(window, Qt::Key_Minus);
+    Hands::press(window, Qt::Key_Minus);
     EXPECT_EQ(window->unitsPerPixel(), units);
 }
 
@@ -86,7 +82,7 @@ TEST_F(MapWindow, aRectangleIsPulledUpAndByItsHandles) {
     pull({400, 250}, {500, 300});
     EXPECT_EQ(onScreen(), QRect(QPoint(200, 150), QPoint(500, 350)));
     EXPECT_EQ(window->visible(), view);
-    QTest::keyClick(window, Qt::Key_Escape);
+    Hands::press(window, Qt::Key_Escape);
     EXPECT_FALSE(rectangle.isVisible());
 
     const Box& last = rectangle.rectangle();
@@ -194,13 +190,13 @@ TEST_F(MapWindow, whatWasDoneIsTakenBackAndDoneAgain) {
     }
     user.answer(Answer::Yes); // the sheet has been given away: it must be ours again
     for (size_t i = states.size() - 1; i-- > 0;) {
-        QTest::keyClick(window, Qt::Key_Z, Qt::ControlModifier);
+        Hands::press(window, Qt::CTRL | Qt::Key_Z);
         ASSERT_TRUE(bytes() == states[i]) << i;
     }
-    QTest::keyClick(window, Qt::Key_Z, Qt::ControlModifier);
+    Hands::press(window, Qt::CTRL | Qt::Key_Z);
     EXPECT_TRUE(bytes() == states.front());
     for (size_t i = 1; i < states.size(); ++i)
-        QTest::keyClick(window, Qt::Key_Y, Qt::ControlModifier);
+        Hands::press(window, Qt::CTRL | Qt::Key_Y);
     EXPECT_TRUE(bytes() == states.back());
 
     ASSERT_TRUE(window->save());
@@ -214,7 +210,7 @@ TEST_F(MapWindow, whatWasDoneIsTakenBackAndDoneAgain) {
 TEST_F(MapWindow, whatHasChangedIsDrawnAloneAsInAWholePicture) {
     window->centre({15000, 10000}, 1);
     for (int i = 0; i < 2; ++i)
-        QTest::keyClick(window, Qt::Key_Minus);
+        Hands::press(window, Qt::Key_Minus);
     const QImage before = window->picture();
     const Line line({{15000, 10000}, {15060, 10050}, {15100, 9950}});
     addObject(7, line);
@@ -336,7 +332,7 @@ TEST_F(MapWindow, aToolGetsItsInputsUntilItsEnd) {
     later([&] {
         QTest::mouseClick(map(), Qt::RightButton, {}, {200, 200});
         EXPECT_TRUE(window->canvas().hasOverlay("Verktyg 2"));
-        QTest::keyClick(window, Qt::Key_3);
+        Hands::press(window, Qt::Key_3);
         QTest::mouseClick(map(), Qt::LeftButton, Qt::ShiftModifier, {250, 200});
     });
     QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
@@ -344,7 +340,7 @@ TEST_F(MapWindow, aToolGetsItsInputsUntilItsEnd) {
     EXPECT_FALSE(window->canvas().hasOverlay("Verktyg 2"));
 
     tool.got.clear();
-    later([&] { QTest::keyClick(window, Qt::Key_Escape); });
+    later([&] { Hands::press(window, Qt::Key_Escape); });
     QTest::mouseClick(map(), Qt::LeftButton, {}, {100, 100});
     EXPECT_EQ(tool.got, (QStringList{"1", "ended"}));
 

@@ -4,6 +4,7 @@
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/StandStep.h"
 #include "plan/mapedit/edit/ToolState.h"
+#include "tests/support/Hands.h"
 
 #include <QAbstractButton>
 #include <QEventLoop>
@@ -41,7 +42,7 @@ protected:
         return [=, this] { QTest::mouseClick(map(), button, {}, {x, y}); };
     }
     std::function<void()> key(Qt::Key key) {
-        return [=, this] { QTest::keyClick(window, key); };
+        return [=, this] { Hands::press(window, key); };
     }
     static size_t count() {
         const auto lines = mapStore().lines(code);
@@ -57,12 +58,10 @@ private:
 };
 
 TEST_F(ToolsInWindow, aKeyThatOnlyGoesUpHereIsNoCommand) {
-    for (int i = 0; i < 2; ++i) { // it answered a question, or closed another window
-        QTest::keyRelease(window, Qt::Key_Y);
-        EXPECT_EQ(toolState().kind, ObjectType::Line);
-        QTest::keyPress(window, Qt::Key_Y, Qt::ControlModifier); // Ctrl goes up first
-    }
-    QTest::keyPress(window, Qt::Key_Y);
+    QTest::keyRelease(window, Qt::Key_Y); // it answered a question, or closed another window
+    Hands::press(window, Qt::CTRL | Qt::Key_Y);
+    EXPECT_EQ(toolState().kind, ObjectType::Line);
+    Hands::press(window, Qt::Key_Y);
     EXPECT_EQ(toolState().kind, ObjectType::Area);
 }
 

@@ -16,6 +16,7 @@
 #include "platform/widgets/TableGrid.h"
 #include "platform/widgets/TableNavigator.h"
 #include "tests/plan/stands/StandFixture.h"
+#include "tests/support/Hands.h"
 
 #include <QAction>
 #include <QCheckBox>
@@ -156,7 +157,7 @@ TEST_F(PagesTest, ClearingAMeasureClearsTheLaterOnes) {
     stands().post();
 
     type("cbCut2", "");
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+    Hands::press(Qt::Key_Tab);
     EXPECT_EQ(stand().CUT[0], 2);
     EXPECT_EQ(stand().PRI[0], 2);
     for (int slot = 1; slot < 4; ++slot) {
@@ -448,9 +449,9 @@ TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
             [text](QWidget& dialog) {
                 auto* editor = dialog.findChild<QTextEdit*>("Editor");
                 editor->selectAll();
-                QTest::keyClick(editor, Qt::Key_Delete);
+                Hands::press(editor, Qt::Key_Delete);
                 dialog.findChild<QAction*>("BoldButton")->trigger();
-                QTest::keyClicks(editor, QString::fromUtf8(text));
+                Hands::type(editor, QString::fromUtf8(text));
                 dialog.findChild<QAction*>("RightAlign")->trigger();
                 EXPECT_TRUE(dialog.findChild<QAction*>("RightAlign")->isChecked());
                 EXPECT_EQ(dialog.findChild<QLabel*>("PanelModified")->text(), "Modified");
@@ -510,7 +511,7 @@ TEST_F(PagesTest, WhatAColleagueWritesMeanwhileStandsBelowOnesOwn) {
     inDialog(
         "TFormRichEdit", [&] { click("Button2"); },
         [&](QWidget& dialog) {
-            QTest::keyClicks(dialog.findChild<QTextEdit*>("Editor"), "Mitt");
+            Hands::type(dialog.findChild<QTextEdit*>("Editor"), "Mitt");
             EXPECT_TRUE(SparaFritext(0, "Hans", plan()));
             again.start(0);
         });
@@ -528,7 +529,7 @@ TEST_F(PagesTest, FilesAreEditedAndSavedFirst) {
             auto* editor = dialog.findChild<QTextEdit*>("Editor");
             EXPECT_EQ(editor->toPlainText().trimmed(), QStringLiteral("Hej då"));
             EXPECT_TRUE(dialog.windowTitle().startsWith("brev.rtf - "));
-            QTest::keyClicks(editor, "Nej ");
+            Hands::type(editor, "Nej ");
             says.answer(Answer::Cancel);
             dialog.findChild<QAction*>("MenuOppna")->trigger();
             EXPECT_EQ(says.last(), "Ask: Spara ändringarna till brev.rtf?");

@@ -6,6 +6,7 @@
 #include "plan/data/property/PropertyFiles.h"
 #include "platform/base/Files.h"
 #include "tests/plan/runs/Ekbacken.h"
+#include "tests/support/Hands.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -18,7 +19,6 @@
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTableWidget>
-#include <QTest>
 #include <QTextEdit>
 
 TEST(BerekFlaggTest, SettingsKeepTheirPlaces) {
@@ -128,7 +128,7 @@ TEST_F(PropertyWindowTest, StandsAreOfferedANewKeyOfTheirProperty) {
         auto* region = window.findChild<QLineEdit*>("DBEditREGION");
         region->setFocus();
         region->selectAll();
-        QTest::keyClicks(region, "17");
+        Hands::type(region, "17");
         window.findChild<QPushButton*>("btnSpara")->click();
     });
     VisaFastighetsEgenskaper();
@@ -200,7 +200,7 @@ TEST_F(PropertyWindowTest, TextsOfThePropertyAreWrittenInTheEditor) {
             editor.findChild<QTextEdit*>("Editor")->setPlainText("Mer ek.");
             editor.accept();
         });
-        QTest::keyClick(box, Qt::Key_Return);
+        Hands::press(box, Qt::Key_Return);
         EXPECT_EQ(box->toPlainText(), "Mer ek.");
     });
     VisaFastighetsEgenskaper();

@@ -3,6 +3,7 @@
 #include "plan/stands/adjust/JusteraVarden.h"
 #include "plan/stands/selection/SelectionFile.h"
 #include "tests/plan/selection/SelectionFixture.h"
+#include "tests/support/Hands.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -63,7 +64,7 @@ TEST_F(FormFilterTest, WritesAConditionByClicksAndAppliesIt) {
     EXPECT_EQ(condition(), "(Huvudträdslag=\"Gran\") ");
     click("lbDisplayName", "Ålder");
     click("ButtonStorre");
-    QTest::keyClicks(&the<QAbstractButton>("ButtonStorre"), "60");
+    Hands::type(&the<QAbstractButton>("ButtonStorre"), "60");
     EXPECT_EQ(condition(), "(Huvudträdslag=\"Gran\") OCH (Ålder>60) ");
     EXPECT_EQ(status(), "OK");
     click("ButtonVerkstall");

@@ -8,6 +8,7 @@
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/registers/Table.h"
 #include "tests/plan/property/PropertyFixture.h"
+#include "tests/support/Hands.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -44,10 +45,10 @@ protected:
         add_stands_commands();
         main = std::make_unique<TMainForm>();
         main->show();
-        QApplication::setActiveWindow(main.get());
         main->openProperty(project);
         window = AktuelltAvdFonster();
         ASSERT_TRUE(window);
+        ASSERT_TRUE(QTest::qWaitForWindowActive(main.get()));
     }
     void TearDown() override {
         main.reset();
@@ -70,11 +71,11 @@ protected:
         if (auto* combo = qobject_cast<QComboBox*>(field); combo && combo->lineEdit())
             combo->lineEdit()->selectAll();
         if (*text)
-            QTest::keyClicks(field, QString::fromUtf8(text));
+            Hands::type(field, QString::fromUtf8(text));
         else
-            QTest::keyClick(field, Qt::Key_Delete);
+            Hands::press(field, Qt::Key_Delete);
     }
-    void enter() { QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return); }
+    void enter() { Hands::press(Qt::Key_Return); }
     QString place() { return stand().SKIFTE.text().trimmed() + u'/' + stand().AVDNR.text().trimmed(); }
 
     std::unique_ptr<TMainForm> main;

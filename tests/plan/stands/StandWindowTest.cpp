@@ -13,8 +13,10 @@
 #include "platform/widgets/TableGrid.h"
 #include "platform/widgets/TableNavigator.h"
 #include "tests/plan/stands/StandFixture.h"
+#include "tests/support/Hands.h"
 
 #include <QTabWidget>
+#include <QTest>
 #include <QToolButton>
 
 namespace {
@@ -38,7 +40,7 @@ TEST_F(StandWindowTest, LookingAroundChangesNoFile) {
         for (int page = 0; page < pages->count(); ++page) {
             pages->setCurrentIndex(page);
             for (int field = 0; field < 60; ++field)
-                QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+                Hands::press(Qt::Key_Tab);
         }
         main->step(1);
     }
@@ -119,7 +121,7 @@ TEST_F(StandWindowTest, WhatIsTypedGoesWithTheStandWhenTheUserMovesOn) {
 TEST_F(StandWindowTest, WhatIsTakenBackIsNotStored) {
     const auto before = filesOf(home->filePath("Lillskog"));
     type("DBEditDiam", "31");
-    QTest::keyClick(control("DBEditDiam"), Qt::Key_Escape);
+    Hands::press(control("DBEditDiam"), Qt::Key_Escape);
     EXPECT_EQ(text("DBEditDiam"), "20,0");
     type("DBEditHojd", "9");
     EXPECT_TRUE(main->SpeedButtonAngra->isEnabled());
@@ -252,7 +254,7 @@ TEST_F(StandWindowTest, WhatIsTypedIsUnderstoodOrRefused) {
         EXPECT_EQ(!says.said().isEmpty(), refused) << says.last().toStdString();
         if (refused) {
             EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
-            QTest::keyClick(control(field), Qt::Key_Escape);
+            Hands::press(control(field), Qt::Key_Escape);
             enter();
         }
         const auto* combo = qobject_cast<QComboBox*>(control(field));
@@ -262,17 +264,15 @@ TEST_F(StandWindowTest, WhatIsTypedIsUnderstoodOrRefused) {
 
 TEST_F(StandWindowTest, APageChosenWithItsLetterIsWrittenInAtOnce) {
     ASSERT_TRUE(QTest::qWaitForWindowActive(main.get()));
-    QTest::keyClick(control("edAreal"), Qt::Key_T, Qt::AltModifier);
+    Hands::press(control("edAreal"), Qt::ALT | Qt::Key_T);
     QCoreApplication::processEvents();
     EXPECT_EQ(QApplication::focusWidget()->objectName(), "DBLookupComboBoxTsl1Namn");
 }
 
 TEST_F(StandWindowTest, ANoteKeepsWhatStandsBeforeACapital) {
-    type("DBEditNot", "Rot ");
-    QTest::keyPress(QApplication::focusWidget(), Qt::Key_Shift);
-    QTest::keyClicks(QApplication::focusWidget(), "Norr ");
+    type("DBEditNot", "Rot Norr ");
     EXPECT_TRUE(window->MenuSparaClick());
-    QTest::keyClicks(QApplication::focusWidget(), "om");
+    Hands::type("om");
     enter();
     EXPECT_EQ(stand().NOT.text(), "Rot Norr om");
 }
@@ -281,7 +281,7 @@ TEST_F(StandWindowTest, TypingInTheNextStandReplacesItsValue) {
     type("EditALDER", "61");
     main->step(1);
     ASSERT_EQ(place(), "1/2");
-    QTest::keyClicks(QApplication::focusWidget(), "75");
+    Hands::type("75");
     enter();
     EXPECT_EQ(stand().ALDER, 75);
     // Also in the field that a new stand begins with.
@@ -289,7 +289,7 @@ TEST_F(StandWindowTest, TypingInTheNextStandReplacesItsValue) {
     enter();
     enter();
     ASSERT_EQ(QApplication::focusWidget()->objectName(), "edAreal");
-    QTest::keyClicks(QApplication::focusWidget(), "3,5");
+    Hands::type("3,5");
     enter();
     EXPECT_FLOAT_EQ(stand().AREAL, 3.5F);
 }
@@ -430,7 +430,7 @@ TEST_F(StandWindowTest, DeductionsInPercentFollowTheArea) {
     auto* pages = window->control<QTabWidget>("PageControl1");
     pages->setCurrentIndex(int(StandPage::ArealAvdrag));
     control("DBCheckBoxHaProc1")->setFocus();
-    QTest::keyClick(control("DBCheckBoxHaProc1"), Qt::Key_Space);
+    Hands::press(control("DBCheckBoxHaProc1"), Qt::Key_Space);
     type("edArealavdrag1haproc", "10");
     enter();
     EXPECT_FLOAT_EQ(stand().PROCD[0], 0.4F);
@@ -497,7 +497,7 @@ TEST_F(StandWindowTest, SavingCalculatesAndStores) {
     window->MenuSparaClick();
     EXPECT_EQ(text("EditALDER"), "gammal"); // refused, and still there to be mended
     EXPECT_TRUE(says.last().startsWith("Error: "));
-    QTest::keyClick(control("EditALDER"), Qt::Key_Escape);
+    Hands::press(control("EditALDER"), Qt::Key_Escape);
     EXPECT_EQ(text("EditALDER"), "80");
 }
 
@@ -694,7 +694,7 @@ TEST_F(StandWindowTest, TheTableShowsTheSameStand) {
     auto* grid = window->control<TableGrid>("DBGridAvd");
     EXPECT_TRUE(grid->isVisible());
     EXPECT_EQ(grid->currentIndex().row(), 1);
-    QTest::keyClick(grid, Qt::Key_Down);
+    Hands::press(grid, Qt::Key_Down);
     // What is written there is calculated as in the form; keys and shares are the form's.
     const auto cell = [&](const char* field) {
         return grid->currentIndex().siblingAtColumn(grid->columnOf(QString::fromLatin1(field)));
@@ -752,7 +752,7 @@ TEST_F(StandWindowTest, AStandGoesBackToWhatItWasWhenItWasShown) {
     plan().TableHIS.post();
     EXPECT_EQ(QApplication::focusWidget(), control("cbBKod1"));
     EXPECT_TRUE(main->SpeedButtonAngra->isEnabled());
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Z, Qt::ControlModifier);
+    Hands::press(Qt::CTRL | Qt::Key_Z);
     EXPECT_TRUE(everything() == before);
     EXPECT_EQ(text("EditALDER"), "60");
     main->SpeedButtonAngra->click(); // the first was a slip of the hand

@@ -4,6 +4,7 @@
 #include "platform/base/Files.h"
 #include "platform/widgets/TableGrid.h"
 #include "tests/plan/valuation/Valued.h"
+#include "tests/support/Hands.h"
 
 #include <QAction>
 #include <QComboBox>
@@ -13,7 +14,6 @@
 #include <QRadioButton>
 #include <QTabWidget>
 #include <QTableWidget>
-#include <QTest>
 
 class ValuationWindow : public Valued {
 protected:
@@ -146,7 +146,7 @@ TEST_F(ValuationWindow, AClonedTemplateIsUsedAndRemembered) {
             EXPECT_EQ(edit(editor, "edAge").text(), "2");
             edit(editor, "edCost").setFocus();
             edit(editor, "edCost").clear();
-            QTest::keyClicks(&edit(editor, "edCost"), "19000");
+            Hands::type(&edit(editor, "edCost"), "19000");
             says.input("G40");
             command(editor, "mnuSICopy");
             EXPECT_EQ(edit(editor, "edSI").text(), "G40");
@@ -202,10 +202,10 @@ TEST_F(ValuationWindow, ValueTypesAndBudgetItemsShareAWindow) {
         EXPECT_EQ(texts(window).size(), 2);
         press(window, "btnNy");
         edit(window, "edText").setFocus();
-        QTest::keyClicks(&edit(window, "edText"), "Båthus");
+        Hands::type(&edit(window, "edText"), "Båthus");
         edit(window, "edNettoFast").setFocus();
         edit(window, "edNettoFast").selectAll();
-        QTest::keyClicks(&edit(window, "edNettoFast"), "90000");
+        Hands::type(&edit(window, "edNettoFast"), "90000");
     });
     ValueTypes::VisaVardeslag();
     value();
