@@ -46,14 +46,12 @@ TfrmSkapaKarta::TfrmSkapaKarta() {
         sides->addWidget(line, row * 2 + 1, place);
         return line;
     };
-    enorth = edit("enorth", QStringLiteral("&Nord"), 0, 1);
+    // In the order that Tab goes and the text above tells.
     ewest = edit("ewest", QStringLiteral("&Väst"), 1, 0);
     eeast = edit("eeast", QStringLiteral("&Öst"), 1, 2);
     esouth = edit("esouth", QStringLiteral("&Syd"), 2, 1);
+    enorth = edit("enorth", QStringLiteral("&Nord"), 0, 1);
     sides->setColumnStretch(3, 1);
-    setTabOrder(ewest, eeast);
-    setTabOrder(eeast, esouth);
-    setTabOrder(esouth, enorth);
 
     auto* buttons = new QDialogButtonBox;
     auto* create = buttons->addButton(QStringLiteral("Skapa"), QDialogButtonBox::AcceptRole);
