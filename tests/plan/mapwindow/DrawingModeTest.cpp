@@ -178,6 +178,23 @@ TEST_F(DrawingMode, APictureLiesUnderTheMap) {
     EXPECT_EQ(colourAt(empty), Qt::white);
 }
 
+TEST_F(DrawingMode, PicturesForOthersHaveFinerTilesThanTheWindow) {
+    const PointD at = RivData::ToWorld({double(empty.x), double(empty.y)});
+    TRasterCache cache;
+    for (const auto& [level, colour] : {std::pair(RasterLevel::Overview, Qt::red), {RasterLevel::Detail, Qt::blue}}) {
+        cache.tiles[size_t(level)] = {{at.x - 50, at.y - 50, at.x + 50, at.y + 50}};
+        QImage tile(100, 100, QImage::Format_RGB32);
+        tile.fill(colour);
+        ASSERT_TRUE(tile.save(RasterUtil::TileFileName(home->filePath("Ekbacken"), level, 0), nullptr, 100));
+    }
+    ASSERT_TRUE(RasterUtil::WriteRasterDat(home->filePath("Ekbacken"), cache));
+    RasterBackground::current().active = RasterBackground::current().fitted = true;
+    EXPECT_GT(colourAt(empty).red(), 200);
+    const QImage exact = window->pictureOf({empty.x - 300, empty.y - 300, empty.x + 300, empty.y + 300});
+    EXPECT_GT(QColor(exact.pixel(exact.rect().center())).blue(), 200);
+    RasterBackground::current() = {};
+}
+
 TEST_F(DrawingMode, SaysThatTilesAreDamaged) {
     RasterBackground::current().active = RasterBackground::current().fitted = true;
     Files::writeAll(home->filePath("Ekbacken/RASTER.DAT"), QByteArray(900, '\x5a'));
