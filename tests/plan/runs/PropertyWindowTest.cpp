@@ -85,7 +85,7 @@ TEST_F(PropertyWindowTest, EscapeAsksOnlyWhereSomethingWouldBeLost) {
             if (auto* list = window.findChild<QComboBox*>(changed))
                 list->setCurrentIndex(list->currentIndex() + 1);
             if (auto* text = window.findChild<QLineEdit*>(changed))
-                QTest::keyClicks(text, "Berg");
+                Hands::type(text, "Berg");
             says.clear();
             window.reject();
             EXPECT_EQ(says.said().size(), *changed ? 1 : 0) << changed;

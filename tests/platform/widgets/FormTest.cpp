@@ -121,12 +121,13 @@ TEST(HouseStyleTest, ANumberBoxSaysWhatItDoesNotTake) {
         {&degrees, "57,2", "57,2", ""},
         {&degrees, "57.3", "57,3", ""},
         {&degrees, "57,25", "57,2", "högst en decimal"},
-        {&year, "25\r", "25", "hela tal från 1950 till 2150"}};
+        {&year, "25", "25", "hela tal från 1950 till 2150"}};
     for (const auto& [box, typed, held, said] : cases) {
         says.clear();
         box->show();
         box->selectAll();
-        QTest::keyClicks(box, QString::fromUtf8(typed));
+        Hands::type(box, QString::fromUtf8(typed));
+        Hands::press(box, Qt::Key_Return);
         EXPECT_EQ(box->text(), held) << typed;
         EXPECT_EQ(says.said().size(), *said ? 1 : 0) << typed;
         EXPECT_TRUE(!*said || says.last().contains(QString::fromUtf8(said))) << says.last().toStdString();
