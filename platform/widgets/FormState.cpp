@@ -142,7 +142,10 @@ void fitOnScreen(QWidget* window) {
 
 void placeBeside(QWidget* window, const QWidget* other) {
     constexpr int least = 480; // pixels in which a map can be worked with
-    const QRect screen = other->screen()->availableGeometry(), taken = other->frameGeometry();
+    // As the desktop has it now: a widget keeps what it was told of its frame while the desktop was making it.
+    const QWindow* shown = other->windowHandle();
+    const QRect screen = other->screen()->availableGeometry(),
+                taken = shown ? shown->frameGeometry() : other->frameGeometry();
     const int left = taken.left() - screen.left(), right = screen.right() - taken.right();
     QRect place(left > right ? screen.left() : taken.right() + 1, taken.top(), std::max(left, right), taken.height());
     if (place.width() < least) {
