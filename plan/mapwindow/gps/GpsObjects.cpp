@@ -97,6 +97,7 @@ std::optional<Count> add(const std::vector<Place>& places, GPSSupport::DataType 
         const auto at = nodeIn(view, place.at);
         if (!at) {
             ++count.outside;
+            endLine(); // what comes back into view may do so far from here
             continue;
         }
         ++count.inside;
@@ -121,9 +122,11 @@ GpsTable track(const pugi::xml_document& gpx, const QString& name) {
     for (const pugi::xml_node& one : Xml::select(gpx, "//trk")) {
         if (!name.isEmpty() && Xml::text(one.child("name")) != name)
             continue;
-        QString first = QStringLiteral("True");
-        for (const pugi::xml_node& point : Xml::select(one, "trkseg/trkpt"))
-            table.rows.push_back(QStringList(std::exchange(first, QStringLiteral("False"))) + positionOf(point));
+        for (const pugi::xml_node& segment : Xml::select(one, "trkseg")) { // the recording paused between two
+            QString first = QStringLiteral("True");
+            for (const pugi::xml_node& point : Xml::select(segment, "trkpt"))
+                table.rows.push_back(QStringList(std::exchange(first, QStringLiteral("False"))) + positionOf(point));
+        }
         if (!name.isEmpty())
             break;
     }

@@ -147,11 +147,16 @@ public:
             nodes.push_back(nodes.front());
         return nodes;
     }
-    // Of the numbers that all.txt has: is their place in the view?
-    bool sees(const PointNumbers& numbers) const {
-        return std::ranges::all_of(numbers, [this](int number) {
-            return number < 1 || size_t(number) > nodes_.size() || nodes_[size_t(number) - 1];
-        });
+    // Of a number that all.txt has: is its place in the view?
+    bool sees(int number) const { return number < 1 || size_t(number) > nodes_.size() || nodes_[size_t(number) - 1]; }
+    std::vector<PointNumbers> seenParts(const PointNumbers& numbers) const {
+        std::vector<PointNumbers> parts(1);
+        for (const int number : numbers)
+            if (sees(number))
+                parts.back().push_back(number);
+            else
+                parts.emplace_back();
+        return parts;
     }
     void leaveOut(const QString& area) { count_.cutAreas += area; }
     void use(const PointNumbers& numbers) {
@@ -197,12 +202,14 @@ std::optional<Count> add(const Survey& survey, const TProjektion& map, const Box
     Surveyed surveyed(survey, map, view);
     MapChange shapes;
     for (const PointNumbers& numbers : survey.lines)
-        if (Nodes nodes = surveyed.shape(numbers); nodes.size() > 1) {
-            shapes.add(GpsObjects::lineCode, Line(std::move(nodes)));
-            surveyed.use(numbers);
-        }
+        for (const PointNumbers& seen : surveyed.seenParts(numbers))
+            if (Nodes nodes = surveyed.shape(seen); nodes.size() > 1) {
+                shapes.add(GpsObjects::lineCode, Line(std::move(nodes)));
+                surveyed.use(seen);
+            }
     for (const auto& [name, rings] : survey.areas) {
-        if (!std::ranges::all_of(rings, [&](const PointNumbers& numbers) { return surveyed.sees(numbers); })) {
+        if (!std::ranges::all_of(
+                rings, [&](const PointNumbers& numbers) { return surveyed.seenParts(numbers).size() == 1; })) {
             surveyed.leaveOut(name); // the rest of it would be another area
             continue;
         }

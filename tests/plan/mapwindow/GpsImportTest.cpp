@@ -87,6 +87,26 @@ TEST_F(GpsImport, TracksBecomeLinesWhereTheyAreSeen) {
     EXPECT_TRUE(mapStore().changed);
 }
 
+TEST_F(GpsImport, ALineEndsWhereTheRecordingPausedAndWhereItLeftTheMap) {
+    const auto segment = [&](std::initializer_list<double> places) {
+        QString text = "<trkseg>";
+        for (const double part : places) {
+            const QStringList degrees = place(part).split(';');
+            text += "<trkpt lat=\"" + degrees[0] + "\" lon=\"" + degrees[1] + "\"/>";
+        }
+        return text + "</trkseg>";
+    };
+    user.choose(0);           // all tracks
+    user.answer(Answer::Yes); // the map may be written
+    import("walk.gpx",
+           "<?xml version=\"1.0\"?>\n<gpx version=\"1.1\" xmlns=\"http://www.topografix.com/GPX/1/1\"><trk>" +
+               segment({0.1, 0.2, 0.25}) + segment({0.6, 0.7, 1.2, 0.9, 0.8}) + "</trk></gpx>");
+    std::vector<size_t> nodes;
+    for (const Line& line : mapStore().lines(90))
+        nodes.push_back(line.nodes.size());
+    EXPECT_EQ(nodes, (std::vector<size_t>{2, 2, 3})) << user.last().toStdString();
+}
+
 TEST_F(GpsImport, WaypointsOfGpxBecomePointsAndWhatIsWrongChangesNothing) {
     const auto gpx = [&](const QString& height) {
         const QStringList degrees = place(0.5).split(';');
