@@ -7,6 +7,8 @@
 #include "maplib/draw/RitaText.h"
 #include "maplib/draw/StateScope.h"
 #include "maplib/draw/StreckAn.h"
+#include "maplib/geom/LinePieces.h"
+#include "maplib/geom/NodeHash.h"
 #include "maplib/geometry/Kontr1.h"
 #include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
@@ -16,34 +18,99 @@
 #include "rivycmd/cmd/KommTolk.h"
 #include "rivycmd/tools/BatcHant.h"
 
+#include <unordered_map>
+
 namespace {
 
-class Strokes : public OutputDriver {
+class Symbols : public OutputDriver {
 public:
-    std::vector<Nodes> dashes;
-    Nodes symbols;
-
-    void MoveTo(double x, double y) override { start_ = RivMath::RoundCoord(PointD(x, y)); }
-    void LineTo(double x, double y) override {
-        const Node to = RivMath::RoundCoord(PointD(x, y));
-        if (dashes.empty() || dashes.back().back() != start_)
-            dashes.push_back({start_});
-        if (to != start_)
-            dashes.back().push_back(to);
-        start_ = to;
-    }
-    void Dot(double x, double y) override { symbols.push_back(RivMath::RoundCoord(PointD(x, y))); }
-
-private:
-    Node start_;
+    Nodes places;
+    void Dot(double x, double y) override { places.push_back(RivMath::RoundCoord(PointD(x, y))); }
 };
 
 bool hasDashes(const TManerDef& def) {
     return def.LineKind == 1 || def.LineKind == 2 || (def.LineKind >= 3 && (def.SymbLinTy == 1 || def.SymbLinTy == 2));
 }
 
+// Dashes and gaps by turns, in map units; the first is a dash.
+std::vector<double> patternOf(const TManerDef& look) {
+    std::vector<double> pattern{look.DashLength, look.GapLength};
+    if (!look.DashList.empty())
+        pattern.assign(look.DashList.begin(), look.DashList.end());
+    else if ((look.LineKind < TManerDef::SymbolLine ? look.LineKind : look.SymbLinTy) == TManerDef::TwoDashes)
+        pattern.insert(pattern.end(), {look.Dash2Length, look.Gap2Length});
+    const double unit = look.DashLength / pattern[0] * RivData::SymbolFactors()[1] / RivData::UnitMm();
+    for (double& length : pattern)
+        length *= unit;
+    return pattern;
+}
+
+struct Stretch {
+    double from, to; // along the line
+};
+
+// The pattern is scaled so that it ends as it begins: with a whole dash (or gap), or in its middle where another line
+// goes on.
+std::vector<Stretch> dashesOf(const TManerDef& look, double length, bool startMeets, bool endMeets) {
+    std::vector<double> pattern = patternOf(look);
+    const double gap = pattern[1], once = pattern[0] + gap;
+    if (!(once > 0) || (length <= once && (look.StartsWithGap || 2 * gap > length)))
+        return {{0, length}};
+    if (length <= once)
+        return {{0, (length - gap) / 2}, {(length + gap) / 2, length}};
+    if (look.StartsWithGap)
+        std::rotate(pattern.begin(), pattern.end() - 1, pattern.end());
+    std::vector<double> ends{pattern[0] * (startMeets ? 0.5 : 1)}; // where each dash and gap ends
+    const auto natural = [&](std::size_t count) {
+        while (ends.size() < count)
+            ends.push_back(ends.back() + pattern[ends.size() % pattern.size()]);
+        return ends[count - 1] - (endMeets ? pattern[(count - 1) % pattern.size()] / 2 : 0);
+    };
+    std::size_t count = 3;
+    while (length / natural(count) > natural(count + 2) / length) // nearer to its own size with one dash more
+        count += 2;
+    const double scale = length / natural(count);
+    std::vector<Stretch> dashes;
+    for (std::size_t i = look.StartsWithGap ? 1 : 0; i < count; i += 2)
+        dashes.push_back({i == 0 ? 0 : ends[i - 1] * scale, std::min(ends[i] * scale, length)});
+    return dashes;
+}
+
+// What is drawn of the line there.
+std::vector<Nodes> cutOut(const Nodes& line, const std::vector<Stretch>& stretches) {
+    std::vector<Nodes> pieces;
+    auto next = stretches.begin();
+    bool goesOn = false;
+    double start = 0;
+    NodeEdit::eachSegment(line, [&](Node a, Node b, bool up) {
+        const double length = RivMath::DistanceInt(a, b);
+        const auto at = [&](double place) {
+            const double part = length > 0 ? std::clamp((place - start) / length, 0.0, 1.0) : 0;
+            return RivMath::RoundCoord(PointD(a) + (PointD(b) - PointD(a)) * part);
+        };
+        for (; next != stretches.end() && next->from < start + length; ++next) {
+            if (!up && !goesOn)
+                pieces.push_back({at(next->from)});
+            if (const Node end = at(next->to); !up && end != pieces.back().back())
+                pieces.back().push_back(end);
+            goesOn = !up && next->to > start + length;
+            if (next->to > start + length)
+                break;
+        }
+        start += length;
+    });
+    std::erase_if(pieces, [](const Nodes& piece) { return piece.size() < 2; });
+    return pieces;
+}
+
 class DashSplitter {
 public:
+    DashSplitter() {
+        for (int code = 0; code < Codes::of(ObjectType::Line); ++code)
+            for (const Line& line : mapStore().lines(code))
+                for (const Node end : {line.nodes.front(), lastOf(line)})
+                    ++ends_[end];
+    }
     void run() {
         for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
             std::vector<const TManerDef*> looks;
@@ -78,33 +145,35 @@ private:
         int symbol, layer, code;
     };
 
-    // The line's strokes in a look, its pattern fitted to its ends.
-    static Strokes traced(Line line, const TManerDef& look) {
+    static Node lastOf(const Line& line) {
+        return line.nodes[std::max(NodeEdit::previousReal(line.nodes, int(line.nodes.size())), 0)];
+    }
+    bool meets(Node end) const { return ends_.at(end) > 1; } // a closed line meets itself
+
+    // Those that stand on the line, fitted to its ends.
+    static Nodes symbolsOn(Line line, TManerDef look) {
+        look.SymbLinTy = TManerDef::SymbolsOnly;
         RitaLinj::SetLineStyle(look, 0);
         StreckAn::Fit(line);
-        Strokes strokes;
+        Symbols symbols;
         const Grafikli::Scope keep;
-        Grafikli::SetDriver(&strokes);
+        Grafikli::SetDriver(&symbols);
         RitaLinj::TraceLine(line);
-        return strokes;
+        return symbols.places;
     }
 
     void split(const Line& line, const TManerDef& look, int code, std::vector<Line>& made) {
         const TManerPen::Source source = look.Pen[0].source();
         if (hasDashes(look)) {
-            TManerDef dashed = look;
-            if (look.LineKind >= 3)
-                dashed.LineKind = look.SymbLinTy;
             const AttributeRecords attributes = attributesOf(source, code);
-            for (Nodes& dash : traced(line, dashed).dashes)
-                if (dash.size() > 1)
-                    add(std::move(dash), look, attributes, made);
+            const std::vector<Stretch> dashes =
+                dashesOf(look, RivMath::Length(line.nodes), meets(line.nodes.front()), meets(lastOf(line)));
+            for (Nodes& dash : cutOut(line.nodes, dashes))
+                add(std::move(dash), look, attributes, made);
         }
         if (look.LineKind == 3) {
-            TManerDef symbols = look;
-            symbols.SymbLinTy = 3;
             const TManerPen::Source own = look.Pen[1].source();
-            for (const Node at : traced(line, symbols).symbols)
+            for (const Node at : symbolsOn(line, look))
                 symbols_.push_back({at, own.symbol ? own.symbol : source.symbol, own.layer, code});
         }
     }
@@ -158,6 +227,7 @@ private:
         edit.commit();
     }
 
+    std::unordered_map<Node, int, NodeHash> ends_;         // how many lines end there
     std::vector<std::pair<int, std::vector<Line>>> lines_; // by code
     std::vector<Symbol> symbols_;
 };

@@ -17,14 +17,15 @@ protected:
                   QStringLiteral("\nSTARTDIREKT:"));
         return start({QStringLiteral("B_PROV")});
     }
-    std::vector<std::vector<Line>> lines() const {
+    MapContents contents() const {
         MapContents map;
         QString error;
         const QByteArray all = bytes(sheet);
         ByteReader reader(all);
         EXPECT_TRUE(KarFile::read(reader, map, error));
-        return map.lines;
+        return map;
     }
+    std::vector<std::vector<Line>> lines() const { return contents().lines; }
 };
 
 } // namespace
@@ -81,6 +82,52 @@ TEST_F(Tools, DashesBecomeLinesOfTheirOwn) {
     constexpr size_t powerLine = 40;                // and so is what only has dots on it
     ASSERT_EQ(after[powerLine].size(), before[powerLine].size());
     EXPECT_EQ(after[powerLine][0].nodes, before[powerLine][0].nodes);
+}
+
+TEST_F(Tools, DashesFollowImportedPatternsToTheirEnd) {
+    constexpr size_t ditch = 21;
+    const QString looks = path(QStringLiteral("RITVY.UBE/M_SKOG.INS"));
+    const struct {
+        std::vector<quint8> pattern; // dash first
+        bool gapFirst, meets;        // another line goes on at its start
+        std::vector<int> dashes;     // of a line of 10 000 units: where each begins and ends
+    } cases[] = {{{60, 10, 20, 10, 20, 10}, false, false, {0, 3158, 3684, 4737, 5263, 6316, 6842, 10000}},
+                 {{60, 10, 20, 10, 20, 10}, false, true, {0, 1579, 2105, 3158, 3684, 4737, 5263, 8421, 8947, 10000}},
+                 {{50, 30}, true, false, {1579, 4211, 5789, 8421}}};
+    for (const auto& c : cases) {
+        {
+            MapSession session;
+            const SessionScope scope(session);
+            TManerListor set;
+            ASSERT_TRUE(LagraMan::ReadManerChain(looks, set));
+            TManerDef look = *set.find(ObjectType::Line, ditch);
+            look.LineKind = TManerDef::Dashed;
+            look.DashList = c.pattern;
+            look.StartsWithGap = c.gapFirst;
+            constexpr float unit = 0.5f; // mm; the line is 100 mm long
+            look.DashLength = float(c.pattern[0]) * unit;
+            look.GapLength = float(c.pattern[1]) * unit;
+            set.add(look);
+            ASSERT_TRUE(LagraMan::WriteManer(looks, set));
+        }
+        MapContents map = contents();
+        for (std::vector<Line>& code : map.lines)
+            code.clear();
+        map.lines[ditch].emplace_back(Nodes{{1000, 1000}, {5000, 1000}, {11000, 1000}});
+        if (c.meets)
+            map.lines[3].emplace_back(Nodes{{1000, 1000}, {500, 5000}});
+        ByteWriter bytes;
+        KarFile::write(bytes, map);
+        ASSERT_TRUE(Files::writeAll(path(sheet), bytes.data()));
+        EXPECT_EQ(batch(QStringLiteral("LOADMAP:\nSPLITT_DASHLINE:\nSAVEMAP:")).code, 0);
+        std::vector<int> dashes;
+        const auto after = lines();
+        for (const Line& line : after[ditch])
+            for (const Node end : {line.nodes.front(), line.nodes.back()})
+                dashes.push_back(end.x - 1000);
+        std::ranges::sort(dashes);
+        EXPECT_EQ(dashes, c.dashes);
+    }
 }
 
 TEST_F(Tools, AThemeFileNamesItsFolder) {
