@@ -344,6 +344,13 @@ TKodSelektering RivUrval::ParseCodeSelection(const QString& text) {
     return selection;
 }
 
+bool RivUrval::NamesCodes(const QString& text) {
+    bool any = false;
+    ScanCodes(text, [&](ObjectType, int, int) { any = true; });
+    return any && std::all_of(text.begin(), text.end(),
+                              [](QChar c) { return isDigit(c) || QStringView(u"PLYTSplyts,- ").contains(c); });
+}
+
 bool RivUrval::LoadCodeSelection(const QString& spec, TKodSelektering& selection) {
     const QString path = ProjUtil::SettingsFilePath(QStringLiteral("S_"), spec);
     const auto bytes = path.isEmpty() ? std::nullopt : Files::readAll(path);

@@ -43,6 +43,7 @@ QString ReadListFile(const QString& spec); // first line of a saved list; a miss
 // "P3-5,9L10Y": points, lines, areas (Y), texts and symbols; a letter alone is its whole type, an empty text
 // everything.
 TKodSelektering ParseCodeSelection(const QString& text);
+bool NamesCodes(const QString& text); // and says nothing else, as "XYZ" does
 // Every run of codes that such a text names, clamped to its type.
 void ScanCodes(const QString& text, const std::function<void(ObjectType, int first, int last)>& run);
 // A code-selection file "S_"; false and nothing changed when there is none.

@@ -1,5 +1,6 @@
 #include "rivycmd/check/FunctionTable.h"
 
+#include "maplib/definitions/RivUrval.h"
 #include "maplib/state/RivData.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
@@ -312,6 +313,8 @@ void snap(F& f, P& p) {
 void attributes(F& f, P& p) {
     f.yesNo(p.attributes.onlyWithout, {QStringLiteral("Bara de utan attribut"), "CheckBoxBaraUtanAttribut"});
     f.text(p.attributes.selection, {QStringLiteral("Selektering"), "EditSelekt"});
+    if (!RivUrval::NamesCodes(p.attributes.selection)) // would be every code
+        f.refuse();
     f.rest(p.attributes.values, {QStringLiteral("Attribut"), "EditSetAttribut"});
     if (f.forming()) {
         f.note(QStringLiteral("Komma seperad sträng. Tomt=oförändrad.  \"\"=blankt"));

@@ -253,7 +253,9 @@ TEST_F(Editor, EachCheckFunctionTakesItsParametersFromItsForm) {
                  {"BYTA_PUNKT_TEXT", "Pkt;3;;Txt;3;", true},
                  {"BYTA_PUNKT_TEXT", "Pkt;3;;Pkt;3;", false},
                  {"BYTA_PUNKT_TEXT", "Sym;100;;Txt;3;", false},
-                 {"SET_ATTRIBUT", "JA;P0;", false}};
+                 {"SET_ATTRIBUT", "JA;P0;", false},
+                 {"SET_ATTRIBUT", "JA;;1", false},
+                 {"SET_ATTRIBUT", "JA;%2%;1", true}};
     for (const auto& [name, texts, good] : cases) {
         CheckParameters para;
         QWidget page;

@@ -57,6 +57,8 @@ TEST(CheckParameters, TakeShortFormsAndRefuseWhatIsOutOfRange) {
         {"TEXT_DUBBLETTER", "REGKART ; 30 ; 0 ; 1", "RegKart ; 30.000 ; 0 ; 1"},
         {"TEXT_DUBBLETTER", "R ; 30 ; 0 ; 1", "Reg ; 30.000 ; 0 ; 1"},
         {"SET_ATTRIBUT", "N ; P1,2 ; a,\"b;c\"", "Nej ; P1,2 ; a,\"b;c\""},
+        {"SET_ATTRIBUT", "N ;  ; a", "-!"}, // would be every code
+        {"SET_ATTRIBUT", "N ; XYZ ; a", "-!"},
     };
     for (const auto& [function, text, written] : cases)
         EXPECT_EQ(again(function, QString::fromUtf8(text)), QString::fromUtf8(written)) << function << ' ' << text;
