@@ -1,6 +1,7 @@
 #include "platform/base/Files.h"
 
 #include "platform/base/Lock.h"
+#include "platform/base/Links.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -70,6 +71,10 @@ QString whyNotWritten(const QFile& file) {
 
 AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : path_(Paths::resolve(path)) {
     const QFileInfo old(path_);
+    if (Links::leadsOut(path_)) {
+        error_ = QStringLiteral("Den är en länk som leder ut ur mappen");
+        return;
+    }
     if (old.isSymLink()) // the file it names is replaced, not the link
         path_ = old.canonicalFilePath().isEmpty() ? old.symLinkTarget() : old.canonicalFilePath();
     if (path_.isEmpty() || old.isDir()) {

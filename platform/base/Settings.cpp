@@ -120,7 +120,8 @@ void change(const std::function<void(CIni&)>& edit) {
         alone.await(s.path + QStringLiteral(".lock"), 5000, Files::Lock::fromAnybody) == Files::Lock::State::Taken;
     if (!s.written)
         return;
-    CIni ini(s.path, CIni::Utf8);
+    const QString linked = QFileInfo(s.path).canonicalFilePath(); // by the user himself
+    CIni ini(linked.isEmpty() ? s.path : linked, CIni::Utf8);
     edit(ini);
     s.written = ini.save();
     if (!s.written)

@@ -6,6 +6,7 @@
 #include "maplib/state/Meny.h"
 #include "maplib/state/RivData.h"
 #include "platform/base/Files.h"
+#include "platform/base/Links.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -90,9 +91,11 @@ void AppendLog(const QStringList* lines, const QString& file, const QString& tex
         for (const QString& line : *lines)
             put(line);
     const QString path = Paths::resolve(file);
-    makeUtf8(path);
+    const bool ours = !Links::leadsOut(path);
+    if (ours)
+        makeUtf8(path);
     QFile log(path);
-    if (log.open(QIODevice::Append) && log.write(bytes) == bytes.size() && log.flush())
+    if (ours && log.open(QIODevice::Append) && log.write(bytes) == bytes.size() && log.flush())
         runState().noteWritten(path);
     else
         messages().error(QStringLiteral("Can not save to logfile: ") + file);

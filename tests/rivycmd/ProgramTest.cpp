@@ -65,6 +65,14 @@ TEST_F(Program, TellsByItsExitCodeHowItWent) {
     EXPECT_EQ(mapFiles(), before);
 }
 
+TEST_F(Program, AMapsLogIsNoLinkToAFileOfTheUsers) {
+    ASSERT_TRUE(Files::writeAll(path(QStringLiteral("mine.txt")), "mine"));
+    ASSERT_TRUE(QFile::link(path(QStringLiteral("mine.txt")), path(QStringLiteral("Ekbacken/MIN.LOG"))));
+    write(QStringLiteral("K_LOGG.INS"), QStringLiteral("LOGFIL: 'MIN.LOG' KOLLAOBJEKT: Nej\nSTARTDIREKT:"));
+    EXPECT_TRUE(start({QStringLiteral("K_LOGG")}).page.contains(QStringLiteral("Can not save to logfile")));
+    EXPECT_EQ(bytes(QStringLiteral("mine.txt")), "mine");
+}
+
 TEST_F(Program, ADamagedMapStaysAsItIs) {
     write(QStringLiteral("K_STAD.INS"), cleaning);
     const QByteArray whole = bytes(sheet);

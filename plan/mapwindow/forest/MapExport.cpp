@@ -20,6 +20,7 @@
 #include "platform/base/Text.h"
 #include "platform/registers/RegisterWalk.h"
 
+#include <QFileInfo>
 #include <QProcess>
 #include <QScopeGuard>
 #include <QSettings>
@@ -155,10 +156,14 @@ QString TargetFolder(const QStringList& script, const TActProjPara& property) {
     return {};
 }
 
-bool ClearDestinationDirectory(const QString& folder, const TActProjPara& property) {
-    const QString project = Paths::resolve(property.projectFolder);
+bool ClearDestinationDirectory(const QString& given, const TActProjPara& property) {
+    const auto real = [](const QString& path) { // a project from elsewhere may have links in it
+        const QString found = QFileInfo(path).canonicalFilePath();
+        return found.isEmpty() ? path : found;
+    };
+    const QString folder = real(given), project = real(Paths::resolve(property.projectFolder));
     const auto around = [&](const QString& inner) { return (inner + u'/').startsWith(folder + u'/'); };
-    if (folder.isEmpty() || around(project) || around(Paths::programFolder()) || holdsOurs(folder)) {
+    if (folder.isEmpty() || around(project) || around(real(Paths::programFolder())) || holdsOurs(folder)) {
         ShowError(
             QStringLiteral("Exportens mapp \"%1\" töms inte: den innehåller annat än exporterade filer.").arg(folder));
         return false;

@@ -107,6 +107,21 @@ TEST_F(FilesTest, AFileIsReplacedWholeOrNotAtAll) {
     EXPECT_FALSE(Files::writeAll(at("none/a.txt"), "x"));
 }
 
+TEST_F(FilesTest, NothingIsWrittenThroughALinkThatLeadsOutOfItsFolder) {
+    put("mine.txt", "mine");
+    QDir(folder.path()).mkdir(QStringLiteral("theirs"));
+    put("theirs/log.txt", "log");
+    QFile::link(at("mine.txt"), at("theirs/out.txt"));
+    QFile::link(at("nothing.txt"), at("theirs/new.txt"));
+    QFile::link(at("theirs/log.txt"), at("theirs/within.txt"));
+    EXPECT_FALSE(Files::writeAll(at("theirs/out.txt"), "x"));
+    EXPECT_FALSE(Files::writeAll(at("theirs/new.txt"), "x"));
+    EXPECT_TRUE(Files::writeAll(at("theirs/within.txt"), "new"));
+    EXPECT_EQ(*Files::readAll(at("mine.txt")), "mine");
+    EXPECT_FALSE(QFile::exists(at("nothing.txt")));
+    EXPECT_EQ(*Files::readAll(at("theirs/log.txt")), "new");
+}
+
 // Runs `work` in a child that may write no more than `limit` bytes to a file, as on a disk that fills up.
 template <class F> static int inChildWithSmallDisk(rlim_t limit, F work) {
     const pid_t child = fork();

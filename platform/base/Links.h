@@ -1,0 +1,11 @@
+// A folder that came from elsewhere may have links in it, and one that leads out of its folder could name any file of
+// the user's.
+#pragma once
+
+#include <QString>
+
+namespace Links {
+
+bool leadsOut(const QString& path); // such a link: nothing is written through it
+
+} // namespace Links
