@@ -26,6 +26,12 @@ struct EndPara {
     double vertexDistance = 0; // how near a node must be to be taken in place of a new one
     double stubLength = 0;     // the longest loose end that TrimStubs takes away
 };
+// Where a line that ends near the segment a-b (which isn't empty) meets it. `inner`: the node before its end.
+struct EndOn {
+    Node at;
+    double distance = 0; // from the end
+};
+std::optional<EndOn> endOn(Node end, Node inner, Node a, Node b, const EndPara& para);
 // Splits lines where ends of lines come near them. Gives the segments that a new node has bent, for SplitWhereMoved:
 // they may cross now what they only passed by.
 std::vector<LineNet::Id> SplitAtLineEnds(LineNet& net, const EndPara& para, const Changed& changed = {},

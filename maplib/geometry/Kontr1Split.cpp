@@ -154,6 +154,37 @@ void SplitWhereMoved(LineNet& net, const std::vector<Id>& segments, const Change
 
 // ---- where lines end on others ----
 
+std::optional<EndOn> endOn(Node end, Node inner, Node a, Node b, const EndPara& para) {
+    if (a == end || b == end)
+        return EndOn{end, 0};
+    const int r = para.endDistance;
+    const SegmentProjection e = project(end, a, b);
+    double distance = std::abs(std::nearbyint(e.across));
+    if (distance > r)
+        return std::nullopt;
+    const SegmentProjection n = project(inner, a, b);
+    double along = e.along;
+    // Where the end's own segment would meet the line, unless it runs nearly beside it.
+    if (n.along != e.along && n.across != e.across) {
+        const double slope = (n.across - e.across) / (n.along - e.along);
+        if (std::abs(slope) >= 0.5) {
+            along = -(n.across - slope * n.along) / slope;
+            if (std::abs(e.along - along) >= r)
+                return std::nullopt;
+        }
+    }
+    if (along > 0 || along < -e.length) {
+        const Node vertex = along > 0 ? a : b;
+        distance = std::nearbyint(RivMath::DistanceInt(end, vertex));
+        return distance > r ? std::nullopt : std::optional(EndOn{vertex, distance});
+    }
+    const Node at = RivMath::RoundCoord(PointD(a) + (along / e.length) * (PointD(a) - PointD(b)));
+    const double toA = RivMath::DistanceInt(at, a), toB = RivMath::DistanceInt(at, b);
+    const Node nearer = toB < toA ? b : a;
+    const bool take = toA != toB && std::min(toA, toB) <= para.vertexDistance && RivMath::DistanceInt(end, nearer) <= r;
+    return EndOn{take ? nearer : at, distance};
+}
+
 namespace {
 
 struct Hit {
@@ -233,35 +264,10 @@ private:
         const Node a = net_.at(segment), b = net_.at(next);
         if (a == at_ || b == at_)
             return Hit{segment, at_, 0};
-        const int r = para_.endDistance;
-        if (a == b || liesAside(at_, a, b, r + 1))
+        if (a == b || liesAside(at_, a, b, para_.endDistance + 1))
             return std::nullopt;
-        const SegmentProjection e = project(at_, a, b);
-        double distance = std::abs(std::nearbyint(e.across));
-        if (distance > r)
-            return std::nullopt;
-        const SegmentProjection n = project(innerAt_, a, b);
-        double along = e.along;
-        // Where the end's own segment would meet the line, unless it runs nearly beside it.
-        if (n.along != e.along && n.across != e.across) {
-            const double slope = (n.across - e.across) / (n.along - e.along);
-            if (std::abs(slope) >= 0.5) {
-                along = -(n.across - slope * n.along) / slope;
-                if (std::abs(e.along - along) >= r)
-                    return std::nullopt;
-            }
-        }
-        if (along > 0 || along < -e.length) {
-            const Node vertex = along > 0 ? a : b;
-            distance = std::nearbyint(RivMath::DistanceInt(at_, vertex));
-            return distance > r ? std::nullopt : std::optional(Hit{segment, vertex, distance});
-        }
-        const Node at = RivMath::RoundCoord(PointD(a) + (along / e.length) * (PointD(a) - PointD(b)));
-        const double toA = RivMath::DistanceInt(at, a), toB = RivMath::DistanceInt(at, b);
-        const Node nearer = toB < toA ? b : a;
-        const bool take =
-            toA != toB && std::min(toA, toB) <= para_.vertexDistance && RivMath::DistanceInt(at_, nearer) <= r;
-        return Hit{segment, take ? nearer : at, distance};
+        const auto hit = endOn(at_, innerAt_, a, b, para_);
+        return hit ? std::optional(Hit{segment, hit->at, hit->distance}) : std::nullopt;
     }
 
     // Not so near an end of the line that only a stump would be left.

@@ -1,3 +1,4 @@
+#include "maplib/geometry/SegmentProjection.h"
 #include "tests/maplib/geometry/PlainWalk.h"
 
 #include <gtest/gtest.h>
@@ -55,6 +56,31 @@ TEST(Kontr1, LinesAreSplitWhereOthersEndOnThem) {
                                                   {{101, 90}, {101, 2}},
                                                   {{198, 90}, {198, 1}}}));
     EXPECT_EQ(after[2].attributes.size(), 1u);
+}
+
+TEST(Kontr1, AnEndMeetsALineWhereItsOwnSegmentLeads) {
+    const struct {
+        const char* what;
+        Node end, inner;
+        std::optional<Node> at; // on the line 0,0 100,0
+        double distance = 0;
+    } cases[] = {{"straight above", {50, 3}, {50, 90}, Node{50, 0}, 3},
+                 {"too far above", {50, 6}, {50, 90}, {}},
+                 {"on its way there", {50, 4}, {90, 44}, Node{46, 0}, 4},
+                 {"nearly beside the line", {50, 4}, {90, 14}, Node{50, 0}, 4},
+                 {"too far ahead", {50, 4}, {100, 34}, {}},
+                 {"close to a node", {2, 3}, {2, 90}, Node{0, 0}, 3},
+                 {"beyond the line", {103, 2}, {103, 90}, Node{100, 0}, 4},
+                 {"too far beyond", {104, 4}, {104, 90}, {}},
+                 {"on a node", {100, 0}, {50, 90}, Node{100, 0}, 0}};
+    for (const auto& c : cases) {
+        const auto hit = Kontr1::endOn(c.end, c.inner, {0, 0}, {100, 0}, {5, 2});
+        ASSERT_EQ(hit.has_value(), c.at.has_value()) << c.what;
+        if (hit) {
+            EXPECT_EQ(hit->at, *c.at) << c.what;
+            EXPECT_EQ(hit->distance, c.distance) << c.what;
+        }
+    }
 }
 
 TEST(Kontr1, FindsTheSamePlacesAsAPlainWalk) {

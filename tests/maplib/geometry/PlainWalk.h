@@ -3,7 +3,6 @@
 
 #include "maplib/geom/NodeEdit.h"
 #include "maplib/geometry/Kontr1.h"
-#include "maplib/geometry/SegmentProjection.h"
 
 #include <numbers>
 
@@ -118,38 +117,9 @@ private:
     std::optional<Hit> test(const Nodes& nodes, int i, int next) const {
         const Node a = nodes[size_t(i)], b = nodes[size_t(next)];
         const int r = para_.endDistance;
-        if ((a.x < end_.x - r && b.x < end_.x - r) || (a.x > end_.x + r && b.x > end_.x + r) ||
-            (a.y < end_.y - r && b.y < end_.y - r) || (a.y > end_.y + r && b.y > end_.y + r))
-            return std::nullopt;
-        if (a == end_ || b == end_)
-            return Hit{i, end_, 0};
-        if (a == b)
-            return std::nullopt;
-        const SegmentProjection e = project(end_, a, b), n = project(inner_, a, b);
-        double distance = std::abs(std::nearbyint(e.across));
-        if (distance > r)
-            return std::nullopt;
-        double along = e.along;
-        // Where the end's own segment would meet the line, unless it runs nearly beside it.
-        if (n.along != e.along && n.across != e.across) {
-            const double slope = (n.across - e.across) / (n.along - e.along);
-            if (std::abs(slope) >= 0.5) {
-                along = -(n.across - slope * n.along) / slope;
-                if (std::abs(e.along - along) >= r)
-                    return std::nullopt;
-            }
-        }
-        if (along > 0 || along < -e.length) {
-            const Node vertex = along > 0 ? a : b;
-            distance = std::nearbyint(RivMath::DistanceInt(end_, vertex));
-            return distance > r ? std::nullopt : std::optional(Hit{i, vertex, distance});
-        }
-        const Node at = RivMath::RoundCoord(PointD(a) + (along / e.length) * (PointD(a) - PointD(b)));
-        const double toA = RivMath::DistanceInt(at, a), toB = RivMath::DistanceInt(at, b);
-        const Node nearer = toB < toA ? b : a;
-        const bool take =
-            toA != toB && std::min(toA, toB) <= para_.vertexDistance && RivMath::DistanceInt(end_, nearer) <= r;
-        return Hit{i, take ? nearer : at, distance};
+        const bool near = Box::of(a, b).meets({end_.x - r, end_.y - r, end_.x + r, end_.y + r});
+        const auto hit = !near || (a == b && a != end_) ? std::nullopt : Kontr1::endOn(end_, inner_, a, b, para_);
+        return hit ? std::optional(Hit{i, hit->at, hit->distance}) : std::nullopt;
     }
 
     bool apply(size_t target, const Hit& hit) {
