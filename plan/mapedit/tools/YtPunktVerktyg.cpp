@@ -206,9 +206,15 @@ void Maker::remove() const {
 
 void Maker::put(const Face& face, const Network& network) {
     AreaShapes::Rings rings{face.ring};
+    int missing = 0;
     for (const Face& island : islandsWithin(parameters(), network, face.ring))
         if (!island.ring.empty())
             rings.push_back(island.ring);
+        else
+            ++missing;
+    if (missing > 0)
+        Meny::ShowError(
+            QStringLiteral("%1 öar går inte att följa runt. De saknas i ytan, som därför är för stor.").arg(missing));
     if (!AreaShapes::innerPoint(rings))
         return Meny::ShowError(QStringLiteral("Ytan för liten"));
     if (parameters().verifyDone) {
