@@ -3,6 +3,7 @@
 #include "common/records/Avd.h"
 #include "platform/base/FileError.h"
 #include "platform/base/Files.h"
+#include "platform/base/Numbers.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/Db3.h"
 #include "platform/registers/RegisterWalk.h"
@@ -16,7 +17,8 @@ QString standNumber(const StandKey& key) {
 
 void writeStand(RDb3File& to, const StandKey& key, const Avd* stand) {
     const QString number = standNumber(key);
-    to.setText(QStringLiteral("AREA"), QString::number(stand ? double(stand->AREAL) * 10000 : 0, 'f', 3));
+    constexpr int digits = 7; // that a stand's area has
+    to.setText(QStringLiteral("AREA"), Numbers::formatFixed(stand ? double(stand->AREAL) * 10000 : 0, 0, digits));
     to.setInteger(QStringLiteral("X_KOORD"), stand ? stand->KOORDX1 : 0);
     to.setInteger(QStringLiteral("Y_KOORD"), stand ? stand->KOORDY1 : 0);
     to.setText(
