@@ -37,6 +37,11 @@ QString compared(const QString& name) {
 
 } // namespace
 
+QString CodeTable::withoutDecimals(QString code) {
+    static const QRegularExpression zeros(QStringLiteral("[.,]0+$"));
+    return Numbers::parse(code) ? code.remove(zeros) : code;
+}
+
 const QString CodeTable::noCode = QStringLiteral("DetaljKodFinnsEj");
 
 bool CodeTable::read(const QString& path) {
@@ -159,9 +164,14 @@ const CodeTable::Entry& CodeTable::select(const ImportJob& job, ObjectType type,
     if (const auto known = found_.constFind(key); known != found_.cend())
         return entries_[*known];
     const bool line = type == ObjectType::Line;
-    auto found = find(name, [&](Type own) { return own == Type(type) || (line && own == Second); });
-    if (!found && line && job.input.reads(ObjectType::Area)) // whose boundary it is
-        found = find(name, [](Type other) { return other == Area; });
+    const auto known = [&](const QString& called) {
+        const auto found = find(called, [&](Type own) { return own == Type(type) || (line && own == Second); });
+        const bool boundary = !found && line && job.input.reads(ObjectType::Area); // of areas of that code
+        return boundary ? find(called, [](Type other) { return other == Area; }) : found;
+    };
+    auto found = known(name);
+    if (const QString whole = withoutDecimals(name); !found && whole != name)
+        found = known(whole);
     const std::size_t at = found.value_or(entries_.size());
     found_.insert(key, at);
     if (!found)

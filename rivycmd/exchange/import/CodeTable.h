@@ -42,6 +42,7 @@ public:
     void forgetNew(); // a new file's details begin anew
 
     static const QString noCode; // the name of records without one
+    static QString withoutDecimals(QString code); // 35 as a field with decimals has it: "35.0"
 
 private:
     void readLine(const QString& line, const std::optional<QString>& second);

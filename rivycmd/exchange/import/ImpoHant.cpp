@@ -248,7 +248,8 @@ const CodeTable::Entry* ImpoHant::byName(ObjectType type, const QString& name) {
 
 // "P12" and "12"; nothing when it is no number.
 const CodeTable::Entry* ImpoHant::byCode(ObjectType type, const QString& code) {
-    const auto number = Numbers::parseInt(!code.isEmpty() && !code[0].isDigit() ? code.sliced(1) : code);
+    const auto number =
+        Numbers::parseInt(CodeTable::withoutDecimals(!code.isEmpty() && !code[0].isDigit() ? code.sliced(1) : code));
     if (!number)
         return nullptr;
     direct_ = {};

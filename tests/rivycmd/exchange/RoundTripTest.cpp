@@ -408,7 +408,7 @@ TEST_F(ExchangeProgram, ARecordWithoutCodeIsToldAndTakesNoNeighboursCode) {
     ASSERT_TRUE(Files::writeAll(out(QStringLiteral("tva.mif")),
                                 "Version 300\nDelimiter \",\"\nColumns 1\n  KOD Char(9)\nData\n"
                                 "Line 1451000 6346000 1451100 6346000\nLine 1451000 6346100 1451100 6346100\n"));
-    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("tva.mid")), "\"31\"\n\"\"\n"));
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("tva.mid")), "\"31.0\"\n\"\"\n")); // as a field with decimals has it
     const Result result = importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: MIF F_PARA: 1 '0' RENSA_BASFIL: J"),
                                     QStringLiteral("L;tva.mif"));
     EXPECT_EQ(result.code, 1);
