@@ -385,6 +385,20 @@ TEST_F(ExchangeProgram, AnExportOfKeysAloneTellsThatThereAreNone) {
     EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Filen är tom"))) << result.page.toStdString();
 }
 
+TEST_F(ExchangeProgram, AFilesOwnGridIsMovedAndScaledOntoTheMaps) {
+    QDir(path({})).mkdir(QStringLiteral("UT"));
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("lokal.lin")), "31\r\n1200 2400\r\n1400 2000\r\nEND\r\nEND\r\n"));
+    EXPECT_EQ(importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: GEN RENSA_BASFIL: J\n"
+                                       "KOORDKONV: J 1000 2000 1451 6346 0.5"),
+                        QStringLiteral("L;lokal.lin"))
+                  .code,
+              0);
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: GEN"), {QStringLiteral(";L;igen")}).code, 0);
+    const QByteArray lines = bytes(QStringLiteral("UT/igen.lin"));
+    EXPECT_TRUE(lines.contains("1451100.0") && lines.contains("6346200.0") && lines.contains("1451200.0"))
+        << lines.toStdString();
+}
+
 // No map file keeps the transfer lines, whose code is the last one.
 TEST_F(ExchangeProgram, NewDetailsNeverBecomeTransferLines) {
     QDir(path({})).mkdir(QStringLiteral("UT"));
