@@ -77,7 +77,7 @@ void Steps::exchangeTables(const Place& place) {
     if (!LagraMan::ReadManerChain(place.to(QStringLiteral("RITVY.UBE/M_SKOG.INS")), set))
         throw BuildError(QStringLiteral("M_SKOG.INS"));
     QStringList names{QStringLiteral("CASE SENSITIVE")}, styles = names, numbers, all;
-    QSet<QString> seen;
+    QSet<QString> seen{QStringLiteral("L1,2,0")}; // other programs draw all lines so: theirs have no code
     for (int type = 0; type < Codes::types; ++type)
         for (int code = 0; code < Codes::count[std::size_t(type)]; ++code) {
             const TManerDef* definition = set.find(ObjectType(type), code);
@@ -85,7 +85,8 @@ void Steps::exchangeTables(const Place& place) {
                 continue;
             const QString head = letters[type] + QString::number(code) + u' ';
             names += head + nameOf(*definition);
-            quint32 shade = 0;
+            // Ours that looks so has a shade that no other code has come to.
+            quint32 shade = ObjectType(type) == ObjectType::Line && code == 0 ? 0x10101 : 0;
             QString style, known; // an import meets an area's brush alone
             do {
                 style = styleOf(*definition, shade++);
@@ -95,15 +96,12 @@ void Steps::exchangeTables(const Place& place) {
             styles += head + style;
             // As formats write a code that has no name: 31, L31, an area's outline 1101, and KF's fixed nine digits.
             constexpr int kf[]{10, 20, 40, 60, 60};
-            // Other programs draw all lines so: theirs have no code.
-            const bool usual = ObjectType(type) == ObjectType::Line && code == 0;
             const int symbol = 1000 * (type + 1) + code;
             for (const QString& name :
                  {nameOf(*definition), nameOf(*definition).left(10), head.trimmed(), QString::number(code), known,
                   QString::number(type == int(ObjectType::Area) ? code + 1000 : code), QString::number(symbol),
                   QStringLiteral("0000%1%2").arg(code, 3, 10, QLatin1Char('0')).arg(kf[type])})
-                if (!usual || name != known)
-                    all += head + name;
+                all += head + name;
             numbers += head + QString::number(symbol);
         }
     const auto save = [&](const char* name, const QStringList& lines) {

@@ -11,12 +11,24 @@ QString ImportIn::pattern(const ImportJob& job) {
 
 namespace {
 
-// A text file that was cut ends within a line, or the chance is small. DOS programs end theirs with ^Z.
+// A text file that was cut ends within a line, or the chance is small. DOS programs end theirs with ^Z, and some write
+// no end of the last line: then it is as long as the one before it, word by word.
 bool endsWithinLine(const QString& path) {
     QFile file(Paths::resolve(path));
-    char last = 0;
-    return file.open(QIODevice::ReadOnly) && file.seek(std::max<qint64>(file.size() - 1, 0)) && file.getChar(&last) &&
-           !QByteArrayView("\r\n\x1a").contains(last);
+    constexpr qint64 enough = 1000;
+    if (!file.open(QIODevice::ReadOnly) || !file.seek(std::max<qint64>(file.size() - enough, 0)))
+        return false;
+    const QByteArray end = file.readAll();
+    if (end.isEmpty() || QByteArrayView("\r\n\x1a").contains(end.back()))
+        return false;
+    const QByteArrayList lines = end.split('\n');
+    const auto lengths = [&](qsizetype line) {
+        std::vector<qsizetype> words;
+        for (const QByteArray& word : lines.value(line).simplified().split(' '))
+            words.push_back(word.size());
+        return words;
+    };
+    return lengths(lines.size() - 1) != lengths(lines.size() - 2);
 }
 
 } // namespace

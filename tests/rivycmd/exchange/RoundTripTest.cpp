@@ -385,6 +385,32 @@ TEST_F(ExchangeProgram, AnExportOfKeysAloneTellsThatThereAreNone) {
     EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Filen är tom"))) << result.page.toStdString();
 }
 
+TEST_F(ExchangeProgram, ATextFileMayLackTheEndOfItsLastLine) {
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART"), {QStringLiteral(";L;karta")}).code, 0);
+    const QByteArray file = bytes(QStringLiteral("UT/karta.riv"));
+    const auto before = mapFiles();
+    const struct { int missing, code; } cases[] = {{4, 2}, {2, 0}}; // bytes; within a number it may be cut
+    for (const auto& [missing, code] : cases) {
+        ASSERT_TRUE(Files::writeAll(out(QStringLiteral("karta.riv")), file.chopped(missing)));
+        EXPECT_EQ(importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: V/G-KART RENSA_BASFIL: J"),
+                            QStringLiteral("L;karta.riv"))
+                      .code,
+                  code);
+        EXPECT_EQ(mapFiles() == before, code == 2);
+    }
+}
+
+TEST_F(ExchangeProgram, OnlyOthersLinesWithMapInfosUsualPenBecomeBoundaries) {
+    put(QStringLiteral("karta bred\nlinje 0 1000,1000 2000,1000\n"));
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: MIF F_PARA: 6 'R SKOG'"), {QStringLiteral(";L;karta")}).code, 0);
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("karta.mif")),
+                                bytes(QStringLiteral("UT/karta.mif")) +
+                                    "Line 1451000 6346000 1451100 6346000\r\n    Pen (1,2,0)\r\n"));
+    importMap(QStringLiteral("SELEKT: A 'R IMPORT' INFORMAT: MIF NYA_KODER: 2 0 3 0 0 0\nRENSA_BASFIL: J"),
+              QStringLiteral("L;karta.mif"));
+    EXPECT_EQ(objects(), (QStringList{QStringLiteral("L0 1"), QStringLiteral("L3 1")}));
+}
+
 TEST_F(ExchangeProgram, AFilesOwnGridIsMovedAndScaledOntoTheMaps) {
     QDir(path({})).mkdir(QStringLiteral("UT"));
     ASSERT_TRUE(Files::writeAll(out(QStringLiteral("lokal.lin")), "31\r\n1200 2400\r\n1400 2000\r\nEND\r\nEND\r\n"));
