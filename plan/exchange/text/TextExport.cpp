@@ -264,7 +264,7 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
                     to.writeNextFloat(column.field->definition().number(*stand));
                 else
                     to.writeNextText(Text::decode(columns.value(column, *stand, plain)));
-        } else {
+        } else if (!key.trimmed().isEmpty()) { // a lake has none
             outcome.missing += key;
         }
         outcome.complete = run.step();
@@ -327,7 +327,9 @@ Outcome addToMid(const QString& path, StandColumns columns, bool keepOwn, TextFo
                 values += StandColumns::quoted(note.mid(from, noteLength), format);
             out += joined(values, head.delimiter);
         } else {
-            outcome.missing += line;
+            const QStringList parts = keepOwn ? own.mid(1, 1) : own.first(std::min<qsizetype>(own.size(), 4));
+            if (std::ranges::any_of(parts, [](const QString& part) { return !bare(part).trimmed().isEmpty(); }))
+                outcome.missing += line; // a lake has no number
             QByteArrayList values = keptFields(own, keepOwn);
             values.resize(values.size() + qsizetype(columns.all().size()) + 2); // empty ones
             out += joined(values, head.delimiter);

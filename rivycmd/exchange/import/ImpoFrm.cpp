@@ -299,8 +299,8 @@ void ImportRun::readInput(bool store, bool withReport) {
     }
     sink_->beginInputs();
     job_.conversion.reset();
+    LagraKod::SetupAttributeCodes(sheet);
     if (job_.input.attributes) {
-        LagraKod::SetupAttributeCodes(sheet);
         try {
             if (const auto* table = LagraKod::Definition(LagraKod::DefinitionOfBlock(job_.input.table)))
                 job_.conversion.emplace(*table, job_.input.conversion);

@@ -80,8 +80,23 @@ void ImpoHant::projection(const std::optional<TProjektion>& found) {
     }
 }
 
+// Stands that left this program come back with their keys, also when nobody asks for attributes.
+void ImpoHant::knowOwnAreas(const QStringList& names) {
+    if (job_.input.attributes)
+        return;
+    job_.conversion.reset(); // another file's
+    const AttributeDefinition* stands = LagraKod::Definition(LagraKod::DefinitionOfBlock(0));
+    if (!stands || job_.input.oneKind() != ObjectType::Area)
+        return;
+    AttributeConversion own(*stands, 0);
+    const auto& items = own.items();
+    if (!items.empty() && items[0].length == LagraKod::dataLength && items[0].target == names.value(0))
+        job_.conversion.emplace(std::move(own));
+}
+
 void ImpoHant::fieldNames(const QStringList& names, const QString& where,
                           const std::function<bool(int field)>& allDiffer) {
+    knowOwnAreas(names);
     // Most programs number the rows in a first column of their own, and row 31 is no road.
     static const QStringList numbering{QStringLiteral("OBJECTID"), QStringLiteral("OID"), QStringLiteral("FID"),
                                        QStringLiteral("GID"), QStringLiteral("ID")};

@@ -46,6 +46,7 @@ public:
     bool checkField(int index, const QString& name, int length) override;
 
 private:
+    void knowOwnAreas(const QStringList& names);
     // What an object's record says of it. Empty texts: nothing.
     struct Values {
         QString name, second, code, text, group, placement, direction, height, spacing;

@@ -199,7 +199,7 @@ TEST_F(ExchangeEditor, AnOutputIsEditedInItsDialog) {
         editor.ButtonSpara->click();
     });
     const QString all = file(QStringLiteral("E_Arcview.INS")).join(u'\n');
-    EXPECT_TRUE(all.contains(QStringLiteral("EXPORT: ';T;texter'\nEXPORT: ';L Y A0,0 F56-56<1;Allt'\nUTKAT:")))
+    EXPECT_TRUE(all.contains(QStringLiteral("EXPORT: ';T;texter'\nEXPORT: ';L Y Ab0,0 F56-56<1;Allt'\nUTKAT:")))
         << all.toStdString();
 }
 

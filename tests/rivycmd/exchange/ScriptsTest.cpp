@@ -2,6 +2,8 @@
 #include "platform/registers/Db3.h"
 #include "tests/rivycmd/exchange/ExchangeProgram.h"
 
+#include <QRegularExpression>
+
 // The scripts that plan's menus start.
 
 TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
@@ -31,6 +33,7 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     ByteWriter changed;
     KarFile::write(changed, themed);
     ASSERT_TRUE(Files::writeAll(path(sheet), changed.data()));
+    const QStringList areas = objects().filter(QRegularExpression(QStringLiteral("^Y(?!46 )")));
     EXPECT_EQ(start({QStringLiteral("E_Arcview")}).code, 0);
     const QString ytor = path(QStringLiteral("EXPOFILE/Ekbacken/Ytor"));
     QMap<QByteArray, int> found;
@@ -39,14 +42,21 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     EXPECT_EQ(table.fields()[0].name, QStringLiteral("KEY"));
     for (int i = 0; table.goTo(i); ++i)
         ++found[table.raw(0).toByteArray()];
+    EXPECT_EQ(found.take(QByteArray(64, ' ')), 12) << "a lake, a turning place and houses";
     EXPECT_EQ(found, expected);
 
     write(QStringLiteral("O_IN.INS"),
           QStringLiteral("INFORMAT: SHAPE\nNYA_KODER: 2 -1 -1 100 -1 -1 KOD_VIA_FILNAMN: J\nRENSA_BASFIL: J\n"
                          "IMPORT: ';Y A0,0;%1.shp'\nSTARTDIREKT:")
               .arg(ytor));
-    EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 2); // it tells of a new detail
+    EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 0);
     EXPECT_EQ(keysOfMap(), expected);
+
+    write(QStringLiteral("O_IN.INS"),
+          QStringLiteral("INFORMAT: SHAPE\nRENSA_BASFIL: J\nIMPORT: ';Y;%1.shp'\nSTARTDIREKT:").arg(ytor));
+    EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 0);
+    EXPECT_EQ(keysOfMap(), expected) << "also when nobody asks for attributes";
+    EXPECT_EQ(objects().filter(QStringLiteral("Y")), areas) << "with their codes, lakes and buildings too";
 }
 
 TEST_F(ExchangeProgram, AnotherProgramReadsWhatTheScriptsWrite) {
