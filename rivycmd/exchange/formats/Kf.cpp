@@ -105,48 +105,39 @@ private:
         return !object.name.isEmpty() ? object.name
                                       : QStringLiteral("0000%1%2").arg(object.code, 3, 10, QLatin1Char('0')).arg(kind);
     }
-    void place(PointD at) { // "K, 6344000.00, 1450000.00,"
+    void fill(PointD at) { // the row's two numbers
         constexpr qsizetype width = 11;
-        std::array<char, 2 + 2 * (width + 1)> text;
-        text.fill(' ');
-        text[0] = 'K';
-        text[1] = ',';
-        char* field = text.data() + 2;
+        char* field = row_.data() + 4;
         for (const double value : {at.y - origin_.y, at.x - origin_.x}) {
             number_.resize(0);
             Numbers::appendFixed(number_, value, job_.decimals);
             if (job_.decimals <= 0)
                 number_ += '.';
             const qsizetype length = std::min(number_.size(), width);
-            std::copy_n(number_.constData(), length, field + width - length);
-            field[width] = ',';
+            std::copy_n(number_.constData(), length, std::fill_n(field, width - length, ' '));
             field += width + 1;
         }
-        file_.put({text.data(), qsizetype(text.size())});
+    }
+    void place(PointD at) { // "K, 6344000.00, 1450000.00,"
+        fill(at);
+        file_.put(QByteArrayView(row_).sliced(2, 26));
     }
     void line(const ExchangeObject& object, const ExchangeObject::Part& part) {
         right(u"L", 1);
         right(name(object, object.source == ObjectType::Area ? 40 : 20), 9);
-        right(u" ", 8);
-        right(u"0.00", 5);
-        right(u"0.00", 5);
-        right(u"0", 1);
-        right(u"0.00", 6);
-        right(u"0.00", 5);
-        right(u"0.00", 5);
-        last(u" ", 12);
+        file_.put("        , 0.00, 0.00,0,  0.00, 0.00, 0.00,            ;\r\n");
         for (std::size_t i = 0; i < part.size(); ++i) {
-            file_.put("M,");
-            place(part[i]);
-            file_.put(i + 1 < part.size() ? "        ,L;\r\n" : "        ,E;\r\n");
+            fill(part[i]);
+            row_[row_.size() - 4] = i + 1 < part.size() ? 'L' : 'E';
+            file_.put(row_);
         }
     }
 
     const ExportJob& job_;
     const Out& own_;
     ExchangeFile file_;
-    const PointD origin_; // as it is written
-    QByteArray number_;
+    const PointD origin_;                                                     // as it is written
+    QByteArray number_, row_ = "M,K,           ,           ,        ,L;\r\n"; // of a line's node
 };
 
 // ---- reading; columns are counted from 1 ----
