@@ -26,7 +26,8 @@ struct Silent : ReportQuestions {
 bool fillStands(const QTemporaryDir& home, int count) {
     QString error;
     Files::makeFolder(home.filePath("helpreg"));
-    if (!CodeRegisters::build("install/registers", home.filePath("helpreg"), &error) || !openLargeProperty(home, count))
+    if (!CodeRegisters::build(GRANSYN_SOURCE_DIR "/install/registers", home.filePath("helpreg"), &error) ||
+        !openLargeProperty(home, count))
         return false;
     Register stands;
     if (stands.open(FastighetsFil("AV22024.btr", DataModule1().project()), Avd::definition()) != RegisterStatus::Ok)
@@ -91,7 +92,8 @@ int main(int argc, char** argv) {
     const QStringList words = app.arguments();
     if (words.value(1) == "--measure")
         return measure(words[2].toInt(), words[3], words[4]);
-    const QString reports = words.value(1, "rapskriv/reports"), report = words.value(2, "Enkel lista (LA4).rpt");
+    const QString reports = words.value(1, GRANSYN_SOURCE_DIR "/rapskriv/reports"),
+                  report = words.value(2, "Enkel lista (LA4).rpt");
     QStringList results[2];
     for (int i = 0; i < 2; ++i) { // each in a program of its own, for the memory's sake
         QProcess child;

@@ -32,8 +32,8 @@ int main(int argc, char** argv) {
     QString error;
     Files::makeFolder(home.filePath(QStringLiteral("helpreg")));
     Files::makeFolder(home.filePath(QStringLiteral("plan")));
-    const QString sources = argc > 1 ? QString::fromLocal8Bit(argv[1]) : QStringLiteral("install/registers");
-    if (!CodeRegisters::build(sources, home.filePath(QStringLiteral("helpreg")), &error) ||
+    if (!CodeRegisters::build(QStringLiteral(GRANSYN_SOURCE_DIR "/install/registers"),
+                              home.filePath(QStringLiteral("helpreg")), &error) ||
         !PropertyMaker::create({.projectFolder = home.path(), .name = QStringLiteral("Stor"), .year = 2024}, &error)) {
         std::printf("%s\n", qPrintable(error));
         return 1;
