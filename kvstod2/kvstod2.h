@@ -32,8 +32,8 @@ enum KvMessageKind { KvInformation = 0, KvWarning = 1, KvError = 2 };
 typedef void (*KvMessageHandler)(void* owner, int kind, const char* caption, const char* text);
 KVSTOD2_API void kvSetMessageHandler(KvMessageHandler handler);
 
-// Called some ten times a second or more during long work. Not 0: stop. `text` is null when the work has ended. Without
-// a handler long work runs to its end.
+// Called when long work begins, and then some ten times a second or more. Not 0: stop. `text` is null when the work has
+// ended. Without a handler long work runs to its end.
 typedef int (*KvProgressHandler)(const char* text, int done, int total);
 KVSTOD2_API void kvSetProgressHandler(KvProgressHandler handler);
 

@@ -14,7 +14,9 @@ KvProgressHandler progressHandler = nullptr;
 // A run of the library's, shown by the host.
 class HostProgress : public Progress {
 public:
-    explicit HostProgress(KvProgressHandler handler) : handler_(handler) {}
+    HostProgress(KvProgressHandler handler, const QString& caption, qint64 maximum) : handler_(handler) {
+        show(caption, 0, maximum);
+    }
     ~HostProgress() override { handler_(nullptr, 0, 0); }
     void show(const QString& text, qint64 done, qint64 maximum) override {
         const auto number = [](qint64 value) { return int(std::clamp<qint64>(value, 0, INT_MAX)); };
@@ -40,8 +42,8 @@ public:
     void info(const QString& text, const QString& caption) override {
         say(Library::Kind::Information, text, caption, "Information");
     }
-    std::unique_ptr<Progress> progress(const QString&, qint64) override {
-        return progressHandler ? std::make_unique<HostProgress>(progressHandler) : nullptr;
+    std::unique_ptr<Progress> progress(const QString& caption, qint64 maximum) override {
+        return progressHandler ? std::make_unique<HostProgress>(progressHandler, caption, maximum) : nullptr;
     }
 
 private:
