@@ -351,7 +351,7 @@ bool DefFiler::LoadSheetIndex() {
 
 bool DefFiler::LoadSheetIndexOf(const QString& folder, const QString& map) {
     const QString path = SheetIndexPath(folder.isEmpty() ? ProjUtil::ActiveProject().projectFolder : folder, map);
-    FileSwap::recover(Paths::folderOf(path)); // a change of the whole map may have been broken off
+    FileSwap::recover(Paths::folderOf(path), false); // a change of the whole map may have been broken off
     const Files::Stamp stamp = Files::Stamp::of(Paths::resolve(path));
     const auto bytes = Files::readAll(path);
     if (!bytes || !SheetIndex::read(*bytes, RivData::map()))

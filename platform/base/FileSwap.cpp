@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 
 namespace {
 
@@ -69,18 +70,25 @@ bool isVoid(const Files::Lock::Holder& holder) {
 
 } // namespace
 
-bool FileSwap::recover(const QString& folder) {
+bool FileSwap::recover(const QString& folder, bool again) {
     if (!Paths::fileExists(unfinished(folder)) && !Paths::fileExists(lockOf(folder)))
         return false;
+    static std::map<QString, Files::Stamp> running; // locks of runs that go on, as a person has said
+    const QString name = Paths::resolve(lockOf(folder));
+    const Files::Stamp stamp = Files::Stamp::of(name);
     const auto mayTake = [&](const Files::Lock::Holder& holder) {
-        return isVoid(holder) ||
-               messages().ask(
+        if (isVoid(holder))
+            return true;
+        if (!again && running[name] == stamp)
+            return false;
+        running[name] = stamp;
+        return messages().ask(
                    QStringLiteral("En körning på datorn %1 håller på med filerna i %2, eller avbröts där. Är den "
                                   "avbruten, så att filerna kan läggas tillbaka?")
                        .arg(holder.host, folder)) == Answer::Yes;
     };
     Files::Lock lock;
-    if (lock.take(lockOf(folder), mayTake) != Files::Lock::State::Taken || !takeBack(folder))
+    if (lock.take(name, mayTake) != Files::Lock::State::Taken || !takeBack(folder))
         return false;
     Log(QStringLiteral("En körning avbröts halvvägs. Filerna i %1 är som före den.").arg(folder));
     return true;

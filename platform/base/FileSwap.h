@@ -28,8 +28,9 @@ public:
     void commit(); // throws FileError, and nothing is changed
 
     // What a program left half done when it died is taken back. True when there was any. Where it ran on another
-    // computer a person is asked, since only that one knows whether it still runs.
-    static bool recover(const QString& folder);
+    // computer a person is asked, since only that one knows whether it still runs; `again`: also one who has said that
+    // it does.
+    static bool recover(const QString& folder, bool again = true);
 
 private:
     struct Swapped {

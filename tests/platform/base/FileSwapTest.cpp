@@ -80,6 +80,9 @@ TEST_F(FileSwapTest, WhatDiedOnAnotherComputerIsTakenBackWhenAPersonSaysSo) {
     ScriptedMessages person;
     EXPECT_FALSE(FileSwap::recover(folder.path()));
     EXPECT_TRUE(person.last().contains("SKOGSDATORN"));
+    person.clear();
+    EXPECT_FALSE(FileSwap::recover(folder.path(), false));
+    EXPECT_TRUE(person.said().isEmpty()) << "has just been answered";
     try {
         FileSwap swap(folder.path());
         ADD_FAILURE();
