@@ -13,6 +13,7 @@
 #include <QHash>
 #include <cerrno>
 #include <filesystem>
+#include <tuple>
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -106,6 +107,7 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
         error_ = inSwedish(file_->errorString());
         file_.reset();
     } else if (old.exists()) {
+        std::ignore = fchown(file_->handle(), uid_t(-1), old.groupId()); // who is not in its group has his own
         file_->setPermissions(old.permissions());
     } else {
         share(temporary_);
@@ -255,8 +257,8 @@ void share(const QString& path) {
     }, own{};
     const QByteArray name = QFile::encodeName(path);
     if (stat(QFile::encodeName(QFileInfo(path).path()).constData(), &folder) == 0 &&
-        stat(name.constData(), &own) == 0 && folder.st_gid == own.st_gid && (folder.st_mode & S_IWGRP) &&
-        !(folder.st_mode & S_ISVTX))
+        stat(name.constData(), &own) == 0 && (folder.st_mode & S_IWGRP) && !(folder.st_mode & S_ISVTX) &&
+        (folder.st_gid == own.st_gid || chown(name.constData(), uid_t(-1), folder.st_gid) == 0))
         chmod(name.constData(), (own.st_mode | (own.st_mode & S_IRWXU) >> 3) & 07777);
 }
 

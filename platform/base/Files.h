@@ -55,7 +55,7 @@ bool rename(const QString& from, const QString& to);      // replaces
 bool setTime(const QString& path, const QDateTime& time); // of its last change
 bool makeFolder(const QString& path);                     // with its parents
 // For whoever makes a file or folder otherwise than with these functions: where a group shares the folder that it lies
-// in, the group gets its maker's rights to it. The system would let colleagues read it only.
+// in, it becomes that group's, with its maker's rights. The system would let colleagues read it only.
 void share(const QString& path);
 
 // Deletes every file in the folder, read-only ones too, and leaves its subfolders; makes the folder when it is missing.

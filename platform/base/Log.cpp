@@ -1,5 +1,6 @@
 #include "platform/base/Log.h"
 
+#include "platform/base/Files.h"
 #include "platform/base/Format.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Paths.h"
@@ -46,6 +47,7 @@ void LogFile::open(const QString& path, const QString& iniPath) {
     d_->threadId = ini.boolValue(section, QStringLiteral("display thread id"), false);
     d_->file.setFileName(Paths::resolve(path));
     d_->active = d_->file.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered);
+    Files::share(d_->file.fileName());
 }
 
 void LogFile::close() {

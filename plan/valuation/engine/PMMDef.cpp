@@ -148,6 +148,7 @@ void Starta() {
     auto file = std::make_unique<QFile>(Paths::join(Paths::programFolder(), QStringLiteral("vaxtmod.log")));
     if (!file->open(QIODevice::WriteOnly | QIODevice::Truncate))
         throw std::runtime_error((file->fileName() + QStringLiteral(": ") + file->errorString()).toStdString());
+    Files::share(file->fileName());
     logFile = std::move(file);
 }
 

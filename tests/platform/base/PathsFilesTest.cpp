@@ -195,10 +195,16 @@ TEST_F(FilesTest, InTheFolderOfAGroupColleaguesMayChangeWhatOneMakes) {
     const mode_t before = umask(022);
     for (const int rights : {0775, 0755}) {
         const QString shared = at("folder") + QString::number(rights, 8);
-        ASSERT_TRUE(Files::makeFolder(shared) && chmod(QFile::encodeName(shared).constData(), mode_t(rights)) == 0);
-        ASSERT_TRUE(Files::makeFolder(shared + "/in/deep") && Files::writeAll(shared + "/in/deep/a.txt", "x"));
-        for (const char* made : {"/in", "/in/deep", "/in/deep/a.txt"})
+        const QByteArray name = QFile::encodeName(shared);
+        ASSERT_TRUE(Files::makeFolder(shared) && chmod(name.constData(), mode_t(rights)) == 0);
+        const bool another = chown(name.constData(), uid_t(-1), 4711) == 0; // a group that is not its maker's first
+        ASSERT_TRUE(Files::makeFolder(shared + "/in/deep"));
+        for (const char* text : {"made", "replaced"})
+            ASSERT_TRUE(Files::writeAll(shared + "/in/deep/a.txt", text));
+        for (const char* made : {"/in", "/in/deep", "/in/deep/a.txt"}) {
             EXPECT_EQ(QFileInfo(shared + made).permission(QFile::WriteGroup), rights == 0775) << made;
+            EXPECT_EQ(QFileInfo(shared + made).groupId() == 4711, another && rights == 0775) << made;
+        }
     }
     umask(before);
 }
