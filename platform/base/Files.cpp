@@ -88,7 +88,7 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
     }
     const QIODevice::OpenMode write = QIODevice::WriteOnly;
     if (temporaryName.isEmpty()) {
-        temporary_ = path_ + u'~';
+        temporary_ = path_ + unfinished;
         file_ = std::make_unique<QFile>(temporary_);
         const bool there =
             file_->open(write | QIODevice::NewOnly) || file_->open(QIODevice::ReadWrite | QIODevice::ExistingOnly);

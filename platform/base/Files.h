@@ -13,12 +13,17 @@ class QFile;
 
 namespace Files {
 
+// Stands behind the name of a file that is not whole yet. What people have beside it under other names, such as the
+// "<name>~" that editors leave, is theirs.
+inline constexpr QLatin1String unfinished("~TMP");
+
 // Writes a file under a temporary name in the same folder and renames it over the old one at commit(). Without a
 // commit, or after a failed write, the old file stays as it was and the temporary one is removed.
 class AtomicWriter {
 public:
-    // `temporaryName` is the whole path for formats that fix it ("ABCD0101.KA$"); by default the path with "~" (and
-    // the process number when another program is writing the same file; what a dead one left is taken over).
+    // `temporaryName` is the whole path for formats that fix it ("ABCD0101.KA$"); by default the path with
+    // `unfinished` (and the process number when another program is writing the same file; what a dead one left is taken
+    // over).
     explicit AtomicWriter(const QString& path, const QString& temporaryName = {});
     ~AtomicWriter();
     AtomicWriter(const AtomicWriter&) = delete;

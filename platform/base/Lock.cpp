@@ -1,5 +1,6 @@
 #include "platform/base/Lock.h"
 
+#include "platform/base/Files.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
@@ -114,11 +115,11 @@ Lock::State Lock::take(const QString& path, const TakeOver& mayTake) {
         if (QFileInfo::exists(path_))
             return State::HeldByOther;
         // A new one gets its name when its text is whole. Whoever holds the unfinished one is alone in giving it.
-        const QString unfinished = path_ + u'~';
-        file->setFileName(unfinished);
+        const QString unnamed = path_ + unfinished;
+        file->setFileName(unnamed);
         if (!file->open(QIODevice::ReadWrite)) {
             // A colleague's program may have died before it gave others their right to it.
-            QFile left(unfinished);
+            QFile left(unnamed);
             struct flock holder = place();
             if (left.open(QIODevice::ReadOnly) && fcntl(left.handle(), F_OFD_GETLK, &holder) == 0 &&
                 holder.l_type == F_UNLCK && left.remove())
@@ -132,11 +133,11 @@ Lock::State Lock::take(const QString& path, const TakeOver& mayTake) {
         file->setPermissions(QFile::Permissions::fromInt(0x6666)); // others who share the folder may take over
         const bool free = !QFileInfo::exists(path_);
         if (free && sign(*file, true) &&
-            ::rename(QFile::encodeName(unfinished).constData(), QFile::encodeName(path_).constData()) == 0) {
+            ::rename(QFile::encodeName(unnamed).constData(), QFile::encodeName(path_).constData()) == 0) {
             file_ = std::move(file);
             return State::Taken;
         }
-        QFile::remove(unfinished); // while it is still ours
+        QFile::remove(unnamed); // while it is still ours
         if (free)
             return State::Failed;
     }

@@ -14,7 +14,8 @@ namespace {
 class ZipArchive : public Archive {
 public:
     explicit ZipArchive(const QString& path)
-        : path_(path), temporary_(path + u'~'), packer_(libdeflate_alloc_compressor(9), libdeflate_free_compressor) {
+        : path_(path), temporary_(path + Files::unfinished),
+          packer_(libdeflate_alloc_compressor(9), libdeflate_free_compressor) {
         archive_ = zipOpen64(QFile::encodeName(temporary_).constData(), APPEND_STATUS_CREATE);
     }
     ~ZipArchive() override {

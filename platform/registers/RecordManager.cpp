@@ -408,7 +408,7 @@ RegisterStatus Register::create(const QString& path, const RecordDefinition& def
         if (status != RegisterStatus::WrongLength && status != RegisterStatus::IoError && QFile(native).size() > 0)
             return status;
     }
-    const QString temporary = native + "~";
+    const QString temporary = native + Files::unfinished;
     for (const QString& name : {temporary, temporary + "-journal"})
         if (Paths::fileExists(name) && !Files::remove(name))
             return RegisterStatus::CannotCreate;
@@ -940,7 +940,7 @@ RegisterStatus Register::takeRowsOf(const Register& other) {
 RegisterStatus Register::copyTo(const QString& path) const {
     if (!file_)
         return RegisterStatus::NotOpen;
-    const QString target = Paths::resolve(path), temporary = target + "~";
+    const QString target = Paths::resolve(path), temporary = target + Files::unfinished;
     if (Paths::fileExists(temporary) && !Files::remove(temporary))
         return RegisterStatus::CannotCreate;
     // On connections of their own: the program's may be in the middle of a change.

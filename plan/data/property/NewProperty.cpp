@@ -142,7 +142,7 @@ bool PropertyMaker::create(const NewProperty& wanted, QString* error) try {
         return false;
 
     // Made beside its place and moved there when all of it stands: whenever the program ends, it can be made again.
-    const QString beside = folder + u'~';
+    const QString beside = folder + Files::unfinished;
     const auto cleared = qScopeGuard([&] { Files::removeFolder(beside); });
     if (!Files::removeFolder(beside) || !Files::makeFolder(beside))
         return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(folder));

@@ -56,8 +56,8 @@ std::vector<PropertyLine> FastighetsLista(const QString& projectFolder) {
     };
     // One that was unpacked or copied there is its owner's as well.
     for (const QString& folder : Paths::findFolders(projectFolder))
-        if (const QString name = Paths::nameOf(folder);
-            !name.endsWith(u'~') && !isListed(name) && !Paths::find(folder, QStringLiteral("FAST*.btr")).isEmpty())
+        if (const QString name = Paths::nameOf(folder); !name.endsWith(Files::unfinished) && !isListed(name) &&
+                                                        !Paths::find(folder, QStringLiteral("FAST*.btr")).isEmpty())
             properties.push_back({name, titleOf(folder)});
     return properties;
 }

@@ -147,7 +147,7 @@ bool hasHalfSet(Handheld& device, const QString& property) {
 
 // What a killed sending has left of files that had no name yet.
 void removeLeftovers(Handheld& device, const QString& folder) {
-    for (const QString& file : device.files(folder, QStringLiteral("*.$$$;*.$$$~")))
+    for (const QString& file : device.files(folder, QStringLiteral("*.$$$;*.$$$") + Files::unfinished))
         device.removeFile(folder, file);
 }
 

@@ -504,12 +504,12 @@ TEST_F(HandheldTest, ABrokenSendingIsKnownAndMendedByTheNext) {
     fault = {.writesLeft = 1, .unplugged = true};
     EXPECT_FALSE(goOut());
     fault = {};
-    put("Ekbacken/fastighet.$$$~", "half");
+    put("Ekbacken/fastighet.$$$~TMP", "half");
     EXPECT_FALSE(comeBack());
     EXPECT_TRUE(says.last().startsWith("Ask: Den senaste sändningen")) << says.last().toStdString();
     ASSERT_TRUE(goOut());
     EXPECT_TRUE(says.last().endsWith("Nu är allt på plats.")) << says.last().toStdString();
-    EXPECT_FALSE(device.exists("Ekbacken/fastighet.$$$~"));
+    EXPECT_FALSE(device.exists("Ekbacken/fastighet.$$$~TMP"));
     says.clear();
     EXPECT_TRUE(comeBack());
     EXPECT_EQ(says.said().filter("Ask: ").size(), 0);

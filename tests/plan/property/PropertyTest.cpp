@@ -489,13 +489,13 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
 
     // What a program left that was killed while it made one is in nobody's way, nor is a map.
     ASSERT_TRUE(QDir(home->path()).rmdir("FASTIG.LST"));
-    for (const char* file : {"Ny~/AV22024.btr", "Ny/Ny0000"})
+    for (const char* file : {"Ny~TMP/AV22024.btr", "Ny/Ny0000"})
         ASSERT_TRUE(Files::makeFolder(QFileInfo(home->filePath(file)).path()) &&
                     Files::writeAll(home->filePath(file), "half"));
     EXPECT_TRUE(PropertyMaker::create({.projectFolder = home->path(), .name = "Ny", .year = 2024}, &error))
         << error.toStdString();
     EXPECT_TRUE(plan().OppnaAllaReg(home->path(), "Ny", "2024")) << says.last().toStdString();
-    EXPECT_FALSE(QDir(home->filePath("Ny~")).exists());
+    EXPECT_FALSE(QDir(home->filePath("Ny~TMP")).exists());
 }
 
 TEST_F(PropertyTest, APropertysNameIsWhatPeopleCallIt) {

@@ -94,7 +94,8 @@ TEST_F(FilesTest, AFileIsReplacedWholeOrNotAtAll) {
         EXPECT_EQ(*Files::readAll(at("a.txt")), "old");
     }
     EXPECT_EQ(*Files::readAll(at("a.txt")), "old") << "no commit";
-    put("a.txt~", "what a program left that was killed");
+    put("a.txt~", "an editor's");
+    put("a.txt~TMP", "what a program left that was killed");
     Files::AtomicWriter one(at("a.txt")), two(at("a.txt"));
     one.write("one");
     two.write("two!");
@@ -102,8 +103,8 @@ TEST_F(FilesTest, AFileIsReplacedWholeOrNotAtAll) {
     EXPECT_EQ(*Files::readAll(at("a.txt")), "one");
     EXPECT_TRUE(two.commit());
     EXPECT_EQ(*Files::readAll(at("a.txt")), "two!");
-    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList{QStringLiteral("a.txt")})
-        << "nothing left beside";
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList({"a.txt", "a.txt~"})) << "nothing else is left";
+    EXPECT_EQ(*Files::readAll(at("a.txt~")), "an editor's");
     EXPECT_FALSE(Files::writeAll(at("none/a.txt"), "x"));
 }
 
