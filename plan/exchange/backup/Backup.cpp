@@ -14,6 +14,7 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <QTemporaryDir>
+#include <functional>
 #include <map>
 
 namespace {
@@ -93,20 +94,59 @@ private:
     QString path_;
 };
 
-// `take` stores one file; false ends the walk.
-template <class Take>
-bool eachFile(const QString& projectFolder, const QStringList& files, const QString& caption, Take take) {
+// `take` stores one file, or throws. False when the user has stopped.
+template <class Take> bool eachFile(const QString& folder, const QStringList& files, const char* caption, Take take) {
+    const auto sizeOf = [&](const QString& name) { return QFileInfo(Paths::join(folder, name)).size(); };
     qint64 size = 0;
-    for (const QString& file : files)
-        size += QFileInfo(Paths::join(projectFolder, file)).size();
-    LongRun run(caption, size);
-    for (const QString& file : files) {
-        run.setText(file);
-        const QString path = Paths::join(projectFolder, file);
-        if (run.cancelled() || !take(file, path) || !run.step(QFileInfo(path).size()))
+    for (const QString& name : files)
+        size += sizeOf(name);
+    LongRun run(QString::fromUtf8(caption), size);
+    for (const QString& name : files) {
+        run.setText(name);
+        if (run.cancelled())
+            return false;
+        take(name);
+        if (!run.step(sizeOf(name)))
             return false;
     }
     return true;
+}
+
+// All files as they are at one moment: what somebody has changed by the time that the last one is there is copied once
+// more. A renumbering changes stands, history, texts and map.
+bool copyAsOne(const QString& projectFolder, const QStringList& files, const QString& folder,
+               Backup::Registers registers) {
+    std::map<QString, Files::Stamp> copied;
+    const auto copy = [&](const QString& name) {
+        const QString path = Paths::join(projectFolder, name), target = Paths::join(folder, name);
+        copied[name] = Files::Stamp::of(path);
+        if (!Paths::fileExists(path) || !QFileInfo(path).isReadable())
+            throw FileError(QStringLiteral("Kunde inte öppna %1!").arg(path));
+        if (!Files::makeFolder(Paths::folderOf(target)))
+            throw FileError(QStringLiteral("Kunde inte skapa %1!").arg(target));
+        if (!Files::copy(Source(path, registers).path(), target))
+            throw FileError(QStringLiteral("Fel vid skrivning till %1!").arg(target));
+    };
+    const auto isCurrent = [&](const QString& name) {
+        return copied[name] == Files::Stamp::of(Paths::join(projectFolder, name));
+    };
+    for (QStringList changed = files; !changed.isEmpty(); changed.removeIf(isCurrent)) {
+        if (!eachFile(projectFolder, changed, "Kopierar", copy))
+            return false;
+        changed = files;
+    }
+    return true;
+}
+
+bool orSay(const std::function<bool()>& work) {
+    try {
+        return work();
+    } catch (const Backup::Damaged&) {
+        throw;
+    } catch (const FileError& failure) {
+        ShowError(failure.text() + QStringLiteral("\r\nAvbryter!"));
+        return false;
+    }
 }
 
 } // namespace
@@ -123,61 +163,50 @@ QStringList Backup::files(const QString& projectFolder, const QString& property,
 }
 
 bool Backup::pack(const QString& projectFolder, const QStringList& files, const QString& archive, Registers registers) {
-    QString error;
-    const auto packed = Archive::create(archive, &error);
-    const auto add = [&](const QString& name, const QString& path) {
-        const Source source(path, registers);
-        const auto bytes = Files::readAll(source.path(), &error);
-        return bytes && packed->add(name, *bytes, QFileInfo(path).lastModified());
-    };
-    try {
-        if (packed && eachFile(projectFolder, files, QStringLiteral("Packar"), add) && packed->finish())
-            return true;
-    } catch (const Damaged&) {
-        throw;
-    } catch (const FileError& failure) {
-        error = failure.text();
-    }
-    if (packed && error.isEmpty())
-        error = packed->error();
-    if (!error.isEmpty())
-        ShowError(error + QStringLiteral("\r\nAvbryter!"));
-    return false;
+    return orSay([&] {
+        QString error;
+        const auto packed = Archive::create(archive, &error);
+        const QTemporaryDir copies;
+        if (!packed || !copies.isValid())
+            throw FileError(packed ? copies.errorString() : error);
+        const auto add = [&](const QString& name) {
+            const auto bytes = Files::readAll(copies.filePath(name), &error);
+            if (!bytes || !packed->add(name, *bytes, QFileInfo(Paths::join(projectFolder, name)).lastModified()))
+                throw FileError(bytes ? packed->error() : error);
+        };
+        if (!copyAsOne(projectFolder, files, copies.path(), registers) ||
+            !eachFile(copies.path(), files, "Packar", add))
+            return false;
+        if (!packed->finish())
+            throw FileError(packed->error());
+        return true;
+    });
 }
 
 bool Backup::copy(const QString& projectFolder, const QStringList& files, const QString& folder, Registers registers) {
-    const auto refuse = [](const QString& text) {
-        ShowError(text + QStringLiteral("!\r\nAvbryter!"));
-        return false;
-    };
-    // All are there before the first one takes the place of an older copy's, which is whole until then.
-    QDir copies(Paths::join(Paths::resolve(folder), QStringLiteral("kopia~")));
-    const auto removed = qScopeGuard([&] { copies.removeRecursively(); });
-    copies.removeRecursively(); // what a program left that was killed
-    const auto copy = [&](const QString& name, const QString& path) {
-        const QString target = copies.filePath(name);
-        if (!Paths::fileExists(path) || !QFileInfo(path).isReadable())
-            return refuse(QStringLiteral("Kunde inte öppna %1").arg(path));
-        if (!Files::makeFolder(Paths::folderOf(target)) ||
-            !Files::makeFolder(Paths::folderOf(Paths::join(folder, name))))
-            return refuse(QStringLiteral("Kunde inte skapa %1").arg(Paths::join(folder, name)));
-        return Files::copy(Source(path, registers).path(), target) ||
-               refuse(QStringLiteral("Fel vid skrivning till %1").arg(folder));
-    };
-    try {
-        if (!eachFile(projectFolder, files, QStringLiteral("Kopierar"), copy))
-            return false;
+    return orSay([&] {
         std::map<QString, FileSwap> swaps;
+        const auto swapIn = [&](const QString& place) -> FileSwap& {
+            if (!Files::makeFolder(place))
+                throw FileError(QStringLiteral("Kunde inte skapa %1!").arg(place));
+            if (!swaps.contains(place))
+                FileSwap::recover(place); // a copy from another computer may have been broken off there
+            return swaps.try_emplace(place, place).first->second;
+        };
+        // All are there before the first one takes the place of an older copy's, which is whole until then.
+        const QString place = QDir::cleanPath(Paths::resolve(folder));
+        swapIn(place); // others who copy there have to wait
+        QDir copies(Paths::join(place, QStringLiteral("kopia")) + Files::unfinished);
+        const auto removed = qScopeGuard([&] { copies.removeRecursively(); });
+        copies.removeRecursively(); // what a program left that was killed
+        if (!copyAsOne(projectFolder, files, copies.path(), registers))
+            return false;
         for (const QString& name : files) {
-            const QString target = Paths::join(folder, name), place = Paths::folderOf(target);
-            swaps.try_emplace(place, place).first->second.replace(target, copies.filePath(name));
+            const QString target = Paths::join(place, name);
+            swapIn(Paths::folderOf(target)).replace(target, copies.filePath(name));
         }
-        for (auto& [place, swap] : swaps)
+        for (auto& [where, swap] : swaps)
             swap.commit();
         return true;
-    } catch (const Damaged&) {
-        throw;
-    } catch (const FileError& failure) {
-        return refuse(failure.text());
-    }
+    });
 }

@@ -23,8 +23,8 @@ class Damaged : public FileError {
 };
 enum class Registers { Whole, AsTheyAre }; // AsTheyAre: damaged ones, too
 
-// Both show how far they have come. False after a message or a stop: the archive is then as it was, and in the folder
-// each file is the old one or the new one. Throw Damaged before anything was replaced.
+// Both show how far they have come, and take all files as they are at one moment. False after a message or a stop. The
+// archive, or what the folder holds, is then as it was, and so it is when Damaged is thrown.
 bool pack(const QString& projectFolder, const QStringList& files, const QString& archive,
           Registers registers = Registers::Whole);
 bool copy(const QString& projectFolder, const QStringList& files, const QString& folder,

@@ -1,6 +1,7 @@
 #include "plan/exchange/backup/Backup.h"
 #include "plan/exchange/backup/FrmBackup.h"
 #include "platform/base/Files.h"
+#include "platform/base/LongRun.h"
 #include "platform/registers/RecordManager.h"
 #include "tests/plan/runs/Ekbacken.h"
 
@@ -68,6 +69,26 @@ TEST_F(BackupTest, AStoppedOrFailedBackupLeavesTheOldArchive) {
     says.cancelAfter(2);
     EXPECT_FALSE(Backup::copy(home->path(), all(), away.path()));
     EXPECT_EQ(Files::readAll(copied), "gammal");
+}
+
+TEST_F(BackupTest, WhatAColleagueChangesMeanwhileComesWholeOrNotAtAll) {
+    const QStringList selections{"Ekbacken/Gallra.urv", "Ekbacken/Spara.urv"};
+    const auto write = [&](const char* text) {
+        for (const QString& name : selections)
+            ASSERT_TRUE(Files::writeAll(home->filePath(name), text));
+    };
+    write("old");
+    says.cancelAfter(1 << 30); // asks the user at every step
+    bool written = false;
+    setEventPump([&] {
+        if (!written && QFile::exists(away.filePath("kopia~TMP/" + selections.front())))
+            write("new"), written = true;
+    });
+    EXPECT_TRUE(Backup::copy(home->path(), all(), away.path())) << says.last().toStdString();
+    setEventPump({});
+    for (const QString& name : selections)
+        EXPECT_EQ(Files::readAll(away.filePath(name)), "new") << name.toStdString();
+    EXPECT_EQ(QDir(away.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot), QStringList{"Ekbacken"});
 }
 
 TEST_F(BackupTest, ADamagedPropertyNeverTakesThePlaceOfAWholeCopy) {
