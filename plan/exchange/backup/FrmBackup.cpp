@@ -9,6 +9,7 @@
 #include "platform/widgets/FormState.h"
 #include "ui_FrmBackup.h"
 
+#include <QCompleter>
 #include <QDate>
 #include <QFileInfo>
 #include <QPushButton>
@@ -74,6 +75,8 @@ TfrmBackup::TfrmBackup(const QString& projectFolder, const QString& property)
 
     loadNames(*ui_.cbFiles, QStringLiteral("BACKUP.LST"));
     loadNames(*ui_.cbAddresses, QStringLiteral("ADDRESS.LST"));
+    for (const QComboBox* box : {ui_.cbFiles, ui_.cbAddresses}) // offered, not put in: a folder became an archive in it
+        box->completer()->setCompletionMode(QCompleter::PopupCompletion);
     ui_.cbFiles->setCurrentText(Paths::join(Paths::proposedFolder(), property + QStringLiteral(".zip")));
     ui_.cbAddresses->setCurrentText({});
     for (const QString& year : PlanAr(projectFolder, property)) {
