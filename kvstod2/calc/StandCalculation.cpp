@@ -418,7 +418,14 @@ void setLaterPrice(Avd& stand, int slot, const Facts& facts, const Context& cont
         stand.INCOMEVARATG[slot] = now.income;
     if (!isCostEntered(stand, slot))
         stand.COSTVARATG[slot] = now.cost, stand.COSTFIXATG[slot] = now.fixedCost;
-    stand.BERAKNAT.prices[slot - 1] = now;
+    // What stands beside an entered figure is still the calculation's, and goes on when that one is taken away.
+    Calculated::Price& written = stand.BERAKNAT.prices[slot - 1];
+    if (stand.INCOMEVARATG[slot] == now.income)
+        written.income = now.income;
+    if (stand.COSTVARATG[slot] == now.cost)
+        written.cost = now.cost;
+    if (stand.COSTFIXATG[slot] == now.fixedCost)
+        written.fixedCost = now.fixedCost;
 }
 
 void setOutcome(Avd& stand, const Facts& facts, const Context& context) {

@@ -207,6 +207,17 @@ TEST_F(Stand, ALaterFellingEarnsWhatItWouldAsTheFirst) {
     thinner = calculated(calculated(thinner));
     EXPECT_EQ(+thinner.INCOMEVARATG[1], 444);
     EXPECT_LT(+thinner.COSTVARATG[1], cost);
+
+    // A fixed cost of one's own keeps the other beside it, until it is taken away.
+    Avd moved = later;
+    moved.COSTFIXATG[1] = 9000;
+    for (int row = 0; row < 6; ++row)
+        moved.DIAMTSL[row] = 140;
+    moved = calculated(moved);
+    EXPECT_EQ(+moved.COSTVARATG[1], +later.COSTVARATG[1]);
+    moved.COSTFIXATG[1] = later.COSTFIXATG[1];
+    EXPECT_GT(+calculated(moved).COSTVARATG[1], 1.2 * later.COSTVARATG[1]);
+
     thinner.BUDGETATG[1] = false;
     EXPECT_EQ(+calculated(thinner).COSTVARATG[1], 0);
 }
