@@ -611,6 +611,75 @@ void plant(Avd& stand, const Facts& facts, const Context& context) {
         }
 }
 
+// A year at a time, so that a plan has the same forest in however many steps it is projected: what is true of young
+// trees ends in the year in which they are no longer young.
+void growOneYear(Avd& stand, const Facts& facts, bool planted, const Context& context) {
+    const int age = std::min<int>(stand.ALDER, 500), later = std::min(age + 1, 500);
+    const double rotation = Yield::rotation(facts.site);
+    const auto normal = [&](double at) {
+        return Yield::stand(facts.site, at, facts.idealYield, facts.groups, facts.north);
+    };
+    const Yield::Stand before = normal(age), after = normal(later);
+    // By the normal stand's whole millimetres and decimetres: they add up to the same in however many steps.
+    const auto grown = [](double value, double from, double to) {
+        return value > 0 ? value + std::max(toShort(to) - toShort(from), 0) : 0;
+    };
+
+    const Volume old = volumeOf(stand);
+    const double given = old.now, part = growthPart(old, facts, context);
+    double volume = given + part * (Yield::production(later, rotation, facts.idealYield) -
+                                    Yield::production(age, rotation, facts.idealYield));
+    constexpr double worthMeasuring = 20; // m3sk/ha: from there on a volume of 0 is one that nobody has entered
+    if (given <= 0 && before.volume >= worthMeasuring)
+        volume = 0;
+    const double oldHeight = stand.HOJD > 0 ? double(stand.HOJD) : before.height;
+    const double height = stand.HOJD > 0 ? grown(stand.HOJD, before.height, after.height) : after.height;
+    const double diameter = stand.DIAM > 0 ? grown(stand.DIAM, before.diameter, after.diameter) : after.diameter;
+
+    // Basal area follows the volume, at the form height that the stand had beside the normal one. Of young trees a
+    // few whole cubic metres do not tell it.
+    const double oldForm =
+        stand.GYTA > 0 && given >= worthMeasuring ? given / stand.GYTA : Yield::formHeight(oldHeight);
+    const double form = oldForm * Yield::formHeight(height) / std::max(Yield::formHeight(oldHeight), 0.1);
+    double basalArea = form > 0 ? volume / form : 0;
+    double stems = stand.STAM > 0 ? double(stand.STAM) : std::max(before.stems, after.stems);
+    const double tree = std::numbers::pi / 4 * diameter * diameter / 1e6;
+    if (volume <= 0) {
+        basalArea = stand.GYTA > 0 ? stand.GYTA + std::max(after.basalArea - before.basalArea, 0.0) : 0;
+    } else if (diameter < 80 && basalArea > stems * tree) {
+        // Few young trees have no more volume than they hold.
+        basalArea = stems * tree;
+        volume = std::max(given, basalArea * form);
+    } else if (volume >= worthMeasuring) {
+        stems = std::min(stems, basalArea / tree);
+    }
+
+    const bool measured = planted || stand.DIAM > 0 || stand.HOJD > 0 || stand.GYTA > 0 || stand.STAM > 0;
+    const double basalFactor = stand.GYTA > 0 ? basalArea / stand.GYTA : 1;
+    const double stemFactor = stand.STAM > 0 ? stems / stand.STAM : 1;
+    stand.VOLHA = toShort(volume);
+    stand.VOLTOT = float(volume * facts.area);
+    stand.BERAKNAT.volume = float(volume);
+    stand.BERAKNAT.measuredVolume = float(old.measured), stand.BERAKNAT.measuredAge = qint16(old.measuredAge);
+    if (measured) {
+        for (int i = 0; i < facts.speciesCount; ++i) {
+            const int row = facts.species[i].row;
+            stand.DIAMTSL[row] = toShort(grown(stand.DIAMTSL[row], before.diameter, after.diameter));
+            stand.HTSL[row] = toShort(grown(stand.HTSL[row], before.height, after.height));
+            stand.GYTSL[row] =
+                float(stand.GYTSL[row] > 0 ? stand.GYTSL[row] * basalFactor : basalArea * facts.species[i].share);
+            stand.STAMTSL[row] = toShort(stand.STAMTSL[row] * stemFactor);
+        }
+        stand.DIAM = toShort(diameter);
+        stand.HOJD = toShort(height);
+        stand.GYTA = float(basalArea);
+        if (diameter > 0) // plants are counted when they are trees
+            stand.STAM = toShort(stems);
+    }
+    stand.ALDER = qint16(later);
+    advanceCuttingClass(stand, height, diameter, rotation);
+}
+
 } // namespace
 
 void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
@@ -639,71 +708,9 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
         years = std::min(years, tooLong);
         facts = StandCalculation::facts(stand, context);
     }
-    const int age = std::clamp<int>(stand.ALDER, 0, 500);
-    if (facts.site && age > 0 && stand.AREAL > 0) {
-        const int later = std::min(age + years, 500);
-        const double rotation = Yield::rotation(facts.site);
-        const auto normal = [&](double at) {
-            return Yield::stand(facts.site, at, facts.idealYield, facts.groups, facts.north);
-        };
-        const Yield::Stand before = normal(age), after = normal(later);
-        // By the normal stand's whole millimetres and decimetres: they add up to the same in however many steps.
-        const auto grown = [](double value, double from, double to) {
-            return value > 0 ? value + std::max(toShort(to) - toShort(from), 0) : 0;
-        };
-
-        const Volume old = volumeOf(stand);
-        const double given = old.now, part = growthPart(old, facts, context);
-        double volume = given + part * (Yield::production(later, rotation, facts.idealYield) -
-                                        Yield::production(age, rotation, facts.idealYield));
-        constexpr double worthMeasuring = 20; // m3sk/ha: from there on a volume of 0 is one that nobody has entered
-        if (given <= 0 && before.volume >= worthMeasuring)
-            volume = 0;
-        const double oldHeight = stand.HOJD > 0 ? double(stand.HOJD) : before.height;
-        const double height = stand.HOJD > 0 ? grown(stand.HOJD, before.height, after.height) : after.height;
-        const double diameter = stand.DIAM > 0 ? grown(stand.DIAM, before.diameter, after.diameter) : after.diameter;
-
-        // Basal area follows the volume, at the form height that the stand had beside the normal one.
-        const double oldForm = stand.GYTA > 0 && given > 0 ? given / stand.GYTA : Yield::formHeight(oldHeight);
-        const double form = oldForm * Yield::formHeight(height) / std::max(Yield::formHeight(oldHeight), 0.1);
-        double basalArea = form > 0 ? volume / form : 0;
-        double stems = stand.STAM > 0 ? double(stand.STAM) : std::max(before.stems, after.stems);
-        const double tree = std::numbers::pi / 4 * diameter * diameter / 1e6;
-        if (volume <= 0) {
-            basalArea = stand.GYTA > 0 ? stand.GYTA + std::max(after.basalArea - before.basalArea, 0.0) : 0;
-        } else if (diameter < 80 && basalArea > stems * tree) {
-            // Few young trees have no more volume than they hold.
-            basalArea = stems * tree;
-            volume = std::max(given, basalArea * form);
-        } else if (volume >= worthMeasuring) {
-            stems = std::min(stems, basalArea / tree);
-        }
-
-        const bool measured = planted || stand.DIAM > 0 || stand.HOJD > 0 || stand.GYTA > 0 || stand.STAM > 0;
-        const double basalFactor = stand.GYTA > 0 ? basalArea / stand.GYTA : 1;
-        const double stemFactor = stand.STAM > 0 ? stems / stand.STAM : 1;
-        stand.VOLHA = toShort(volume);
-        stand.VOLTOT = float(volume * facts.area);
-        stand.BERAKNAT.volume = float(volume);
-        stand.BERAKNAT.measuredVolume = float(old.measured), stand.BERAKNAT.measuredAge = qint16(old.measuredAge);
-        if (measured) {
-            for (int i = 0; i < facts.speciesCount; ++i) {
-                const int row = facts.species[i].row;
-                stand.DIAMTSL[row] = toShort(grown(stand.DIAMTSL[row], before.diameter, after.diameter));
-                stand.HTSL[row] = toShort(grown(stand.HTSL[row], before.height, after.height));
-                stand.GYTSL[row] =
-                    float(stand.GYTSL[row] > 0 ? stand.GYTSL[row] * basalFactor : basalArea * facts.species[i].share);
-                stand.STAMTSL[row] = toShort(stand.STAMTSL[row] * stemFactor);
-            }
-            stand.DIAM = toShort(diameter);
-            stand.HOJD = toShort(height);
-            stand.GYTA = float(basalArea);
-            if (diameter > 0) // plants are counted when they are trees
-                stand.STAM = toShort(stems);
-        }
-        stand.ALDER = qint16(later);
-        advanceCuttingClass(stand, height, diameter, rotation);
-    }
+    if (facts.site && stand.ALDER > 0 && stand.AREAL > 0)
+        for (; years > 0; --years)
+            growOneYear(stand, facts, planted, context);
     calculate(stand, context);
 }
 

@@ -319,23 +319,28 @@ TEST_F(Stand, ProjectionFollowsThePropertysHabits) {
     EXPECT_EQ(yearly.ALDER, 9);
     EXPECT_EQ(+planned.PRI[0], -1);
 
+    Avd young = property.stand("1", "7");
+    young.ALDER = 5, young.VOLHA = 1, young.GYTA = 0.1F, young.STAM = 2300, young.DIAM = 5, young.HOJD = 8;
+    std::vector<Avd> stands = property.stands;
+    stands.push_back(young);
     for (const int kind : {0, 2}) {
         property.fast.TILLVAXTTYP = qint16(kind);
-        for (const Avd& before : property.stands) {
+        for (const Avd& before : stands) {
             const Avd now = calculated(before), once = after(now, 10);
             Avd tenTimes = now;
             for (int year = 0; year < 10; ++year)
                 tenTimes = after(tenTimes, 1);
-            EXPECT_NEAR(tenTimes.VOLHA, once.VOLHA, 2) << nameOf(now) << ' ' << now.VOLHA;
-            EXPECT_NEAR(tenTimes.DIAM, once.DIAM, 2) << nameOf(now);
-            EXPECT_NEAR(tenTimes.GYTA, once.GYTA, 1) << nameOf(now);
-            EXPECT_NEAR(tenTimes.STAM, once.STAM, 0.04 * once.STAM) << nameOf(now);
+            EXPECT_EQ(tenTimes.VOLHA, once.VOLHA) << nameOf(now) << ' ' << now.VOLHA;
+            EXPECT_EQ(tenTimes.DIAM, once.DIAM) << nameOf(now);
+            EXPECT_NEAR(tenTimes.GYTA, once.GYTA, 0.1) << nameOf(now);
+            EXPECT_EQ(tenTimes.STAM, once.STAM) << nameOf(now);
             EXPECT_NEAR(tenTimes.TILLV, once.TILLV, 0.1) << nameOf(now);
             if (now.DIAM >= 80) {
                 EXPECT_NEAR(once.VOLHA, now.VOLHA + now.TILLVPER, 1) << nameOf(now) << ": what the plan says";
             }
         }
     }
+    EXPECT_GT(after(calculated(young), 10).STAM, 1500) << "young trees do not go away";
     property.fast.TILLVAXTTYP = 0;
 
     const Avd thin = property.stand("2", "1"); // 50 m3sk/ha where 225 is normal
