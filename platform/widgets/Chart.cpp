@@ -186,6 +186,8 @@ void Chart::build() {
                 label += QChar(0x200B);
             labels += label;
         }
+        if (labels.isEmpty()) // the axis would write its title across the chart's
+            labels += QStringLiteral(" ");
         if (lying) // the first one at the top
             std::reverse(labels.begin(), labels.end());
         names->append(labels);
