@@ -176,6 +176,20 @@ void removeSelected(const CheckSheet& sheet) {
     removeUnselected(sheet);
 }
 
+bool isEmpty() { // the active set
+    for (int type = 0; type < Codes::types; ++type)
+        for (int code = 0; code < Codes::of(ObjectType(type)); ++code)
+            if (mapStore().hasObjects(ObjectType(type), code))
+                return false;
+    return true;
+}
+
+void removeAll(const CheckSheet& sheet) {
+    const CodeSelectionScope scope;
+    RivData::map().selection.setAll(false);
+    removeUnselected(sheet);
+}
+
 } // namespace
 
 void CheckFunctions::readOtherMap(CheckSheet& sheet) {
@@ -213,12 +227,11 @@ void CheckFunctions::readOtherMap(CheckSheet& sheet) {
         sheet.error = QStringLiteral("Kunde ej läsas in kartan: ") + why;
         return;
     }
-    if (sheet.para.other.clear == 0)
-        mapStore().clear();
-    else if (sheet.para.other.clear == 1)
-        removeSelected(sheet);
-
     const ObjectSetScope second;
+    const auto fail = [&sheet](const QString& error) {
+        removeAll(sheet); // that was read
+        sheet.error = error;
+    };
     LagraFil::Store(std::move(*contents));
     BlockLib::Block cut;
     cut.kind = BlockLib::Block::CutOutside;
@@ -231,11 +244,18 @@ void CheckFunctions::readOtherMap(CheckSheet& sheet) {
     place.kind = BlockLib::Block::Factor;
     place.factor = other->scale;
     place.at[0] = other->shift;
-    if (!BlockLib::ProcessBlock(place)) {
-        sheet.error = QStringLiteral("kunde ej läsa in bladet. (utanför)");
-        return;
-    }
+    if (!BlockLib::ProcessBlock(place))
+        return fail(QStringLiteral("kunde ej läsa in bladet. (utanför)"));
     ::removeUnselected(sheet);
+    enum { Everything, Selected, Nothing };
+    const int clear = sheet.para.other.clear;
+    if (clear != Nothing && isEmpty()) // it would only take away
+        return fail(QStringLiteral("Det finns inget att läsa in där"));
+    mapStore().activate(MapStore::Map);
+    if (clear == Everything)
+        removeAll(sheet);
+    else if (clear == Selected)
+        removeSelected(sheet);
     mapStore().changed = true;
     sheet.done = true;
 }
