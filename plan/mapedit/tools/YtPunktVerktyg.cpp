@@ -213,8 +213,7 @@ void Maker::put(const Face& face, const Network& network) {
         else
             ++missing;
     if (missing > 0)
-        Meny::ShowError(
-            QStringLiteral("%1 öar går inte att följa runt. De saknas i ytan, som därför är för stor.").arg(missing));
+        Meny::ShowError(QStringLiteral("Öar som saknas i ytan, som därför är för stor: %1").arg(missing));
     if (!AreaShapes::innerPoint(rings))
         return Meny::ShowError(QStringLiteral("Ytan för liten"));
     if (parameters().verifyDone) {

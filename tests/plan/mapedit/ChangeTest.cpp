@@ -312,6 +312,13 @@ TEST_F(Changing, anAreaIsBuiltRoundAPoint) {
               "0,150 0,0 300,0 300,300 0,300 0,150")
         << said.join('\n').toStdString();
 
+    YtPunkt::parameters().islands = 1;
+    const QString island = lines + "\nlinje 5 100,100 200,100 200,200 100,200 100,90"; // runs past its corner
+    EXPECT_EQ(area(island, "röd 20,50; vit 0,0; vit 0,0"), "0,300 0,0 300,0 300,300 0,300");
+    EXPECT_TRUE(said.contains("Error: Öar som saknas i ytan, som därför är för stor: 1"))
+        << said.join('\n').toStdString();
+    YtPunkt::parameters() = {};
+
     YtPunkt::parameters().verifyCrossings = true;
     const QString crossed = lines + "\nlinje 5 0,150 300,150";
     EXPECT_EQ(area(crossed, "röd 20,50; vit 0,0; vit 0,0; vit 0,0; vit 0,0; vit 0,0"), "0,150 0,0 300,0 300,150 0,150");
