@@ -17,14 +17,18 @@ QString fileOf(const TActProjPara& property) {
     return FastighetsFil(QStringLiteral("NYNUMMER.btr"), property);
 }
 
-// Each row says in its note which change it is of. Those without a stand come first, and name a plan year and the
-// change up to which it has followed: "2024 16".
+// Each row says in its note which change it is of, that of a deleted stand also in which plan year: "17 2024". Those
+// without a stand come first, and name a plan year and the change up to which it has followed: "2024 16".
 std::map<int, NewKeys> read(const TActProjPara& property) {
     std::map<int, NewKeys> changes;
     if (Paths::fileExists(fileOf(property)))
         for (RegisterWalk walk(fileOf(property), Omnumrering::definition()); walk.next();)
-            if (const auto [from, to] = keyChangeOf(walk.record()); from != StandKey())
-                changes[walk.row<Omnumrering>().NOTERING.text().toInt()].insert(from, to);
+            if (const auto [from, to] = keyChangeOf(walk.record()); from != StandKey()) {
+                const QString note = walk.row<Omnumrering>().NOTERING.text(), year = note.section(u' ', 1, 1);
+                NewKeys& change = changes[note.section(u' ', 0, 0).toInt()];
+                if (year.isEmpty() || year == property.year)
+                    change.insert(from, to);
+            }
     return changes;
 }
 
@@ -90,7 +94,7 @@ NumberHistory::Note::Note(const std::vector<KeyChange>& changes, const QStringLi
         CheckRegister(rows_, rows_.insert(record));
     };
     for (const KeyChange& change : changes)
-        add(change, QString::number(before + 1));
+        add(change, QString::number(before + 1) + (change.to == StandKey() ? u' ' + property.year : QString()));
     for (const QString& year : years)
         add({}, year + u' ' + QString::number(before));
     CheckRegister(stands, together.commit());
@@ -115,10 +119,12 @@ void NumberHistory::catchUp(const TActProjPara& property,
             if (rows.goTo(year.row) != RegisterStatus::Ok)
                 continue; // another program has just done it
             if (exists) {
+                TActProjPara follower = property;
+                follower.year = year.year;
                 std::vector<KeyChange> changes;
-                const NewKeys newKeys = since(year.change, property);
+                const NewKeys newKeys = since(year.change, follower);
                 for (auto one = newKeys.cbegin(); one != newKeys.cend(); ++one)
-                    if (one.value() != StandKey()) // deleted in the other plan only
+                    if (one.value() != StandKey())
                         changes.push_back({one.key(), one.value()});
                 follow(stands, changes);
             }

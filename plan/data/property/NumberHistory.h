@@ -19,7 +19,8 @@ void store(const KeyChange& change, QByteArray& record);
 namespace NumberHistory {
 
 int changes(const TActProjPara& property); // so far
-// Today's keys by those of that time, where they differ; a blank one for a stand that has been deleted.
+// Today's keys by those of that time, where they differ; a blank one for a stand that has been deleted in the open plan
+// year.
 QHash<StandKey, StandKey> since(int change, const TActProjPara& property);
 
 // One more change, in a transaction of registers that it joins: a deleted stand gets a blank key. `years` are to

@@ -478,6 +478,17 @@ TEST_F(HandheldTest, ANumberThatIsUsedAgainBringsNothingToTheNewStand) {
     EXPECT_TRUE(of("1").startsWith("78"));
 }
 
+TEST_F(HandheldTest, AStandThatIsDeletedInAnotherPlanYearGetsItsNotesInThisOne) {
+    ASSERT_TRUE(goOut());
+    ASSERT_TRUE(Files::copy(stands().path(), file("AV22031.btr")));
+    ASSERT_TRUE(plan().OppnaAllaReg(home->path(), "Ekbacken", "2031")) << says.last().toStdString();
+    ASSERT_TRUE(RaderaBestand({keyOf({"1", "1"}, plan()).text()}, plan()));
+    ASSERT_TRUE(plan().OppnaAllaReg(home->path(), "Ekbacken", "2024")) << says.last().toStdString();
+    changeInForest("77");
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_TRUE(of("1").startsWith("77"));
+}
+
 TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
     ASSERT_TRUE(goOut());
     addHere("901", 9, "Skrivbordet");
