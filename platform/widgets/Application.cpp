@@ -5,8 +5,10 @@
 #include "platform/base/Paths.h"
 #include "platform/widgets/FormState.h"
 
+#include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QEvent>
 #include <QFontDatabase>
 #include <QFontInfo>
@@ -69,12 +71,22 @@ private:
                    sayRange(field);
         }
         case QEvent::FocusOut: // it goes back to the number before
-            if (static_cast<QFocusEvent*>(event)->reason() <= Qt::BacktabFocusReason && isUnfinished(field))
+            if (const auto reason = static_cast<QFocusEvent*>(event)->reason();
+                reason <= Qt::BacktabFocusReason && isUnfinished(field) &&
+                !(reason == Qt::MouseFocusReason && givesUp(QApplication::focusWidget())))
                 sayRange(field);
             return false;
         default:
             return false;
         }
+    }
+    // A button that closes the window as if nothing had been typed: a message would take its click away.
+    static bool givesUp(const QWidget* next) {
+        const auto* button = qobject_cast<const QAbstractButton*>(next);
+        if (const auto* row = button ? qobject_cast<const QDialogButtonBox*>(button->parent()) : nullptr)
+            return row->buttonRole(const_cast<QAbstractButton*>(button)) == QDialogButtonBox::RejectRole;
+        const QString does = button ? button->text().remove(u'&') : QString();
+        return does == u"Avbryt" || does == u"Spara EJ";
     }
     static bool isUnfinished(const QObject* field) { // 19 of a year, or nothing
         const auto* box = qobject_cast<const QAbstractSpinBox*>(field);

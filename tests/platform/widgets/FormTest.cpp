@@ -16,6 +16,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDateEdit>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
@@ -131,6 +132,28 @@ TEST(HouseStyleTest, ANumberBoxSaysWhatItDoesNotTake) {
         EXPECT_EQ(box->text(), held) << typed;
         EXPECT_EQ(says.said().size(), *said ? 1 : 0) << typed;
         EXPECT_TRUE(!*said || says.last().contains(QString::fromUtf8(said))) << says.last().toStdString();
+    }
+}
+
+TEST(HouseStyleTest, WhoClicksAvbrytIsNotAskedForANumber) {
+    useHouseStyle();
+    ScriptedMessages says;
+    QDialog window;
+    QVBoxLayout column(&window);
+    QSpinBox year;
+    year.setRange(1950, 2150);
+    QDialogButtonBox buttons;
+    QPushButton* ok = buttons.addButton("OK", QDialogButtonBox::AcceptRole);
+    QPushButton* cancel = buttons.addButton("Avbryt", QDialogButtonBox::RejectRole);
+    column.addWidget(&year);
+    column.addWidget(&buttons);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    for (QPushButton* button : {cancel, ok}) {
+        year.selectAll();
+        Hands::type(&year, "25");
+        QTest::mouseClick(button, Qt::LeftButton);
+        EXPECT_EQ(says.said().size(), button == ok);
     }
 }
 
