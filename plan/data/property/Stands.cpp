@@ -206,8 +206,12 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
         text[0] = text[0].toUpper();
         if (keys.size() > 1)
             text += QStringLiteral(" med %1 skikt och avvikande delar").arg(keys.size() - 1);
-        if (messages().ask(text + QStringLiteral(" tas bort, med historik och fritexter.\n\nVill du ta bort det?")) !=
-            Answer::Yes)
+        text += isInOtherYear(key, plan)
+                    ? QStringLiteral(" tas bort ur planen för %1. Historik och fritexter finns kvar, "
+                                     "eftersom ett annat års plan också har beståndet.")
+                          .arg(plan.project().year)
+                    : QStringLiteral(" tas bort, med historik och fritexter.");
+        if (messages().ask(text + QStringLiteral("\n\nVill du ta bort det?")) != Answer::Yes)
             return false;
     }
     if (plan.TableAVD.isEditing())

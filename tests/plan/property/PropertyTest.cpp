@@ -309,6 +309,11 @@ TEST_F(KeyTest, AnOlderPlanKeepsItsStandsWithWhatBelongsToThem) {
 
 TEST_F(KeyTest, ANumberThatAnOlderPlanHasIsTheSameStandOnlyWhenItsUserSaysSo) {
     ASSERT_TRUE(Files::copy(stands().path(), FastighetsFil(AvdFilnamn("2001"), plan().project())));
+    ASSERT_TRUE(FindHelaNyckel(key("5", "2").text(), plan()));
+    says.answer(Answer::No);
+    EXPECT_FALSE(TaBortAktuelltBestand(false, plan()));
+    EXPECT_TRUE(says.last().contains("Historik och fritexter finns kvar")) << says.last().toStdString();
+    says.clear();
     ASSERT_TRUE(RaderaBestand({key("5", "2").text(), key("5", "3").text()}, plan()));
     EXPECT_TRUE(mayTakeNumber({"5", "9"}, plan()) && mayTakeNumber({"5", "1"}, plan())); // nobody's; here
     EXPECT_EQ(says.said(), QStringList());
