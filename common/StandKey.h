@@ -34,6 +34,8 @@ public:
     int layer() const { return number(AVDSKIKT); }
     // The same stand whatever the layer: all parts up to and with AVDDEL.
     bool sameStand(const StandKey& other) const;
+    // What a person knows it by: all but TRAKT and KOD.
+    bool sameNumber(const StandKey& other) const { return sameStand(other) && layer() == other.layer(); }
     // IDTYP, REGION, FASTID and UPPDRAG: what all stands of a property share.
     QString propertyHead() const { return text().left(32); }
 

@@ -23,9 +23,11 @@ const OtherYears::Years& OtherYears::years() {
     return years_.emplace(std::move(all));
 }
 
-bool OtherYears::have(const StandKey& stand) {
-    return std::ranges::any_of(years().stands,
-                               [&](const auto& year) { return RegisterWalk(*year).find(stand.values()); });
+std::optional<StandKey> OtherYears::find(const StandKey& stand) {
+    for (const auto& year : years().stands)
+        if (RegisterWalk walk(*year); walk.find(stand.values(StandKey::TRAKT)))
+            return StandKey::ofRecord(walk.record());
+    return {};
 }
 
 QSet<StandKey> OtherYears::partsOf(const StandKey& stand) {

@@ -18,7 +18,7 @@ public:
 
     // All of these throw RegisterError.
     const QStringList& names() { return years().names; }
-    bool have(const StandKey& stand);
+    std::optional<StandKey> find(const StandKey& stand); // by its number, whatever trakt it has there
     // What only they have gets new keys, too: layers go with their stand, and a stand whose number another one is to
     // get takes the next that is free here and there.
     void complete(std::vector<KeyChange>& changes, const Register& stands);

@@ -35,8 +35,19 @@ std::vector<qint64> StandRows::rowsOf(int number, const StandKey& stand) {
     return rows;
 }
 
-bool StandRows::has(const StandKey& stand) {
-    return RegisterWalk(stands).find(stand.values());
+bool StandRows::isTaken(const KeyChange& change, const QSet<StandKey>& leaving) {
+    const StandKey& to = change.to;
+    RegisterWalk walk(stands);
+    if (to.sameNumber(change.from))
+        return !leaving.contains(to) && walk.find(to.values());
+    for (bool found = walk.find(to.values(StandKey::TRAKT)); found; found = walk.next()) {
+        const StandKey other = StandKey::ofRecord(walk.record());
+        if (!other.sameNumber(to))
+            break;
+        if (!leaving.contains(other))
+            return true;
+    }
+    return false;
 }
 
 bool StandRows::hasNotes(const StandKey& stand) {
@@ -64,7 +75,7 @@ void StandRows::store(QByteArray stand) {
 // Also when another year's register cannot be read: it is not to lose anything.
 bool StandRows::mayBeElsewhere(const StandKey& stand) {
     try {
-        return behind_ || otherYears_.have(stand);
+        return behind_ || otherYears_.find(stand);
     } catch (const RegisterError&) {
         return true;
     }
@@ -95,7 +106,7 @@ void StandRows::rename(const std::vector<KeyChange>& wanted, Map map) {
             leaving.insert(change.from);
         }
     for (const KeyChange& change : changes) {
-        if (arriving.contains(change.to) || (!leaving.contains(change.to) && has(change.to)))
+        if (arriving.contains(change.to) || isTaken(change, leaving))
             throw RegisterError(RegisterStatus::DuplicateKey,
                                 QStringLiteral("Två bestånd skulle få samma nummer: %1.").arg(standName(change.to)));
         arriving.insert(change.to);

@@ -27,7 +27,8 @@ public:
     Register stands, history, texts;
 
     // All of these throw RegisterError. None keeps a stand from being shown by the selection.
-    bool has(const StandKey& stand);
+    // Whether a stand that is not `leaving` its number has the new one.
+    bool isTaken(const KeyChange& change, const QSet<StandKey>& leaving);
     bool hasNotes(const StandKey& stand);           // history or texts
     QByteArray newStand(const StandKey& key) const; // a record with a new stand's defaults
     void store(QByteArray stand);                   // a new one, or in place of the one with its key; dated today

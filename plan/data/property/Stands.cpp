@@ -104,8 +104,32 @@ int lastNumberOf(const QString& parcel, const TDataModule1& plan) {
 
 // ---- adding and deleting -------------------------------------------------------------------------------------------
 
+static std::optional<StandKey> inOtherYear(const StandKey& stand, const TDataModule1& plan) {
+    try {
+        return OtherYears(plan.project()).find(stand);
+    } catch (const RegisterError& error) {
+        Log(error.text()); // opening it says the same to the user
+        return {};
+    }
+}
+
+// A new stand gets TRAKT and KOD from the current one, but a number that is known has its own: else there would be two
+// stands of one number, and a layer beside its stand.
+static StandKey newKeyOf(const StandNumber& stand, TDataModule1& plan) {
+    const StandKey key = keyOf(stand, plan);
+    std::optional<StandKey> known;
+    if (RegisterWalk walk(plan.TableAVD);
+        walk.find(key.values(StandKey::TRAKT)) || walk.find(key.values(StandKey::AVDSKIKT)))
+        known = StandKey::ofRecord(walk.record());
+    else
+        known = inOtherYear(key, plan);
+    return known
+               ? key.with(StandKey::TRAKT, known->part(StandKey::TRAKT)).with(StandKey::KOD, known->part(StandKey::KOD))
+               : key;
+}
+
 bool InfogaAvd(const StandNumber& stand, TDataModule1& plan) {
-    return InfogaHelaNyckel(keyOf(stand, plan), plan);
+    return plan.isOpen() && InfogaHelaNyckel(newKeyOf(stand, plan), plan);
 }
 
 bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
@@ -129,19 +153,14 @@ bool InfogaHelaNyckel(const StandKey& key, TDataModule1& plan) {
 }
 
 bool isInOtherYear(const StandKey& stand, const TDataModule1& plan) {
-    try {
-        return OtherYears(plan.project()).have(stand);
-    } catch (const RegisterError& error) {
-        Log(error.text()); // opening it says the same to the user
-        return false;
-    }
+    return inOtherYear(stand, plan).has_value();
 }
 
 bool mayTakeNumber(const StandNumber& stand, TDataModule1& plan) {
     const StandKey key = keyOf(stand, plan);
     try {
         if (!plan.isOpen() || plan.TableAVD.isEditing() || key.layer() != 0 ||
-            RegisterWalk(plan.TableAVD).find(key.values()) || !isInOtherYear(key, plan))
+            RegisterWalk(plan.TableAVD).find(key.values(StandKey::TRAKT)) || !isInOtherYear(key, plan))
             return true;
         const Answer same = messages().ask(
             QStringLiteral("Planen för ett annat år har redan ett %1. Är det samma bestånd?\n\nDå har de historik och "

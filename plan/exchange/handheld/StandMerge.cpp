@@ -219,8 +219,7 @@ void Merge::renumber() {
         for (const Renumbered& one : renumbered_)
             leaving.insert(one.key.from);
         std::erase_if(renumbered_, [&](const Renumbered& one) {
-            const bool taken =
-                arriving.contains(one.key.to) || (!leaving.contains(one.key.to) && rows_.has(one.key.to));
+            const bool taken = arriving.contains(one.key.to) || rows_.isTaken(one.key, leaving);
             arriving.insert(one.key.to);
             if (taken) {
                 tell(QStringLiteral("%1 kan inte få sitt nya nummer: det finns redan ett %2")

@@ -328,6 +328,18 @@ TEST_F(KeyTest, ANumberThatAnOlderPlanHasIsTheSameStandOnlyWhenItsUserSaysSo) {
     EXPECT_EQ(belongings("5", "4"), "text 3, gjort 3");
 }
 
+TEST_F(KeyTest, ANumberIsOneStandsWhateverItsTrakt) {
+    const StandKey felled = key("5", "2").with(StandKey::TRAKT, u"A7"), other = key("5", "3");
+    ASSERT_TRUE(BytNycklar({{key("5", "2"), felled}}, plan()));
+    ASSERT_TRUE(FindHelaNyckel(felled.text(), plan()));
+    EXPECT_FALSE(InfogaAvd({"5", "3"}, plan()));
+    EXPECT_TRUE(says.last().contains("finns redan")) << says.last().toStdString();
+    EXPECT_FALSE(BytNycklar({{felled, other.with(StandKey::TRAKT, u"A7")}}, plan()));
+    ASSERT_TRUE(FindHelaNyckel(other.text(), plan()));
+    ASSERT_TRUE(InfogaAvd({.parcel = "5", .number = "2", .layer = "1"}, plan()));
+    EXPECT_EQ(stand().TRAKT.text().trimmed(), "A7"); // its stand's
+}
+
 TEST_F(KeyTest, KeysStayWhenOneIsTaken) {
     const std::vector<KeyChange> taken{{key("5", "1"), key("7", "1")}, {key("5", "2"), key("5", "3")}};
     EXPECT_FALSE(BytNycklar(taken, plan()));
