@@ -164,7 +164,7 @@ public:
             Editor->textCursor().setBlockCharFormat(format);
             Editor->setCurrentCharFormat(format);
         }
-        Editor->document()->setModified(false);
+        Editor->document()->setModified(fileName.isEmpty() && box && box->document()->isModified());
         Editor->document()->clearUndoRedoStacks();
         showState();
     }
@@ -477,7 +477,9 @@ void editFreeText(int type, TDataModule1& plan) {
     QString known = LasFritext(type, plan);
     QTextEdit text; // as it is stored
     showRichText(text, known);
+    text.document()->setModified(false);
     while (RedigeraText({}, &text)) {
+        text.document()->setModified(true); // when it comes back to the editor, it is still to be stored
         if (const QString now = LasFritext(type, plan); now != known) {
             QTextEdit others;
             showRichText(others, known = now);

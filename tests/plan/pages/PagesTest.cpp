@@ -488,6 +488,7 @@ TEST_F(PagesTest, ANoteThatIsTooLongStaysInTheEditor) {
             dialog->reject();
         }
     });
+    says.answer(Answer::Yes); // it is not lost unasked
     inDialog(
         "TFormRichEdit", [&] { click("Button2"); },
         [&](QWidget& dialog) {
@@ -495,7 +496,8 @@ TEST_F(PagesTest, ANoteThatIsTooLongStaysInTheEditor) {
             again.start(0);
         });
     EXPECT_EQ(kept, 40000);
-    EXPECT_TRUE(says.last().contains("för lång")) << says.last().toStdString();
+    EXPECT_TRUE(says.said().join(u'|').contains("för lång"));
+    EXPECT_TRUE(says.last().contains("förlora ändringarna")) << says.last().toStdString();
     EXPECT_EQ(LasFritext(0, plan()), "");
 }
 
