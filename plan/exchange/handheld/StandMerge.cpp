@@ -208,6 +208,8 @@ std::optional<StandKey> Merge::find(const HandheldStand& stand) {
         if (found != RegisterStatus::KeyNotFound)
             CheckRegister(rows_.stands, found);
     }
+    if (rows_.stands.equal(0, known.values(StandKey::TRAKT)) == RegisterStatus::Ok) // no two stands have one number
+        return StandKey::ofRecord(rows_.stands.record());
     return std::nullopt;
 }
 

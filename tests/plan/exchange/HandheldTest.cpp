@@ -437,8 +437,12 @@ TEST_F(HandheldTest, WhatAnImportHasDoneIsNoChangeHere) {
 }
 
 TEST_F(HandheldTest, OfTwoNewStandsWithOneNumberTheChosenOneIsThere) {
+    const StandKey first = keyOf({"1", "1"}, plan());
+    ASSERT_TRUE(BytNycklar({{first, first.with(StandKey::TRAKT, u"A7")}}, plan()));
     ASSERT_TRUE(goOut());
-    addInForest("901", "55");
+    addInForest("901", "55"); // of that trakt, too
+    stands().last();
+    const qint64 count = plan().AvdAntal();
     addHere("901", 9, "Skrivbordet");
     for (const bool theirs : {false, false, true}) { // asked for until the handheld's is taken
         says.clear();
@@ -447,6 +451,7 @@ TEST_F(HandheldTest, OfTwoNewStandsWithOneNumberTheChosenOneIsThere) {
         ASSERT_TRUE(comeBack()) << says.last().toStdString();
         EXPECT_TRUE(questions().contains(": 1 nytt med samma nummer som ett nytt i handdatorn."));
         EXPECT_EQ(of("901").trimmed(), theirs ? "55" : "9 Skrivbordet"); // one or the other, no mixture
+        EXPECT_EQ(plan().AvdAntal(), count + 1);
     }
     says.clear();
     ASSERT_TRUE(comeBack());
