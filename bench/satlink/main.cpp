@@ -1,6 +1,7 @@
 // How fast lists come from a receiver and go through files. Promised: on a line of 9600 baud at most a twentieth more
 // than the bytes need; without that brake no longer than gpsbabel takes with the same receiver; a track of 200,000
 // points loaded and saved no slower than ogr2ogr copies its file, and in memory at most twice as large.
+#include "bench/Program.h"
 #include "bench/Seconds.h"
 #include "platform/base/Settings.h"
 #include "satlink/lists/ListFiles.h"
@@ -138,10 +139,10 @@ int main(int argc, char** argv) {
     }
     const long before = residentKilobytes();
     TTrackList track;
-    const double loading = seconds([&] { ListFiles::load(track, file); });
+    const double loading = processorSeconds([&] { ListFiles::load(track, file); });
     const double memory = double(residentKilobytes() - before) * 1024 / double(QFileInfo(file).size());
-    const double saving = seconds([&] { ListFiles::save(track, copy); });
-    const double ogr = seconds([&] { QProcess::execute("ogr2ogr", {"-f", "CSV", folder.filePath("ogr.csv"), file}); });
+    const double saving = processorSeconds([&] { ListFiles::save(track, copy); });
+    const double ogr = run({"ogr2ogr", "-f", "CSV", folder.filePath("ogr.csv"), file}).processor;
     std::printf("track of %d points: loaded in %.3f s and saved in %.3f s, ogr2ogr %.3f s: %.2f times\n", track.size(),
                 loading, saving, ogr, (loading + saving) / ogr);
     std::printf("in memory %.2f times its file\n", memory);

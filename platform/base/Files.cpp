@@ -1,7 +1,7 @@
 #include "platform/base/Files.h"
 
-#include "platform/base/Lock.h"
 #include "platform/base/Links.h"
+#include "platform/base/Lock.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
@@ -106,9 +106,10 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
     if (!file_->isOpen()) {
         error_ = inSwedish(file_->errorString());
         file_.reset();
-    } else if (old.exists()) {
-        std::ignore = fchown(file_->handle(), uid_t(-1), old.groupId()); // who is not in its group has his own
-        file_->setPermissions(old.permissions());
+    } else if (struct stat was{}; stat(QFile::encodeName(path_).constData(), &was) == 0) {
+        // Who is not in its group has his own, and network disks may keep no rights at all.
+        std::ignore = fchown(file_->handle(), uid_t(-1), was.st_gid);
+        fchmod(file_->handle(), was.st_mode & 07777);
     } else {
         share(temporary_);
     }
