@@ -26,6 +26,7 @@
 #include <QStyledItemDelegate>
 #include <QTableWidget>
 #include <QToolButton>
+#include <QWindow>
 
 namespace {
 
@@ -223,6 +224,10 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
     resize(280, 360);
     updateButtons();
     newAttributes = this;
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] {
+        if (!editSession().running())
+            followStand();
+    });
 }
 
 TfmAttribut::~TfmAttribut() {
@@ -382,6 +387,14 @@ void TfmAttribut::remember() {
         next_ = {definition_, data_, shownStand()};
 }
 
+// Who goes to another stand means its number.
+void TfmAttribut::followStand() {
+    if (fetched_ || !isStand(type_, data_))
+        return;
+    if (const auto key = shownStand(); key && key != next_.shownStand)
+        put(*key);
+}
+
 void TfmAttribut::apply() {
     if (!isCurrent() || !mapMayChange())
         return;
@@ -445,6 +458,7 @@ bool TfmAttribut::prepare() {
     if (fetched_) // as when its label was moved: the numbers go on
         ShowAttributes(type_, code_, false);
     EndEditing();
+    followStand();
     if (data_.isEmpty())
         defaults();
     return true;

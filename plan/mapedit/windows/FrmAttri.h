@@ -46,6 +46,7 @@ private:
     void typed();
     void put(const QByteArray& data);
     void remember();
+    void followStand();
     void apply();
     void fillGrid();
     void showAllRows();

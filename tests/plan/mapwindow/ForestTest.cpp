@@ -418,6 +418,8 @@ TEST_F(OwnForest, NewAreasBelongToTheOpenProperty) {
     EXPECT_EQ(afterLine(), "5");
     ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
     EXPECT_EQ(afterLine(), "2");
+    ASSERT_TRUE(LocateAvd({"1", "1"}, plan()) && attributes.prepare()); // also while areas are drawn
+    EXPECT_EQ(key().part(StandKey::AVDNR), "1");
     attributes.StepCounter(true);
     attributes.StepCounter(true);
     attributes.findChild<QPushButton*>("ButtonDefault")->click();
