@@ -470,6 +470,10 @@ bool TfmAttribut::numberAgreed() {
     const auto free = freeStandKey(data_);
     if (!free)
         return true;
+    if (data_ == goesOn_) {
+        put(goesOn_ = *free);
+        return true;
+    }
     const QString taken = counter();
     const QByteArray wanted = std::exchange(data_, *free);
     const QString number = counter();
@@ -482,7 +486,7 @@ bool TfmAttribut::numberAgreed() {
     if (answer == Answer::Yes) {
         if (!numbered_.empty() && numbered_.back().next == data_)
             numbered_.back().next = *free;
-        put(*free);
+        put(goesOn_ = *free);
     } else if (answer == Answer::No)
         agreed_ = data_;
     return answer != Answer::Cancel;

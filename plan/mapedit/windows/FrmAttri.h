@@ -79,6 +79,7 @@ private:
     };
     std::vector<Numbered> numbered_;
     QByteArray agreed_; // the stand that is to have several areas
+    QByteArray goesOn_; // the last one that got the next free number: so does the next
 
     QTableWidget* grid_;
     QWidget* label_;

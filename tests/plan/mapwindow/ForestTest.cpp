@@ -439,8 +439,9 @@ TEST_F(OwnForest, AStandGetsASecondAreaOnlyWhenItIsMeant) {
     attributes.ShowAttributes(ObjectType::Area, plain, false);
     attributes.show();
     ASSERT_TRUE(attributes.prepare());
-    const auto make = [&](Answer answer) {
-        user.answer(answer);
+    const auto make = [&](std::optional<Answer> answer = {}) { // without one the area gets no number when it is asked
+        if (answer)
+            user.answer(*answer);
         Area area;
         area.rings.emplace_back(Nodes{{100, 100}, {200, 100}, {200, 200}, {100, 100}});
         toolState().current.area = addObject(plain, std::move(area));
@@ -453,13 +454,11 @@ TEST_F(OwnForest, AStandGetsASecondAreaOnlyWhenItIsMeant) {
     EXPECT_EQ(make(Answer::Cancel), "");
     EXPECT_TRUE(user.last().startsWith("Ask: Bestånd 1 har redan en yta på kartan.")) << user.last().toStdString();
     EXPECT_EQ(make(Answer::Yes), "4"); // the register has three
-    EXPECT_EQ(make(Answer::Yes), "5");
+    EXPECT_EQ(make(), "5");            // and so on
     attributes.findChild<QPushButton*>("ButtonDefault")->click();
     EXPECT_EQ(make(Answer::No), "1");
     EXPECT_EQ(status, "Bestånd 1 har nu 2 ytor på kartan.");
-    const qsizetype said = user.said().size();
-    EXPECT_EQ(make(Answer::Cancel), "1"); // agreed already
-    EXPECT_EQ(user.said().size(), said);
+    EXPECT_EQ(make(), "1"); // agreed already
     Meny::setStatusReceiver({});
 }
 
