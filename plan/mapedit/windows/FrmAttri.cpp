@@ -241,7 +241,7 @@ bool TfmAttribut::isCurrent() const {
 
 void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
     const quint64 object = withObject ? currentObject(type, code) : 0;
-    if (type == type_ && code == code_ && object == object_ && definition_ >= 0)
+    if (type == type_ && code == code_ && object == object_ && definition_ >= 0 && fetched_ == (object != 0))
         return;
     int definition = code < 0 ? -1 : LagraKod::DefinitionOfCode(type, code);
     type_ = type;
@@ -504,6 +504,10 @@ void TfmAttribut::mapWentBack() {
             put(data);
         else
             next_ = {next_.definition, data, shownStand()};
+    }
+    if (fetched_) { // what it had is not written back with the next field
+        object_ = 0;
+        ShowAttributes(type_, code_, true);
     }
     updateButtons();
 }

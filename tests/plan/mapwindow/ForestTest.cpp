@@ -488,6 +488,13 @@ TEST_F(OwnForest, ANumberGoesBackWithItsArea) {
     EXPECT_EQ(numbers(), "2 2"); // with the stand window
     EXPECT_TRUE(MapCommands::run("GorOm"));
     EXPECT_EQ(numbers(), "3 3");
+    // An older area's, too.
+    attributes.ShowAttributes(ObjectType::Area, plain, true);
+    EXPECT_EQ(attributes.counter(), "2");
+    attributes.findChild<QPushButton*>("ButtonTaBort")->click();
+    attributes.findChild<QPushButton*>("ButtonAndra")->click();
+    EXPECT_TRUE(MapCommands::run("Angra"));
+    EXPECT_EQ(attributes.counter(), "2");
 }
 
 TEST_F(OwnForest, AStandThatIsMissingIsNamed) {
