@@ -9,7 +9,6 @@
 #include "platform/widgets/FormState.h"
 #include "ui_FrmBackup.h"
 
-#include <QCompleter>
 #include <QDate>
 #include <QFileInfo>
 #include <QPushButton>
@@ -75,8 +74,8 @@ TfrmBackup::TfrmBackup(const QString& projectFolder, const QString& property)
 
     loadNames(*ui_.cbFiles, QStringLiteral("BACKUP.LST"));
     loadNames(*ui_.cbAddresses, QStringLiteral("ADDRESS.LST"));
-    for (const QComboBox* box : {ui_.cbFiles, ui_.cbAddresses}) // offered, not put in: a folder became an archive in it
-        box->completer()->setCompletionMode(QCompleter::PopupCompletion);
+    for (QComboBox* box : {ui_.cbFiles, ui_.cbAddresses})
+        box->setCompleter(nullptr); // a folder that is typed would become the archive that was put into it
     ui_.cbFiles->setCurrentText(Paths::join(Paths::proposedFolder(), property + QStringLiteral(".zip")));
     ui_.cbAddresses->setCurrentText({});
     for (const QString& year : PlanAr(projectFolder, property)) {
