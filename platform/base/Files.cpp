@@ -86,22 +86,22 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
         error_ = inSwedish(QStringLiteral("Permission denied"));
         return;
     }
-    const QIODevice::OpenMode write = QIODevice::WriteOnly;
-    if (temporaryName.isEmpty()) {
-        temporary_ = path_ + unfinished;
-        file_ = std::make_unique<QFile>(temporary_);
-        const bool there =
-            file_->open(write | QIODevice::NewOnly) || file_->open(QIODevice::ReadWrite | QIODevice::ExistingOnly);
-        // What nobody holds was left by a program that died. Else another one writes it, or has just finished.
-        if (!there || !hold(*file_) || !file_->resize(0)) {
-            temporary_ += QString::number(QCoreApplication::applicationPid());
-            file_ = std::make_unique<QFile>(temporary_);
-            file_->open(write | QIODevice::Truncate);
-        }
+    const auto open = [&](const QString& name, QIODevice::OpenModeFlag mode) {
+        temporary_ = name;
+        if (QFileInfo(name).isSymLink()) // it would be written through
+            QFile::remove(name);
+        file_ = std::make_unique<QFile>(name);
+        return file_->open(QIODevice::WriteOnly | mode);
+    };
+    if (!temporaryName.isEmpty()) {
+        open(Paths::resolve(temporaryName), QIODevice::Truncate);
     } else {
-        temporary_ = Paths::resolve(temporaryName);
-        file_ = std::make_unique<QFile>(temporary_);
-        file_->open(write | QIODevice::Truncate);
+        const QString name = path_ + unfinished;
+        const bool there =
+            open(name, QIODevice::NewOnly) || file_->open(QIODevice::ReadWrite | QIODevice::ExistingOnly);
+        // What nobody holds was left by a program that died. Else another one writes it, or has just finished.
+        if (!there || !hold(*file_) || !file_->resize(0))
+            open(name + QString::number(QCoreApplication::applicationPid()), QIODevice::Truncate);
     }
     if (!file_->isOpen()) {
         error_ = inSwedish(file_->errorString());

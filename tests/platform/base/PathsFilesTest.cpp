@@ -115,6 +115,7 @@ TEST_F(FilesTest, NothingIsWrittenThroughALinkThatLeadsOutOfItsFolder) {
     QFile::link(at("mine.txt"), at("theirs/out.txt"));
     QFile::link(at("nothing.txt"), at("theirs/new.txt"));
     QFile::link(at("theirs/log.txt"), at("theirs/within.txt"));
+    QFile::link(at("mine.txt"), at("theirs/log.txt~TMP"));
     EXPECT_FALSE(Files::writeAll(at("theirs/out.txt"), "x"));
     EXPECT_FALSE(Files::writeAll(at("theirs/new.txt"), "x"));
     EXPECT_TRUE(Files::writeAll(at("theirs/within.txt"), "new"));
