@@ -132,7 +132,8 @@ std::optional<TAttriRec> AttributeConversion::record(const QStringList& row) con
         }
     }
     record.setBytes(data.first(std::min(definition_.recordLength, LagraKod::dataLength)));
-    return record.data == TAttriRec().data ? std::nullopt : std::optional(record);
+    const bool empty = record.bytes().toByteArray().replace('\0', ' ').trimmed().isEmpty(); // a lake has a blank key
+    return empty ? std::nullopt : std::optional(record);
 }
 
 QString AttributeConversion::value(const ConversionItem& item, const TAttriRec* record) const {

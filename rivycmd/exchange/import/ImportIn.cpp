@@ -85,7 +85,9 @@ ImportIn::Result ImportIn::ImportFiles(const ImportJob& job, ImpoHant& sink) {
         if (run.cancelled())
             throw ExchangeError(QStringLiteral("Importen avbröts."));
     }
-    if (result.files == 0)
-        sink.note(QStringLiteral("Filen %1 saknades.").arg(Paths::nameOf(pattern(job))));
+    if (const QString name = Paths::nameOf(pattern(job)); result.files == 0) {
+        const bool any = name.contains(u'*') || name.contains(u'?'); // of which there may be none
+        sink.note(QStringLiteral("%1Filen %2 saknades.").arg(any ? QString() : QStringLiteral("OBS!! "), name));
+    }
     return result;
 }

@@ -57,6 +57,7 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 0);
     EXPECT_EQ(keysOfMap(), expected) << "also when nobody asks for attributes";
     EXPECT_EQ(objects().filter(QStringLiteral("Y")), areas) << "with their codes, lakes and buildings too";
+    EXPECT_FALSE(content().contains(QString(64, u' '))) << "what has no stand has no blank key either";
 }
 
 TEST_F(ExchangeProgram, AnotherProgramReadsWhatTheScriptsWrite) {
