@@ -92,7 +92,8 @@ QString SheetsBefore::takeBack(const QString& folder) {
     try {
         FileSwap swap(Paths::resolve(folder));
         for (const QString& name : kept(folder)) {
-            const QString path = Paths::resolve(Paths::join(folder, name)), copy = path + behind, moving = copy + u'~';
+            const QString path = Paths::resolve(Paths::join(folder, name)), copy = path + behind,
+                          moving = copy + Files::unfinished;
             const bool hadFile = Files::Stamp::of(copy).size > 0; // the copy itself stays until all is done
             if (hadFile && !Files::copy(copy, moving))
                 return QStringLiteral("%1 kan inte läggas tillbaka").arg(name);

@@ -540,6 +540,14 @@ TEST_F(Editor, ARunThatHasChangedTheMapIsTakenBackFromItsPage) {
     EXPECT_FALSE(back.isVisible());
 
     clean();
+    in<QTabWidget>(window, "PageControl1").setCurrentIndex(0);
+    in<QComboBox>(window, "ComboBoxFunktion").setCurrentText(QStringLiteral("KOLLAOBJEKT"));
+    said_.answer(Answer::Yes);
+    in<QPushButton>(window, "ButtonStarta").click();
+    EXPECT_FALSE(back.isVisible()) << "it would take back the run before the one on the page";
+    ASSERT_TRUE(Files::writeAll(sheet, before));
+
+    clean();
     ASSERT_TRUE(Files::writeAll(sheet, before + 'x')); // by somebody else
     said_.answer(Answer::Yes);
     back.click();

@@ -140,8 +140,8 @@ void RunWindow::update() {
     save_->setVisible(mayStart_ && windows_ && windows_->edit && !result);
     save_->setEnabled(missing.isEmpty()); // what is wrong would be saved as it was before
     again_->setVisible(mayStart_ && result);
-    const bool keeps = QByteArrayView("BKO").contains(run_.letter()); // who changes maps
-    back_->setVisible(mayStart_ && result && keeps && !SheetsBefore::kept(ProjUtil::MapFolder()).isEmpty());
+    const bool changed = !SheetsBefore::ofThisRun().isEmpty(); // what an earlier run has left is not this one's
+    back_->setVisible(mayStart_ && result && changed && !SheetsBefore::kept(ProjUtil::MapFolder()).isEmpty());
 }
 
 void RunWindow::ButtonStartaClick() {

@@ -58,6 +58,14 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     EXPECT_EQ(keysOfMap(), expected) << "also when nobody asks for attributes";
     EXPECT_EQ(objects().filter(QStringLiteral("Y")), areas) << "with their codes, lakes and buildings too";
     EXPECT_FALSE(content().contains(QString(64, u' '))) << "what has no stand has no blank key either";
+
+    for (const auto& [other, code] : {std::pair{"x", 2}, {"x*", 0}}) { // one that is named should be there
+        write(
+            QStringLiteral("O_IN.INS"),
+            QStringLiteral("INFORMAT: SHAPE\nRENSA_BASFIL: J\nIMPORT: ';Y;%1.shp'\nIMPORT: ';L;%1%2.shp'\nSTARTDIREKT:")
+                .arg(ytor, QLatin1String(other)));
+        EXPECT_EQ(start({QStringLiteral("O_IN")}).code, code) << other;
+    }
 }
 
 TEST_F(ExchangeProgram, AnotherProgramReadsWhatTheScriptsWrite) {
