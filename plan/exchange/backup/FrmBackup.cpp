@@ -170,6 +170,8 @@ void TfrmBackup::run() {
     if (Paths::folderOf(target).isEmpty())
         target = Paths::join(Paths::proposedFolder(), target);
     const bool packed = ui_.bCompress->isChecked();
+    if (packed && Paths::folderExists(target))
+        target = Paths::join(target, property_ + QStringLiteral(".zip"));
     if (!packed && Paths::samePath(target, projectFolder_))
         return ShowError(QStringLiteral("Fastigheten ligger redan i %1. Välj en annan mapp.").arg(target));
     if (byMail())

@@ -125,8 +125,11 @@ TEST_F(BackupTest, TheWindowCopiesIntoAFolderButNeverOverTheProperty) {
     const QString property = home->path();
     inWindow([&](QDialog& window) {
         const auto press = [&] { window.findChild<QPushButton*>("btnOk")->click(); };
-        window.findChild<QAbstractButton*>("bCompress")->click();
         auto* files = window.findChild<QComboBox*>("cbFiles");
+        files->setCurrentText(away.path());
+        press();
+        EXPECT_TRUE(QFile::exists(away.filePath("Ekbacken.zip"))) << "an archive lies in the folder that is typed";
+        window.findChild<QAbstractButton*>("bCompress")->click();
         files->setCurrentText(property);
         press();
         EXPECT_TRUE(says.last().contains("Välj en annan mapp")) << says.last().toStdString();
