@@ -32,6 +32,11 @@ quint32 MapUser::stepBefore() {
 
 MapUser::~MapUser() {
     window_.setUser(nullptr);
+    inputs_.insert(inputs_.end(), afterEnd_.begin(), afterEnd_.end());
+    for (const ToolInput& input : inputs_) // clicks that came faster than the program worked: they begin the next edit
+        if (input.kind == ToolInput::Pressed)
+            QMetaObject::invokeMethod(
+                &window_, [&window = window_, input] { window.toolInput(input); }, Qt::QueuedConnection);
     rubberBand({});
     show({});
 }
@@ -49,10 +54,11 @@ void MapUser::give(ToolInput input) {
         return;
     if (input.kind != ToolInput::Moved)
         window_.setStatus(1, {}); // what was said to the step before
-    if (input.kind == ToolInput::Moved && !inputs_.empty() && inputs_.back().kind == ToolInput::Moved)
-        inputs_.back() = input; // only where the pointer is now
+    std::deque<ToolInput>& inputs = editSession().live() ? inputs_ : afterEnd_;
+    if (input.kind == ToolInput::Moved && !inputs.empty() && inputs.back().kind == ToolInput::Moved)
+        inputs.back() = input; // only where the pointer is now
     else
-        inputs_.push_back(input);
+        inputs.push_back(input);
 }
 
 void MapUser::deletePressed(Node at) {
@@ -76,7 +82,7 @@ ToolInput MapUser::next(bool pulse) {
     // What "near" means follows the scale, which the user may change meanwhile.
     const auto near =
         qScopeGuard([this] { MapSearch::setReach(std::max(1, int(std::lround(window_.unitsPerPixel())))); });
-    while (editSession().live()) {
+    while (editSession().live() || !inputs_.empty()) { // what was clicked before the end counts
         if (!inputs_.empty()) {
             const ToolInput input = inputs_.front();
             inputs_.pop_front();

@@ -34,7 +34,7 @@ public:
 private:
     TVIEWFORM& window_;
     TFormGrundKnappMeny& menu_;
-    std::deque<ToolInput> inputs_;
+    std::deque<ToolInput> inputs_, afterEnd_;
     ButtonLabels labels_;
     RubberBand band_;
 };

@@ -33,21 +33,35 @@ protected:
         puck.start(10);
         EXPECT_TRUE(window->tablet().use(true)) << user.said().join('\n').toStdString();
     }
+    struct Step {
+        std::function<void()> act;
+        std::optional<TabletReading> read = {}; // by which the program has heard it
+    };
     // A tool waits within the event that began it, so what follows comes from the event loop.
-    void act(const std::vector<std::function<void()>>& steps) {
+    void act(const std::vector<Step>& steps) {
         QEventLoop loop;
-        std::function<void(size_t)> step = [&](size_t i) {
-            constexpr int pause = 30; // ms, for the line
-            if (i == steps.size())
-                return loop.quit();
-            QTimer::singleShot(pause, [&step, i] { step(i + 1); });
-            steps[i]();
-        };
-        QTimer::singleShot(0, [&] { step(0); });
+        QTimer line; // takes its time on a busy machine
+        size_t next = 0;
+        QObject::connect(&line, &QTimer::timeout, window, [&] {
+            const std::optional<TabletReading> awaited = next ? steps[next - 1].read : std::nullopt;
+            const TabletReading& last = digBord().last();
+            if (awaited && (last.x != awaited->x || last.y != awaited->y || last.button != awaited->button))
+                return;
+            if (next == steps.size())
+                line.stop();
+            // behind what the program has still to do with the step before
+            QMetaObject::invokeMethod(
+                window, next < steps.size() ? steps[next].act : [&] { loop.quit(); }, Qt::QueuedConnection);
+            ++next;
+        });
+        line.start(1);
         loop.exec();
     }
-    std::function<void()> press(int x, int y, int buttons) {
-        return [=, this] { port->write(played.press(x, y, buttons)); };
+    Step move(int x, int y) {
+        return {[=, this] { port->write(played.packet(x, y)); }, TabletReading{x, y, -1}};
+    }
+    Step press(int x, int y, int buttons) {
+        return {[=, this] { port->write(played.press(x, y, buttons)); }, TabletReading{x, y, buttons}};
     }
     size_t lines(int code) const {
         const auto all = mapStore().lines(code);
@@ -66,7 +80,7 @@ TEST_F(TabletAtMap, everyLayoutDrawsTheSameLine) {
         const size_t before = lines(code);
         ASSERT_TRUE(MapCommands::run("#RITLINJE", code));
         act({press(1500, 1500, white), press(2500, 1500, white), press(2500, 2500, white),
-             [this] { window->EndOperation(); }}); // keeps it
+             {[this] { window->EndOperation(); }}}); // keeps it
         ASSERT_EQ(lines(code), before + 1) << type << user.said().join('\n').toStdString();
         const Nodes drawn = mapStore().lines(code).begin()->nodes;
         if (!first)
@@ -82,9 +96,8 @@ TEST_F(TabletAtMap, thePuckChoosesInAMenu) {
     connectTablet(1);
     int chosen = -1;
     const auto menu = [&] { chosen = FrmValjM::ShowChoiceMenu({}, {{"Rita"}, {"Spara"}, {"Skriv ut"}, {"Gå ur"}}); };
-    const auto move = [&](int y) { return [this, y] { port->write(played.packet(2000, y)); }; };
-    act({[&] { QTimer::singleShot(0, menu); }, move(2000), move(2000 + step), move(2000 + 2 * step), move(2000 + step),
-         press(2000, 2000 + step, white), [] {}});
+    act({{[&] { QTimer::singleShot(0, menu); }}, move(2000, 2000), move(2000, 2000 + step), move(2000, 2000 + 2 * step),
+         move(2000, 2000 + step), press(2000, 2000 + step, white)});
     EXPECT_EQ(chosen, 1);
 }
 

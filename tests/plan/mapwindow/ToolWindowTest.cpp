@@ -94,6 +94,19 @@ TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
     EXPECT_FALSE(editSession().running());
 }
 
+TEST_F(ToolsInWindow, clicksThatComeFasterThanTheProgramWorksAreNotLost) {
+    act({click(100, 100), [this] {
+             click(200, 100)();
+             click(200, 200)();
+             window->EndOperation();
+             click(100, 250)();
+         },
+         click(200, 250), key(Qt::Key_Escape)});
+    ASSERT_EQ(drawn(), 2u);
+    EXPECT_EQ(nodes(), 2u); // newest first
+    EXPECT_EQ(std::next(mapStore().lines(code).begin())->nodes.size(), 3u);
+}
+
 TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
     const auto press = [](const char* name) {
         for (QWidget* widget : QApplication::allWidgets())
