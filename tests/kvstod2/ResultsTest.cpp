@@ -42,6 +42,9 @@ double volume(const Resultat& row) {
 double growth(const Resultat& row) {
     return row.INCREMENTM3;
 }
+double growthOfTenYears(const Resultat& row) {
+    return row.GROWTHM3;
+}
 
 } // namespace
 
@@ -67,6 +70,7 @@ TEST_F(PropertyResults, TotalsAddUpWhateverTheUserChose) {
         EXPECT_NEAR(total(rows, 1, -1, volume), 2 * total(rows, 1, 0, volume), 2);
         EXPECT_NEAR(total(rows, 1, 50, volume) > 0, bool(property.fast.SKIKT), 0);
         EXPECT_GT(total(rows, 1, 0, growth) / total(rows, 1, 0, area), 3);
+        EXPECT_NEAR(total(rows, 1, 0, growthOfTenYears) / total(rows, 1, 0, growth), 10, 1);
     }
 }
 

@@ -142,6 +142,8 @@ TEST_F(ReportFiles, sumsOnPaperAreThoseOfTheRegisters) {
         return stand.MALKLASS >= 3 && stand.MALKLASS <= 4 && stand.AVDSKIKT.number() == 0 ? double(stand.AREAL) : 0;
     });
     EXPECT_TRUE(print(nature).join("").simplified().contains("Summa " + printedNumber(kept, 1))) << kept;
+    nature.currentSelection = true; // which has no stands
+    EXPECT_FALSE(print(nature).join("").simplified().contains("Summa " + printedNumber(kept, 1)));
     for (RegisterWalk walk(stands, Avd::definition()); walk.next();) {
         const QString number = walk.row<Avd>().AVDNR.text().trimmed();
         EXPECT_TRUE(list.contains(QRegularExpression("(?m)^ *" + number + "( |$)"))) << qUtf8Printable(number);

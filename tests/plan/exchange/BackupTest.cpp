@@ -54,6 +54,13 @@ TEST_F(BackupTest, APropertyOpensFromItsArchiveAlsoWhenItWasBeingEditedMeanwhile
     }
 }
 
+TEST_F(BackupTest, HasAPropertysOwnCodesAndWhatHandheldsCallItsStandsBy) {
+    for (const char* name : {"landuse.btr", "NYNUMMER.btr"}) {
+        ASSERT_TRUE(Files::writeAll(file(name), ""));
+        EXPECT_TRUE(all().contains(QStringLiteral("Ekbacken/") + name, Qt::CaseInsensitive)) << name;
+    }
+}
+
 TEST_F(BackupTest, AStoppedOrFailedBackupLeavesTheOldArchive) {
     const QString archive = away.filePath("kopia.zip");
     ASSERT_TRUE(Files::writeAll(archive, "gammal"));

@@ -286,6 +286,13 @@ TEST_F(PagesTest, LookingAtTheEconomyEditsNothingAndAnOwnFigureStays) {
     click("DBCheckBoxBudatg1");
     control("DBEditIncomeVar1")->setFocus();
     EXPECT_EQ(+stand().INCOMEVARATG[0], income);
+
+    const QString whole = text("lblNetto");
+    stands().edit(); // half of the trees are gone
+    stands().field(u"VOLHA").setFloat(stand().VOLHA / 2);
+    stands().field(u"VOLTOT").setFloat(stand().VOLTOT / 2);
+    stands().post();
+    EXPECT_NE(text("lblNetto"), whole);
 }
 
 TEST_F(PagesTest, TheOutcomeCanBeSetByHand) {
@@ -421,6 +428,7 @@ TEST_F(PagesTest, AFellingOfTheWholeVolumeLeavesBareLandAndWhatIsToFollow) {
     record.VOLTOT = 600.4F; // shown as 600
     record.CUT[0] = felling, record.CUT[1] = planting, record.PRI[0] = record.PRI[1] = 1;
     record.BUDGETATG[0] = record.BUDGETATG[1] = true, record.COSTVARATG[1] = 4321, record.TIMATG[1] = 8;
+    record.UTGP[0] = record.ATGAREAL[0] = 100, record.ATGAREAL[1] = 50;
     stands().recordTouched();
     stands().post();
     show(StandPage::Historik);
@@ -438,6 +446,8 @@ TEST_F(PagesTest, AFellingOfTheWholeVolumeLeavesBareLandAndWhatIsToFollow) {
     EXPECT_EQ(stand().CUT[1], 0);
     EXPECT_EQ(+stand().COSTVARATG[0], 4321) << "as somebody has entered it";
     EXPECT_EQ(stand().TIMATG[0], 8);
+    EXPECT_EQ(stand().UTGP[0], 0);
+    EXPECT_EQ(stand().ATGAREAL[0], 50);
 }
 
 TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
@@ -563,6 +573,10 @@ TEST_F(PagesTest, AParcelHasOneName) {
     inDialog(
         "TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(true, parcel, name)); }, [](QWidget&) {});
     EXPECT_EQ(name, "Mossen");
+    inDialog(
+        "TFormSkiftesNamn", [&] { EXPECT_TRUE(VisaSkiftesNamn(false, parcel, name)); },
+        [&](QWidget&) { EXPECT_TRUE(SparaFritext(1, "Hansskiftet", plan())); });
+    EXPECT_EQ(parcelNames(plan())[0].name, "Hansskiftet") << "a colleague's, while the names were only looked at";
 }
 
 TEST_F(PagesTest, TheFieldCatalogueDecidesWhatIsShown) {

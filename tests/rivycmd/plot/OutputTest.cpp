@@ -349,6 +349,10 @@ TEST_F(PlotOutputFiles, AFilmHasOnlyItsOwnPens) {
     EXPECT_EQ(files(), (QStringList{"EkbaSVAR.EPS", "EkbaTURK.EPS"}));
     for (const QString& film : files())
         EXPECT_EQ(bytes(film).count(" l\r\n"), 1) << film.toStdString();
+    EXPECT_TRUE(bytes("EkbaTURK.EPS").contains("\r\n.51 setgray\r\n")); // the brook's part of that colour
+    ASSERT_EQ(plot("UTFORMAT: PostScript_4Farg").code, 0);
+    EXPECT_TRUE(bytes("EkbaCYAN.EPS").contains("\r\n.20 setgray\r\n"));
+    EXPECT_TRUE(bytes("EkbaMAGE.EPS").contains("\r\n.60 setgray\r\n"));
 }
 
 TEST_F(PlotOutputFiles, APlotThatTakesThePlaceOfTheOneBeforeSaysSo) {
