@@ -102,8 +102,15 @@ void AttributeConversion::addOutside(int at, QStringList& lines) {
 
 void AttributeConversion::put(const ConversionItem& item, const QString& text, QByteArray& data) const {
     if (item.field == 0) {
-        // The bytes as they stand: a key's leading blanks belong to it.
-        data.replace(item.start - 1, item.length, Text::encode(text).leftJustified(item.length, ' ', true));
+        // The bytes as they stand: a key's leading blanks belong to it. Other programs leave them out, and then its
+        // first part, which stands to the right in its field, has moved.
+        QByteArray bytes = Text::encode(text);
+        const int first =
+            definition_.fields.empty() || item.length < LagraKod::dataLength ? 0 : definition_.fields[0].length;
+        if (first > 0 && !definition_.fields[0].format.startsWith(u'-') && !bytes.startsWith(' '))
+            while (bytes.size() > first && bytes[first - 1] == ' ')
+                bytes.prepend(' ');
+        data.replace(item.start - 1, item.length, bytes.leftJustified(item.length, ' ', true));
         return;
     }
     const TRivAttriEditFData& field = definition_.fields[std::size_t(item.field - 1)];

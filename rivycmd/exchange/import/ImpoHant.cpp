@@ -124,7 +124,7 @@ bool ImpoHant::checkField(int index, const QString& name, int length) {
             codeFieldValid_ = false;
             say(QStringLiteral("OBS!! Namnet på RivyKod attributfältet är <> RIVYKOD"));
         }
-    } else if (length != item->count) {
+    } else if (length != item->count && job_.input.attributes) { // others widen the fields of what we sent them
         say(QStringLiteral("OBS!! Filens attribut fältlängen \"%1 = %2\" är <> förväntade %3")
                 .arg(name)
                 .arg(length)

@@ -59,6 +59,13 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     EXPECT_EQ(objects().filter(QStringLiteral("Y")), areas) << "with their codes, lakes and buildings too";
     EXPECT_FALSE(content().contains(QString(64, u' '))) << "what has no stand has no blank key either";
 
+    ASSERT_TRUE(QDir().mkpath(path(QStringLiteral("UT"))));
+    tool(QStringLiteral("ogr2ogr"), {out(QStringLiteral("andra.shp")), ytor + QStringLiteral(".shp")});
+    write(QStringLiteral("O_IN.INS"), QStringLiteral("INFORMAT: SHAPE\nRENSA_BASFIL: J\nIMPORT: ';Y;%1'\nSTARTDIREKT:")
+                                          .arg(out(QStringLiteral("andra.shp"))));
+    EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 0);
+    EXPECT_EQ(keysOfMap(), expected) << "also when another program has saved it, without the keys' leading blanks";
+
     for (const auto& [other, code] : {std::pair{"x", 2}, {"x*", 0}}) { // one that is named should be there
         write(
             QStringLiteral("O_IN.INS"),
