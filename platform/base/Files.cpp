@@ -88,8 +88,7 @@ AtomicWriter::AtomicWriter(const QString& path, const QString& temporaryName) : 
     }
     const auto open = [&](const QString& name, QIODevice::OpenModeFlag mode) {
         temporary_ = name;
-        if (QFileInfo(name).isSymLink()) // it would be written through
-            QFile::remove(name);
+        Links::clear(name);
         file_ = std::make_unique<QFile>(name);
         return file_->open(QIODevice::WriteOnly | mode);
     };

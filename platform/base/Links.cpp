@@ -11,3 +11,8 @@ bool Links::leadsOut(const QString& path) {
     const QString target = link.canonicalFilePath(); // empty: there is no such file yet
     return target.isEmpty() || !target.startsWith(QFileInfo(link.path()).canonicalFilePath() + u'/');
 }
+
+void Links::clear(const QString& path) {
+    if (const QFileInfo link(Paths::resolve(path)); link.isSymLink())
+        QFile::remove(link.filePath());
+}

@@ -7,5 +7,6 @@
 namespace Links {
 
 bool leadsOut(const QString& path); // such a link: nothing is written through it
+void clear(const QString& path);    // where a file in work is to be made: a link of its name is not ours
 
 } // namespace Links

@@ -1,6 +1,7 @@
 #include "platform/base/Lock.h"
 
 #include "platform/base/Files.h"
+#include "platform/base/Links.h"
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
@@ -97,6 +98,9 @@ Lock& Lock::operator=(Lock&& other) noexcept {
 Lock::State Lock::take(const QString& path, const TakeOver& mayTake) {
     release();
     path_ = Paths::resolve(path);
+    if (Links::leadsOut(path_)) // the holder's name would be written there
+        return State::Failed;
+    Links::clear(path_ + unfinished);
     for (int tries = 0; tries < 100; ++tries) { // others may take it and give it back meanwhile
         auto file = std::make_unique<QFile>(path_);
         if (file->open(QIODevice::ReadWrite | QIODevice::ExistingOnly)) {

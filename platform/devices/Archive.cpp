@@ -1,6 +1,7 @@
 #include "platform/devices/Archive.h"
 
 #include "platform/base/Files.h"
+#include "platform/base/Links.h"
 #include "platform/base/Paths.h"
 
 #include <QFile>
@@ -16,6 +17,7 @@ public:
     explicit ZipArchive(const QString& path)
         : path_(path), temporary_(path + Files::unfinished),
           packer_(libdeflate_alloc_compressor(9), libdeflate_free_compressor) {
+        Links::clear(temporary_);
         archive_ = zipOpen64(QFile::encodeName(temporary_).constData(), APPEND_STATUS_CREATE);
     }
     ~ZipArchive() override {

@@ -1,4 +1,5 @@
 #include "platform/base/Files.h"
+#include "platform/base/Lock.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
 #include "tests/support/TestSupport.h"
@@ -119,6 +120,11 @@ TEST_F(FilesTest, NothingIsWrittenThroughALinkThatLeadsOutOfItsFolder) {
     EXPECT_FALSE(Files::writeAll(at("theirs/out.txt"), "x"));
     EXPECT_FALSE(Files::writeAll(at("theirs/new.txt"), "x"));
     EXPECT_TRUE(Files::writeAll(at("theirs/within.txt"), "new"));
+    QFile::link(at("mine.txt"), at("theirs/a.lck~TMP"));
+    QFile::link(at("mine.txt"), at("theirs/b.lck"));
+    Files::Lock lock;
+    EXPECT_EQ(lock.take(at("theirs/b.lck"), Files::Lock::fromAnybody), Files::Lock::State::Failed);
+    EXPECT_EQ(lock.take(at("theirs/a.lck"), Files::Lock::fromAnybody), Files::Lock::State::Taken);
     EXPECT_EQ(*Files::readAll(at("mine.txt")), "mine");
     EXPECT_FALSE(QFile::exists(at("nothing.txt")));
     EXPECT_EQ(*Files::readAll(at("theirs/log.txt")), "new");
