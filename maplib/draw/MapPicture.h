@@ -33,7 +33,7 @@ public:
     struct View {
         QSize pixels;
         double unitsPerPixel = 1;
-        Node origin{0, 0}; // the map point in the upper left corner
+        Node origin{0, 0};  // the map point in the upper left corner
         bool exact = false; // for paper or a file, not for the window
         friend bool operator==(const View&, const View&) = default;
     };

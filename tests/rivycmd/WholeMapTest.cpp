@@ -116,7 +116,8 @@ TEST_F(WholeMap, WhatCannotBeDoneLeavesTheMapAsItWas) {
         {"no such map", "LASIN: 'JA ; Borta ; 0101 ; B'", "FEL: Kunde ej läsas in kartan"},
         {"no sheet", "LASIN: 'JA ; - ; xx ; B'", "FEL: Fel delblad"},
         {"no such sheet", "LASIN: 'JA ; - ; 0909 ; B'", "FEL: Kunde ej läsa in bladet (ej def.)"},
-        {"nothing there", "LASIN: 'JA ; - ; 0101 ; K ; 1453020 ; 6346870 ; 1453025 ; 6346880'", "FEL: Det finns inget att läsa in där"},
+        {"nothing there", "LASIN: 'JA ; - ; 0101 ; K ; 1453020 ; 6346870 ; 1453025 ; 6346880'",
+         "FEL: Det finns inget att läsa in där"},
         {"no such extract", "LASIN: 'JA ; - ; 0101 ; E ; borta'", "FEL: Kunde ej hämta från extra utsnitten"},
     };
     const auto before = mapFiles();

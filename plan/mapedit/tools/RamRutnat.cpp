@@ -106,8 +106,9 @@ private:
         if (easting ? start.x + width >= box_.x1 - inset : start.y - width <= box_.y0)
             return;
         put(edit_, label);
-        line(edit_, settings_.tickCode, easting ? Nodes{{at.x, at.y - half}, {at.x, at.y + half}}
-                                         : Nodes{{at.x - half, at.y}, {at.x + half, at.y}});
+        line(edit_, settings_.tickCode,
+             easting ? Nodes{{at.x, at.y - half}, {at.x, at.y + half}}
+                     : Nodes{{at.x - half, at.y}, {at.x + half, at.y}});
     }
 
     MapEdit& edit_;
@@ -181,7 +182,8 @@ private:
         if (!RivData::PointInDelblad(at) || !LagraMan::HasNamedDefinition(ObjectType::Text, code))
             return;
         const TManerDef& look = *LagraMan::GetDefinition(ObjectType::Text, code);
-        put(edit_, text(code, label, settings_.labelHeight > 0 ? settings_.labelHeight : look.Height, at, {}, alignment));
+        put(edit_,
+            text(code, label, settings_.labelHeight > 0 ? settings_.labelHeight : look.Height, at, {}, alignment));
     }
 
     MapEdit& edit_;

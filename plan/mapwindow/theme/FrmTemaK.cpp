@@ -71,7 +71,8 @@ bool CreateThemeMap(const Wanted& wanted, TDataModule1& plan) {
             const Avd& stand = stands.row<Avd>();
             run.setText(StandKey::of(stand).text().simplified());
             const bool labelled = label && stand.LANDUSEGRUPP == 0;
-            read.emplace_back(stand, labelled ? label->displayText(stands.record()).trimmed().left(letters) : QString());
+            read.emplace_back(stand,
+                              labelled ? label->displayText(stands.record()).trimmed().left(letters) : QString());
             whole = run.step();
         }
     } catch (...) {

@@ -41,7 +41,7 @@ public:
     int newDetails() const { return newDetails_; }
     void forgetNew(); // a new file's details begin anew
 
-    static const QString noCode; // the name of records without one
+    static const QString noCode;                  // the name of records without one
     static QString withoutDecimals(QString code); // 35 as a field with decimals has it: "35.0"
 
 private:

@@ -79,8 +79,9 @@ TEST_F(TabletAtMap, everyLayoutDrawsTheSameLine) {
         connectTablet(type);
         const size_t before = lines(code);
         ASSERT_TRUE(MapCommands::run("#RITLINJE", code));
-        act({press(1500, 1500, white), press(2500, 1500, white), press(2500, 2500, white),
-             {[this] { window->EndOperation(); }}}); // keeps it
+        act({press(1500, 1500, white), press(2500, 1500, white), press(2500, 2500, white), {[this] {
+                 window->EndOperation();
+             }}}); // keeps it
         ASSERT_EQ(lines(code), before + 1) << type << user.said().join('\n').toStdString();
         const Nodes drawn = mapStore().lines(code).begin()->nodes;
         if (!first)
@@ -96,8 +97,12 @@ TEST_F(TabletAtMap, thePuckChoosesInAMenu) {
     connectTablet(1);
     int chosen = -1;
     const auto menu = [&] { chosen = FrmValjM::ShowChoiceMenu({}, {{"Rita"}, {"Spara"}, {"Skriv ut"}, {"Gå ur"}}); };
-    act({{[&] { QTimer::singleShot(0, menu); }}, move(2000, 2000), move(2000, 2000 + step), move(2000, 2000 + 2 * step),
-         move(2000, 2000 + step), press(2000, 2000 + step, white)});
+    act({{[&] { QTimer::singleShot(0, menu); }},
+         move(2000, 2000),
+         move(2000, 2000 + step),
+         move(2000, 2000 + 2 * step),
+         move(2000, 2000 + step),
+         press(2000, 2000 + step, white)});
     EXPECT_EQ(chosen, 1);
 }
 

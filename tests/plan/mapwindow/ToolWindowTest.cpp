@@ -95,7 +95,8 @@ TEST_F(ToolsInWindow, aLineInWorkIsNeverLost) {
 }
 
 TEST_F(ToolsInWindow, clicksThatComeFasterThanTheProgramWorksAreNotLost) {
-    act({click(100, 100), [this] {
+    act({click(100, 100),
+         [this] {
              click(200, 100)();
              click(200, 200)();
              window->EndOperation();
