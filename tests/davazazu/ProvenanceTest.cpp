@@ -79,6 +79,14 @@ TEST_F(FiguresOfAPlan, SayTheirYearTheirStandsAndWhetherTheseHaveChanged) {
          "2024",
          {},
          "Siffrorna är från beräkningen av planen 2024, 7 av 40 bestånd."},
+        {"a plan that was projected for a selection",
+         [this] {
+             plan().TableFAST.edit();
+             plan().TableFAST.editRow<Fast>().EJFRAMSKRIVNA = 10;
+             plan().TableFAST.post();
+             value(), calculate(false);
+         },
+         "2024", "Planåret 2024, 40 av 50 bestånd.", "Siffrorna är från beräkningen av planen 2024, 40 av 50 bestånd."},
         {"a stand has changed",
          [this] {
              value(), calculate(false);

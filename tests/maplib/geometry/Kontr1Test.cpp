@@ -211,6 +211,10 @@ TEST(Kontr1, NearEndsComeToOnePlace) {
     EXPECT_EQ(joined({{{0, 0}, 5}, {{3, 0}, 5}, {{3, 0}, 5}}), (Node{3, 0}));
     EXPECT_EQ(joined({{{0, 0}, 4}, {{0, 0}, 4}, {{3, 0}, 30}, {{3, 0}, 30}}), (Node{0, 0}));
     EXPECT_EQ(joined({{{0, 0}, 4}, {{0, 0}, 4}, {{3, 0}, 0}, {{3, 0}, 0}}), (Node{3, 0}));
+    // A line that goes far and comes back stays, whether its own ends or another's bring it together.
+    const Line back({{0, 0}, {300, 0}, {4, 0}}), other({{2, 400}, {2, 1}});
+    for (const std::vector<Line>& lines : {std::vector{back}, {other, back}})
+        EXPECT_EQ(through(lines, [](LineNet& net) { Kontr1::JoinNearEnds(net, {10, 0}); }).size(), lines.size());
 }
 
 TEST(Kontr1, LooseEndsAreFoundAndShortOnesTrimmed) {

@@ -87,11 +87,19 @@ TEST_F(HandheldMergeTest, WhatWasNotChangedStaysAsItIs) {
 }
 
 TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
+    ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
+    stands().edit();
+    for (int slot = 0; slot < 2; ++slot) {
+        Avd& row = stands().editRow<Avd>();
+        row.CUT[slot] = 5, row.COSTVARATG[slot] = 300, row.TIMATG[slot] = 8;
+    }
+    stands().post();
     goOut();
     const Avd first = stand("1"), second = stand("2");
     set("1", "alder", "93");
     set("1", "hkl", "31"); // an old code
-    mark("1", "changed_fields=\"alder,hkl\"");
+    set("1", "cut2", "6");
+    mark("1", "changed_fields=\"alder,hkl,cut2\"");
     set("1", "areal", "99"); // not marked
     set("2", "hojd", "21.7");
     set("2", "gyta", "24");
@@ -106,6 +114,7 @@ TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
     Avd wanted = first;
     wanted.ALDER = 93;
     wanted.HKL.set(u"G1");
+    wanted.CUT[1] = 6, wanted.COSTVARATG[1] = 0, wanted.TIMATG[1] = 0; // they were the old measure's
     wanted.SENASTDATUM.set(QDate::currentDate());
     const Avd now = stand("1");
     EXPECT_EQ(memcmp(&now, &wanted, sizeof now), 0);

@@ -278,7 +278,7 @@ TEST_F(HandheldTest, WhatWasWrittenInTheForestFindsItsStandUnderItsNewNumber) {
     stands().first();
     const StandKey first = StandKey::of(stands().row<Avd>());
     stands().next();
-    const StandKey second = StandKey::of(stands().row<Avd>());
+    const StandKey second = StandKey::of(stands().row<Avd>()), third = second.with(StandKey::AVDNR, u"901");
     const auto areasOf = [&](const StandKey& key) {
         const auto areas = MapKeys::areas(plan().project());
         return std::count_if(areas.begin(), areas.end(), [&](const auto& area) { return area.key == key; });
@@ -289,15 +289,16 @@ TEST_F(HandheldTest, WhatWasWrittenInTheForestFindsItsStandUnderItsNewNumber) {
     };
     const int other = ageOf(second);
     const auto areas = areasOf(first);
-    ASSERT_TRUE(BytNycklar({{first, second}, {second, first}}, plan())) << says.last().toStdString();
+    ASSERT_TRUE(BytNycklar({{first, second}, {second, third}}, plan())) << says.last().toStdString();
     changeInForest("77");
     put("Ekbacken/Ekba0101.KAR", drawnOn(get("Ekbacken/Ekba0101.KAR")));
     says.answer(Answer::Yes); // to the map
     for (const bool changesOnly : {true, false}) {
         ASSERT_TRUE(comeBack(changesOnly)) << says.last().toStdString();
         EXPECT_EQ(ageOf(second), 77);
-        EXPECT_EQ(ageOf(first), other);
+        EXPECT_EQ(ageOf(third), other);
         EXPECT_EQ(areasOf(second), areas);
+        EXPECT_EQ(areasOf(first), 0);
     }
     EXPECT_EQ(says.said().filter("Ask").size(), 1) << says.said().join(u'|').toStdString();
 }

@@ -58,10 +58,19 @@ TEST_F(AdjustTest, AnAreaIsWhatThePlannerTyped) {
 }
 
 TEST_F(AdjustTest, OtherFiguresFollowWhatWasSet) {
-    EXPECT_TRUE(changeStands(
-        "Justerar", [](QByteArray& record) { reinterpret_cast<Avd*>(record.data())->VOLHA = 100; }, plan()));
+    const auto change = [&](const std::function<void(Avd&)>& work) {
+        return changeStands(
+            "Justerar", [&](QByteArray& record) { work(*reinterpret_cast<Avd*>(record.data())); }, plan());
+    };
+    EXPECT_TRUE(change([](Avd& stand) { stand.VOLHA = 100; }));
     EXPECT_EQ(values("VOLHA"), "100 100 100 100");
     EXPECT_EQ(values("VOLTOT"), "320 550 700 900");
+
+    const auto economy = [&] { return values("TIMATG2") + '|' + values("COSTVARATG2"); };
+    EXPECT_TRUE(change([](Avd& stand) { stand.CUT[1] = 5, stand.TIMATG[1] = 8, stand.COSTVARATG[1] = 300; }));
+    EXPECT_EQ(economy(), "8 8 8 8|300 300 300 300");
+    EXPECT_TRUE(change([](Avd& stand) { stand.CUT[1] = 6; }));
+    EXPECT_EQ(economy(), "0 0 0 0|0 0 0 0") << "they were the old measure's";
 }
 
 TEST_F(AdjustTest, ASelectionThatAllStandsHaveLeftIsNotChanged) {
