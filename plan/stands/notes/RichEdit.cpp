@@ -35,6 +35,7 @@
 #include <QTextDocumentFragment>
 #include <QTextList>
 #include <QToolBar>
+#include <optional>
 
 namespace {
 
@@ -166,13 +167,16 @@ public:
         }
         Editor->document()->setModified(fileName.isEmpty() && box && box->document()->isModified());
         Editor->document()->clearUndoRedoStacks();
+        if (fileName.isEmpty() && box)
+            note_ = storedRichText(*Editor);
         showState();
     }
 
     void reject() override { // Escape, "Avbryt", "Avsluta" and the window's cross
-        if (!Editor->document()->isModified() ||
-            messages().ask(QStringLiteral("Texten är ändrad.\n\nVill du stänga fönstret och förlora ändringarna?")) ==
-                Answer::Yes)
+        // "Spara" writes a file, and the plan has not got what is in it.
+        const bool isChanged = Editor->document()->isModified() || (note_ && storedRichText(*Editor) != *note_);
+        if (!isChanged || messages().ask(QStringLiteral(
+                              "Texten är ändrad.\n\nVill du stänga fönstret och förlora ändringarna?")) == Answer::Yes)
             QDialog::reject();
     }
 
@@ -445,6 +449,7 @@ private:
     QList<QAction*> alignments_;
     QLabel *place_, *modified_;
     QString fileName_;
+    std::optional<QString> note_; // of the plan, as it was shown first
     bool showing_ = false;
 };
 

@@ -478,6 +478,16 @@ TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
     write("Alla", nullptr);
     EXPECT_TRUE(says.last().contains("förlora ändringarna")) << says.last().toStdString();
     EXPECT_EQ(note(), "Grova ekar sparas");
+    says.clear();
+    says.input(home->filePath("ekar.rtf")).answer(Answer::Yes); // nor what is in a file, but not in the plan
+    inDialog(
+        "TFormRichEdit", [&] { click("Button2"); },
+        [](QWidget& dialog) {
+            Hands::type(dialog.findChild<QTextEdit*>("Editor"), "Alla");
+            dialog.findChild<QAction*>("MenuSpara")->trigger();
+        },
+        nullptr);
+    EXPECT_TRUE(says.last().contains("förlora ändringarna")) << says.last().toStdString();
 
     main->step(1);
     EXPECT_EQ(window->control<QTextEdit>("RichEditNotering")->toPlainText(), "");
