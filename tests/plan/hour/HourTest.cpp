@@ -110,6 +110,18 @@ protected:
     // Hands.
     void press(const QStringList& keys) { run("xdotool", QStringList{"key", "--delay", "20"} + keys); }
     void type(const QString& text) { run("xdotool", {"type", "--delay", "20", text}); }
+    // A new window may still be moved by the desktop.
+    void clickOn(const QString& name) {
+        QPoint at;
+        EXPECT_TRUE(until([&] {
+            const QPoint before = std::exchange(at, see(name).middle);
+            if (!at.isNull() && at == before)
+                return true;
+            QTest::qWait(300);
+            return false;
+        })) << name.toStdString();
+        click(at);
+    }
     void clickMap(QPoint fromMiddle, int button = 1) {
         ASSERT_TRUE(shown("Karta"));
         click(see("Karta").middle + fromMiddle, button);
@@ -151,13 +163,13 @@ TEST_F(Hour, APlannersFirst) {
         type(value);
         press({"Return"});
     }
-    click(see("DBEditNot").middle);
+    clickOn("DBEditNot");
     ASSERT_TRUE(writingIn("DBEditNot"));
     type(note);
     press({"Return"});
 
     // A wrong entry, and out of it.
-    click(see("DBEditTsl1").middle);
+    clickOn("DBEditTsl1");
     ASSERT_TRUE(writingIn("DBEditTsl1"));
     press({"ctrl+a"});
     type("165");
@@ -193,7 +205,7 @@ TEST_F(Hour, APlannersFirst) {
     ASSERT_TRUE(writingIn("btnSkapa"));
     press({"Return"});
     ASSERT_TRUE(writingIn("Karta"));
-    click(see("Rit verktyg").middle);
+    clickOn("Rit verktyg");
     ASSERT_TRUE(asked("Nej"));
     press({"alt+j"});
     ASSERT_TRUE(shown("FormRitaVerktyg"));
@@ -207,7 +219,7 @@ TEST_F(Hour, APlannersFirst) {
     ASSERT_TRUE(toolSays("Börja på en linje/yta"));
     press({"y"});
     ASSERT_TRUE(until([this] { return see("LabelRod").text == "Börja med ytpunkt"; }));
-    click(see("ComboBoxFunktion").middle);
+    clickOn("ComboBoxFunktion");
     type("Sk");
     press({"Return"});
     // The boundary, the area and the number's place, each with a click; then the next one may begin.
@@ -230,7 +242,7 @@ TEST_F(Hour, APlannersFirst) {
     }
 
     // Calculated, and a report to a file.
-    click(see("panel0").middle); // of the main window
+    clickOn("panel0"); // of the main window
     press({"F9"});
     ASSERT_TRUE(writingIn("DBCheckBoxTslvis"));
     press({"Return"});
@@ -241,7 +253,8 @@ TEST_F(Hour, APlannersFirst) {
     watch("rapskriv");
     ASSERT_TRUE(writingIn("ListBoxInbyggda"));
     press({"alt+e", "alt+k"});
-    click(see("ButtonSkrivUt").middle);
+    ASSERT_TRUE(writingIn("rbSkrivare"));
+    clickOn("ButtonSkrivUt");
     ASSERT_TRUE(writingIn("fileNameEdit"));
     const QString report = home->filePath("Min plan.pdf");
     press({"ctrl+a"});
