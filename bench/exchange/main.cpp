@@ -1,8 +1,9 @@
 // A sheet of a million nodes in 20 000 lines out to each format and in again, whole programs side by side in one run:
 // rivycmd beside ogr2ogr, which brings the same lines from and to FlatGeobuf. Formats that ogr2ogr lacks stand beside
-// our own MIF. Below 0.5 (and 1) is what the house promises, and 0.8 for shapefiles in: they are so quickly read that
-// most of it is the start of a program, the sheet's file and a copy of the one that it replaces. KF may take 1.3 out:
-// its rows are nearly twice as long as those of MIF. Seconds are the processor's: they hold on a busy machine.
+// our own MIF and may take as long, 1.1: most are texts like it, some with longer rows. Below 0.5 is what the house
+// promises of the others, and 0.8 for shapefiles in: they are so quickly read that most of it is the start of a
+// program, the sheet's file and a copy of the one that it replaces. Seconds are the processor's: they hold on a busy
+// machine.
 #include "bench/Program.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/LagraFil.h"
@@ -123,8 +124,7 @@ int main() {
             const double beside = driver ? other[way].processor : ourMif[way];
             printf("%-9s %s %.2f s, %s %.2f s: %.2f (below %s); %.2f of the memory for counting (below 1.1)\n", word,
                    way ? "in " : "out", own, driver ? "ogr2ogr" : "our MIF", beside, own / beside,
-                   !way && name == QLatin1String("KF")     ? "1.3"
-                   : !driver                               ? "1"
+                   !driver                                 ? "1.1"
                    : way && name == QLatin1String("SHAPE") ? "0.8"
                                                            : "0.5",
                    ours[way].megabytes / counted.megabytes);
