@@ -8,7 +8,6 @@
 #include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QEvent>
 #include <QFontDatabase>
 #include <QFontInfo>
@@ -80,11 +79,10 @@ private:
             return false;
         }
     }
-    // A button that closes the window as if nothing had been typed: a message would take its click away.
+    // A button that closes the window as if nothing had been typed: a message would take its click away. "Stäng" may
+    // store what is there.
     static bool givesUp(const QWidget* next) {
         const auto* button = qobject_cast<const QAbstractButton*>(next);
-        if (const auto* row = button ? qobject_cast<const QDialogButtonBox*>(button->parent()) : nullptr)
-            return row->buttonRole(const_cast<QAbstractButton*>(button)) == QDialogButtonBox::RejectRole;
         const QString does = button ? button->text().remove(u'&') : QString();
         return does == u"Avbryt" || does == u"Spara EJ";
     }

@@ -143,17 +143,17 @@ TEST(HouseStyleTest, WhoClicksAvbrytIsNotAskedForANumber) {
     QSpinBox year;
     year.setRange(1950, 2150);
     QDialogButtonBox buttons;
-    QPushButton* ok = buttons.addButton("OK", QDialogButtonBox::AcceptRole);
+    QPushButton* close = buttons.addButton("Stäng", QDialogButtonBox::RejectRole); // may store what is there
     QPushButton* cancel = buttons.addButton("Avbryt", QDialogButtonBox::RejectRole);
     column.addWidget(&year);
     column.addWidget(&buttons);
     window.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-    for (QPushButton* button : {cancel, ok}) {
+    for (QPushButton* button : {cancel, close}) {
         year.selectAll();
         Hands::type(&year, "25");
         QTest::mouseClick(button, Qt::LeftButton);
-        EXPECT_EQ(says.said().size(), button == ok);
+        EXPECT_EQ(says.said().size(), button == close);
     }
 }
 
