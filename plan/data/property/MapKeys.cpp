@@ -347,10 +347,7 @@ void MapKeys::Change::note(Register& stands) {
     RegisterTransaction together(stands, {&notes_});
     CheckRegister(stands, together.status());
     const auto add = [&](const KeyChange& change, const QString& note) {
-        QByteArray record = Omnumrering::definition().emptyRecord();
-        store(change, record);
-        reinterpret_cast<Omnumrering*>(record.data())->NOTERING.set(note);
-        CheckRegister(notes_, notes_.insert(record));
+        CheckRegister(notes_, notes_.insert(recordOf(change, note)));
     };
     for (const KeyChange& change : changes_)
         add(change, {});

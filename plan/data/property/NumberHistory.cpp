@@ -52,9 +52,12 @@ KeyChange keyChangeOf(QByteArrayView record) {
     return {StandKey::ofRecord(record), StandKey::ofRecord(record.sliced(StandKey::length))};
 }
 
-void store(const KeyChange& change, QByteArray& record) {
+QByteArray recordOf(const KeyChange& change, const QString& note) {
+    QByteArray record = Omnumrering::definition().emptyRecord();
     change.from.store(record.data());
     change.to.store(record.data() + StandKey::length);
+    reinterpret_cast<Omnumrering*>(record.data())->NOTERING.set(note);
+    return record;
 }
 
 int NumberHistory::changes(const TActProjPara& property) {
@@ -88,10 +91,7 @@ NumberHistory::Note::Note(const std::vector<KeyChange>& changes, const QStringLi
     RegisterTransaction together(stands, {&rows_});
     CheckRegister(stands, together.status());
     const auto add = [&](const KeyChange& change, const QString& note) {
-        QByteArray record = Omnumrering::definition().emptyRecord();
-        store(change, record);
-        reinterpret_cast<Omnumrering*>(record.data())->NOTERING.set(note);
-        CheckRegister(rows_, rows_.insert(record));
+        CheckRegister(rows_, rows_.insert(recordOf(change, note)));
     };
     for (const KeyChange& change : changes)
         add(change, QString::number(before + 1) + (change.to == StandKey() ? u' ' + property.year : QString()));

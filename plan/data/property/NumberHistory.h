@@ -14,7 +14,7 @@
 
 // Records of new numbers (Omnumrering) begin with both keys.
 KeyChange keyChangeOf(QByteArrayView record);
-void store(const KeyChange& change, QByteArray& record);
+QByteArray recordOf(const KeyChange& change, const QString& note = {});
 
 namespace NumberHistory {
 

@@ -32,7 +32,7 @@ TfrmSkapaKarta::TfrmSkapaKarta() {
                                   "och Norr 6365."));
     column->addWidget(explanation);
 
-    // As they lie on the map; Tab follows the text above, and west and south fill in the side across them.
+    // They lie as on the map, and are made in the order that Tab goes and the text above tells.
     auto* sides = new QGridLayout;
     column->addLayout(sides);
     const auto edit = [&](const char* name, const QString& text, int row, int place) {
@@ -46,7 +46,6 @@ TfrmSkapaKarta::TfrmSkapaKarta() {
         sides->addWidget(line, row * 2 + 1, place);
         return line;
     };
-    // In the order that Tab goes and the text above tells.
     ewest = edit("ewest", QStringLiteral("&Väst"), 1, 0);
     eeast = edit("eeast", QStringLiteral("&Öst"), 1, 2);
     esouth = edit("esouth", QStringLiteral("&Syd"), 2, 1);

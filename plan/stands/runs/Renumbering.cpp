@@ -51,11 +51,8 @@ void SkapaNummer(TDataModule1& plan, const NumberingChoice& choice, bool selecti
     CheckRegister(table, table.open(NummerFil(plan), Omnumrering::definition()));
     RegisterTransaction transaction(table);
     CheckRegister(table, transaction.status());
-    QByteArray record = Omnumrering::definition().emptyRecord();
-    for (const NumberedStand& stand : stands) {
-        store({stand.from, stand.to}, record);
-        CheckRegister(table, table.insert(record));
-    }
+    for (const NumberedStand& stand : stands)
+        CheckRegister(table, table.insert(recordOf({stand.from, stand.to})));
     CheckRegister(table, transaction.commit());
 }
 
