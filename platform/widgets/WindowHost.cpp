@@ -61,6 +61,11 @@ public:
                                                                     : "information"))
                           .pixmap(32, 32));
     }
+    // Window managers pass over tool windows: what is typed next would go to the map.
+    ~Box() override {
+        if (parentWidget() && parentWidget()->windowType() == Qt::Tool)
+            parentWidget()->activateWindow();
+    }
 };
 
 void say(QMessageBox::Icon icon, const QString& text, const QString& caption) {
