@@ -308,11 +308,19 @@ Nodes before(const Nodes& nodes, const Section& s) {
     return result;
 }
 
-// The markers of the node that a place lies on belong to what follows the place.
+// The markers of the node that a place lies on belong to what follows the place. In a gap the piece begins with the pen
+// up, as the line has it there.
 static Nodes fromMark(const Nodes& nodes, int node, Node at, int to) {
-    if (nodes[size_t(node)] == at)
-        return part(nodes, node, std::max(to, node + 1));
-    return fromPlace(at, part(nodes, afterMarkers(nodes, node), to));
+    const bool onNode = nodes[size_t(node)] == at;
+    const int from = onNode ? node : afterMarkers(nodes, node);
+    Nodes piece = onNode ? part(nodes, node, std::max(to, node + 1)) : fromPlace(at, part(nodes, from, to));
+    if (gapMarkers(nodes, from) % 2 == 0)
+        return piece;
+    if (piece.size() > 1 && piece[1].y == Node::gapMarker) // it ends there
+        piece.erase(piece.begin() + 1);
+    else
+        piece.insert(piece.begin() + 1, gapMarker);
+    return piece;
 }
 
 Nodes between(const Nodes& nodes, const Section& s) {
@@ -329,9 +337,6 @@ Nodes after(const Nodes& nodes, const Section& s) {
 }
 
 Nodes replace(const Nodes& nodes, const Section& s, const Nodes& path, bool outside) {
-    const auto upAt = [&](int node, Node at) {
-        return gapMarkers(nodes, nodes[size_t(node)] == at ? node : afterMarkers(nodes, node)) % 2 == 1;
-    };
     Joiner joiner;
     if (!outside) {
         const auto longer = [](const Nodes& piece) { return nextReal(piece, 0) > 0; };
@@ -339,13 +344,13 @@ Nodes replace(const Nodes& nodes, const Section& s, const Nodes& path, bool outs
             joiner.add(head);
         joiner.add(path);
         if (const Nodes tail = after(nodes, s); longer(tail))
-            joiner.add(tail, upAt(s.node2, s.p2));
+            joiner.add(tail);
         return joiner.take();
     }
     Nodes back = path;
     std::reverse(back.begin(), back.end());
     joiner.add(back);
-    joiner.add(between(nodes, s), upAt(s.node1, s.p1));
+    joiner.add(between(nodes, s));
     Nodes result = joiner.take();
     if (s.node2 >= 0 && result.size() > 1)
         append(result, result.front());

@@ -187,8 +187,10 @@ void Change::cut(Section section, bool ask) {
     if (outside) {
         putLines({between});
     } else if (NodeEdit::closed(nodes_)) { // it opens there
-        second.insert(second.end(), first.begin() + (first.empty() ? 0 : 1), first.end());
-        putLines({std::move(second)});
+        NodeEdit::Joiner opened;
+        opened.add(second);
+        opened.add(first);
+        putLines({opened.take()});
     } else {
         putLines({std::move(first), std::move(second)});
     }

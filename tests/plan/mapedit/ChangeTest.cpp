@@ -219,6 +219,14 @@ TEST_F(Changing, linesGetCompany) {
               "linje 5 0,0 glapp 100,0 glapp 200,0 glapp 300,0"},
              {"no gap any more", "linje 5 0,0 100,0 glapp 200,0 glapp 300,0",
               "kör linjer 9 30; grön 50,2; blå 50,2; grön 0,0", "linje 5 0,0 100,0 200,0 300,0"},
+             {"parted in a gap", "linje 5 0,0 100,0 glapp 200,0 glapp 300,0",
+              "kör linjer 0 5; blå 150,2; grön 150,2; gul 150,2",
+              "linje 5 150,0 glapp 200,0 glapp 300,0\nlinje 5 0,0 100,0 glapp 150,0"},
+             {"and at its end", "linje 5 0,0 100,0 glapp 200,0 glapp 300,0",
+              "kör linjer 0 5; blå 200,2; grön 200,2; gul 200,2", "linje 5 200,0 300,0\nlinje 5 0,0 100,0 glapp 200,0"},
+             {"a ring opened in its gap", "linje 5 0,0 100,0 glapp 200,0 glapp 300,0 300,300 0,0",
+              "kör linjer 0 5; blå 120,2; grön 120,2; blå 150,2; blå 0,0",
+              "linje 5 150,0 glapp 200,0 glapp 300,0 300,300 0,0 100,0 glapp 120,0"},
              {"no symbols to turn", road, "kör linjer 9 30; vit 50,2", road, "status: Linje saknas"},
          })
         check(c);
