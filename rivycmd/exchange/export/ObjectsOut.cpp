@@ -305,7 +305,7 @@ void ObjectsOut::textParts(const MapText& text, const QString& group) {
         if ((p.rotated || p.spread || p.bent) && p.end != p.start)
             object_.towards = RivData::ToWorld(PointD(p.end) + step);
         object_.text = parts[i];
-        RitaText::ConvertSpecialLetters(object_.text, true);
+        RitaText::ConvertSpecialLetters(object_.text, false);
         if (!text.symbols && parts.size() == 1 && definition.LineBreak != '\\')
             object_.lineBreak = QLatin1Char(definition.LineBreak);
         object_.group = group;

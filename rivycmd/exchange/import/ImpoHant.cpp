@@ -530,7 +530,7 @@ void ImpoHant::storePoint(const ExchangeObject& object, const CodeTable::Entry& 
 
 QString ImpoHant::textFromFile(QString text) const {
     text = job_.dosText ? UbeUtils::OemToAnsi(text) : table_.fromDos(text); // not twice
-    RitaText::ConvertSpecialLetters(text, false);
+    RitaText::ConvertSpecialLetters(text, true);
     return text;
 }
 

@@ -50,6 +50,20 @@ TEST_F(ExchangeProgram, BringsEveryObjectOutAndInAgain) {
     }
 }
 
+// The older letter font draws sixteen letters in the place of others; files name them by codes.
+TEST_F(ExchangeProgram, LettersOfTheOlderFontLeaveAsTheirCodesAndComeBack) {
+    ASSERT_TRUE(
+        QFile::rename(path(QStringLiteral("RITVY.UBE/TEXTFON2.DAT")), path(QStringLiteral("RITVY.UBE/TEXTFONT.DAT"))));
+    put(QStringLiteral("karta attribut\ntext 1 \"\" plats \"\u00a9ga\" 500,500 900,500 500,500 läge=7\n"));
+    EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: MIF"), {QStringLiteral(";T;karta")}).code, 0);
+    EXPECT_TRUE(Files::readAll(out(QStringLiteral("karta.mif"))).value_or(QByteArray()).contains("\"_p&ga\""));
+    EXPECT_EQ(
+        importMap(QStringLiteral("SELEKT: A 'R IMPORT'\nRENSA_BASFIL: J\nINFORMAT: MIF"), QStringLiteral("T;karta.mif"))
+            .code,
+        0);
+    EXPECT_TRUE(content().contains(QStringLiteral("\"\u00a9ga\""))) << content().toStdString();
+}
+
 TEST_F(ExchangeProgram, DrawingsPassAnotherProgramsAudit) {
     EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: DXF SELEKT: A 'R SKOG'"), {everything}).code, 0);
     const QString audit = tool(QStringLiteral("/usr/bin/python3"),
