@@ -62,7 +62,8 @@ TfrmJusteraVarden::TfrmJusteraVarden(QWidget* parent) : QDialog(parent), ui_(std
     connect(ui_->ButtonKontrollera, &QPushButton::clicked, this, &TfrmJusteraVarden::Kontrollera);
     connect(ui_->ButtonVerkstall, &QPushButton::clicked, this, &TfrmJusteraVarden::Justera);
     connect(ui_->ButtonStang, &QPushButton::clicked, this, &QDialog::reject);
-    ui_->ButtonVerkstall->installEventFilter(this);
+    for (QWidget* watched : {static_cast<QWidget*>(ui_->ButtonVerkstall), static_cast<QWidget*>(ui_->edValue)})
+        watched->installEventFilter(this);
     const qint64 count = AntalBestand(DataModule1());
     ui_->lblOmfattning->setText(DataModule1().TableAVD.isFiltered()
                                     ? QStringLiteral("Gäller de %1 valda bestånden").arg(count)
@@ -80,14 +81,21 @@ void VisaJusteraVarden() {
     TfrmJusteraVarden(QApplication::activeWindow()).exec();
 }
 
-void TfrmJusteraVarden::insert(const QString& text, int back) {
+// With what was selected there before a key or a list was clicked.
+void TfrmJusteraVarden::backToFormula() {
     ui_->edValue->setFocus();
+    if (const auto [start, length] = std::exchange(selected_, {}); length > 0)
+        ui_->edValue->setSelection(start, length);
+}
+
+void TfrmJusteraVarden::insert(const QString& text, int back) {
+    backToFormula();
     ui_->edValue->insert(text);
     ui_->edValue->setCursorPosition(ui_->edValue->cursorPosition() - back);
 }
 
 void TfrmJusteraVarden::clear() {
-    ui_->edValue->setFocus();
+    backToFormula();
     if (!ui_->edValue->hasSelectedText())
         ui_->edValue->selectAll();
     ui_->edValue->del();
@@ -200,6 +208,8 @@ void TfrmJusteraVarden::Justera() {
 }
 
 bool TfrmJusteraVarden::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::FocusOut && object == ui_->edValue)
+        selected_ = {ui_->edValue->selectionStart(), ui_->edValue->selectionLength()};
     // Another window, such as the question itself, does not count as leaving the button.
     if (event->type() == QEvent::FocusOut && static_cast<QFocusEvent*>(event)->reason() != Qt::ActiveWindowFocusReason)
         justRun_ = false;

@@ -18,6 +18,7 @@ public:
     ~TfrmJusteraVarden() override;
 
 private:
+    void backToFormula();
     void insert(const QString& text, int back = 0); // the cursor then goes `back`
     void clear();
     void targetChosen();
@@ -30,7 +31,8 @@ private:
 
     const std::unique_ptr<Ui::frmJusteraVarden> ui_;
     const StandFormula formulas_{DataModule1()};
-    bool justRun_ = false; // "Verkställ" was the last command and still has the focus
+    std::pair<int, int> selected_; // in the formula when it was left: where, and how much
+    bool justRun_ = false;         // "Verkställ" was the last command and still has the focus
 };
 
 void VisaJusteraVarden();

@@ -209,4 +209,11 @@ TEST_F(FormFilterTest, AdjustsAFieldByAFormula) {
     in<QAbstractButton>(form, "ButtonOm").click();
     in<QAbstractButton>(form, "Button1").click();
     EXPECT_EQ(formula.text(), "OM(1;;)");
+    form.activateWindow();
+    for (const auto& [start, key, after] : {std::tuple(3, "Button2", "OM(2;;)"), {0, "ButtonRensa", "M(2;;)"}}) {
+        formula.setFocus();
+        formula.setSelection(start, 1);
+        QTest::mouseClick(&in<QAbstractButton>(form, key), Qt::LeftButton);
+        EXPECT_EQ(formula.text(), after);
+    }
 }
