@@ -2,7 +2,6 @@
 #include "common/records/Avd.h"
 #include "plan/stands/catalogue/FieldCatalogue.h"
 #include "plan/stands/selection/SelectionFile.h"
-#include "plan/stands/settings/StandSettings.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
@@ -409,9 +408,6 @@ bool Selection::accepts(size_t number, QByteArrayView stand) const {
 bool Selection::GetVillkor(const TVillkor& condition, QByteArrayView stand) const {
     if (!condition.history)
         return JamforVillkor(condition, stand);
-    // Whoever marks stands that have a history saves the look-up for all others.
-    if (standSettings().anvH5Slask && !(rowOf<Avd>(stand).anvh[4] & 2))
-        return false;
     return withHistory(condition).contains(StandKey::ofRecord(stand));
 }
 

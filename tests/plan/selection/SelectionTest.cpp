@@ -79,9 +79,9 @@ TEST_F(SelectionTest, ChoosesStandsByTheirFieldsAndHistory) {
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(chosen(QString::fromUtf8(text), {keyOf({"1", "1"}, plan()).text()}), QString(expected)) << text;
 
-    // Who marks the stands that have a history spares the others the look-up.
+    // Also of a stand that nobody has marked as one with a history.
     standSettings().anvH5Slask = true;
-    EXPECT_EQ(chosen("(historik_Åtgärd = 40)"), "");
+    EXPECT_EQ(chosen("(historik_Åtgärd = 40)"), "2");
     standSettings().anvH5Slask = false;
 }
 
