@@ -390,6 +390,11 @@ void TFormFastighetEgenskaper::save() {
     if (const int type = ui_.cbAvtTyp->currentIndex(); type != (property().AVTTYP & 0x7f))
         VisaOmnumreringMedMetod(type);
 
+    // Who has left a municipality or a parish without choosing another one has none.
+    for (const auto& [code, name] : {std::pair("KOMMUNKOD", "KOMMUNNAMN"), {"SOCKENKOD", "SOCKENNAMN"}})
+        if (const Field& now = plan_.TableFAST.field(QString::fromLatin1(code));
+            places_.available() && now.asInteger() == 0 && now.value(plan_.TableFAST.cursor().record()).toInt() != 0)
+            set(name, QString());
     set("BREDDGRAD", qRound(ui_.edBreddgrad->value() * 10));
     QString flags = BerekFlagg::withAgeClasses(property().BEREKFLAGG.text(), ageClasses());
     flags = BerekFlagg::complete(flags, speciesColours());

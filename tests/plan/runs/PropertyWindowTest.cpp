@@ -150,6 +150,7 @@ TEST_F(PropertyWindowTest, AnotherCountyBringsItsLatitudeAndPlaces) {
     });
     VisaFastighetsEgenskaper();
     EXPECT_EQ(property().KOMMUNNAMN.text(), "Vimmerby");
+    EXPECT_EQ(property().SOCKENNAMN.text(), ""); // Bäckseda is a parish of Vetlanda
     EXPECT_EQ(property().BREDDGRAD, 572);
 }
 
