@@ -47,6 +47,16 @@ QString ConditionText::wordBefore() const {
     return text.sliced(begin, end - begin);
 }
 
+static const QRegularExpression& joint() {
+    static const QRegularExpression words(QStringLiteral("\\s+(OCH|ELLER|AND|OR)\\s+"),
+                                          QRegularExpression::CaseInsensitiveOption);
+    return words;
+}
+
+bool joinsConditions(const QString& text) {
+    return text.contains(joint());
+}
+
 QString faultHelp(const QString& fault, const QString& text, int place) {
     const auto word = [&] {
         static const QRegularExpression letters(QStringLiteral("[\\w.]+"),
@@ -59,13 +69,11 @@ QString faultHelp(const QString& fault, const QString& text, int place) {
         return QStringLiteral("Ordet %1 finns inte bland fälten.").arg(word());
     if (fault == QStringLiteral("Division by zero"))
         return QStringLiteral("Formeln delar med noll. Så undviks det: OM(B > 0; A / B; 0)");
-    // Without parentheses all that follows the sign is taken for the value.
-    static const QRegularExpression joint(QStringLiteral("\\s+(OCH|ELLER|AND|OR)\\s+"),
-                                          QRegularExpression::CaseInsensitiveOption);
-    if (!fault.startsWith(QStringLiteral("Villkorsfel")) || !text.contains(joint))
+    const bool ofValue = fault.startsWith(QStringLiteral("Villkorsfel")) || fault == QStringLiteral("Datumfel");
+    if (!ofValue || !joinsConditions(text))
         return {};
     const bool bare = !text.contains(u'(');
     return QStringLiteral("Sätt parentes om varje villkor: ") +
-           (bare ? u'(' + text.trimmed().replace(joint, QStringLiteral(") \\1 (")) + u')'
+           (bare ? u'(' + text.trimmed().replace(joint(), QStringLiteral(") \\1 (")) + u')'
                  : QStringLiteral("(Ålder > 60) OCH (Volym > 3)"));
 }

@@ -7,6 +7,9 @@
 // of its own; empty: the fault says enough.
 QString faultHelp(const QString& fault, const QString& text, int place);
 
+// Whether OCH or ELLER stands in it. Without parentheses all that follows a sign is taken for the value.
+bool joinsConditions(const QString& text);
+
 struct ConditionText {
     QString text;
     int cursor = 0;

@@ -1,6 +1,7 @@
 #include "plan/stands/selection/Selection.h"
 #include "common/records/Avd.h"
 #include "plan/stands/catalogue/FieldCatalogue.h"
+#include "plan/stands/selection/ConditionText.h"
 #include "plan/stands/selection/SelectionFile.h"
 #include "platform/base/Dates.h"
 #include "platform/base/Numbers.h"
@@ -205,6 +206,8 @@ private:
             } else if (isQuoted) {
                 condition.value = definition.rightAdjusted ? Text::rightAdjust(definition.size, value) : value;
             } else if (code) {
+                if (joinsConditions(value))
+                    wrong("fältet är inte ett tal", valuePlace);
                 condition.value = Numbers::parseIntOr(value, 0);
             } else {
                 wrong("är inte text", valuePlace);

@@ -32,6 +32,8 @@ TEST_F(SelectionTest, CompilesConditionsOrSaysWhatIsWrongAndWhere) {
         {"(AREAL)", "! Villkorsfel (fältet är inte logiskt utan ett flyttal) @1"},
         {"(NATURA2000 = 1)", "! Villkorsfel (fältet är logiskt) @1"},
         {"(SKIFTE = 1)", "! Villkorsfel (är inte text utan ett textfält) @10"},
+        {"HUVUDTRÄDSLAG = Gran OCH ÅLDER > 50", // all of it would be a code, and none: bare land
+         "! Villkorsfel (fältet är inte ett tal utan ett textfält) @16"},
         {"(SENASTEÄNDRING > igår)", "! Datumfel @18"},
         {"(BREDD > 1)", "! Odeklarerad variabel @1"},
         {"((MARK)", "! \")\" saknas @0"},
