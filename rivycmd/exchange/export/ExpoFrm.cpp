@@ -68,6 +68,7 @@ void ExportRun::work() {
     report().add(QStringLiteral("Utkatalog:  ") + Paths::resolve(job_.folder));
 
     ExpoHant::PrepareExport(job_);
+    job_.written.clear();
     const QStringList outputs = job_.outputs.isEmpty() ? QStringList{job_.output.toText()} : job_.outputs;
     for (const QString& line : outputs) {
         const auto output = TUtkorPara::parse(line);

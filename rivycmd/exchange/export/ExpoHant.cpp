@@ -162,6 +162,9 @@ private:
         QStringList paths{path};
         for (const QString& extension : job_.format->extensions(job_).mid(1))
             paths += extension.isEmpty() ? QString() : Paths::withExtension(path, extension);
+        if (job_.written.contains(path, Qt::CaseInsensitive))
+            throw ExchangeError(QStringLiteral("%1 har redan skrivits av en annan utkörning. Ge dem var sitt filnamn.")
+                                    .arg(Paths::nameOf(path)));
         writer_ = job_.format->writer(paths, job_);
         QStringList named = paths; // without those that this job does not need
         named.removeAll(QString());
@@ -179,6 +182,7 @@ private:
         if (const QString error = writer_->leftOut(); !error.isEmpty())
             KommTolk::ReportError(error);
         writer_.reset();
+        job_.written += paths_;
         for (const QString& path : std::as_const(paths_))
             if (!path.isEmpty())
                 runState().noteWritten(Paths::resolve(path));

@@ -74,6 +74,8 @@ struct ExportJob {
 
     FormatParameters parameters;
 
+    QStringList written; // by this run
+
     // ---- the file that is being written ----
     QString mapName;
     TUtkorPara output;

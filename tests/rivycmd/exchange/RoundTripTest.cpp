@@ -373,6 +373,15 @@ TEST_F(ExchangeProgram, AFilePerCodeHoldsTheObjectsOfAllSheets) {
     EXPECT_EQ(Files::readAll(out(QStringLiteral("EkbaL7.riv"))).value_or(QByteArray()).count("L7"), 4);
 }
 
+// Without names of their own both would be called after the sheet.
+TEST_F(ExchangeProgram, NoOutputTakesTheFileOfAnother) {
+    const Result result = exportMap(QStringLiteral("UTFORMAT: SHAPE"), {QStringLiteral(";L;"), QStringLiteral(";Y;")});
+    EXPECT_EQ(result.code, 1);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("FEL: Ekba0101.shp"))) << result.page.toStdString();
+    constexpr int lines = 3, kind = 32; // in a shapefile's head
+    EXPECT_EQ(bytes(QStringLiteral("UT/Ekba0101.shp")).mid(kind, 1), QByteArray(1, lines));
+}
+
 // Their numbers are all that holds an area and its attributes together.
 TEST_F(ExchangeProgram, UngenerateRecordsHaveTheirAreasNumbersAndWholeKeys) {
     EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: GEN"), {QStringLiteral(";Y A0,2;karta")}).code, 0);
