@@ -53,6 +53,8 @@ public:
             close();
         if (job_.output.attributes == TUtkorPara::With && withRecord_ + deselected_ == 0)
             page_.add(QStringLiteral("OBS!! Filen är tom: inga objekt har attribut. Ytor får dem av sina bestånd."));
+        else if (cut_ && given_ == 0)
+            page_.add(QStringLiteral("OBS!! Inget av urvalet ligger inom utbredningen."));
         page_.add(job_.format->tellsChanges ? QStringLiteral("Klart")
                   : deselected_ == 0        ? QStringLiteral("Inga objekt var bort selekterade.")
                                             : QStringLiteral("%1 st objekt var bort selekterade.").arg(deselected_));
@@ -110,6 +112,7 @@ private:
             cut.kind = BlockLib::Block::CutOutside;
             cut.box = box;
             BlockLib::ProcessBlock(cut);
+            cut_ = true;
         } else {
             box = BlockLib::MapExtent(job_.clip.kind == 'M');
         }
@@ -199,6 +202,7 @@ private:
         if (attributes_)
             attributes_->fill(object, record_);
         writer_->write(object);
+        ++given_;
     }
 
     // ---- objects ----
@@ -323,7 +327,8 @@ private:
     const TAttriRec* record_ = nullptr; // of the object that is going out
     std::unique_ptr<MapWriter> writer_;
     QStringList paths_;
-    int deselected_ = 0, withRecord_ = 0; // objects
+    int deselected_ = 0, withRecord_ = 0, given_ = 0; // objects
+    bool cut_ = false;                                // at the extent
 };
 
 } // namespace

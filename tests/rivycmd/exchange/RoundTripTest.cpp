@@ -408,6 +408,14 @@ TEST_F(ExchangeProgram, AnExportOfKeysAloneTellsThatThereAreNone) {
     EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Filen är tom"))) << result.page.toStdString();
 }
 
+TEST_F(ExchangeProgram, AnExportFromBesideTheMapTellsThatItIsEmpty) {
+    const QString settings = QStringLiteral("UTFORMAT: SHAPE\nKapRekt: K %1 %2 6345 6346");
+    EXPECT_EQ(exportMap(settings.arg(1450).arg(1451), {QStringLiteral(";Y;ytor")}).code, 0);
+    const Result result = exportMap(settings.arg(1480).arg(1481), {QStringLiteral(";Y;ytor")});
+    EXPECT_EQ(result.code, 2);
+    EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Inget av urvalet"))) << result.page.toStdString();
+}
+
 TEST_F(ExchangeProgram, ATextFileMayLackTheEndOfItsLastLine) {
     EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART"), {QStringLiteral(";L;karta")}).code, 0);
     const QByteArray file = bytes(QStringLiteral("UT/karta.riv"));
