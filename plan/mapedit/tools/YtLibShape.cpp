@@ -318,12 +318,10 @@ void editNodes(ToolIo& io, const Picked& found, Moving& moving) {
             }
         } else if (input.is(ToolInput::White)) {
             // Before the node or after it, as the pointer lies along the line.
-            const PointD previous(nodes[size_t(std::max(0, node - 1))]),
-                next(nodes[size_t(std::min(int(nodes.size()) - 1, node + 1))]), here(nodes[size_t(node)]);
-            const PointD way = next - previous, to = PointD(input.at) - here;
-            const bool ahead =
-                (way.x * to.x + way.y * to.y >= 0 && node + 1 < int(nodes.size())) || (closed && node == 0);
-            const int at = ahead ? node + 1 : std::max(node, closed ? 1 : 0);
+            const PointD way = PointD(beside(node, 1)) - PointD(beside(node, -1)),
+                         to = PointD(input.at) - PointD(nodes[size_t(node)]);
+            const bool ahead = way.x * to.x + way.y * to.y >= 0;
+            const int at = ahead ? node + 1 : closed && node == 0 ? int(nodes.size()) - 1 : node;
             nodes.insert(nodes.begin() + at, input.at);
             if (drag(at, before).is(ToolInput::Blue))
                 break;
