@@ -45,8 +45,8 @@ void JoinTwoLines(Line& first, Line second, const JoinPara& para) {
     const Node b0 = second.nodes.front(), b1 = lastReal(second.nodes);
     bool turnFirst, turnSecond;
     if (para.ends && para.connect) {
-        turnFirst = RivMath::DistanceInt(a0, para.ends->second) < RivMath::DistanceInt(a1, para.ends->second);
-        turnSecond = RivMath::DistanceInt(b1, para.ends->first) < RivMath::DistanceInt(b0, para.ends->first);
+        turnFirst = RivMath::DistanceInt(a0, para.ends->first) < RivMath::DistanceInt(a1, para.ends->first);
+        turnSecond = RivMath::DistanceInt(b1, para.ends->second) < RivMath::DistanceInt(b0, para.ends->second);
     } else {
         const std::array distances{RivMath::DistanceInt(a1, b0), RivMath::DistanceInt(a1, b1),
                                    RivMath::DistanceInt(a0, b0), RivMath::DistanceInt(a0, b1)};

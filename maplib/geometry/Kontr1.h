@@ -65,8 +65,7 @@ struct JoinPara {
     bool connect = false; // bridge the gap with a segment; else lengthen both ends to where they cross
     // Crossings outside of it are not used.
     std::function<bool(Node)> inView;
-    // The ends to join: that of the first line nearest to `second`, that of the second line nearest to `first`. Only
-    // with `connect`.
+    // The ends to join are those nearest to these, each line's to its own. Only with `connect`.
     struct Ends {
         Node first, second;
     };

@@ -40,6 +40,7 @@ struct Picked {
     Ref<Area> area; // whose ring it is
     int code = -1;
     ToolInput input; // where and how the user went on; red when there was nothing
+    Node at = {};    // where it was pointed at
 
     explicit operator bool() const { return bool(line); }
     const Nodes& nodes() const { return mapStore().find(line)->nodes; }

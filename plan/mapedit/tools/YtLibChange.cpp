@@ -323,7 +323,7 @@ void JoinLines(ToolIo& io, const Picked& first) {
     para.connect = second.input.is(ToolInput::Green);
     para.inView = onSheet;
     if (para.connect)
-        para.ends = {first.input.at, second.input.at};
+        para.ends = {first.at, second.at};
     MapChange change;
     Kontr1::JoinTwoLines(joined, *mapStore().find(second.line), para);
     change.remove(second.line);

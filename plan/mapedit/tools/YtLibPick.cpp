@@ -117,6 +117,7 @@ Picked Pick(ToolIo& io, Node at, const Search& search, const ButtonLabels& label
             return {};
         }
         found = next;
+        found.at = at;
         if (search.among == Search::Areas)
             Meny::ShowStatus(isHole(found) ? QStringLiteral("En ö") : QString());
         if (!aside) {
