@@ -51,6 +51,7 @@ private:
     void done(int result) override;
 
     Ui::FormLegender ui_;
+    std::vector<ControlText> texts_; // as they were listed
     std::vector<LegendLists::File> files_;
     std::vector<NamedSheet> sheets_ = sheetsOfMap();
 };
@@ -128,18 +129,18 @@ void TFormLegender::FillLists() {
 }
 
 void TFormLegender::fillTexts() {
-    const std::vector<ControlText> texts = LegendLists::controlTexts();
+    texts_ = LegendLists::controlTexts();
     QTableWidget* grid = ui_.StringGridStyrTexter;
-    grid->setRowCount(int(texts.size()));
-    for (int row = 0; row < int(texts.size()); ++row) {
-        const ControlText& text = texts[size_t(row)];
+    grid->setRowCount(int(texts_.size()));
+    for (int row = 0; row < int(texts_.size()); ++row) {
+        const ControlText& text = texts_[size_t(row)];
         grid->setItem(row, Caption, cell(text.caption, true));
         grid->setItem(row, MapText, cell(text.text, true));
         grid->setItem(row, Code, cell(text.code));
     }
-    ui_.LabelIngaTexter->setVisible(texts.empty());
-    grid->setVisible(!texts.empty());
-    ui_.ButtonUppdateraKartTexter->setVisible(!texts.empty());
+    ui_.LabelIngaTexter->setVisible(texts_.empty());
+    grid->setVisible(!texts_.empty());
+    ui_.ButtonUppdateraKartTexter->setVisible(!texts_.empty());
 }
 
 void TFormLegender::fillFiles() {
@@ -238,7 +239,9 @@ void TFormLegender::ButtonUppdateraKartTexterClick() {
     Box changed;
     for (int row = 0; row < ui_.StringGridStyrTexter->rowCount(); ++row) {
         const auto text = [&](int column) { return ui_.StringGridStyrTexter->item(row, column)->text(); };
-        if (text(MapText).isEmpty())
+        const ControlText& before = texts_[size_t(row)];
+        // An unchanged row would take back what another one of its code says now.
+        if (text(MapText).isEmpty() || (text(MapText) == before.text && text(Caption) == before.caption))
             continue;
         const auto replaced = FrmLegen::ReplaceTextMacro(text(Code), text(Caption), text(MapText));
         if (replaced.count == 0)
@@ -247,6 +250,7 @@ void TFormLegender::ButtonUppdateraKartTexterClick() {
             changed.add({replaced.changed.x0, replaced.changed.y0}),
                 changed.add({replaced.changed.x1, replaced.changed.y1});
     }
+    fillTexts();
     if (MapView* view = mapView(); view && !changed.empty())
         view->refresh(changed);
 }

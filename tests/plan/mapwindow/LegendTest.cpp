@@ -2,6 +2,7 @@
 #include "MapWindowFixture.h"
 #include "maplib/drawfile/FrmLegen.h"
 #include "maplib/store/LagraTxt.h"
+#include "maplib/store/MapEdit.h"
 #include "maplib/store/MapStore.h"
 #include "plan/mapedit/windows/FrmRekt.h"
 #include "plan/mapwindow/legend/LegendLists.h"
@@ -83,6 +84,23 @@ TEST_F(Legends, TextsOfTheMapAreWrittenBack) {
     EXPECT_EQ(texts[5].text, "Jönköpings län");
     EXPECT_EQ(LegendLists::find(LegendLists::Search::MapText, "nybro").size(), 1u);
     EXPECT_EQ(LegendLists::find(LegendLists::Search::RegisterText, "%Kom").size(), 1u);
+}
+
+TEST_F(Legends, ATextThatStandsTwiceIsChangedInEitherRow) {
+    constexpr int legend = 6;
+    MapEdit edit;
+    for (const Ref<TextGroup> group : edit.objects<TextGroup>(ObjectType::Text, legend))
+        if (edit.find(group)->name.startsWith("%Kommun%"))
+            edit.add(ObjectType::Text, legend, TextGroup(*edit.find(group)));
+    edit.commit();
+    inWindow([&](QDialog& form) {
+        form.findChild<QTableWidget*>("StringGridStyrTexter")->item(4, 1)->setText("Nybro");
+        user.answer(Answer::Yes);
+        press(form, "ButtonUppdateraKartTexter");
+        form.reject();
+    });
+    FrmLegen::ShowLegends();
+    EXPECT_EQ(LegendLists::find(LegendLists::Search::MapText, "Nybro").size(), 2u);
 }
 
 TEST(Rectangles, AreTakenHoldOfByCornersAndMiddles) {
