@@ -388,6 +388,7 @@ void TFormRitaVerktyg::inputWithoutClick() {
         view->setStatus(1, {}); // what the tool says there stands until the next one begins
     }
     text_->setSelected(false);
+    showWhatAreasGet();
     lock(true);
     edit([&](ToolIo& io) {
         const auto unlock = qScopeGuard([&] { lock(false); });
@@ -409,10 +410,14 @@ void TFormRitaVerktyg::inputWithoutClick() {
         text_->openForm();
 }
 
+void TFormRitaVerktyg::showWhatAreasGet() {
+    if (kind() == ObjectType::Area && function_[size_t(kind())] == Passes::codeAreas)
+        attributes_->setChecked(true);
+}
+
 // With nobody to ask: the buttons say what they would do.
 void TFormRitaVerktyg::runPass() {
-    if (kind() == ObjectType::Area && function_[size_t(kind())] == Passes::codeAreas)
-        attributes_->setChecked(true); // areas get what is shown there
+    showWhatAreasGet();
     if (const Pass* chosen = pass())
         idle([&](ToolIo& io) { chosen->run(io, toolState().code(kind())); });
 }

@@ -51,6 +51,7 @@ private:
     void takeCode();
     void chooseFunction(ObjectType kind, int function);
     void chooseCode(ObjectType type, int code);
+    void showWhatAreasGet(); // their attributes are those in the window
     void runPass();
     void lock(bool running);
     void update();

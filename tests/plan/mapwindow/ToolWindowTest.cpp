@@ -149,6 +149,19 @@ TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
     EXPECT_EQ(numbers(), QStringList{"1"});
 }
 
+TEST_F(ToolsInWindow, areasAreCodedInSightOfTheirNumber) {
+    ASSERT_TRUE(MapCommands::run("#KODSATT"));
+    auto* attributes = window->findChild<QWidget*>("fmAttribut");
+    ASSERT_TRUE(attributes && attributes->isVisible());
+    attributes->close();
+    bool shown = false;
+    act({[this] {
+             QTest::mouseClick(map(), Qt::RightButton, Qt::ControlModifier, {300, 300});
+         }, // "Flytta kod"
+         [&] { shown = attributes->isVisible(); }, key(Qt::Key_Escape)});
+    EXPECT_TRUE(shown);
+}
+
 TEST_F(ToolsInWindow, showsWhatIsToCome) {
     QString length, leg;
     QImage before, shown;
