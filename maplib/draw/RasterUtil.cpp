@@ -492,9 +492,10 @@ bool TFileList::BuildCache(const QString& folder, QString& why, bool withWorldFi
             level.passed(-1e300);
         keep(Paths::join(target, RasterUtil::indexName), indexOf(cache));
         FileSwap swap(target);
-        for (const QString& old : Paths::find(target, QStringLiteral("Riv*.jpg")))
-            if (isTile(old) && !made.contains(Paths::resolve(old)))
-                swap.remove(old);
+        for (const QString& mask : {QStringLiteral("Riv*.jpg"), QStringLiteral("Riv*.jgw")}) // places of the old ones
+            for (const QString& old : Paths::find(target, mask))
+                if (isTile(old) && !made.contains(Paths::resolve(old)))
+                    swap.remove(old);
         for (const QString& path : std::as_const(made))
             swap.replace(path, path + unfinished);
         swap.commit();

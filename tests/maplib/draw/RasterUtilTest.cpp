@@ -60,6 +60,9 @@ TEST_F(RasterTiles, LieWhereTheirWorldFilesSay) {
     TFileList none;
     none.ScanWorldFiles(path(QStringLiteral("ut")), why);
     EXPECT_EQ(why, QStringLiteral("Mappen saknar .jgw och .bpw filer"));
+    // Made anew they may lie elsewhere: no world file of an old one stays.
+    ASSERT_TRUE(list.BuildCache(path(QStringLiteral("ut")), why, false)) << why.toStdString();
+    EXPECT_EQ(QDir(path(QStringLiteral("ut"))).entryList(QDir::Files), (QStringList{"RASTER.DAT", "RivD0.jpg"}));
 }
 
 TEST_F(RasterTiles, LargeAreasGetManyTilesWithoutGaps) {
