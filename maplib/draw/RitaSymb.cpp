@@ -314,6 +314,8 @@ bool CheckSymbolString(int code, const QString& text) {
         Meny::ShowError(QStringLiteral("Symbolen %1 finns ej").arg(ref->number));
         return false;
     }
+    if (!any)
+        Meny::ShowError(QStringLiteral("Symbolen %1 finns ej").arg(text));
     return any;
 }
 

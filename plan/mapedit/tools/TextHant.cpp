@@ -1,5 +1,6 @@
 #include "plan/mapedit/tools/TextHant.h"
 
+#include "maplib/draw/RitaSymb.h"
 #include "maplib/draw/RitaText.h"
 #include "maplib/geom/LineSnap.h"
 #include "maplib/geom/NodeEdit.h"
@@ -199,6 +200,9 @@ bool extended(ToolIo& io, int code, bool symbols) {
     if ((symbols && first->is(ToolInput::Green)) || Meny::IsCodeBlocked(typeOf(symbols), code))
         return true;
     const NewText text = prepare(code, symbols);
+    // It would lie in the map unseen.
+    if (symbols && SymbolLibrary::last() >= 0 && !RitaSymb::CheckSymbolString(code, text.text.placement.text))
+        return true;
     if (first->is(ToolInput::White)) {
         placeTurned(io, text, first->at, !symbols);
     } else if (first->is(ToolInput::Green)) {

@@ -162,6 +162,21 @@ TEST_F(ToolsInWindow, areasAreCodedInSightOfTheirNumber) {
     EXPECT_TRUE(shown);
 }
 
+TEST_F(ToolsInWindow, symbolsThatNobodyWouldSeeAreRefused) {
+    ASSERT_TRUE(MapCommands::run("#SYMBHANT"));
+    const auto place = [&](const QString& symbols) {
+        toolState().lettering(true).text = symbols;
+        act({click(300, 300), click(350, 300)});
+    };
+    for (const char* wrong : {"999", "1 999", "gran"}) {
+        place(QString::fromLatin1(wrong));
+        EXPECT_TRUE(user.last().endsWith("finns ej")) << wrong << ' ' << user.last().toStdString();
+    }
+    EXPECT_FALSE(mapStore().hasObjects(ObjectType::Symbol, toolState().code(ObjectType::Symbol)));
+    place("1");
+    EXPECT_TRUE(mapStore().hasObjects(ObjectType::Symbol, toolState().code(ObjectType::Symbol)));
+}
+
 TEST_F(ToolsInWindow, showsWhatIsToCome) {
     QString length, leg;
     QImage before, shown;
