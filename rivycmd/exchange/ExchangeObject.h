@@ -30,7 +30,7 @@ struct ExchangeObject {
     int alignment = 1;            // 1 lower left .. 5 centre .. 9 upper right
     double height = 0, width = 0; // of the whole text
     double spread = 0;            // letter spacing, in percent of the width
-    bool stretched = false;       // in: its letters are spread from its place to `towards`
+    bool stretched = false;       // its letters are spread from its place to `towards`
     bool italic = false;
     QChar lineBreak; // out: the letter between the lines of the text; 0: it has one line. In: always a line feed
     Part bend;       // the line that a bent text follows

@@ -313,6 +313,7 @@ void ObjectsOut::textParts(const MapText& text, const QString& group) {
         object_.height = height * job_.heightFactor;
         object_.width = width * job_.unitMm * job_.heightFactor;
         object_.italic = italic;
+        object_.stretched = p.spread;
         if (p.spread && whole > 0) {
             const double length =
                 p.bent ? whole + std::max(RitaText::LetterCount(text, p.text) - 1, 0) * text.letterSpacing

@@ -142,7 +142,7 @@ private:
         for (std::size_t i = 0; i < std::min(most, object.bend.size()); ++i)
             bend += fourteen(object.bend[i]);
         return {quoted(object.towards ? fourteen(*object.towards) : QString()),
-                quoted(object.spread > 0 ? QStringLiteral("J") : QStringLiteral("N")), quoted(bend)};
+                quoted(object.stretched ? QStringLiteral("J") : QStringLiteral("N")), quoted(bend)};
     }
     QString place(const ExchangeObject& object, char16_t status) const {
         const QByteArray& key = object.key;

@@ -362,6 +362,19 @@ TEST_F(ExchangeProgram, PlaceNamesTellWhatHasChanged) {
     EXPECT_EQ(names.join(u','), QStringLiteral("Borta B,Ekekulla X,Lomsjön S,Nytt N")); // Högeberg's code stays at home
 }
 
+// Also where its letters have less room than they would take.
+TEST_F(ExchangeProgram, ASpreadPlaceNameComesBackAsItWas) {
+    QDir(path({})).mkdir(QStringLiteral("UT"));
+    const QByteArray name = "'O',7,1,2,3,4,'5','Ekekulla',6346500,1451300,1,0,7,'','63465001451320','J','','X'\r\n";
+    ASSERT_TRUE(Files::writeAll(out(QStringLiteral("in.tor")), name));
+    EXPECT_EQ(importMap(QStringLiteral("RENSA_BASFIL: J INFORMAT: ORTNAMN"), QStringLiteral("T;in.tor")).code, 0);
+    EXPECT_EQ(
+        exportMap(QStringLiteral("UTFORMAT: ORTNAMN F_PARA: 1 '%STARTKAT%\\UT\\in.tor'"), {QStringLiteral(";T;ut")})
+            .code,
+        0);
+    EXPECT_EQ(bytes(QStringLiteral("UT/ut.tor")), name);
+}
+
 TEST_F(ExchangeProgram, AFilePerCodeHoldsTheObjectsOfAllSheets) {
     EXPECT_EQ(exportMap(QStringLiteral("UTFORMAT: V/G-KART"), {QStringLiteral(";L;karta")}).code, 0);
     EXPECT_EQ(
