@@ -42,6 +42,7 @@ struct ExchangeObject {
 
     // Out: one for each column of the job. In: the fields of its record, when it has one. See `recordNames`.
     QStringList attributes;
+    bool recorded = false;    // out: it has a record; else its attributes are what the others get
     bool recordNames = false; // in: the record chooses the code
     bool regroup = false;     // in: the rings may be several areas, in any order
     bool smooth = false;      // in: corners become curves

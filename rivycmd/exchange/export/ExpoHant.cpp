@@ -201,6 +201,7 @@ private:
         }
         if (attributes_)
             attributes_->fill(object, record_);
+        object.recorded = record_;
         writer_->write(object);
         ++given_;
     }

@@ -57,7 +57,7 @@ private:
         file_.line();
         file_.line(QStringLiteral("Type=") + (object.name.isEmpty() ? otherwise : object.name));
         QStringList values;
-        for (std::size_t i = 0; i < job_.columns.size(); ++i)
+        for (std::size_t i = 0; object.recorded && i < job_.columns.size(); ++i)
             values += job_.columns[i].isName ? object.name : object.attributes.value(qsizetype(i)).trimmed();
         if (std::any_of(values.begin(), values.end(), [](const QString& value) { return !value.isEmpty(); }))
             file_.line(QStringLiteral("Label=") + oneLine(values.join(u',')));

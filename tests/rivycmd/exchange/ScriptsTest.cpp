@@ -97,6 +97,8 @@ TEST_F(ExchangeProgram, AnotherProgramReadsWhatTheScriptsWrite) {
     }
     for (const char* script : {"E_Garmin", "E_GarminFriluftskarta"})
         EXPECT_EQ(start({QString::fromUtf8(script)}).code, 0);
+    const QByteArray plan = bytes(QStringLiteral("EXPOFILE/GARMINPLAN/Skogsbruksplan.mp"));
+    EXPECT_TRUE(plan.contains("Label=1,") && !plan.contains("Label=,")) << "roads and houses have no stand's figures";
 }
 
 TEST_F(ExchangeProgram, WhatHasAnotherProjectionComesToItsPlace) {
