@@ -26,6 +26,9 @@ struct TAttriRec {
     std::array<quint8, 7> style{};
     Nodes chain;
 
+    // That of a pattern which a theme map has laid over a stand: what people draw has letters of some height.
+    static constexpr std::array<quint8, 7> patternStyle{32};
+
     QByteArrayView bytes() const { return {data.data(), dataSize}; }
     void setBytes(QByteArrayView bytes); // cut or filled with zeros to 64
 

@@ -43,11 +43,17 @@ bool strictlyInside(Node p, qint64 x0, qint64 y0, qint64 x1, qint64 y1, int marg
     return p.x > x0 - margin && p.x < x1 + margin && p.y > y0 - margin && p.y < y1 + margin;
 }
 
+// A theme map's pattern is gone with the next one: who points there means the stand under it, while there is one.
+bool isPattern(const Area& area) {
+    return !area.attributes.empty() && area.attributes.front().style == TAttriRec::patternStyle;
+}
+
 // One search for the nearest line or ring.
 class Nearest {
 public:
-    Nearest(Node at, const NearLine& near, const LineSteps* steps)
-        : at_(at), step_(std::max(near.step, 1)), except_(near.except), steps_(steps), margin_(reach().boxMargin) {}
+    Nearest(Node at, const NearLine& near, const LineSteps* steps, bool patterns = false)
+        : at_(at), step_(std::max(near.step, 1)), except_(near.except), steps_(steps), margin_(reach().boxMargin),
+          patterns_(patterns) {}
 
     FoundLine found;
     quint32 best = farthest;
@@ -61,7 +67,7 @@ public:
         const auto areas = mapStore().areas(code);
         for (auto area = areas.begin(); area != areas.end(); ++area)
             for (const Ring& ring : area->rings) {
-                if (best > 1)
+                if (best > 1 && isPattern(*area) == patterns_)
                     offer(code, {{}, area.ref(), ring.id}, ring);
                 if (outerOnly)
                     break;
@@ -97,6 +103,7 @@ private:
     const LineRef except_;
     const LineSteps* steps_;
     const int margin_;
+    const bool patterns_; // or all other areas
 };
 
 template <class Visit> void eachCode(int from, int to, bool ascending, Visit visit) {
@@ -126,15 +133,19 @@ FoundLine lineAt(Node at, const NearLine& near, LineSteps* steps) {
 }
 
 FoundLine ringAt(Node at, const NearLine& near, LineSteps* steps) {
-    Nearest nearest(at, near, steps);
-    nearest.rings(near.chosen, false);
     const SearchScope scope(ObjectType::Area, near.chosen);
-    if (!scope.onlyCurrent() && nearest.best > quint32(near.step))
-        eachCode(0, Codes::of(ObjectType::Area) - 1, true, [&](int code) {
-            if (code != near.chosen && scope.covers(code))
-                nearest.rings(code, false);
-        });
-    return noted(nearest.found, steps);
+    for (const bool patterns : {false, true}) {
+        Nearest nearest(at, near, steps, patterns);
+        nearest.rings(near.chosen, false);
+        if (!scope.onlyCurrent() && nearest.best > quint32(near.step))
+            eachCode(0, Codes::of(ObjectType::Area) - 1, true, [&](int code) {
+                if (code != near.chosen && scope.covers(code))
+                    nearest.rings(code, false);
+            });
+        if (nearest.found)
+            return noted(nearest.found, steps);
+    }
+    return noted({}, steps);
 }
 
 FoundLine lineOrRingAt(Node at, const NearLine& near, int chosenArea, LineSteps* steps) {
@@ -250,20 +261,22 @@ Ref<Area> areaAround(int code, Node at) {
 }
 
 FoundArea areaAround(Node at, AreaSteps* steps) {
-    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
-        if (!RivData::IsCodeSelected(ObjectType::Area, code))
-            continue;
-        const auto areas = mapStore().areas(code);
-        for (auto area = areas.begin(); area != areas.end(); ++area) {
-            const Ref<Area> ref = area.ref();
-            if ((steps && (ref == steps->passed[0] || ref == steps->passed[1] || ref == steps->except)) ||
-                !holds(*area, at))
+    for (const bool patterns : {false, true})
+        for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+            if (!RivData::IsCodeSelected(ObjectType::Area, code))
                 continue;
-            if (steps)
-                (steps->passed[0] ? steps->passed[1] : steps->passed[0]) = ref;
-            return {code, ref};
+            const auto areas = mapStore().areas(code);
+            for (auto area = areas.begin(); area != areas.end(); ++area) {
+                const Ref<Area> ref = area.ref();
+                if (isPattern(*area) != patterns ||
+                    (steps && (ref == steps->passed[0] || ref == steps->passed[1] || ref == steps->except)) ||
+                    !holds(*area, at))
+                    continue;
+                if (steps)
+                    (steps->passed[0] ? steps->passed[1] : steps->passed[0]) = ref;
+                return {code, ref};
+            }
         }
-    }
     return {};
 }
 

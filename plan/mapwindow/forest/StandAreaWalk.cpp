@@ -76,7 +76,7 @@ void eachRecord(const std::function<bool(TAttriRec&, int)>& change) {
 }
 
 bool isThemes(const TAttriRec& record) {
-    return record.style == decltype(record.style){hidden}; // what people draw has letters of some height
+    return record.style == TAttriRec::patternStyle;
 }
 
 // Older maps have copies that nothing but their place tells: they cover their whole stand.
@@ -148,7 +148,7 @@ void StandColours::copy(const StandKey& key, const StandKey& newKey, int code) {
         Area copy = *edit_.find(found.area);
         copy.attributes.resize(1);
         newKey.store(copy.attributes.front().data.data());
-        copy.attributes.front().style = {StandAreaWalk::hidden};
+        copy.attributes.front().style = TAttriRec::patternStyle;
         copies.insert(copies.begin(), {code, edit_.add(code, std::move(copy))});
     }
 }

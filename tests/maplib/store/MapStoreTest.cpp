@@ -105,6 +105,7 @@ TEST_F(MapTest, PickingTakesTheNearestLineAndStepsOnAtTheSamePlace) {
 
 TEST_F(MapTest, ClicksAtOnePlaceStepThroughPointsTextsAndAreas) {
     load("punkt 1 5,5\npunkt 2 5,5\n"
+         "yta 0 0,0 9,0 9,9 0,9 0,0 attribut \"1\" stil 32,0,0,0,0,0,0\n" // a theme's pattern
          "yta 1 0,0 9,0 9,9 0,9 0,0\nyta 2 0,0 9,0 9,9 0,9 0,0\nyta 3 0,0 9,0 9,9 0,9 0,0\n"
          "text 3 \"A\" plats \"A\" 5,5 5,5 5,5 plats \"B\" 6,5 6,5 6,5\n");
     RivData::DrawOptions().searchScope = 0;
@@ -119,10 +120,14 @@ TEST_F(MapTest, ClicksAtOnePlaceStepThroughPointsTextsAndAreas) {
     for (int i = 0; i < 5; ++i)
         areas << MapSearch::areaAround({5, 5}, &areaSteps).code;
     EXPECT_EQ(areas, (QList<int>{1, 2, 3, 2, 3}));
+    EXPECT_EQ(MapSearch::ringAt({0, 5}, {}).code, 1);
     for (int i = 0; i < 3; ++i)
         if (const auto found = MapSearch::textAt({5, 5}, ObjectType::Text, &textSteps))
             texts << mapStore().find(found.text)->text;
     EXPECT_EQ(texts, (QStringList{"A", "B"}));
+    load("yta 0 20,0 29,0 29,9 20,9 20,0 attribut \"1\" stil 32,0,0,0,0,0,0\n"); // one that lies alone
+    EXPECT_EQ(MapSearch::areaAround({25, 5}).code, 0);
+    EXPECT_EQ(MapSearch::ringAt({20, 5}, {}).code, 0);
 }
 
 TEST_F(MapTest, ALineAndABoundaryAtOnePlaceArePickedInTurn) {
