@@ -64,6 +64,7 @@ void JoinLines(ToolIo& io, const Picked& first); // with another one of its code
 // With another one that the user picks; `thenMask`: and what lies under both may go.
 void MergeAreas(ToolIo& io, const Picked& first, bool thenMask = false);
 void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path); // whose ends lie on it
+void RemoveObject(ToolIo& io, const Picked& object);              // asks when the pointer is far from it
 
 // The yellow "Hämta yta" of "Ytor och linjer": split along a line, mask what lies under it, merge.
 void AreaFunctions(ToolIo& io, Node at);

@@ -6,7 +6,6 @@
 #include "maplib/state/RivData.h"
 #include "maplib/store/AreaSplit.h"
 #include "maplib/store/MapStore.h"
-#include "plan/mapedit/edit/PointerHelp.h"
 #include "plan/mapedit/edit/ToolState.h"
 #include "plan/mapedit/tools/Preview.h"
 #include "plan/mapedit/tools/YtLib.h"
@@ -435,14 +434,8 @@ void AreaFunctions(ToolIo& io, Node at) {
     });
     if (found.input.yellow)
         return MergeAreas(io, found, true);
-    if (found.input.deleteKey) {
-        if (confirmFarObject(found.input.at, found.input.at)) {
-            MapChange change;
-            change.remove(found.area);
-            change.commit();
-        }
-        return;
-    }
+    if (found.input.deleteKey)
+        return RemoveObject(io, found);
     if (found.input.is(ToolInput::Green)) {
         const Picked line = Pick(io, found.input.at, {.among = Search::Lines, .toFollow = true},
                                  {QStringLiteral("Sök efter annan linje"), QStringLiteral("Återställ"),

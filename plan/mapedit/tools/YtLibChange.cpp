@@ -335,6 +335,10 @@ void ReplaceBoundary(ToolIo& io, const Picked& area, Nodes path) {
     Change(io, area).replaceBoundary(std::move(path));
 }
 
+void RemoveObject(ToolIo& io, const Picked& object) {
+    Change(io, object).remove();
+}
+
 void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& options) {
     const bool areas = type == ObjectType::Area;
     ButtonLabels labels{areas ? QStringLiteral("Sök efter annan yta") : QStringLiteral("Sök efter annan linje"),

@@ -540,7 +540,7 @@ void TfmAttribut::keyPressEvent(QKeyEvent* event) {
         finish();
     else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && apply_->isEnabled())
         apply();
-    else if (parentWidget()) // the keys of the map's commands work here, too
+    else if (parentWidget() && event->key() != Qt::Key_Delete) // the keys of the map's commands work here, too
         QCoreApplication::sendEvent(parentWidget(), event);
 }
 

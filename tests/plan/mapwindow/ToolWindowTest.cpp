@@ -143,6 +143,11 @@ TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
     draw(100);
     freeStandKey = {};
     EXPECT_EQ(numbers(), (QStringList{"3", "2", "1"}));
+    const QStringList said = user.said();
+    act({[&] { QTest::mouseClick(map(), Qt::LeftButton, Qt::ShiftModifier, at + QPoint(130, 10)); },
+         [&] { Hands::press(window->findChild<QWidget*>("DrawGrid1"), Qt::Key_Delete); }, key(Qt::Key_Escape)});
+    EXPECT_EQ(user.said(), said); // it was meant for the number, not for the area
+    EXPECT_EQ(numbers(), (QStringList{"3", "2", "1"}));
     EXPECT_TRUE(MapCommands::run("Angra")); // a stand goes together with its number
     EXPECT_EQ(numbers(), (QStringList{"2", "1"}));
     EXPECT_TRUE(MapCommands::run("Angra"));
