@@ -1,5 +1,6 @@
 #include "plan/mapedit/windows/FrmAttri.h"
 
+#include "maplib/project/ProjUtil.h"
 #include "maplib/state/Meny.h"
 #include "maplib/store/AreaShapes.h"
 #include "maplib/store/MapHistory.h"
@@ -241,8 +242,15 @@ bool TfmAttribut::isCurrent() const {
 
 void TfmAttribut::ShowAttributes(ObjectType type, int code, bool withObject) {
     const quint64 object = withObject ? currentObject(type, code) : 0;
-    if (type == type_ && code == code_ && object == object_ && definition_ >= 0 && fetched_ == (object != 0))
+    if (const QString map = ProjUtil::MapFolder(); std::exchange(map_, map) != map) {
+        // Another property's first stand may have the same key.
+        next_ = {};
+        numbered_.clear();
+        agreed_.clear();
+        goesOn_.clear();
+    } else if (type == type_ && code == code_ && object == object_ && definition_ >= 0 && fetched_ == (object != 0)) {
         return;
+    }
     int definition = code < 0 ? -1 : LagraKod::DefinitionOfCode(type, code);
     type_ = type;
     code_ = definition < 0 ? -1 : code;

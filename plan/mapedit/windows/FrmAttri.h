@@ -65,6 +65,7 @@ private:
     bool changed_ = false, showing_ = false;
     bool fetched_ = false; // the object had its attributes before it was shown; else it got what is shown
 
+    QString map_; // whose numbers these are
     // Where the numbers of new objects have come. They go on there also when other attributes have been shown
     // meanwhile, and begin anew with another stand in the stand window.
     struct Numbering {

@@ -1,4 +1,5 @@
 #include "MapWindowFixture.h"
+#include "maplib/project/ProjUtil.h"
 #include "maplib/state/RivData.h"
 #include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/EditSession.h"
@@ -152,6 +153,14 @@ TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
     EXPECT_EQ(numbers(), (QStringList{"2", "1"}));
     EXPECT_TRUE(MapCommands::run("Angra"));
     EXPECT_EQ(numbers(), QStringList{"1"});
+
+    QString& map = ProjUtil::ActiveProject().mapName;
+    const QString own = std::exchange(map, QStringLiteral("Annan")); // its numbers begin anew
+    press("SpeedButtonAttribut");
+    press("SpeedButtonAttribut");
+    draw(50);
+    map = own;
+    EXPECT_EQ(numbers(), (QStringList{"", "1"}));
 }
 
 TEST_F(ToolsInWindow, areasAreCodedInSightOfTheirNumber) {
