@@ -22,7 +22,9 @@ QString ownLog() {
 
 bool findProject() {
     const QString name = QStringLiteral("RIVYSTAR.INI");
-    QString path = Paths::join(Paths::startFolder(), name);
+    QString path = qEnvironmentVariable("GRANSYN_START"); // of a job that the main program runs
+    if (path.isEmpty())
+        path = Paths::join(Paths::startFolder(), name);
     if (!Paths::fileExists(path)) // started elsewhere: the map that the main program has open, never just any
         path = Paths::join(Paths::programFolder(), name);
     auto& project = ProjUtil::ActiveProject();

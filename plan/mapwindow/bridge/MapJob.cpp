@@ -55,7 +55,8 @@ QStringList MapJob::Result::warnings() const {
     return found;
 }
 
-MapJob::Result MapJob::run(const std::vector<Command>& commands, const QString& folder, const QString& caption) {
+MapJob::Result MapJob::run(const std::vector<Command>& commands, const QString& folder, const QString& caption,
+                           const QString& startFile) {
     Result result;
     const auto fail = [&](const QString& text) { result.page += failure + text, result.code = 1; };
     if (running)
@@ -71,6 +72,7 @@ MapJob::Result MapJob::run(const std::vector<Command>& commands, const QString& 
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(QStringLiteral("GRANSYN_HOME"), Paths::programFolder());
         environment.insert(QStringLiteral("GRANSYN_PERSON"), QStringLiteral("0"));
+        environment.insert(QStringLiteral("GRANSYN_START"), startFile);
         process.setProcessEnvironment(environment);
         process.setWorkingDirectory(folder);
         process.setProcessChannelMode(QProcess::MergedChannels);

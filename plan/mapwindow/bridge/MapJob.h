@@ -21,5 +21,7 @@ public:
         QStringList warnings() const; // the lines "OBS!!" likewise, each once
     };
     // In `folder`. The first command that fails is the last one. One job runs at a time: a second one is refused.
-    Result run(const std::vector<Command>& commands, const QString& folder, const QString& caption);
+    // `startFile`: what the map program reads in place of RIVYSTAR.INI.
+    Result run(const std::vector<Command>& commands, const QString& folder, const QString& caption,
+               const QString& startFile = {});
 };

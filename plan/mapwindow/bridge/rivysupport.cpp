@@ -10,6 +10,8 @@
 #include "platform/base/Paths.h"
 #include "platform/base/Text.h"
 
+#include <QTemporaryFile>
+
 namespace rivysupport {
 
 namespace {
@@ -76,7 +78,10 @@ bool RunScript(const QString& script, const QString& parameters, const TActProjP
         ShowError(QStringLiteral("Filen %1 saknas eller kan inte läsas.").arg(project));
         return false;
     }
-    if (!WriteStartIni(script == createMap ? mapTemplate : property.property, property))
+    // Another window may open its map before the job is done, so the job has a start file of its own.
+    const QString name = script == createMap ? mapTemplate : property.property;
+    QTemporaryFile start(inProgramFolder(QStringLiteral("RIVYSTAR.XXXXXX")));
+    if (!WriteStartIni(name, property) || !start.open() || !WriteStartIni(name, property, start.fileName()))
         return false;
     const SheetsAside aside;
     if (!aside)
@@ -84,7 +89,8 @@ bool RunScript(const QString& script, const QString& parameters, const TActProjP
     SetDefDatFolder(inProgramFolder(definitions), Paths::programFolder());
     return show(
         MapJob().run(map.commands(), Paths::programFolder(),
-                     script == createMap ? QStringLiteral("Skapar karta...") : QStringLiteral("Kartjobb pågår...")));
+                     script == createMap ? QStringLiteral("Skapar karta...") : QStringLiteral("Kartjobb pågår..."),
+                     start.fileName()));
 }
 
 bool RunImportScript(const QString& script, const TActProjPara& property) {
@@ -95,10 +101,11 @@ bool RunImportScript(const QString& script, const TActProjPara& property) {
     return false;
 }
 
-bool WriteStartIni(const QString& mapName, const TActProjPara& property) {
+bool WriteStartIni(const QString& mapName, const TActProjPara& property, const QString& file) {
     // An installation that is copied or moved works in its own folders.
     const auto seen = [](const QString& folder) { return ProjUtil::FolderSeenFrom(Paths::programFolder(), folder); };
-    const QString path = inProgramFolder(QStringLiteral("RIVYSTAR.INI")), project = seen(property.projectFolder);
+    const QString path = file.isEmpty() ? inProgramFolder(QStringLiteral("RIVYSTAR.INI")) : file,
+                  project = seen(property.projectFolder);
     QString error;
     if (Text::writeLines(path,
                          {QStringLiteral("ScreenStartPara=-10 4 1920 1128 314 510 1081 F T"),

@@ -14,9 +14,9 @@ bool RunScript(const QString& script, const QString& parameters = {}, const TAct
 // The same for a script that may be missing: it says what is not there.
 bool RunImportScript(const QString& script, const TActProjPara& property = activeProject());
 
-// RIVYSTAR.INI, where the map program learns of project and map; without a name the map is KV_MALL. False after a
-// message.
-bool WriteStartIni(const QString& mapName, const TActProjPara& property = activeProject());
+// RIVYSTAR.INI, or another file in the program folder, where the map program learns of project and map; without a name
+// the map is KV_MALL. False after a message.
+bool WriteStartIni(const QString& mapName, const TActProjPara& property = activeProject(), const QString& file = {});
 
 // Makes a folder the first of the projects that a definitions file names, and the second where it names several. The
 // file as it was stays beside it (.bak). True when the file names the folder now; false: it is no definitions file, or

@@ -31,9 +31,9 @@ protected:
                      TestSupport::installationFolder() + QStringLiteral("/rivycmd"));
     }
     QString path(const QString& name) const { return home_->filePath(name); }
-    void script(const QString& name, const QString& command) {
+    void script(const QString& name, const QString& command, const QString& number = QStringLiteral("1")) {
         CIni map(path(QStringLiteral("impexp.map")));
-        map.setValue(name, QStringLiteral("1"), command);
+        map.setValue(name, number, command);
     }
     TActProjPara property(const QString& project, const QString& name) const {
         return {home_->path(), project, name, QStringLiteral("0101"), QStringLiteral("2025")};
@@ -97,6 +97,15 @@ TEST_F(Bridge, SaysWhatHinderedAJob) {
     script(QStringLiteral("X.INS"), QStringLiteral("%PROGRAM%\\borta.exe"));
     EXPECT_FALSE(rivysupport::RunScript(QStringLiteral("X.INS"), {}, here));
     EXPECT_TRUE(said_.last().contains(QStringLiteral("borta"))) << said_.last().toStdString();
+}
+
+TEST_F(Bridge, AJobKeepsItsMapWhenAnotherWindowOpensOne) {
+    const TActProjPara here = property(home_->path(), QStringLiteral("Ekbacken"));
+    ASSERT_TRUE(rivysupport::WriteStartIni(QStringLiteral("Annan"), here, path(QStringLiteral("annan.ini"))));
+    script(QStringLiteral("X.INS"), QStringLiteral("cp %PROGRAM%/annan.ini %PROGRAM%/RIVYSTAR.INI"));
+    script(QStringLiteral("X.INS"), QStringLiteral("%RIVYCMD% K_RAKNA"), QStringLiteral("2"));
+    EXPECT_TRUE(rivysupport::RunScript(QStringLiteral("X.INS"), {}, here)) << said_.last().toStdString();
+    EXPECT_EQ(Paths::find(home_->path(), QStringLiteral("RIVYSTAR*")).size(), 1);
 }
 
 TEST_F(Bridge, AJobThatHangsIsStopped) {
