@@ -531,6 +531,7 @@ TEST_F(Editor, ARunThatHasChangedTheMapIsTakenBackFromItsPage) {
         EXPECT_TRUE(said_.last().contains(QStringLiteral("Den ändrar kartans filer."))) << said_.last().toStdString();
         EXPECT_NE(*Files::readAll(sheet), before);
         EXPECT_TRUE(back.isVisible());
+        EXPECT_EQ(window.focusWidget()->objectName(), QStringLiteral("ButtonStang")); // Enter takes nothing back
         picture(window, QStringLiteral("TFormKontrollAngra"));
     };
     clean();

@@ -81,7 +81,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     start_ = named<QPushButton>("ButtonStarta", QStringLiteral("&Starta"));
     again_ = named<QPushButton>("ButtonNyKorning", QStringLiteral("Ny &körning"));
     back_ = named<QPushButton>("ButtonAngraKorning", QStringLiteral("Ån&gra körningen"));
-    auto* close = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
+    close_ = named<QPushButton>("ButtonStang", QStringLiteral("Stäng"));
     auto* help = named<QPushButton>("ButtonHjalp", QStringLiteral("&Hjälp"));
     const QString topic = page_ ? page_->helpTopic() : QStringLiteral("Bat_filer");
     help->setVisible(!topic.isEmpty());
@@ -95,7 +95,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     buttons->addWidget(start_);
     buttons->addWidget(back_);
     buttons->addWidget(again_);
-    buttons->addWidget(close);
+    buttons->addWidget(close_);
     buttons->addWidget(help);
 
     auto* column = new QVBoxLayout(this);
@@ -116,7 +116,7 @@ RunWindow::RunWindow(Run& run, bool mayStart) : run_(run), mayStart_(mayStart) {
     connect(again_, &QPushButton::clicked, this, &RunWindow::ButtonNyKorningClick);
     connect(back_, &QPushButton::clicked, this, &RunWindow::ButtonAngraKorningClick);
     connect(log_, &QPushButton::clicked, this, &RunWindow::ButtonLagraLogfilClick);
-    connect(close, &QPushButton::clicked, this, &QDialog::reject);
+    connect(close_, &QPushButton::clicked, this, &QDialog::reject);
     connect(help, &QPushButton::clicked, this, [topic] { UbeUtils::ShowHelp(QStringLiteral("Rivy"), topic); });
     update();
 }
@@ -166,6 +166,7 @@ void RunWindow::start() {
         run_.startOnce();
     }
     update();
+    close_->setFocus(); // Enter would take the run back
     if (runState().para.errorFlag)
         messages().info(QStringLiteral("Se felmeddelande i listan."), windowTitle());
 }

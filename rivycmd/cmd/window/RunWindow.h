@@ -39,7 +39,7 @@ private:
     RunPage* page_ = nullptr;             // in place of the commands, where the run has one
     QPlainTextEdit *commands_, *result_;
     QLineEdit* logName_;
-    QPushButton *log_, *start_, *again_, *save_, *back_;
+    QPushButton *log_, *start_, *again_, *save_, *back_, *close_;
 };
 
 // The window of a start that could not run: it stays until a person closes it.
