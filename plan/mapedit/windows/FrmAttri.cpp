@@ -12,6 +12,7 @@
 #include "plan/mapedit/edit/ToolState.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
+#include "platform/widgets/FocusRules.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -225,6 +226,14 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
     resize(280, 360);
     updateButtons();
     newAttributes = this;
+    new KeyPreview(this, [this](QKeyEvent* event) { // an open cell would keep the keys of commands
+        const bool command = event->key() > Qt::Key_F2 && event->key() <= Qt::Key_F12;
+        if (command) {
+            endTyping();
+            keyPressEvent(event);
+        }
+        return command;
+    });
     connect(qApp, &QGuiApplication::focusWindowChanged, this, [this] {
         if (!editSession().running())
             followStand();
