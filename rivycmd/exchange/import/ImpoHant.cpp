@@ -351,6 +351,15 @@ AttributeRecords ImpoHant::recordsAt(Node anchor) const {
     return {record};
 }
 
+// Another property's stands have numbers of their own, and most begin with 1. Who asks for attributes gets them as they
+// are.
+bool ImpoHant::isElsewhere(Node middle) const {
+    const auto known = job_.input.attributes ? std::vector<KeyedArea>() : mapStore().areasWithKey(record_->bytes());
+    return !known.empty() && std::ranges::none_of(known, [&](const KeyedArea& found) {
+        return AreaShapes::inside(*mapStore().find(found.area), middle);
+    });
+}
+
 // What leaves the rectangle ends on its edge, and begins there again.
 void ImpoHant::storeLine(const ExchangeObject& object, const CodeTable::Entry& entry) {
     const PointD least(limits_.west, limits_.south), greatest(limits_.east, limits_.north);
@@ -443,9 +452,11 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
                 ring.nodes = Cirkel::Smooth(ring.nodes, Cirkel::Curve::Arcs);
         const AreaShapes::Rings shape = AreaShapes::ringsOf(area);
         if (record_) {
-            const auto anchor =
-                values.at ? std::optional(RivData::ToInternalInt(*values.at)) : AreaShapes::innerPoint(shape);
-            area.attributes = recordsAt(anchor.value_or(shape[0][0]));
+            const Node middle = AreaShapes::innerPoint(shape).value_or(shape[0][0]);
+            if (isElsewhere(middle))
+                ++elsewhere_;
+            else
+                area.attributes = recordsAt(values.at ? RivData::ToInternalInt(*values.at) : middle);
         } else if (!object.key.isEmpty() && object.key[0] != '\0' && RivData::map().program.attributes) {
             TAttriRec& record = area.attributes.emplace_back();
             record.setBytes(object.key);
@@ -617,4 +628,7 @@ void ImpoHant::endInputs() {
     }
     edit_->commit();
     edit_.reset();
+    if (const int stands = std::exchange(elsewhere_, 0); stands > 0)
+        say(QStringLiteral("OBS!! %1 ytor kom in utan nummer: kartan har redan de bestånden på andra platser.")
+                .arg(stands));
 }

@@ -47,6 +47,7 @@ public:
 
 private:
     void knowOwnAreas(const QStringList& names);
+    bool isElsewhere(Node middle) const; // the map has the stand of the object's record, but not there
     // What an object's record says of it. Empty texts: nothing.
     struct Values {
         QString name, second, code, text, group, placement, direction, height, spacing;
@@ -86,6 +87,7 @@ private:
     std::map<int, std::vector<Nodes>> gaps_; // by line code, until the lines that they join have been read
     std::array<int, 6> fieldNumbers_{1};     // from 1; 0: none
     qint64 stored_ = 0;
+    int elsewhere_ = 0;     // areas that came without their stand's number
     int transferCode_ = -1; // of lines that no map file keeps
     bool store_ = false, adopt_ = false, codeFieldValid_ = true, missingCode_ = false, toldOfTransfer_ = false,
          met_ = false, countsRows_ = false, allInside_ = true; // of the object

@@ -21,7 +21,7 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
         for (int code = 100; code < 195 && code < int(contents.areas.size()); ++code)
             for (const Area& area : contents.areas[std::size_t(code)])
                 if (!area.attributes.empty())
-                    keys[area.attributes[0].bytes().toByteArray()] = 1;
+                    ++keys[area.attributes[0].bytes().toByteArray()];
         return keys;
     };
     const QMap<QByteArray, int> expected = keysOfMap();
@@ -58,6 +58,12 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     EXPECT_EQ(keysOfMap(), expected) << "also when nobody asks for attributes";
     EXPECT_EQ(objects().filter(QStringLiteral("Y")), areas) << "with their codes, lakes and buildings too";
     EXPECT_FALSE(content().contains(QString(64, u' '))) << "what has no stand has no blank key either";
+
+    write(QStringLiteral("O_IN.INS"), QStringLiteral("INFORMAT: SHAPE\nKOORDKONV: J 1451000 6346000 1452 6346 1\n"
+                                                     "IMPORT: ';Y;%1.shp'\nSTARTDIREKT:")
+                                          .arg(ytor));
+    EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 2);
+    EXPECT_EQ(keysOfMap(), expected) << "another property's stands are not those of the map";
 
     ASSERT_TRUE(QDir().mkpath(path(QStringLiteral("UT"))));
     tool(QStringLiteral("ogr2ogr"), {out(QStringLiteral("andra.shp")), ytor + QStringLiteral(".shp")});
