@@ -90,7 +90,9 @@ void ImpoHant::knowOwnAreas(const QStringList& names) {
         return;
     AttributeConversion own(*stands, 0);
     const auto& items = own.items();
-    if (!items.empty() && items[0].length == LagraKod::dataLength && items[0].target == names.value(0))
+    const auto ours = [](const ConversionItem& item, const QString& name) { return item.target == name; };
+    if (!items.empty() && items[0].length == LagraKod::dataLength && names.size() >= qsizetype(items.size()) &&
+        std::equal(items.begin(), items.end(), names.begin(), ours)) // others call a field KEY, too
         job_.conversion.emplace(std::move(own));
 }
 

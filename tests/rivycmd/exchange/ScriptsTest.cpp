@@ -72,6 +72,14 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 0);
     EXPECT_EQ(keysOfMap(), expected) << "also when another program has saved it, without the keys' leading blanks";
 
+    tool(QStringLiteral("ogr2ogr"), {QStringLiteral("-select"), QStringLiteral("KEY"), out(QStringLiteral("fler.shp")),
+                                     ytor + QStringLiteral(".shp")});
+    write(QStringLiteral("O_IN.INS"), QStringLiteral("INFORMAT: SHAPE\nRENSA_BASFIL: J\nNYA_KODER: 2 -1 -1 100 -1 -1\n"
+                                                     "IMPORT: ';Y;%1'\nSTARTDIREKT:")
+                                          .arg(out(QStringLiteral("fler.shp"))));
+    start({QStringLiteral("O_IN")});
+    EXPECT_TRUE(keysOfMap().isEmpty()) << "other programs call a field KEY, too";
+
     for (const auto& [other, code] : {std::pair{"x", 2}, {"x*", 0}}) { // one that is named should be there
         write(
             QStringLiteral("O_IN.INS"),
