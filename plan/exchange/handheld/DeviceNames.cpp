@@ -5,7 +5,12 @@
 
 #include <algorithm>
 
-static const QString neverTakenIn = QStringLiteral("ny");
+static const QString neverTakenIn = QStringLiteral("ny"), notSent = QStringLiteral("kvar");
+
+// New stands are not always of the trakt that others are.
+static QString numberOf(const StandKey& key) {
+    return key.with(StandKey::TRAKT, {}).with(StandKey::KOD, {}).text();
+}
 
 DeviceNames::DeviceNames(const SheetStamps& known, const HandheldFile* sent, TDataModule1& plan)
     : known_(known), plan_(plan),
@@ -20,16 +25,36 @@ DeviceNames::DeviceNames(const SheetStamps& known, const HandheldFile* sent, TDa
             newKeys_.insert(change.key(), StandKey());
         else if (key != change.key())
             newKeys_.insert(change.key(), key);
+    for (const StandKey& now : std::as_const(changes_)) // who has drawn it there has found the number free
+        if (now != StandKey() && !changes_.contains(now) && known_.stamp(numberOf(now)) != notSent &&
+            meaning(now).origin == HandheldStand::NewNumberTaken)
+            newKeys_.insert(now, StandKey());
+}
+
+void DeviceNames::noteLeftOut(const Table& stands, SheetStamps& stamps) {
+    QSet<StandKey> sent;
+    for (RegisterWalk walk(stands, RegisterWalk::Shown); walk.next();)
+        sent.insert(StandKey::ofRecord(walk.record()));
+    for (RegisterWalk walk(stands); walk.next();)
+        if (const StandKey key = StandKey::ofRecord(walk.record()); !sent.contains(key))
+            stamps.set(numberOf(key), notSent);
 }
 
 bool DeviceNames::isHere(const StandKey& stand) const {
     return RegisterWalk(plan_.TableAVD).find(stand.values());
 }
 
+bool DeviceNames::isOlders(const StandKey& name) const {
+    const auto isIt = [&](const StandKey& key) { return key.sameNumber(name); };
+    return std::any_of(changes_.cbegin(), changes_.cend(), isIt) ||
+           (known_.stamp(numberOf(name)) == notSent && std::none_of(changes_.keyBegin(), changes_.keyEnd(), isIt));
+}
+
 DeviceNames::Name DeviceNames::meaning(const StandKey& name) const {
     const QString own = known_.stamp(name.text());
-    if (own == neverTakenIn || (own.isEmpty() && sent_ && !sent_->contains(name)))
-        return {name, HandheldStand::MadeThere};
+    const bool wasSent = sent_ ? sent_->contains(name) : changes_.contains(name) || !isOlders(name);
+    if (own == neverTakenIn || (own.isEmpty() && !wasSent))
+        return {name, isOlders(name) ? HandheldStand::NewNumberTaken : HandheldStand::MadeThere};
     const auto changes = own.isEmpty() ? changes_ : NumberHistory::since(own.toInt(), plan_.project());
     const StandKey key = changes.value(name, name), main = name.with(StandKey::AVDSKIKT, u"0");
     if (key != StandKey())
@@ -57,14 +82,14 @@ void DeviceNames::note(const HandheldFile& file, const std::vector<size_t>& keep
     const QString now = QString::number(NumberHistory::changes(plan_.project()));
     if (sentBack) {
         stamps.erase([](const QString& name, const QString& stamp) {
-            return name.size() == StandKey::length && stamp != neverTakenIn;
+            return name.size() == StandKey::length && stamp != neverTakenIn && stamp != notSent;
         });
         stamps.set(SheetStamps::numbers, now);
     }
     for (size_t i = 0; i < file.stands.size(); ++i) {
         const HandheldStand& stand = file.stands[i];
         const bool stayed = std::binary_search(keeps.begin(), keeps.end(), i);
-        if (stand.origin == HandheldStand::MadeThere && stayed)
+        if (stand.origin == HandheldStand::NewNumberTaken || (stand.origin == HandheldStand::MadeThere && stayed))
             stamps.set(stand.key.text(), neverTakenIn);
         else if ((stand.origin == HandheldStand::MadeThere || stand.origin == HandheldStand::DeletedHere) && !stayed &&
                  isHere(stand.key))

@@ -1,6 +1,6 @@
 // What the stands that a device has are called here. It goes on calling them what they were called when they were sent
 // there, and names new ones itself. Its list of stamps has a line for each stand whose name counts from a later change
-// (NumberHistory.h), or that has never been taken in here.
+// (NumberHistory.h), or that has never been taken in here, and for each number that was not sent.
 #pragma once
 
 #include "plan/data/property/PlanSession.h"
@@ -14,6 +14,9 @@ class DeviceNames {
 public:
     // `sent`: the file as which the stands left; null when nobody knows. Throws RegisterError.
     DeviceNames(const SheetStamps& known, const HandheldFile* sent, TDataModule1& plan);
+
+    // Who gets a selection makes new stands without seeing the others' numbers.
+    static void noteLeftOut(const Table& stands, SheetStamps& stamps);
 
     bool areTodays() const { return changes_.isEmpty(); }
     // For the areas on the device's map; a blank key for a stand whose number is another's by now.
@@ -32,6 +35,7 @@ private:
     };
     Name meaning(const StandKey& name) const;
     bool isHere(const StandKey& stand) const;
+    bool isOlders(const StandKey& name) const; // a stand has the number here that was sent under another, or not at all
 
     const SheetStamps known_;
     TDataModule1& plan_;

@@ -26,8 +26,9 @@ struct HandheldStand {
     QString objekt = {}; // what the file calls it
     StandKey key = {};
     bool deleted = false, replaces = false; // replaces: the whole stand that has its number here
-    // NumberTaken: deleted here too, and another stand has got its number.
-    enum Origin : quint8 { Sent, MadeThere, DeletedHere, NumberTaken } origin = Sent;
+    // NumberTaken: deleted here too, and another stand has got its number. NewNumberTaken: made there with a number
+    // that an older stand has here.
+    enum Origin : quint8 { Sent, MadeThere, DeletedHere, NumberTaken, NewNumberTaken } origin = Sent;
     std::vector<HandheldValue> values = {};
     std::vector<std::pair<int, QString>> texts = {}; // by type; an empty one is to be taken away
     std::vector<PastMeasure> history = {};

@@ -203,6 +203,7 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
     for (const QString& file : Paths::find(folder, sheetMasks(property)) + QStringList(standFile))
         stamps.set(Paths::nameOf(file), SheetStamps::of(file));
     stamps.set(SheetStamps::numbers, QString::number(NumberHistory::changes(project)));
+    DeviceNames::noteLeftOut(plan.TableAVD, stamps);
     Sending sending(device, property);
     if (!stamps.write(stampFile) || !sending.remove(SheetStamps::fileName) ||
         !sending.send(mapFiles(property, folder) + QStringList{standFile, supportFile}))

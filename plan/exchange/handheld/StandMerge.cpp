@@ -251,9 +251,12 @@ void Merge::remove(const StandKey& key) {
 }
 
 void Merge::merge(const HandheldStand& stand) {
-    if (stand.origin == HandheldStand::NumberTaken) {
+    if (stand.origin == HandheldStand::NumberTaken || stand.origin == HandheldStand::NewNumberTaken) {
         if (!stand.marks.empty() && !stand.deleted)
-            tell(QStringLiteral("%1 är borttaget här, och ett annat har fått dess nummer: det läses inte in")
+            tell((stand.origin == HandheldStand::NumberTaken
+                      ? QStringLiteral("%1 är borttaget här, och ett annat har fått dess nummer: det läses inte in")
+                      : QStringLiteral("%1 är nytt i handdatorn, men här har ett äldre det numret: det läses inte in "
+                                       "förrän det äldre har fått ett annat"))
                      .arg(nameOf(stand.key)));
         return;
     }

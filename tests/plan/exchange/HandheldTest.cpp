@@ -512,6 +512,42 @@ TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
     }
 }
 
+// It was sent under another number, or not at all.
+TEST_F(HandheldTest, ANewStandFromTheForestNeverTakesTheNumberOfAnOlderOne) {
+    for (const bool isSelection : {false, true}) {
+        says.clear();
+        const QString number = isSelection ? "2" : "901";
+        if (isSelection) {
+            stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).AVDNR.text().trimmed() == u"1"; });
+            stands().setFiltered(true);
+        }
+        says.answer(Answer::Yes); // what the first round has left there
+        ASSERT_TRUE(goOut()) << says.last().toStdString();
+        stands().setFiltered(false);
+        if (!isSelection) {
+            ASSERT_TRUE(BytNycklar({{keyOf({"1", "3"}, plan()), keyOf({"1", "901"}, plan())}}, plan()));
+        }
+        const QString older = of(number);
+        const qint64 count = plan().AvdAntal();
+        addInForest(number.toLatin1(), "55");
+        for (const bool changesOnly : {true, false}) {
+            says.clear();
+            says.answer(Answer::Yes);
+            EXPECT_FALSE(comeBack(changesOnly));
+            EXPECT_TRUE(says.said().join(u'|').contains("Bestånd " + number + " i skifte 1 är nytt i handdatorn"))
+                << says.said().join(u'|').toStdString();
+            EXPECT_EQ(of(number), older);
+            EXPECT_EQ(plan().AvdAntal(), count);
+        }
+        ASSERT_TRUE(BytNycklar({{keyOf({"1", number}, plan()), keyOf({"1", "95" + number}, plan())}}, plan()));
+        says.clear();
+        ASSERT_TRUE(comeBack()) << says.said().join(u'|').toStdString();
+        EXPECT_EQ(questions(), "");
+        EXPECT_TRUE(of(number).startsWith("55"));
+        EXPECT_EQ(of("95" + number), older);
+    }
+}
+
 TEST_F(HandheldTest, ABrokenSendingIsKnownAndMendedByTheNext) {
     ASSERT_TRUE(goOut());
     stands().first();
