@@ -240,7 +240,7 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
     if (!RDb3File::create(beside, definitions, {.language = from.language()}, &error) || !to.open(beside))
         fail(beside, error);
     TextFormat plain = format;
-    plain.text = QChar();
+    plain.text = plain.field = QChar(); // nothing ends a text there
     Outcome outcome;
     QHash<StandKey, QByteArray> stands;
     for (RegisterWalk walk(plan.TableAVD); walk.next();)
@@ -261,7 +261,7 @@ Outcome addToDbf(const QString& path, StandColumns columns, const TextFormat& fo
                 if (!column.field)
                     continue;
                 else if (column.isNumber(plain)) // as it is, not as it is shown
-                    to.writeNextFloat(column.field->definition().number(*stand));
+                    to.writeNextFloat(column.field->value(*stand).toDouble());
                 else
                     to.writeNextText(Text::decode(columns.value(column, *stand, plain)));
         } else if (!key.trimmed().isEmpty()) { // a lake has none

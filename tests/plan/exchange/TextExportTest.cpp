@@ -17,12 +17,15 @@ class TextExportTest : public Ekbacken {
 protected:
     void SetUp() override {
         Ekbacken::SetUp();
-        std::vector<CatalogueField> fields;
-        for (const auto& [field, name] : {std::pair("AVDNR", "Bestånd"), {"AREAL", "Areal, ha"}, {"TSLKOD1", "Träd"}})
-            fields.push_back({QString::fromUtf8(field), QString::fromUtf8(name), true, true, true, false, true});
-        ASSERT_TRUE(writeFieldCatalogue(AktivaFaltFil(plan().project()), fields));
+        choose({{"AVDNR", "Bestånd"}, {"AREAL", "Areal, ha"}, {"TSLKOD1", "Träd"}});
         plan().TableAVD.first();
         number = plan().TableAVD.row<Avd>().AVDNR.text().trimmed();
+    }
+    void choose(const std::vector<std::pair<const char*, const char*>>& wanted) {
+        std::vector<CatalogueField> fields;
+        for (const auto& [field, name] : wanted)
+            fields.push_back({QString::fromUtf8(field), QString::fromUtf8(name), true, true, true, false, true});
+        ASSERT_TRUE(writeFieldCatalogue(AktivaFaltFil(plan().project()), fields));
     }
     QString path(const char* name) const { return home->filePath(QString::fromUtf8(name)); }
     LongRun run{QStringLiteral("Export")};
@@ -66,6 +69,7 @@ TEST_F(TextExportTest, WithoutChosenFieldsThereAreNoColumns) {
 }
 
 TEST_F(TextExportTest, AShapefilesTableGetsTheStandsColumns) {
+    choose({{"AVDNR", ""}, {"AREAL", ""}, {"ArealProduktiv", ""}, {"NOT", ""}});
     const QString table = path("Ytor.dbf");
     ASSERT_TRUE(
         RDb3File::create(table, {QStringLiteral("KEY,C,64,0"), QStringLiteral("KOD,N,5,0")}, {.language = 0x57}));
@@ -80,6 +84,7 @@ TEST_F(TextExportTest, AShapefilesTableGetsTheStandsColumns) {
     }
     plan().TableAVD.edit();
     plan().TableAVD.editRow<Avd>().AREAL = 0.24f; // shown with one decimal
+    plan().TableAVD.editRow<Avd>().NOT.set(u"Blött; kör på tjäle");
     plan().TableAVD.post();
     const auto outcome =
         TextExport::addToDbf(table, StandColumns::chosen(plan(), false), {.numbers = true}, plan(), run);
@@ -89,7 +94,9 @@ TEST_F(TextExportTest, AShapefilesTableGetsTheStandsColumns) {
     ASSERT_TRUE(areas.goTo(0));
     EXPECT_EQ(areas.language(), 0x57);
     EXPECT_EQ(areas.text(QStringLiteral("AVDNR")), number);
-    EXPECT_NEAR(areas.value(QStringLiteral("AREAL")).toDouble(), 0.24, 0.001);
+    for (const char* area : {"AREAL", "AREALPRODU"}) // stored, and calculated from it
+        EXPECT_NEAR(areas.value(QString::fromLatin1(area)).toDouble(), 0.24, 0.001) << area;
+    EXPECT_EQ(areas.text(QStringLiteral("NOT")), QStringLiteral("Blött; kör på tjäle"));
     EXPECT_EQ(areas.integer(QStringLiteral("KOD")), 101);
     ASSERT_TRUE(areas.goTo(1));
     EXPECT_EQ(areas.text(QStringLiteral("AVDNR")), QString());
