@@ -136,9 +136,8 @@ Results::Sum Results::sumOf(const Avd& stand, const Facts& facts, bool layer) co
         if (!measure || measure->measureClass <= 0)
             continue;
         const double cutArea = layer ? 0 : area * std::clamp<int>(stand.ATGAREAL[slot], 0, 100) / 100.0;
-        sum.income += stand.CUTNETTO[slot];
         if (StandCalculation::slotKind(stand, slot) == StandCalculation::SlotKind::Ordinary)
-            sum.measureArea += cutArea, sum.measureVolume += stand.UTGV[slot];
+            sum.measureArea += cutArea, sum.measureVolume += stand.UTGV[slot], sum.income += stand.CUTNETTO[slot];
         if (!measure->isFelling())
             continue;
         Cut& cut = layer || measure->measureClass == 4 ? sum.layers

@@ -39,6 +39,9 @@ double area(const Resultat& row) {
 double volume(const Resultat& row) {
     return row.VOLUMEM3;
 }
+double net(const Resultat& row) {
+    return row.TOTALT;
+}
 double growth(const Resultat& row) {
     return row.INCREMENTM3;
 }
@@ -49,6 +52,8 @@ double growthOfTenYears(const Resultat& row) {
 } // namespace
 
 TEST_F(PropertyResults, TotalsAddUpWhateverTheUserChose) {
+    Avd& felled = property.stand("1", "3"); // or thinned now, which is no measure of its own
+    felled.CUT[1] = 2, felled.PRI[1] = 1, felled.UTGP[1] = 30, felled.TYP[1].set(u"L"), felled.BUDGETATG[1] = true;
     for (int choice = 0; choice < 4; ++choice) {
         property.fast.TSLVIS = choice & 1, property.fast.SKIKT = choice & 2;
         const std::vector<Resultat> rows = calculate();
@@ -61,6 +66,7 @@ TEST_F(PropertyResults, TotalsAddUpWhateverTheUserChose) {
         EXPECT_NEAR(total(rows, 0, 0, area), 141.5, 0.1) << "productive forest, roads deducted";
         EXPECT_NEAR(total(rows, 4, -1, volume), standing, 1);
         EXPECT_NEAR(standing, 24300, 150);
+        EXPECT_NEAR(total(rows, 0, -1, net), total(rows, 30, -1, net), 10);
         for (int type : {1, 2, 3, 5, 15}) {
             EXPECT_NEAR(total(rows, type, 0, area), total(rows, 0, 0, area), 0.01) << type;
             EXPECT_NEAR(total(rows, type, 0, volume), total(rows, 1, 0, volume), 1) << type;
