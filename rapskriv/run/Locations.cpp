@@ -340,9 +340,9 @@ QString SkotselmallPath(const TActProjPara& project) {
     MVData::SetPaths(project.programFolder, project.projectFolder, folders[0]);
     for (const QString& folder : folders) { // the choice for this property goes first
         const CIni files(Paths::join(folder, QStringLiteral("mvfiler.ini")));
-        const QString chosen = files.value(QStringLiteral("Filer"), QStringLiteral("Skötselmall"));
-        if (const QString path = MVData::asNamedHere(chosen); !chosen.isEmpty() && Paths::fileExists(path))
-            return path;
+        const QString chosen = MVData::fileIn(files, QStringLiteral("Skötselmall"));
+        if (!chosen.isEmpty() && Paths::fileExists(chosen))
+            return chosen;
     }
     const QString own = Paths::join(project.projectFolder, QStringLiteral("helpreg"));
     const QString standard =

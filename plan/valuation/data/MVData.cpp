@@ -15,7 +15,8 @@ namespace MVData {
 namespace {
 
 QString programFolder, projectFolder, propertyFolder;
-const QString list = QStringLiteral("mvfiler.ini"), section = QStringLiteral("filer");
+const QString list = QStringLiteral("mvfiler.ini"), section = QStringLiteral("filer"),
+              owner = QStringLiteral("Fastighet"); // the folder of the property that a list was written for
 
 // The settings keep these names whatever the program calls the files.
 struct Entry {
@@ -41,6 +42,12 @@ QString asNamedHere(const QString& path) {
                                                         : Paths::join(projectFolder, name);
 }
 
+QString fileIn(const CIni& files, const QString& key) {
+    const QString name = files.value(section, key);
+    const bool isMeant = Paths::fileExists(name) && Paths::samePath(files.value(section, owner), propertyFolder);
+    return name.isEmpty() || isMeant ? name : asNamedHere(name);
+}
+
 namespace {
 
 void readList() {
@@ -49,11 +56,11 @@ void readList() {
         return;
     const CIni ini(path);
     for (const auto& [key, file] : entries)
-        if (const QString name = ini.value(section, QString::fromUtf8(key)); !name.isEmpty())
-            filer().*file = asNamedHere(name);
+        if (const QString name = fileIn(ini, QString::fromUtf8(key)); !name.isEmpty())
+            filer().*file = name;
     if (ini.value(section, QStringLiteral("Protokoll")).isEmpty())
-        if (const QString older = ini.value(section, QStringLiteral("Inställningar")); !older.isEmpty())
-            filer().protokoll = asNamedHere(older);
+        if (const QString older = fileIn(ini, QStringLiteral("Inställningar")); !older.isEmpty())
+            filer().protokoll = older;
 }
 
 // Each property keeps its settings in its own folder, unless somebody has chosen another file for it.
@@ -115,6 +122,8 @@ void Stoppa() {
         for (const auto& [key, file] : entries)
             if (folder == propertyFolder || !isOfAProperty(filer().*file))
                 ini.setValue(section, QString::fromUtf8(key), filer().*file);
+        if (folder == propertyFolder)
+            ini.setValue(section, owner, folder);
         if (QString error; !ini.save(&error))
             messages().status(QStringLiteral("%1 kan inte sparas: %2").arg(ini.path(), error));
     }

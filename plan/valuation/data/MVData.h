@@ -5,6 +5,8 @@
 #include <QString>
 #include <QStringList>
 
+class CIni;
+
 namespace MVData {
 
 struct Files {
@@ -16,6 +18,8 @@ Files& filer();
 // The list of files and the protocols have whole paths. They may have been written where this project was before, on
 // another computer, or for the property that this one is a copy of: then they mean the file of that name here.
 QString asNamedHere(const QString& path);
+// What a list of files names, also another property's protocol when somebody has chosen it for this one.
+QString fileIn(const CIni& files, const QString& key);
 
 void SetPaths(const QString& programFolder, const QString& projectFolder, const QString& propertyFolder);
 // The files chosen last (mvfiler.ini), else those that lie in the property's or a helpreg folder. A management template

@@ -98,6 +98,15 @@ TEST_F(ValuationFiles, AreThoseChosenLastAndAPropertysOwnStayItsOwn) {
     MVData::Stoppa();
     start();
     EXPECT_TRUE(MVData::filer().protokoll.endsWith("annan.mv")) << "this one's own choice holds";
+    const QString neighbours = home->filePath("Nyskog/default.mv"); // whose name this one's own has, too
+    ASSERT_TRUE(Files::makeFolder(home->filePath("Nyskog")) &&
+                Files::copy(file("FAST2.btr"), home->filePath("Nyskog/FAST2.btr")));
+    for (const QString& protocol : {neighbours, file("default.mv")})
+        ASSERT_TRUE(Text::writeLines(protocol, {"[Inställningar]"}));
+    MVData::filer().protokoll = neighbours;
+    MVData::Stoppa();
+    start();
+    EXPECT_EQ(MVData::filer().protokoll, neighbours) << "also another property's";
 
     // All properties of a project once shared a protocol: each goes on with those settings, and with a file of its own.
     QFile::remove(file("default.mv"));
