@@ -20,11 +20,14 @@ DeviceNames::DeviceNames(const SheetStamps& known, const HandheldFile* sent, TDa
         for (const HandheldStand& stand : sent->stands)
             sent_->insert(stand.key);
     }
-    for (auto change = changes_.cbegin(); change != changes_.cend(); ++change)
-        if (const auto [key, origin] = meaning(change.key()); origin == HandheldStand::NumberTaken)
+    for (auto change = changes_.cbegin(); change != changes_.cend(); ++change) {
+        const bool isOnMapOnly = known_.stamp(numberOf(change.key())) == notSent;
+        if (const auto [key, origin] = isOnMapOnly ? today(change.key(), changes_) : meaning(change.key());
+            origin == HandheldStand::NumberTaken)
             newKeys_.insert(change.key(), StandKey());
         else if (key != change.key())
             newKeys_.insert(change.key(), key);
+    }
     for (const StandKey& now : std::as_const(changes_)) // who has drawn it there has found the number free
         if (now != StandKey() && !changes_.contains(now) && known_.stamp(numberOf(now)) != notSent &&
             meaning(now).origin == HandheldStand::NewNumberTaken)
@@ -55,7 +58,10 @@ DeviceNames::Name DeviceNames::meaning(const StandKey& name) const {
     const bool wasSent = sent_ ? sent_->contains(name) : changes_.contains(name) || !isOlders(name);
     if (own == neverTakenIn || (own.isEmpty() && !wasSent))
         return {name, isOlders(name) ? HandheldStand::NewNumberTaken : HandheldStand::MadeThere};
-    const auto changes = own.isEmpty() ? changes_ : NumberHistory::since(own.toInt(), plan_.project());
+    return today(name, own.isEmpty() ? changes_ : NumberHistory::since(own.toInt(), plan_.project()));
+}
+
+DeviceNames::Name DeviceNames::today(const StandKey& name, const QHash<StandKey, StandKey>& changes) const {
     const StandKey key = changes.value(name, name), main = name.with(StandKey::AVDSKIKT, u"0");
     if (key != StandKey())
         return {key, HandheldStand::Sent};

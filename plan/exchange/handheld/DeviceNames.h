@@ -34,6 +34,7 @@ private:
         HandheldStand::Origin origin;
     };
     Name meaning(const StandKey& name) const;
+    Name today(const StandKey& name, const QHash<StandKey, StandKey>& changes) const; // of a stand that was here
     bool isHere(const StandKey& stand) const;
     bool isOlders(const StandKey& name) const; // a stand has the number here that was sent under another, or not at all
 

@@ -512,6 +512,29 @@ TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
     }
 }
 
+TEST_F(HandheldTest, AMapFromTheForestFollowsNewNumbersOfStandsThatWereNotSent) {
+    stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).AVDNR.text().trimmed() == u"1"; });
+    stands().setFiltered(true);
+    ASSERT_TRUE(goOut()) << says.last().toStdString();
+    stands().setFiltered(false);
+    const StandKey third = keyOf({"1", "3"}, plan()), fifth = keyOf({"1", "5"}, plan());
+    const auto areasOf = [&](const StandKey& key) {
+        std::vector<int> codes;
+        for (const MapKeys::Area& area : MapKeys::areas(plan().project()))
+            if (area.key == key)
+                codes.push_back(area.areaCode);
+        return codes;
+    };
+    ASSERT_TRUE(BytNycklar({{third, fifth}, {fifth, third}}, plan()));
+    const auto ofThird = areasOf(third), ofFifth = areasOf(fifth);
+    ASSERT_NE(ofThird, ofFifth);
+    put("Ekbacken/Ekba0101.KAR", drawnOn(get("Ekbacken/Ekba0101.KAR")));
+    says.answer(Answer::Yes);
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(areasOf(third), ofThird);
+    EXPECT_EQ(areasOf(fifth), ofFifth);
+}
+
 // It was sent under another number, or not at all.
 TEST_F(HandheldTest, ANewStandFromTheForestNeverTakesTheNumberOfAnOlderOne) {
     for (const bool isSelection : {false, true}) {
