@@ -103,10 +103,11 @@ void AttributeConversion::addOutside(int at, QStringList& lines) {
 void AttributeConversion::put(const ConversionItem& item, const QString& text, QByteArray& data) const {
     if (item.field == 0) {
         // The bytes as they stand: a key's leading blanks belong to it. Other programs leave them out, and then its
-        // first part, which stands to the right in its field, has moved.
+        // first part, which stands to the right in its field, has moved. A lake's name is shorter, and stays.
+        constexpr int shortestKey = 50;
         QByteArray bytes = Text::encode(text);
-        const int first =
-            definition_.fields.empty() || item.length < LagraKod::dataLength ? 0 : definition_.fields[0].length;
+        const bool isKey = item.length == LagraKod::dataLength && bytes.trimmed().size() >= shortestKey;
+        const int first = definition_.fields.empty() || !isKey ? 0 : definition_.fields[0].length;
         if (first > 0 && !definition_.fields[0].format.startsWith(u'-') && !bytes.startsWith(' '))
             while (bytes.size() > first && bytes[first - 1] == ' ')
                 bytes.prepend(' ');

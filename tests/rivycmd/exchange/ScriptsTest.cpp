@@ -30,6 +30,10 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     Area pattern = themed.areas[105].at(0);
     pattern.attributes[0].data[55] = '5';
     themed.areas[46].push_back(pattern);
+    const QByteArray name = QByteArray("Hus 3").leftJustified(64); // whose blank is where a moved key has one
+    Area house = pattern;
+    house.attributes[0].setBytes(name);
+    themed.areas[60].push_back(house);
     ByteWriter changed;
     KarFile::write(changed, themed);
     ASSERT_TRUE(Files::writeAll(path(sheet), changed.data()));
@@ -43,6 +47,7 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     for (int i = 0; table.goTo(i); ++i)
         ++found[table.raw(0).toByteArray()];
     EXPECT_EQ(found.take(QByteArray(64, ' ')), 12) << "a lake, a turning place and houses";
+    EXPECT_EQ(found.take(name), 1);
     EXPECT_EQ(found, expected);
 
     write(QStringLiteral("O_IN.INS"),
@@ -58,6 +63,7 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     EXPECT_EQ(keysOfMap(), expected) << "also when nobody asks for attributes";
     EXPECT_EQ(objects().filter(QStringLiteral("Y")), areas) << "with their codes, lakes and buildings too";
     EXPECT_FALSE(content().contains(QString(64, u' '))) << "what has no stand has no blank key either";
+    EXPECT_TRUE(content().contains(QStringLiteral("\"Hus 3")));
 
     write(QStringLiteral("O_IN.INS"), QStringLiteral("INFORMAT: SHAPE\nKOORDKONV: J 1451000 6346000 1452 6346 1\n"
                                                      "IMPORT: ';Y;%1.shp'\nSTARTDIREKT:")
