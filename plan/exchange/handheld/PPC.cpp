@@ -476,6 +476,12 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         return false;
     const QDateTime sent = sheetsSent(folder);
     const SheetStamps known = SheetStamps::on(device, property);
+    if (known.stamp(SheetStamps::numbers).toInt() > NumberHistory::changes(project) &&
+        messages().ask(QStringLiteral("Bestånd har fått nya nummer eller tagits bort innan de skickades till "
+                                      "handdatorn, men inte i planen här. Den är kanske återställd från en "
+                                      "säkerhetskopia. Det som är skrivet i skogen kan då hamna på fel bestånd.\n\n"
+                                      "Vill du ändå hämta det?")) != Answer::Yes)
+        return false;
     Sheets sheets = chooseSheets(fetched, names, folder, known);
     auto asItLeft = asSent(known, project);
     const DeviceNames namesThere(known, asItLeft ? &*asItLeft : nullptr, plan);

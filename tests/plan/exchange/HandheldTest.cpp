@@ -512,6 +512,18 @@ TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
     }
 }
 
+TEST_F(HandheldTest, ARestoredPlanThatHasOlderNumbersIsNoticed) {
+    const StandKey first = keyOf({"1", "1"}, plan()), second = keyOf({"1", "2"}, plan());
+    ASSERT_TRUE(BytNycklar({{first, second}, {second, first}}, plan()));
+    ASSERT_TRUE(goOut());
+    changeInForest("77");
+    ASSERT_TRUE(BytNycklar({{first, second}, {second, first}}, plan()));
+    ASSERT_TRUE(Files::remove(file("NYNUMMER.btr"))); // as it was before
+    EXPECT_FALSE(comeBack());
+    EXPECT_TRUE(questions().contains("säkerhetskopia")) << questions().toStdString();
+    EXPECT_NE(age(), 77);
+}
+
 TEST_F(HandheldTest, AMapFromTheForestFollowsNewNumbersOfStandsThatWereNotSent) {
     stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).AVDNR.text().trimmed() == u"1"; });
     stands().setFiltered(true);
