@@ -130,6 +130,12 @@ QStringList changedSheets(Handheld& device, const QString& property, const QStri
     return changed;
 }
 
+// The folder of another property that is called the same, if the device has that one.
+QString namesake(const SheetStamps& known, const QString& folder) {
+    const QString from = known.stamp(SheetStamps::origin);
+    return from.isEmpty() || Paths::samePath(from, folder) || !Paths::folderExists(from) ? QString() : from;
+}
+
 // A day's work in the forest must not go unseen.
 bool mayReplace(Handheld& device, const QString& property, const QString& folder) {
     const QStringList work = changedStands(device, property) + changedSheets(device, property, folder);
@@ -176,6 +182,12 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
     const Files::Lock onlyOne = alone(project);
+    if (const QString other = namesake(SheetStamps::on(device, property), folder);
+        !other.isEmpty() &&
+        messages().ask(QStringLiteral("I handdatorn finns en annan fastighet som också heter %1, från %2.\n\nVill du "
+                                      "ersätta den?")
+                           .arg(property, other)) != Answer::Yes)
+        return false;
     if (!mayReplace(device, property, folder))
         return false;
     const SheetsStored sheets;
@@ -203,6 +215,7 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
     for (const QString& file : Paths::find(folder, sheetMasks(property)) + QStringList(standFile))
         stamps.set(Paths::nameOf(file), SheetStamps::of(file));
     stamps.set(SheetStamps::numbers, QString::number(NumberHistory::changes(project)));
+    stamps.set(SheetStamps::origin, folder);
     DeviceNames::noteLeftOut(plan.TableAVD, stamps);
     Sending sending(device, property);
     if (!stamps.write(stampFile) || !sending.remove(SheetStamps::fileName) ||
@@ -476,6 +489,12 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         return false;
     const QDateTime sent = sheetsSent(folder);
     const SheetStamps known = SheetStamps::on(device, property);
+    if (const QString other = namesake(known, folder);
+        !other.isEmpty() &&
+        messages().ask(QStringLiteral("%1 i handdatorn är en annan fastighet med samma namn, från %2.\n\nVill du ändå "
+                                      "hämta det som finns där?")
+                           .arg(property, other)) != Answer::Yes)
+        return false;
     if (known.stamp(SheetStamps::numbers).toInt() > NumberHistory::changes(project) &&
         messages().ask(QStringLiteral("Bestånd har fått nya nummer eller tagits bort innan de skickades till "
                                       "handdatorn, men inte i planen här. Den är kanske återställd från en "

@@ -10,8 +10,8 @@
 
 class SheetStamps {
 public:
-    static inline const QString fileName = QStringLiteral("kartblad.lst"), // lines "ekba0101.kar;3f2a..."
-        numbers = QStringLiteral("nummer");
+    static inline const QString fileName = QStringLiteral("kartblad.lst"),   // lines "ekba0101.kar;3f2a..."
+        numbers = QStringLiteral("nummer"), origin = QStringLiteral("mapp"); // the property's folder
 
     static QString of(const QString& file); // of its bytes; empty when there is none
     static SheetStamps on(Handheld& device, const QString& property);

@@ -512,6 +512,24 @@ TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
     }
 }
 
+TEST_F(HandheldTest, APropertyOfTheSameNameIsNoticed) {
+    ASSERT_TRUE(goOut());
+    changeInForest("77");
+    const QString other = home->filePath("Annan/Ekbacken");
+    ASSERT_TRUE(Files::makeFolder(other));
+    put("Ekbacken/kartblad.lst", get("Ekbacken/kartblad.lst").replace(file("").toLatin1(), other.toLatin1()));
+    for (const bool out : {false, true}) {
+        says.clear();
+        EXPECT_FALSE(out ? goOut() : comeBack());
+        EXPECT_TRUE(questions().contains(other)) << questions().toStdString();
+    }
+    EXPECT_NE(age(), 77);
+    QDir(other).removeRecursively(); // it was this one, which has been moved since
+    says.clear();
+    EXPECT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(questions(), "");
+}
+
 TEST_F(HandheldTest, ARestoredPlanThatHasOlderNumbersIsNoticed) {
     const StandKey first = keyOf({"1", "1"}, plan()), second = keyOf({"1", "2"}, plan());
     ASSERT_TRUE(BytNycklar({{first, second}, {second, first}}, plan()));
