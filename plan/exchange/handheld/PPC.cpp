@@ -30,8 +30,10 @@
 
 namespace {
 
-const QString stands = QStringLiteral("fastighet.xml"), support = QStringLiteral("support.xml"),
-              mapList = QStringLiteral("kartor.lst"), fetchedFolder = QStringLiteral("Handdator~"), here = QString();
+// The stands go there twice: as what is changed there, and as they left.
+const QString stands = QStringLiteral("fastighet.xml"), sentStands = QStringLiteral("skickad.xml"),
+              support = QStringLiteral("support.xml"), mapList = QStringLiteral("kartor.lst"),
+              fetchedFolder = QStringLiteral("Handdator~"), here = QString();
 
 QString sheetMasks(const QString& property) {
     const QString map = property.left(4);
@@ -195,7 +197,7 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
         return false;
     const QTemporaryDir scratch;
     const QString standFile = scratch.filePath(stands), supportFile = scratch.filePath(support),
-                  stampFile = scratch.filePath(SheetStamps::fileName);
+                  sentFile = scratch.filePath(sentStands), stampFile = scratch.filePath(SheetStamps::fileName);
     {
         const RunScope scope(plan);
         LongRun run(QStringLiteral("Exporterar till %1...").arg(device.name));
@@ -218,8 +220,8 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
     stamps.set(SheetStamps::origin, folder);
     DeviceNames::noteLeftOut(plan.TableAVD, stamps);
     Sending sending(device, property);
-    if (!stamps.write(stampFile) || !sending.remove(SheetStamps::fileName) ||
-        !sending.send(mapFiles(property, folder) + QStringList{standFile, supportFile}))
+    if (!stamps.write(stampFile) || !Files::copy(standFile, sentFile) || !sending.remove(SheetStamps::fileName) ||
+        !sending.send(mapFiles(property, folder) + QStringList{sentFile, standFile, supportFile}))
         return false;
     if (!UpdateKartorLst(sending, property, plan.TableFAST.field(u"DRIVENHET").asText())) {
         ShowWarning(QStringLiteral("Kunde inte uppdatera \"kartor.lst\" i handdatorn!"));
@@ -365,10 +367,15 @@ bool isOfProperty(const HandheldFile& file, const TDataModule1& plan) {
     return false;
 }
 
-// What was sent last is in the property's folder; maybe it went to another device.
-std::optional<HandheldFile> asSent(const SheetStamps& known, const TActProjPara& project) {
-    const QString own = FastighetsFil(stands, project), stamp = known.stamp(stands);
-    return !stamp.isEmpty() && stamp == SheetStamps::of(own) ? readFastighet(own, false) : std::nullopt;
+// What was sent last is in the property's folder; when it went to another device, this one has what it got.
+std::optional<HandheldFile> asSent(Handheld& device, const SheetStamps& known, const TActProjPara& project,
+                                   const Fetched& fetched) {
+    const QString stamp = known.stamp(stands), property = project.property.trimmed();
+    QString path = FastighetsFil(stands, project);
+    if (!stamp.isEmpty() && stamp != SheetStamps::of(path) && device.hasFile(property, sentStands) &&
+        device.fetch(property, sentStands, fetched.file(sentStands)))
+        path = fetched.file(sentStands);
+    return !stamp.isEmpty() && stamp == SheetStamps::of(path) ? readFastighet(path, false) : std::nullopt;
 }
 
 // Stands of the file that stay here as they are: the user is asked before the file takes back what has been done here
@@ -447,6 +454,8 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
     const QTemporaryDir scratch;
     files += scratch.filePath(SheetStamps::fileName);
     stamps.write(files.last());
+    files += scratch.filePath(sentStands);
+    Files::copy(own, files.last());
     files += own; // last: until it is there, the next import reads the same changes once more
     Sending sending(device, project.property.trimmed());
     if (!written || !sending.send(files)) {
@@ -502,7 +511,7 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
                                       "Vill du ändå hämta det?")) != Answer::Yes)
         return false;
     Sheets sheets = chooseSheets(fetched, names, folder, known);
-    auto asItLeft = asSent(known, project);
+    auto asItLeft = asSent(device, known, project, fetched);
     const DeviceNames namesThere(known, asItLeft ? &*asItLeft : nullptr, plan);
     namesThere.follow(*file);
     if (asItLeft)

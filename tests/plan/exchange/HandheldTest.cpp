@@ -512,6 +512,29 @@ TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
     }
 }
 
+TEST_F(HandheldTest, TwoHandheldsComeHomeOneAfterTheOther) {
+    ASSERT_TRUE(goOut());
+    const QString there = device.filePath("Ekbacken"), other = home->filePath("andra");
+    ASSERT_TRUE(Files::copyInto(there, other));
+    const auto takeOther = [&] { return Files::emptyFolder(there) && Files::copyInto(other, there); };
+    addInForest("901", "55");
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    ASSERT_TRUE(takeOther());
+    changeInForest("77");
+    says.clear();
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(questions(), "") << "what the first one brought is in other stands";
+    EXPECT_EQ(age(), 77);
+
+    ASSERT_TRUE(takeOther());
+    addInForest("901", "56");
+    says.clear();
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_TRUE(questions().contains(": 1 nytt med samma nummer som ett nytt i handdatorn."))
+        << questions().toStdString();
+    EXPECT_TRUE(of("901").startsWith("55"));
+}
+
 TEST_F(HandheldTest, APropertyOfTheSameNameIsNoticed) {
     ASSERT_TRUE(goOut());
     changeInForest("77");
