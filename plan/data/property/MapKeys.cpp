@@ -312,22 +312,28 @@ MapKeys::Change::Change(const TActProjPara& property, const std::vector<KeyChang
     : property_(property), changes_(changes) {
     finishNotes(property_);
     released_ = released(); // also when a sheet cannot be locked
-    QSet<StandKey> leaving;
+    QSet<StandKey> leaving, onMap;
     for (const KeyChange& change : changes)
         leaving.insert(change.from);
+    std::vector<std::pair<Sheet, QSet<StandKey>>> sheets;
     for (const QString& number : sheetNumbers(property)) {
-        Sheet sheet{number, sheetFile(property, number), {}, {}};
+        auto& [sheet, keys] = sheets.emplace_back(Sheet{number, sheetFile(property, number), {}, {}}, QSet<StandKey>());
         sheet.lock = lockSheet(sheet.path);
         const QByteArray bytes = bytesOf(sheet.path);
         MapContents contents = contentsOf(sheet.path, bytes);
-        bool concerned = false;
-        eachKey(contents, [&](const TAttriRec& record, int) {
-            concerned = concerned || leaving.contains(StandKey::ofRecord(record.bytes()));
-        });
+        eachKey(contents, [&](const TAttriRec& record, int) { keys.insert(StandKey::ofRecord(record.bytes())); });
         sheet.mark = markOf(bytes);
-        if (concerned)
-            sheets_.push_back(std::move(sheet));
+        onMap += keys;
     }
+    // The areas of a stand that is gone do not go to the one that gets its number and brings its own.
+    for (const KeyChange& change : changes)
+        if (onMap.contains(change.from) && onMap.contains(change.to) && !leaving.contains(change.to)) {
+            changes_.push_back({change.to, {}});
+            leaving.insert(change.to);
+        }
+    for (auto& [sheet, keys] : sheets)
+        if (keys.intersects(leaving))
+            sheets_.push_back(std::move(sheet));
 }
 
 MapKeys::Change::~Change() {

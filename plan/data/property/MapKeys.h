@@ -62,7 +62,7 @@ public:
 private:
     struct Sheet;
     const TActProjPara property_;
-    const std::vector<KeyChange> changes_;
+    std::vector<KeyChange> changes_;
     std::shared_ptr<void> released_; // a map window's sheets; it reads them again at the end
     std::vector<Sheet> sheets_;      // that have any of the stands
     Register notes_;

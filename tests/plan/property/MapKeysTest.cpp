@@ -51,6 +51,12 @@ TEST_F(MapKeysTest, AreasFollowStandsThatChangePlaces) {
     EXPECT_EQ(says.said(), QStringList());
 }
 
+TEST_F(MapKeysTest, AreasOfADeletedStandDoNotGoToTheOneThatGetsItsNumber) {
+    ASSERT_TRUE(RaderaBestand({key("2").text()}, plan()));
+    ASSERT_TRUE(BytNycklar({{key("1"), key("2")}}, plan())) << says.last().toStdString();
+    EXPECT_EQ(onMap(), "2");
+}
+
 TEST_F(MapKeysTest, ASheetThatSomebodyHoldsStopsTheChangeBeforeItBegins) {
     ASSERT_TRUE(Files::writeAll(file("Lill0102.$AR"), "Kalle\r\nkontoret\r\n17\r\n"));
     QString window; // of this program's map
