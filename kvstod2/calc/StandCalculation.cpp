@@ -527,6 +527,15 @@ bool isPriceEntered(const Avd& stand, int slot) {
     return slot == 0 ? bool(stand.BERATG1) : isIncomeEntered(stand, slot) || isCostEntered(stand, slot);
 }
 
+void clearCalculatedPrices(Avd& stand) {
+    for (int slot = 1; slot < 4; ++slot) {
+        if (!isIncomeEntered(stand, slot))
+            stand.INCOMEVARATG[slot] = 0;
+        if (!isCostEntered(stand, slot))
+            stand.COSTVARATG[slot] = stand.COSTFIXATG[slot] = 0;
+    }
+}
+
 double netIncome(const Avd& stand, int slot, const Context& context) {
     const Measure* measure = measureOf(stand, slot, context);
     if (!measure)

@@ -466,23 +466,26 @@ Table::Others Table::joinOthers() {
     others.openBeside(register_);
     if (others.goTo(position_) != RegisterStatus::Ok)
         return Others::Gone;
-    const QByteArray before = register_.record(), theirs = others.record();
+    QByteArray mine = record_, before = register_.record(), theirs = others.record();
+    if (onJoining)
+        for (QByteArray* record : {&mine, &before, &theirs})
+            onJoining(*record);
     QByteArray joined = theirs, withTheirs = theirs; // the second one has theirs where both have changed a field
     for (const FieldDefinition& field : definition_.fields) {
         const auto in = [&field](const QByteArray& record) {
             return QByteArrayView(record).sliced(field.offset, field.size ? field.size : record.size() - field.offset);
         };
-        if (in(record_) == in(before) || in(record_) == in(theirs))
+        if (in(mine) == in(before) || in(mine) == in(theirs))
             continue;
         if (field.size == 0)
             return Others::Disagree;
-        std::ranges::copy(in(record_), joined.begin() + field.offset);
+        std::ranges::copy(in(mine), joined.begin() + field.offset);
         if (in(theirs) == in(before))
-            std::ranges::copy(in(record_), withTheirs.begin() + field.offset);
+            std::ranges::copy(in(mine), withTheirs.begin() + field.offset);
     }
     if (onJoined)
         for (QByteArray* record : {&joined, &withTheirs})
-            onJoined(*record, theirs);
+            onJoined(*record, others.record());
     if (joined != withTheirs || register_.reread() != RegisterStatus::Ok)
         return Others::Disagree;
     record_ = joined;

@@ -194,8 +194,10 @@ public:
     // Another program has changed the same field meanwhile, or deleted the record (`gone`). True: the edit gives way to
     // what is stored now.
     std::function<bool(bool gone)> onConflict;
-    // Another program has changed other fields than the edit, and the two are put together: what follows from the
-    // fields is to be derived anew. `theirs`: as the other one has stored it.
+    // Another program has changed other fields than the edit, and the two are put together. First: figures that a
+    // person may enter, and nobody has, are to be taken out, since they are nobody's change.
+    std::function<void(QByteArray& record)> onJoining;
+    // Then: what follows from the fields is to be derived anew. `theirs`: as the other one has stored it.
     std::function<void(QByteArray& record, const QByteArray& theirs)> onJoined;
 
 Q_SIGNALS:

@@ -5,6 +5,7 @@
 #include "common/records/CodeRecords.h"
 #include "common/records/Fast.h"
 #include "common/records/PlanRecords.h"
+#include "kvstod2/calc/StandCalculation.h"
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/MapKeys.h"
@@ -42,6 +43,9 @@ TDataModule1::TDataModule1(QObject* parent)
             ShowWarning(QStringLiteral("Någon annan har tagit bort det som du skrev i, och det kan inte sparas."));
             return true;
         };
+    TableAVD.onJoining = [](QByteArray& record) {
+        StandCalculation::clearCalculatedPrices(*reinterpret_cast<Avd*>(record.data()));
+    };
     TableAVD.onJoined = [this](QByteArray& record, const QByteArray& theirs) {
         Avd& stand = *reinterpret_cast<Avd*>(record.data());
         UppdateraArealAvdrag(stand);

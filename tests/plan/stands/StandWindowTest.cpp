@@ -633,6 +633,41 @@ TEST_F(StandWindowTest, AColleaguesCalculationAndWhatIsTypedMeanwhileAreBothKept
     EXPECT_EQ(stand().ALDER, 90);
 }
 
+TEST_F(StandWindowTest, WhatALaterFellingEarnsFollowsFromBothTheirChanges) {
+    const auto beside = [&](const std::function<void(Avd&)>& change) {
+        writeBeside(stands(), [&](Avd& stand) {
+            change(stand);
+            plan().basis().calculate(stand);
+        });
+    };
+    beside([](Avd& stand) {
+        stand.CUT[0] = 2, stand.CUT[1] = 1;
+        stand.UTGP[0] = 30, stand.UTGP[1] = 100;
+        stand.BUDGETATG[0] = stand.BUDGETATG[1] = true;
+    });
+    stands().refresh();
+    const float before = stand().COSTVARATG[1];
+    ASSERT_GT(before, 0);
+    type("DBEditAvstbg", "900");
+    beside([](Avd& stand) { stand.VOLHA = 320; });
+    const float theirs = [&] {
+        Register other;
+        return other.open(stands().path(), Avd::definition()) == RegisterStatus::Ok &&
+                       other.goTo(stands().position()) == RegisterStatus::Ok
+                   ? +other.row<Avd>().COSTVARATG[1]
+                   : 0;
+    }();
+    ASSERT_NE(theirs, before);
+    EXPECT_TRUE(window->MenuSparaClick());
+    EXPECT_EQ(says.said(), QStringList());
+    EXPECT_EQ(stand().AVSTBG, 900);
+    EXPECT_EQ(stand().VOLHA, 320);
+    EXPECT_GT(+stand().COSTVARATG[1], theirs);
+    type("DBEditVOLHA", "250"); // and it goes on following
+    enter();
+    EXPECT_NE(+stand().COSTVARATG[1], theirs);
+}
+
 TEST_F(StandWindowTest, WhoWritesInAStandThatIsGoneIsTold) {
     const auto removeBeside = [&] {
         Register other;
