@@ -77,13 +77,8 @@ void TMainForm::FormCreate() {
 
     // Whoever comes back from another program sees what has been stored there.
     connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
-        const Table& stands = DataModule1().TableAVD;
-        const qint64 shown = stands.position();
-        if (state != Qt::ApplicationActive || QApplication::activeModalWidget() || !DataModule1().catchUp())
-            return;
-        Q_EMIT navigated();
-        if (shown && stands.position() != shown && !RegisterWalk(stands).goTo(shown))
-            messages().info(QStringLiteral("Någon annan har tagit bort beståndet som visades. Nu visas ett annat."));
+        if (state == Qt::ApplicationActive && !QApplication::activeModalWidget())
+            followOthers();
     });
 
     DBNavigator = new TableNavigator;
@@ -339,7 +334,22 @@ void TMainForm::openProperty(const TActProjPara& property) {
     refreshCommands();
 }
 
+bool TMainForm::followOthers() {
+    const Table& stands = DataModule1().TableAVD;
+    const qint64 shown = stands.position();
+    if (!DataModule1().catchUp())
+        return true;
+    Q_EMIT navigated();
+    if (!shown || stands.position() == shown)
+        return true;
+    if (!RegisterWalk(stands).goTo(shown))
+        messages().info(QStringLiteral("Någon annan har tagit bort beståndet som visades. Nu visas ett annat."));
+    return false;
+}
+
 bool TMainForm::TaBortAktuelltBestand(bool quiet) {
+    if (!followOthers())
+        return false;
     const bool gone = mainHooks().deleteStand && mainHooks().deleteStand(quiet);
     if (gone)
         Q_EMIT navigated();

@@ -50,6 +50,9 @@ public:
     void MenuOppnaClick();                           // closes all, asks for a property and opens it
     void openProperty(const TActProjPara& property); // in a further stand window
     void UppdateraFilterKnapp();                     // asks all commands for their state
+    // Shows what others have stored, unless something is being written here. Before anything is done to a stand by its
+    // number: they may have given it another one. False when it is no longer shown.
+    bool followOthers();
     bool TaBortAktuelltBestand(bool quiet);
     void step(int direction);     // 1 next, -1 previous stand, by number when that is in use
     bool mayMove();               // the navigator is in use; else says what must be mended first

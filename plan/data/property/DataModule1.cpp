@@ -198,6 +198,13 @@ void TDataModule1::SattKodsystem() {
 
 // ---- stands --------------------------------------------------------------------------------------------------------
 
+StandKey TDataModule1::currentKey() const {
+    if (!isOpen() || TableAVD.isEmpty())
+        return defaultKey();
+    RegisterWalk now(TableAVD);
+    return StandKey::ofRecord(TableAVD.position() && now.goTo(TableAVD.position()) ? now.record() : TableAVD.record());
+}
+
 QByteArray TDataModule1::newStand() const {
     QByteArray record = Avd::definition().emptyRecord();
     defaultKey_.with(StandKey::AVDDEL, u"0").with(StandKey::AVDSKIKT, u"0").store(record.data());

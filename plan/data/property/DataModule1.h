@@ -61,6 +61,8 @@ public:
 
     // IDTYP, REGION, FASTID, UPPDRAG, TRAKT and KOD that new stands get where the current one has none.
     const StandKey& defaultKey() const { return defaultKey_; }
+    // Of the current stand, as the register has it now: another program may have renumbered it since it was shown.
+    StandKey currentKey() const;
     QByteArray newStand() const; // a stand's record with what a new one begins with, still without its number
     QString PropertyKeyHead() const { return defaultKey_.propertyHead(); } // 32 characters
 

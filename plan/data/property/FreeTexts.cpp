@@ -19,8 +19,7 @@ const QStringList& fields() {
 }
 
 StandKey currentKey(int type, const TDataModule1& plan) {
-    return fritextKey(type,
-                      plan.TableAVD.record().isEmpty() ? plan.defaultKey() : StandKey::of(plan.TableAVD.row<Avd>()));
+    return fritextKey(type, plan.currentKey());
 }
 
 } // namespace

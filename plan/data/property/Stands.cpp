@@ -27,10 +27,6 @@ bool hasStand(const TDataModule1& plan) {
     return plan.isOpen() && !plan.TableAVD.isEmpty();
 }
 
-StandKey currentKey(const TDataModule1& plan) {
-    return hasStand(plan) ? StandKey::of(plan.TableAVD.row<Avd>()) : plan.defaultKey();
-}
-
 } // namespace
 
 QString standName(const StandKey& key) {
@@ -44,7 +40,7 @@ QString standName(const StandKey& key) {
 }
 
 StandKey keyOf(const StandNumber& stand, TDataModule1& plan) {
-    StandKey key = currentKey(plan);
+    StandKey key = plan.currentKey();
     for (int part = 0; part < StandKey::PartCount; ++part)
         if (key.part(StandKey::Part(part)).isEmpty())
             key.set(StandKey::Part(part), plan.defaultKey().part(StandKey::Part(part)));
@@ -66,7 +62,7 @@ bool selectionHasEmptied(TDataModule1& plan) {
 // ---- finding -------------------------------------------------------------------------------------------------------
 
 QString HelaNyckel(TDataModule1& plan) {
-    return hasStand(plan) ? currentKey(plan).text() : QString();
+    return hasStand(plan) ? plan.currentKey().text() : QString();
 }
 
 bool FindHelaNyckel(const QString& key, TDataModule1& plan) {
@@ -216,7 +212,7 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
         plan.TableAVD.cancel();
         return true;
     }
-    const StandKey key = currentKey(plan);
+    const StandKey key = plan.currentKey();
     QStringList keys;
     for (const StandKey& part : withLayers(key, plan))
         keys << part.text();

@@ -94,7 +94,7 @@ void HistoryPage::hisVisaClick() {
 }
 
 void HistoryPage::ButtonhislaggtillClick() {
-    if (!window().hasStand())
+    if (!window().hasStand() || !window().followOthers())
         return;
     window().plan().TableHIS.insert();
     ui_->cbHiskod->setFocus();
@@ -104,7 +104,7 @@ void HistoryPage::ButtonhislaggtillClick() {
 void HistoryPage::newRow() {
     Table& history = window().plan().TableHIS;
     const Avd& stand = window().stand();
-    StandKey::of(stand).store(history.editRecord().data());
+    window().plan().currentKey().store(history.editRecord().data());
     history.editRow<Historik>().AREAL = float(StandAreas::productive(stand));
     history.editRow<Historik>().HISDATE.set(QDate::currentDate());
 }
@@ -166,6 +166,8 @@ void HistoryPage::ButtonHisSaveClick() {
     }
     if (!history.isEditing())
         return;
+    if (history.state() == Table::State::Insert) // the stand may have got another number since it was begun
+        plan.currentKey().store(history.editRecord().data());
     const Historik row = history.row<Historik>();
     // A row that is only mended takes no more than what has been added to it.
     const double before =
@@ -175,7 +177,7 @@ void HistoryPage::ButtonHisSaveClick() {
     if (volume < 0)
         sayVolumeStays();
     // Shown for the whole property, the row may be another stand's.
-    if (!window().hasStand() || !(StandKey::ofRecord(history.record()) == StandKey::of(window().stand())))
+    if (!window().hasStand() || !(StandKey::ofRecord(history.record()) == plan.currentKey()))
         return;
 
     Table& stands = window().stands();

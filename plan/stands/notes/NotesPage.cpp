@@ -54,7 +54,7 @@ void NotesPage::pageShown() {
 }
 
 void NotesPage::edit() {
-    if (!window().hasStand())
+    if (!window().hasStand() || !window().followOthers())
         return;
     editFreeText(type_, window().plan());
     loaded_ = false;

@@ -209,6 +209,7 @@ void TFormMdiFplAvd::FormCreate() {
             return;
         }
         lastPage_ = page;
+        followOthers();
         VisaSida();
         UppdateraBeroende();
     });
@@ -324,6 +325,10 @@ QString TFormMdiFplAvd::faultText() const {
 
 bool TFormMdiFplAvd::mayLeaveStand() const {
     return !faults_ || messages().ask(faultText() + QStringLiteral("\n\nVill du lämna beståndet ändå?")) == Answer::Yes;
+}
+
+bool TFormMdiFplAvd::followOthers() const {
+    return !MainForm() || currentWindow != this || MainForm()->followOthers();
 }
 
 bool TFormMdiFplAvd::mendFirst() {

@@ -63,6 +63,7 @@ public:
     void setFault(Fault fault, bool on);
     bool hasFault(Fault fault) const { return faults_ & fault; }
     bool mayLeaveStand() const; // asks when it has a fault
+    bool followOthers() const;  // TMainForm's
     bool mendFirst();           // says what the fault is and goes there; false: there is none
 
     // ---- the register ----

@@ -421,6 +421,34 @@ TEST_F(PagesTest, AHistoryRowThatNothingWasWrittenInIsNotKept) {
     EXPECT_TRUE(plan().TableHIS.isEmpty());
 }
 
+TEST_F(PagesTest, WhatIsDoneToAStandFindsItWhenAColleagueHasRenumberedIt) {
+    TDataModule1 colleague;
+    ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Lillskog", plan().project().year));
+    const StandKey one = keyOf({"1", "1"}, plan()), two = keyOf({"1", "2"}, plan());
+    const auto changePlaces = [&] { ASSERT_TRUE(BytNycklar({{one, two}, {two, one}}, colleague)); };
+    show(StandPage::Historik);
+    ASSERT_EQ(place(), "1/1");
+    changePlaces();
+    click("Buttonhislaggtill");
+    EXPECT_EQ(text("EditAvdNr"), "2");
+    type("cbHiskod", "2");
+    changePlaces(); // while it is written
+    click("ButtonHisSave");
+    EXPECT_EQ(StandKey::ofRecord(plan().TableHIS.record()), one);
+    EXPECT_EQ(stand().ADATE.date(), QDate::currentDate());
+    changePlaces();
+    ASSERT_TRUE(SparaFritext(0, "Ekar", plan()));
+    changePlaces();
+    EXPECT_EQ(LasFritext(0, plan()), "Ekar");
+
+    changePlaces();
+    says.answer(Answer::Yes);
+    EXPECT_TRUE(main->TaBortAktuelltBestand(false));
+    EXPECT_TRUE(says.last().contains("Bestånd 2 i skifte 1")) << says.last().toStdString();
+    EXPECT_TRUE(FindHelaNyckel(one.text(), plan()));
+    EXPECT_FALSE(FindHelaNyckel(two.text(), plan()));
+}
+
 TEST_F(PagesTest, AFellingOfTheWholeVolumeLeavesBareLandAndWhatIsToFollow) {
     constexpr int felling = 1, planting = 17;
     stands().edit();
