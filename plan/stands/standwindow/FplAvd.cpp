@@ -359,6 +359,14 @@ void TFormMdiFplAvd::undo() {
         } catch (const std::exception&) {
             // what its field refuses is not worth keeping
         }
+    if (Table& history = plan().TableHIS; history.isEditing())
+        try {
+            binder_->store();
+            if (history.isModified()) // stored, it is among what comes back
+                history.post();
+        } catch (const std::exception&) {
+            // it does not say what was done
+        }
     for (Table* table : {&plan().TableHIS, &stands()})
         table->cancel();
     bool back = before_.differs(); // else there is but what was typed to give up

@@ -421,6 +421,21 @@ TEST_F(PagesTest, AHistoryRowThatNothingWasWrittenInIsNotKept) {
     EXPECT_TRUE(plan().TableHIS.isEmpty());
 }
 
+TEST_F(PagesTest, AHistoryRowThatWasBeingWrittenComesBackWithTheStand) {
+    type("EditALDER", "61");
+    enter();
+    show(StandPage::Historik);
+    click("Buttonhislaggtill");
+    type("cbHiskod", "2");
+    type("DBEditHisNotering", "Barkborre");
+    main->SpeedButtonAngra->click();
+    EXPECT_EQ(stand().ALDER, 60);
+    EXPECT_TRUE(plan().TableHIS.isEmpty());
+    main->SpeedButtonAngra->click();
+    EXPECT_EQ(stand().ALDER, 61);
+    EXPECT_EQ(plan().TableHIS.row<Historik>().NOTERING.text(), "Barkborre");
+}
+
 TEST_F(PagesTest, WhatIsDoneToAStandFindsItWhenAColleagueHasRenumberedIt) {
     TDataModule1 colleague;
     ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Lillskog", plan().project().year));
