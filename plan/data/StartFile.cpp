@@ -23,6 +23,11 @@ static TActProjPara propertyOf(const QString& line) {
     return property;
 }
 
+// Whatever the plan year.
+static bool sameProperty(const TActProjPara& a, const TActProjPara& b) {
+    return Text::sameText(a.property, b.property) && Paths::samePath(a.projectFolder, b.projectFolder);
+}
+
 static QString path() {
     return Paths::join(Paths::programFolder(), QStringLiteral("PLANSTAR.INI"));
 }
@@ -85,20 +90,20 @@ bool SaveStartFile() {
 
 void RememberOpenedProperty() {
     const TActProjPara& active = activeProject();
-    ForgetRecentProperty(active);
     QStringList& recent = ProjUtil::state().start.recent;
+    recent.removeIf([&](const QString& line) {
+        const TActProjPara other = propertyOf(line);
+        return sameProperty(other, active) && other.year == active.year;
+    });
     recent.prepend(lineOf(active));
-    while (recent.size() > 5)
-        recent.removeLast();
+    const QList<TActProjPara> kept = RecentProperties();
+    recent.clear();
+    for (const TActProjPara& property : kept.first(std::min<qsizetype>(kept.size(), 5)))
+        recent += lineOf(property);
     ProjUtil::ActiveProject().projectFolder = active.projectFolder;
     RememberChoice(active);
     SaveStartFile();
     PublishProject(active);
-}
-
-// Whatever the plan year: the one that was open last is meant.
-static bool sameProperty(const TActProjPara& a, const TActProjPara& b) {
-    return Text::sameText(a.property, b.property) && Paths::samePath(a.projectFolder, b.projectFolder);
 }
 
 QList<TActProjPara> RecentProperties() {
@@ -106,24 +111,22 @@ QList<TActProjPara> RecentProperties() {
     for (const QString& line : ProjUtil::state().start.recent) {
         const TActProjPara property = propertyOf(line);
         const auto same = [&](const TActProjPara& known) { return sameProperty(known, property); };
-        if (!property.property.isEmpty() && std::none_of(properties.begin(), properties.end(), same))
+        const int most = !properties.isEmpty() && same(properties.first()) ? 2 : 1;
+        if (!property.property.isEmpty() && std::count_if(properties.begin(), properties.end(), same) < most)
             properties += property;
     }
     return properties;
 }
 
 QString RecentName(const TActProjPara& property) {
-    int namesakes = 0, inSuchProjects = 0;
+    bool namesake = false, inSuchProject = false;
     for (const TActProjPara& other : RecentProperties())
-        if (Text::sameText(other.property, property.property)) {
-            ++namesakes;
-            inSuchProjects += Paths::nameOf(other.projectFolder) == Paths::nameOf(property.projectFolder);
+        if (Text::sameText(other.property, property.property) && !sameProperty(other, property)) {
+            namesake = true;
+            inSuchProject |= Paths::nameOf(other.projectFolder) == Paths::nameOf(property.projectFolder);
         }
-    const QString name = property.property + u' ' + property.year;
-    return namesakes < 2
-               ? name
-               : QStringLiteral("%1 (%2)").arg(name, inSuchProjects < 2 ? Paths::nameOf(property.projectFolder)
-                                                                        : property.projectFolder);
+    const QString name = property.property + u' ' + property.year, project = Paths::nameOf(property.projectFolder);
+    return namesake ? QStringLiteral("%1 (%2)").arg(name, inSuchProject ? property.projectFolder : project) : name;
 }
 
 void ForgetRecentProperty(const TActProjPara& property) {

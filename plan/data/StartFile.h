@@ -15,6 +15,8 @@ bool SaveStartFile();
 // viewer through the user's settings.
 void RememberOpenedProperty();
 
-QList<TActProjPara> RecentProperties();           // latest first, each with the plan year that was open last
+// Latest first, each with the plan year that was open last; the first one also with the year before that, so that two
+// plans of a property can be looked at side by side.
+QList<TActProjPara> RecentProperties();
 QString RecentName(const TActProjPara& property); // with the project's name where two of them are called alike
 void ForgetRecentProperty(const TActProjPara& property);

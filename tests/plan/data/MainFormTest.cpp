@@ -119,11 +119,12 @@ TEST_F(Main, ThePropertiesOpenedLastComeBackAtTheNextStart) {
     QStringList names;
     for (const TActProjPara& recent : RecentProperties())
         names += recent.property + recent.year;
-    EXPECT_EQ(names, QStringList({QStringLiteral("EKBACKEN2014"), QStringLiteral("ÅKERN2019")}));
+    EXPECT_EQ(names, QStringList({QStringLiteral("EKBACKEN2014"), QStringLiteral("ÅKERN2019"),
+                                  QStringLiteral("EKBACKEN2024")}));
     const QString elsewhere = home->path() + QStringLiteral("/Norra");
     ProjUtil::state().start.recent << elsewhere + QStringLiteral("=Åkern;2024");
     EXPECT_EQ(RecentName(RecentProperties().at(0)), "EKBACKEN 2014");
-    EXPECT_EQ(RecentName(RecentProperties().at(2)), QStringLiteral("Åkern 2024 (Norra)"));
+    EXPECT_EQ(RecentName(RecentProperties().at(3)), QStringLiteral("Åkern 2024 (Norra)"));
     ProjUtil::state().start.recent.removeLast();
 
     // One whose folder is gone says so and leaves the list.
@@ -133,7 +134,7 @@ TEST_F(Main, ThePropertiesOpenedLastComeBackAtTheNextStart) {
     form.openProperty(RecentProperties().at(1));
     EXPECT_TRUE(done.isEmpty());
     EXPECT_TRUE(said.last().contains(QStringLiteral("ÅKERN")));
-    EXPECT_EQ(RecentProperties().size(), 1);
+    EXPECT_EQ(RecentProperties().size(), 2);
 }
 
 TEST_F(Main, TheFirstStartOffersTheInstallationsOwnProperty) {
