@@ -410,6 +410,7 @@ void setLaterPrice(Avd& stand, int slot, const Facts& facts, const Context& cont
     if (stand.BUDGETATG[slot] && measure) {
         Avd alone = stand;
         alone.UTGV[0] = stand.UTGV[slot], alone.ATGAREAL[0] = stand.ATGAREAL[slot];
+        alone.AVDVOLYMUB = stand.UTGV[slot] * 0.82f;
         alone.UTBFLAGGA = alone.KOSTFLAGGA = 0;
         clearOutcome(alone, false, false);
         now = price(alone, facts, *measure, context, false);

@@ -192,6 +192,9 @@ TEST_F(Stand, ALaterFellingEarnsWhatItWouldAsTheFirst) {
     EXPECT_NEAR(+later.INCOMEVARATG[1], +only.INCOMEVARATG[0], 1);
     EXPECT_NEAR(+later.COSTVARATG[1], +only.COSTVARATG[0], 1);
     EXPECT_NEAR(+later.CUTNETTO[1], 0.8 * only.CUTNETTO[0], 0.01 * only.CUTNETTO[0]);
+    Avd alternative = later; // fells nothing more, so no machines are moved for it
+    alternative.TYP[1].set(QStringLiteral("H"));
+    EXPECT_EQ(calculated(alternative).CUTNETTO[1], 0);
 
     // Its price follows the trees, until somebody enters one.
     Avd thinner = later;
