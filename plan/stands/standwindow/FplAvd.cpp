@@ -349,13 +349,13 @@ void TFormMdiFplAvd::showUndo() {
 }
 
 void TFormMdiFplAvd::undo() {
-    QByteArray typed;
+    QByteArray typed, typedUpon;
     if (stands().state() == Table::State::Edit)
         try {
             binder_->store();
             beforePost();
             if (stands().isModified())
-                typed = stands().record().toByteArray();
+                typed = stands().record().toByteArray(), typedUpon = stands().cursor().record();
         } catch (const std::exception&) {
             // what its field refuses is not worth keeping
         }
@@ -371,7 +371,7 @@ void TFormMdiFplAvd::undo() {
         table->cancel();
     bool back = before_.differs(); // else there is but what was typed to give up
     try {
-        back = before_.putBack(typed) && back;
+        back = before_.putBack(typed, typedUpon) && back;
     } catch (const RegisterError& error) {
         ShowError(QStringLiteral("Beståndet kunde inte återställas.\n") + error.text());
     }

@@ -62,8 +62,9 @@ void StandBefore::stored(Table& table) {
         now_.stand = table.record().toByteArray();
 }
 
-bool StandBefore::putBack(const QByteArray& typed) {
-    if (before_.stand.isEmpty() || (!differs() && typed.isEmpty()))
+bool StandBefore::putBack(const QByteArray& typed, const QByteArray& typedUpon) {
+    // What was typed upon another record than the present one would bring that back, without what others have written.
+    if (before_.stand.isEmpty() || (typed.isEmpty() ? !differs() : typedUpon != now_.stand))
         return false;
     {
         StandRows rows(plan_);

@@ -14,9 +14,10 @@ public:
     void shown();              // a stand is in the window, a new one or the same again
     void stored(Table& table); // the window has written into one of the three registers
     bool differs() const { return now_ != before_; }
-    // Puts it back, and the next time what it took away; `typed`: the record of an edit that was given up for it.
+    // Puts it back, and the next time what it took away; `typed`: the record of an edit that was given up for it, and
+    // what it was begun with.
     // False: there is nothing to take back, or others have written into the stand. Throws RegisterError.
-    bool putBack(const QByteArray& typed);
+    bool putBack(const QByteArray& typed, const QByteArray& typedUpon);
     bool overtaken() const { return overtaken_; } // by others, since the stand was shown
 
 private:

@@ -625,6 +625,14 @@ TEST_F(StandWindowTest, AColleaguesCalculationAndWhatIsTypedMeanwhileAreBothKept
     EXPECT_EQ(stand().ALDER, 60);
     EXPECT_EQ(+stand().AREAL, 9);
 
+    type("DBEditNot", "Ring grannen");
+    writeBeside(stands(), [](Avd& stand) { stand.AREAL = 8; });
+    for (int times = 0; times < 2; ++times) { // what was typed comes back with nothing old
+        main->SpeedButtonAngra->click();
+        EXPECT_EQ(+stand().AREAL, 8);
+    }
+    says.clear();
+
     type("EditALDER", "82"); // the same field
     writeBeside(stands(), [](Avd& stand) { stand.ALDER = 90; });
     says.answer(Answer::Yes);
