@@ -39,6 +39,16 @@ void StandBefore::shown() {
     before_ = now_ = std::move(rows);
 }
 
+// Whether all that differs is the row that has just been written, or one that has gone. Else others have written, too.
+static bool isOneChange(const std::vector<QByteArray>& before, const std::vector<QByteArray>& now,
+                        QByteArrayView written) {
+    const auto in = [](const std::vector<QByteArray>& rows, const QByteArray& row) {
+        return std::ranges::find(rows, row) != rows.end();
+    };
+    return std::ranges::all_of(now, [&](const QByteArray& row) { return row == written || in(before, row); }) &&
+           std::ranges::count_if(before, [&](const QByteArray& row) { return !in(now, row); }) <= 1;
+}
+
 void StandBefore::stored(Table& table) {
     if (before_.stand.isEmpty())
         return;
@@ -54,12 +64,16 @@ void StandBefore::stored(Table& table) {
         return;
     }
     // Posted, not given up: then the record would still be the one that was to be stored.
-    if (&table == &plan_.TableHIS)
-        now_.history = rowsOf(table);
-    else if (&table == &plan_.TableTLG)
-        now_.texts = rowsOf(table);
-    else if (table.record() == table.cursor().record() && StandKey::ofRecord(table.record()) == key_)
+    if (&table != &plan_.TableAVD) {
+        std::vector<QByteArray>& known = &table == &plan_.TableHIS ? now_.history : now_.texts;
+        std::vector<QByteArray> rows = rowsOf(table);
+        if (isOneChange(known, rows, table.record()))
+            known = std::move(rows);
+        else
+            before_ = now_ = read(), overtaken_ = true;
+    } else if (table.record() == table.cursor().record() && StandKey::ofRecord(table.record()) == key_) {
         now_.stand = table.record().toByteArray();
+    }
 }
 
 bool StandBefore::putBack(const QByteArray& typed, const QByteArray& typedUpon) {

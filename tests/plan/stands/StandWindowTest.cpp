@@ -641,6 +641,15 @@ TEST_F(StandWindowTest, AColleaguesCalculationAndWhatIsTypedMeanwhileAreBothKept
     EXPECT_EQ(stand().ALDER, 90);
 }
 
+TEST_F(StandWindowTest, AColleaguesNoteIsNotTakenBackWithOnesOwn) {
+    TDataModule1 colleague;
+    ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Lillskog", plan().project().year));
+    ASSERT_TRUE(SparaFritext(4, StandKey::of(stand()), "Ekar", colleague));
+    ASSERT_TRUE(SparaFritext(0, "Grannens bil", plan()));
+    main->SpeedButtonAngra->click();
+    EXPECT_EQ(LasFritext(4, plan()), "Ekar");
+}
+
 TEST_F(StandWindowTest, WhatALaterFellingEarnsFollowsFromBothTheirChanges) {
     const auto beside = [&](const std::function<void(Avd&)>& change) {
         writeBeside(stands(), [&](Avd& stand) {
