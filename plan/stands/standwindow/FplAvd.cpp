@@ -34,6 +34,7 @@
 #include <QHeaderView>
 #include <QMenu>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QScopedValueRollback>
 #include <QTabBar>
 #include <QTimer>
@@ -175,8 +176,10 @@ void TFormMdiFplAvd::FormCreate() {
                                         QStringLiteral("AVDSKIKT")};
         return number.contains(field.name());
     });
-    connect(&stands(), &Table::fieldChanged, this, [this] {
-        if (ui->DBGridAvd->isWriting())
+    connect(&stands(), &Table::fieldChanged, this, [this](Field* field) {
+        // Leaving these calculates nothing, but what timber brings and costs follows from them, or the map's hatching.
+        static const QRegularExpression others(QStringLiteral("^(TSLKOD.|KVALITET.|YTF|LUTN|AVSTBG|MALKLASS)$"));
+        if (ui->DBGridAvd->isWriting() || others.match(field->name()).hasMatch())
             calculationDue_ = true;
     });
     // After the binder's own: what is typed is in the record by then.

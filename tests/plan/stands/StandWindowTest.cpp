@@ -641,6 +641,26 @@ TEST_F(StandWindowTest, AColleaguesCalculationAndWhatIsTypedMeanwhileAreBothKept
     EXPECT_EQ(stand().ALDER, 90);
 }
 
+TEST_F(StandWindowTest, WhatTimberBringsIsStoredWithWhatItFollowsFrom) {
+    stands().edit();
+    stands().editRow<Avd>().CUT[0] = 1, stands().editRow<Avd>().UTGP[0] = 100;
+    stands().editRow<Avd>().BUDGETATG[0] = true;
+    stands().recordTouched();
+    ASSERT_TRUE(window->MenuSparaClick());
+    for (const auto& [page, name] :
+         {std::pair{StandPage::Tradslag, "DBLookupComboBoxTsl1Namn"}, {StandPage::MarkLage, "DBComboBoxLutning"}}) {
+        const int before = stand().CUTNETTO[0];
+        window->control<QTabWidget>("PageControl1")->setCurrentIndex(int(page));
+        auto* list = static_cast<QComboBox*>(control(name));
+        list->setFocus();
+        list->setCurrentIndex(4);
+        Q_EMIT list->activated(4);
+        main->step(1);
+        main->step(-1);
+        EXPECT_LT(stand().CUTNETTO[0], before) << name;
+    }
+}
+
 TEST_F(StandWindowTest, AColleaguesNoteIsNotTakenBackWithOnesOwn) {
     TDataModule1 colleague;
     ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Lillskog", plan().project().year));
