@@ -1,5 +1,6 @@
 #include "plan/exchange/handheld/StandMerge.h"
 
+#include "common/StandAreas.h"
 #include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/StandRows.h"
@@ -118,9 +119,17 @@ bool wasSpread(const FieldDefinition& field, const QByteArray& here, const QByte
     return false;
 }
 
+// Figures of the file that are nobody's: they follow from the others.
+bool isCalculated(const FieldDefinition& field, const Avd& stand) {
+    static const QStringList always{QStringLiteral("BONITET"), QStringLiteral("TILLV"), QStringLiteral("ls_age"),
+                                    QStringLiteral("UTGV1"),   QStringLiteral("UTGV2"), QStringLiteral("UTGV3"),
+                                    QStringLiteral("UTGV4")};
+    return always.contains(field.name) || field.name == (stand.M3SKTYP ? u"VOLHA" : u"VOLTOT");
+}
+
 class Merge {
 public:
-    Merge(const HandheldFile& file, TDataModule1& plan) : file_(file), plan_(plan), rows_(plan) {}
+    Merge(const HandheldFile& file, TDataModule1& plan) : file_(file), plan_(plan), basis_(plan.basis()), rows_(plan) {}
 
     std::optional<Merged> run(const std::vector<size_t>& keeps, std::vector<Files::Lock>& sheets) {
         if (!mergeAll(keeps))
@@ -170,6 +179,7 @@ private:
 
     const HandheldFile& file_;
     TDataModule1& plan_;
+    const CalculationBasis basis_;
     StandRows rows_;
     Merged done_;
     struct Renumbered {
@@ -288,16 +298,23 @@ void Merge::merge(const HandheldStand& stand) {
     for (const auto& [type, text] : stand.texts) // a comment that has no text of its own is the stand's short one
         if (type == measureComment && text.isEmpty() && !hasText(key, type))
             reinterpret_cast<Avd*>(record.data())->NOT.set({});
-    bool changed = record != before;
+    const bool differs = record != before;
     if (!known)
         touch(key, false, AllOfIt);
-    else if (changed)
+    else if (differs)
         for (const FieldDefinition& field : Avd::definition().fields)
             if (memcmp(record.data() + field.offset, before.data() + field.offset, size_t(field.size)) != 0 &&
-                !(sent_ && wasSpread(field, before, record)))
+                !isCalculated(field, rowOf<Avd>(before)) && !(sent_ && wasSpread(field, before, record)))
                 touch(key, true, field.offset);
     if (known)
         Measures::clearOldEconomy(*reinterpret_cast<Avd*>(record.data()), rowOf<Avd>(before));
+    if (differs) {
+        Avd& row = *reinterpret_cast<Avd*>(record.data());
+        if (const Avd& old = rowOf<Avd>(before); row.M3SKTYP && row.VOLHA != old.VOLHA && row.VOLTOT == old.VOLTOT)
+            row.VOLTOT = float(row.VOLHA * StandAreas::productive(row)); // else the total would win
+        basis_.calculate(row);
+    }
+    bool changed = record != before;
     if (changed || !known)
         rows_.store(record);
     if (key != now)

@@ -86,6 +86,24 @@ TEST_F(HandheldMergeTest, WhatWasNotChangedStaysAsItIs) {
     EXPECT_TRUE(std::tuple(rows(stands()), rows(plan().TableTLG), rows(plan().TableHIS)) == before);
 }
 
+TEST_F(HandheldMergeTest, WhatFollowsFromAVolumeFollowsIt) {
+    for (const bool total : {false, true}) { // the stand's, or per hectare
+        ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
+        stands().edit();
+        stands().editRow<Avd>().M3SKTYP = total;
+        stands().post();
+        goOut();
+        const int volume = total ? 150 : 200;
+        set("1", "volha", QByteArray::number(volume));
+        mark("1", "changed_fields=\"volha\"");
+        comeBack(true);
+        const Avd now = stand("1");
+        EXPECT_EQ(now.VOLHA, volume);
+        EXPECT_NEAR(now.VOLTOT, volume * 7.3, 0.5);
+        EXPECT_NEAR(now.UTGV[0], volume * 7.3, 0.5); // a final felling
+    }
+}
+
 TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
     ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
     stands().edit();
@@ -115,6 +133,7 @@ TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
     wanted.ALDER = 93;
     wanted.HKL.set(u"G1");
     wanted.CUT[1] = 6, wanted.COSTVARATG[1] = 0, wanted.TIMATG[1] = 0; // they were the old measure's
+    plan().basis().calculate(wanted);
     wanted.SENASTDATUM.set(QDate::currentDate());
     const Avd now = stand("1");
     EXPECT_EQ(memcmp(&now, &wanted, sizeof now), 0);
