@@ -529,6 +529,8 @@ bool isPriceEntered(const Avd& stand, int slot) {
 }
 
 void clearCalculatedPrices(Avd& stand) {
+    if (stand.BUDGETATG[0] && !stand.BERATG1)
+        stand.INCOMEVARATG[0] = stand.INCOMEFIXATG[0] = stand.COSTVARATG[0] = stand.COSTFIXATG[0] = 0;
     for (int slot = 1; slot < 4; ++slot) {
         if (!isIncomeEntered(stand, slot))
             stand.INCOMEVARATG[slot] = 0;

@@ -68,7 +68,7 @@ inline constexpr int movingMachines = 14;
 
 // Whether somebody has entered what a slot earns or costs; otherwise it follows the trees and the price lists.
 bool isPriceEntered(const Avd& stand, int slot);
-void clearCalculatedPrices(Avd& stand); // of later measures; calculate() gives them anew
+void clearCalculatedPrices(Avd& stand); // those that nobody has entered: calculate() gives them anew
 
 // Kronor that a slot leaves: income less cost, by the measure's own unit.
 double netIncome(const Avd& stand, int slot, const Context& context);

@@ -670,7 +670,7 @@ TEST_F(StandWindowTest, AColleaguesNoteIsNotTakenBackWithOnesOwn) {
     EXPECT_EQ(LasFritext(4, plan()), "Ekar");
 }
 
-TEST_F(StandWindowTest, WhatALaterFellingEarnsFollowsFromBothTheirChanges) {
+TEST_F(StandWindowTest, WhatFellingsEarnFollowsFromBothTheirChanges) {
     const auto beside = [&](const std::function<void(Avd&)>& change) {
         writeBeside(stands(), [&](Avd& stand) {
             change(stand);
@@ -700,6 +700,11 @@ TEST_F(StandWindowTest, WhatALaterFellingEarnsFollowsFromBothTheirChanges) {
     EXPECT_EQ(stand().AVSTBG, 900);
     EXPECT_EQ(stand().VOLHA, 320);
     EXPECT_GT(+stand().COSTVARATG[1], theirs);
+    type("DBEditAvstbg", "700");
+    beside([](Avd& stand) { stand.BERATG1 = true, stand.COSTVARATG[0] = 99; }); // what the first one costs, by hand
+    EXPECT_TRUE(window->MenuSparaClick());
+    EXPECT_EQ(says.said(), QStringList());
+    EXPECT_EQ(+stand().COSTVARATG[0], 99);
     type("DBEditVOLHA", "250"); // and it goes on following
     enter();
     EXPECT_NE(+stand().COSTVARATG[1], theirs);
