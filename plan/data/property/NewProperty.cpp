@@ -119,8 +119,13 @@ bool moveTo(const QString& folder, const QString& beside, QString& fault) {
 
 } // namespace
 
+// As lists of properties, projects and maps keep it.
+static QString listed(QStringView text) {
+    return Text::decode(Text::encode(text));
+}
+
 QString PropertyMaker::folderName(QString name) {
-    return Paths::plainName(name.replace(u'.', u' '));
+    return Paths::plainName(listed(name.replace(u'.', u' ')));
 }
 
 bool PropertyMaker::create(const NewProperty& wanted, QString* error) try {
@@ -187,6 +192,12 @@ static bool giveDefinitions(const QString& folder) {
 
 bool PropertyMaker::createProject(const QString& folder, QString* error) {
     const QString base = Paths::programFolder();
+    // The lists part a folder from what follows it with ; and =.
+    for (const QString path = ProjUtil::FolderSeenFrom(base, folder); const QChar c : path)
+        if (c == u';' || c == u'=' || listed(QStringView(&c, 1)) != c)
+            return refuse(error, QStringLiteral("Mappen %1 kan inte vara ett projekt, för tecknet \"%2\" i namnet.\n"
+                                                "Välj en mapp med ett annat namn.")
+                                     .arg(folder, c));
     for (const QString& project : {base, folder})
         if (!Files::makeFolder(Paths::join(project, ProjUtil::settingsFolder)))
             return refuse(error, QStringLiteral("Mappen %1 kan inte skapas.").arg(project));

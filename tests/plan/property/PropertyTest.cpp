@@ -499,6 +499,10 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
     EXPECT_EQ(*Files::readAll(home->filePath("Lillskog/FAST2.btr")), before);
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "..", .year = 2025}));
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 24}));
+    for (const char* folder : {"Skog; 2024", "Skog=2024", "Marković"}) { // could not be opened again
+        EXPECT_TRUE(refused({.projectFolder = home->filePath(folder), .name = "Ny", .year = 2024})) << folder;
+        EXPECT_FALSE(QDir(home->filePath(folder)).exists());
+    }
     Files::remove(home->filePath("FASTIG.LST"));
     QDir(home->path()).mkdir("FASTIG.LST"); // in the way of the list
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 2024}));
@@ -538,6 +542,10 @@ TEST_F(PropertyTest, APropertysNameIsWhatPeopleCallIt) {
     EXPECT_EQ(listed("Kopia"), "Lillhult 1:1");
     EXPECT_EQ(listed("Lillskog"), "Lillskog 1:2");
     EXPECT_EQ(FastighetsLista(home->path()).size(), 3u);
+
+    ASSERT_TRUE(PropertyMaker::create({.projectFolder = home->path(), .name = "Markovićs 1:5", .year = 2024}, &error));
+    EXPECT_EQ(listed("Markovics 1-5"), "Markovics 1:5");
+    EXPECT_TRUE(plan().OppnaAllaReg(home->path(), "Markovics 1-5", "2024")) << "its folder is called the same";
 }
 
 TEST_F(PropertyTest, GsydefMakesAPropertyThatTakesItsFirstStand) {
