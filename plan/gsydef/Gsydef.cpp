@@ -125,16 +125,18 @@ void TFormNyFastighet::chooseFolder() {
 }
 
 void TFormNyFastighet::create() {
-    const QString name = EditNamn->text().trimmed(), project = EditProjekt->text().trimmed();
+    // Whole, since the program may be started in another folder next time.
+    const QString name = EditNamn->text().trimmed(), project = Paths::resolve(EditProjekt->text().trimmed());
+    EditProjekt->setText(project);
     const auto offer = [&](const QString& property) {
         PublishNewProperty({.programFolder = Paths::programFolder(),
-                            .projectFolder = Paths::resolve(project),
+                            .projectFolder = project,
                             .property = property,
                             .year = QString::number(EditAr->value())});
     };
     QString error;
     if (name.isEmpty()) {
-        if (!PropertyMaker::createProject(Paths::resolve(project), &error))
+        if (!PropertyMaker::createProject(project, &error))
             return messages().error(error);
         offer({});
         return messages().info(

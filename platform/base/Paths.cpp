@@ -144,6 +144,8 @@ QString resolve(const QString& path) {
     QString native = path;
 #ifndef Q_OS_WIN
     native.replace(u'\\', u'/');
+    if (native == u'~' || native.startsWith(QLatin1String("~/"))) // as people write it
+        native.replace(0, 1, QDir::homePath());
     // No drives here: such a path lies where nothing is, not in the current folder.
     if (hasDrive(native))
         native.prepend(u'/');

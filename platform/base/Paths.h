@@ -8,7 +8,7 @@
 
 namespace Paths {
 
-// The native path of an existing or future file. A relative path is taken from the start folder.
+// The native path of an existing or future file. A relative path is taken from the start folder; ~ is the user's own.
 QString resolve(const QString& path);
 bool hasDrive(QStringView path);      // "C:..."; outside Windows no such path exists
 bool fileExists(const QString& path); // a folder does not count

@@ -39,6 +39,7 @@ TEST_F(PathsTest, NamesAreFoundWhateverTheirCase) {
     EXPECT_EQ(Paths::resolve(at("Ritvy.ube/New/File.dat")), at("ritvy.ube/New/File.dat"))
         << "what is new keeps its case";
     EXPECT_EQ(Paths::resolve(QStringLiteral("some.txt")), QDir(Paths::startFolder()).filePath("some.txt"));
+    EXPECT_EQ(Paths::resolve(QStringLiteral("~/Planer~/a")), QDir::homePath() + QStringLiteral("/Planer~/a"));
     EXPECT_FALSE(Paths::fileExists(QStringLiteral("C:\\Windows\\win.ini")));
     EXPECT_FALSE(Files::makeFolder(QStringLiteral("C:\\Gransyn\\x")));
     EXPECT_FALSE(Paths::fileExists(at("a")));
