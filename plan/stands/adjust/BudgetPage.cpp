@@ -4,6 +4,7 @@
 #include "plan/stands/adjust/ChangeStands.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Numbers.h"
+#include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/Application.h"
 #include "ui_BudgetPage.h"
 
@@ -71,6 +72,22 @@ void BudgetPage::UppdateraBudgetKontroller() {
     Q_EMIT changed();
 }
 
+// Stands where the budget takes the place of another measure, or of a later time, in the plan.
+static qint64 replacedPlans(const Budget& budget, TDataModule1& plan) {
+    qint64 count = 0;
+    for (RegisterWalk walk(plan.TableAVD, RegisterWalk::Shown); walk.next();) {
+        const Avd planned = walk.row<Avd>();
+        Avd stand = planned;
+        budget.SattBudgetAtgard(stand);
+        bool replaced = false;
+        for (int slot = 0; slot < 4; ++slot)
+            replaced |= planned.CUT[slot] > 0 && (stand.CUT[slot] != planned.CUT[slot] ||
+                                                  (planned.PRI[slot] > 1 && stand.PRI[slot] != planned.PRI[slot]));
+        count += replaced;
+    }
+    return count;
+}
+
 bool BudgetPage::SkrivBudget() {
     entered();
     Budget budget(DataModule1());
@@ -87,6 +104,12 @@ bool BudgetPage::SkrivBudget() {
     budget.egen = measureOf(ui_->ComboBoxAtgard->currentData().toInt(), DataModule1());
     budget.komplettera = ui_->CheckBoxKomplettera->isChecked();
     const QString trakt = ui_->PanelTrakt->isEnabled() ? ui_->EditTrakt->text().trimmed() : QString();
+    if (const qint64 count = replacedPlans(budget, DataModule1());
+        count > 0 && messages().ask(QStringLiteral("Budgetens åtgärder får tidpunkt 1. I %1 bestånd ersätter de en "
+                                                   "annan åtgärd eller en senare tidpunkt i planen.\n\n"
+                                                   "Vill du fortsätta?")
+                                        .arg(count)) != Answer::Yes)
+        return false;
 
     ui_->ListBoxFel->clear();
     QStringList faults;

@@ -176,6 +176,15 @@ TEST_F(FormFilterTest, WritesTheBudgetOfTheChosenStands) {
     click("ButtonVerkstall"); // asks, and is not answered with yes
     EXPECT_FALSE(stand().BUDGETATG[0]);
     pages.setCurrentIndex(2);
+    Table& stands = plan().TableAVD;
+    stands.edit();
+    stands.editRow<Avd>().CUT[0] = 2;
+    stands.editRow<Avd>().PRI[0] = 3;
+    stands.post();
+    click("ButtonVerkstall");
+    EXPECT_TRUE(says.last().contains("I 1 bestånd ersätter de")) << says.last().toStdString();
+    EXPECT_EQ(stand().PRI[0], 3);
+    says.answer(Answer::Yes);
     click("ButtonVerkstall");
     EXPECT_EQ(shown(), "3") << "marked and selected under its new key";
     EXPECT_TRUE(stand().BUDGETATG[0]);
