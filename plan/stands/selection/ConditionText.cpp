@@ -69,6 +69,10 @@ QString faultHelp(const QString& fault, const QString& text, int place) {
         return QStringLiteral("Ordet %1 finns inte bland fälten.").arg(word());
     if (fault == QStringLiteral("Division by zero"))
         return QStringLiteral("Formeln delar med noll. Så undviks det: OM(B > 0; A / B; 0)");
+    if (fault == QStringLiteral("char . in input stream"))
+        return QStringLiteral("Decimaler skrivs med komma.");
+    if (fault == QStringLiteral("Cannot read Float as integer"))
+        return QStringLiteral("Fältet har inga decimaler. Så avrundas värdet: HELTAL(%1)").arg(text.trimmed());
     const bool ofValue = fault.startsWith(QStringLiteral("Villkorsfel")) || fault == QStringLiteral("Datumfel");
     if (!ofValue || !joinsConditions(text))
         return {};

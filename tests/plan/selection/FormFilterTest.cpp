@@ -214,6 +214,14 @@ TEST_F(FormFilterTest, AdjustsAFieldByAFormula) {
     in<QAbstractButton>(form, "ButtonKontrollera").click();
     EXPECT_EQ(says.last(), "Error: Unknown Identifier BREDD\nOrdet BREDD finns inte bland fälten.");
     EXPECT_EQ(formula.selectionStart(), 8);
+    formula.setText("ÅLDER * 1.1");
+    in<QAbstractButton>(form, "ButtonKontrollera").click();
+    EXPECT_TRUE(says.last().endsWith("\nDecimaler skrivs med komma.")) << says.last().toStdString();
+    TfrmJusteraVarden fresh;
+    in<QComboBox>(fresh, "cbSetTarget").setCurrentText("Ålder");
+    in<QLineEdit>(fresh, "edValue").setText("ÅLDER * 1,5");
+    in<QAbstractButton>(fresh, "ButtonVerkstall").click();
+    EXPECT_TRUE(says.last().endsWith("HELTAL(ÅLDER * 1,5)")) << says.last().toStdString();
     formula.clear();
     in<QAbstractButton>(form, "ButtonOm").click();
     in<QAbstractButton>(form, "Button1").click();
