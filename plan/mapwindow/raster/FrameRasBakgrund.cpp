@@ -55,6 +55,7 @@ TFrameRasBakgrund::TFrameRasBakgrund(QWidget* parent) : QWidget(parent) {
     file_->setEditable(true);
     file_->setMinimumContentsLength(24);
     auto* choose = new QPushButton(QStringLiteral(".."));
+    choose->setObjectName(QStringLiteral("ButtonValjFil"));
     rows->addRow(QStringLiteral("&Fil"), withButton(file_, choose));
     rows->addRow(new QLabel(QStringLiteral("Bildens NV-hörn i rikets nät:")));
     rows->addRow(QStringLiteral("&Väst-Öst"), west_ = edit("EditVast"));
@@ -162,10 +163,15 @@ void TFrameRasBakgrund::SetEnabled1() {
 }
 
 void TFrameRasBakgrund::ButtonValjFilClick() {
-    const QString path = messages().openFile(
+    QString path = messages().openFile(
         QStringLiteral("Öppna"), ProjUtil::MapFolder(),
         QStringLiteral(
             "Jpg (*.jpg) + World file (*.jgw) (*.jpg *.jgw);;Bitmap (*.bmp) + World file (*.bpw) (*.bmp *.bpw)"));
+    // Where the picture lies is written in the file beside it.
+    const bool bitmap = Paths::extensionOf(path).toLower() == QStringLiteral(".bmp");
+    const QString world = Paths::withExtension(path, bitmap ? QStringLiteral(".bpw") : QStringLiteral(".jgw"));
+    if (Paths::fileExists(world))
+        path = world;
     if (!path.isEmpty())
         file_->setCurrentText(Paths::samePath(Paths::folderOf(path), ProjUtil::MapFolder() + u'/') ? Paths::nameOf(path)
                                                                                                    : path);

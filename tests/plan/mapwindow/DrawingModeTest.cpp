@@ -257,6 +257,9 @@ TEST_F(DrawingMode, TilesAreMadeOfPicturesInAFolder) {
     red.save(home->filePath("Foton/flyg.jpg"), nullptr, 100);
     Text::writeLines(home->filePath("Foton/flyg.jgw"), {"5", "0", "0", "-5", "1451000", "6346500"});
     TFrameRasBakgrund page;
+    user.input(home->filePath("Foton/flyg.jpg"));
+    page.findChild<QPushButton*>("ButtonValjFil")->click();
+    EXPECT_EQ(page.info().north, 6346500) << "as the file beside the picture says";
     page.LoadInfo(RasterBackground::ParseRasterSetting("AC;"));
     EXPECT_FALSE(page.IsValid());
     user.input(home->filePath("Foton"));
