@@ -17,12 +17,16 @@ TFormSparaOppna::TFormSparaOppna(bool open, const QString& info, const QString& 
     ui_->setupUi(this);
     resize(480, 380);
     const QString name = Paths::nameOf(fileName);
-    setWindowTitle(open ? QStringLiteral("Öppna") : QStringLiteral("Spara \"%1\" Som").arg(name));
+    setWindowTitle(open             ? QStringLiteral("Öppna")
+                   : name.isEmpty() ? QStringLiteral("Spara som")
+                                    : QStringLiteral("Spara \"%1\" Som").arg(name));
     ui_->ButtonOppna->setText(open ? QStringLiteral("&Öppna") : QStringLiteral("&Spara"));
     ui_->LabelInfo->setText(info);
     ui_->LabelInfo->setStyleSheet(QStringLiteral("font-weight: bold"));
     ui_->LabelMapp->setText(folder);
     ui_->Edit1->setReadOnly(open);
+    if (!open)
+        ui_->Edit1->setFocus();
     ui_->ListView1->setHeaderLabels({QStringLiteral("Namn"), QStringLiteral("Datum")});
     ui_->ListView1->header()->resizeSection(0, 240);
     ui_->ListView1->sortByColumn(0, Qt::AscendingOrder);

@@ -255,8 +255,13 @@ void TFormFastighetEgenskaper::showLineDeductions() {
     grid->verticalHeader()->hide();
     for (int row = 0; row < grid->rowCount(); ++row) {
         const QStringList cells = Text::split(lines[row], u',');
-        for (int column = 0; column < grid->columnCount(); ++column)
-            grid->setItem(row, column, new QTableWidgetItem(cells.value(column).trimmed()));
+        for (int column = 0; column < grid->columnCount(); ++column) {
+            QString cell = cells.value(column).trimmed();
+            bool number = false;
+            cell.toDouble(&number);
+            grid->setItem(row, column,
+                          new QTableWidgetItem(number ? cell.replace(u'.', u',') : cell.remove(u'"').trimmed()));
+        }
     }
     grid->setColumnWidth(2, 128);
 }

@@ -181,12 +181,13 @@ TEST_F(PropertyWindowTest, FilesOfThePropertyShowTheirPages) {
     });
     VisaFastighetsEgenskaper();
     Files::writeAll(file("FASTID.LST"), "\"0\",\"1\",\"0\"\r\n\"0\",\"2\",\"0\"\r\n");
-    Files::writeAll(file("linj0101.are"), "typ,kod,text\r\n1,2,V\xe4g\r\n");
+    Files::writeAll(file("linj0101.are"), "\"Skifte\",\"Nummer\",\"Namn\",\"Areal(ha)\"\r\n1,2,\"V\xe4g\",1.72\r\n");
     inWindow([&](QDialog& window) {
         auto* keys = window.findChild<QListWidget*>("ListBoxNycklar");
         EXPECT_EQ(keys->currentRow(), 0);
         Q_EMIT keys->itemClicked(keys->item(1));
-        EXPECT_EQ(window.findChild<QTableWidget*>("StringGridLinjer")->item(1, 2)->text(), "Väg");
+        const auto* lines = window.findChild<QTableWidget*>("StringGridLinjer");
+        EXPECT_EQ(lines->item(1, 2)->text() + ' ' + lines->item(1, 3)->text(), "Väg 1,72");
         window.findChild<QPushButton*>("btnSpara")->click();
     });
     VisaFastighetsEgenskaper();
