@@ -73,6 +73,7 @@ void BatchRun::work() {
         report().add(QString(55, u'+'));
         report().add(line);
         Outcome outcome = Outcome::GoOn;
+        const QString before = std::exchange(runState().errorText, {}); // of lines that it went on after
         try {
             outcome = executeLine(line);
         } catch (const std::exception& error) {
@@ -80,9 +81,12 @@ void BatchRun::work() {
         }
         if (outcome == Outcome::Unknown)
             ReportError(line);
-        if (outcome != Outcome::GoOn || !runState().errorText.isEmpty())
+        const bool failed = outcome != Outcome::GoOn || !runState().errorText.isEmpty();
+        if (failed)
             report().add(QStringLiteral("Felet är på kommandorad %1: ").arg(i + 1) + line);
-        stopped = outcome != Outcome::GoOn || (!runState().errorText.isEmpty() && runState().para.abortOnError);
+        if (!before.isEmpty())
+            runState().errorText = before;
+        stopped = outcome != Outcome::GoOn || (failed && runState().para.abortOnError);
         if (stopped && i + 1 < commands_.size())
             report().add(QStringLiteral("Avbrutet pga fel"));
     }

@@ -75,6 +75,7 @@ TEST_F(Batch, AJobThatFailsOrOnlyLooksLeavesTheSheetAsItWas) {
                                     {"EXPORT: 'R KLIPP'", "Utfil: "}}) {
         EXPECT_EQ(saved("IMPORT: 'R EN'\n" + QString(job)), before) << job;
         EXPECT_TRUE(page.contains(says)) << page.toStdString();
+        EXPECT_EQ(page.count("Felet är på kommandorad"), page.contains("FEL: ") ? 1 : 0) << page.toStdString();
         EXPECT_FALSE(page.contains("utan att sparas") || page.contains("Minnet tomt")) << page.toStdString();
     }
 }
