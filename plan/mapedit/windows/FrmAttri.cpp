@@ -553,6 +553,11 @@ void TfmAttribut::StepCounter(bool up) {
 }
 
 void TfmAttribut::keyPressEvent(QKeyEvent* event) {
+    // The first key of a value opens its field, and comes on to here: "4" deletes in the map.
+    const QWidget* field = QApplication::focusWidget();
+    const QString typed = event->text();
+    if (field != grid_ && grid_->isAncestorOf(field) && !typed.isEmpty() && typed[0].isPrint())
+        return;
     if (event->key() == Qt::Key_Escape && editSession().running() && finish)
         finish();
     else if ((event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) && apply_->isEnabled())

@@ -308,6 +308,22 @@ TEST_F(DrawingWindow, attributesGoOnToEveryNewArea) {
     EXPECT_TRUE(text().contains("\"QZ7 ")) << text().toStdString();
     in<QToolButton>(attributes, "UpDown1Upp").click();
     EXPECT_TRUE(text().contains("\"QZ7 ")) << text().toStdString();
+
+    // Keys of the map's commands go on to the map, but not the one that begins a value.
+    struct Map : QObject {
+        QList<int> keys;
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::KeyPress)
+                keys += static_cast<QKeyEvent*>(event)->key();
+            return false;
+        }
+    } map;
+    window.installEventFilter(&map);
+    grid.setCurrentCell(0, 1);
+    Hands::type(&grid, "41");
+    EXPECT_EQ(in<QLineEdit>(*grid.viewport(), "").text().trimmed(), "41");
+    Hands::press(Qt::Key_F6);
+    EXPECT_EQ(map.keys, QList<int>{Qt::Key_F6});
 }
 
 TEST_F(DrawingWindow, textsOfOneNameChangeTogetherOrPart) {
