@@ -101,5 +101,10 @@ bool SparaFritext(int type, const StandKey& stand, const QString& text, TDataMod
 }
 
 bool SparaFritext(int type, const QString& text, TDataModule1& plan) {
+    if (const qint64 stand = plan.TableAVD.position();
+        !IsFastFritextTyp(type) && stand && !RegisterWalk(plan.TableAVD).goTo(stand)) {
+        ShowError(QStringLiteral("Någon annan har tagit bort beståndet, och texten kan inte sparas."));
+        return false;
+    }
     return SparaFritext(type, currentKey(type, plan), text, plan);
 }

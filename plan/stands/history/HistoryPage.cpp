@@ -41,9 +41,16 @@ HistoryPage::HistoryPage(TFormMdiFplAvd& window) : StandPart(window), ui_(std::m
     connect(ui_->ButtonHisTabort, &QPushButton::clicked, this, [this] { ButtonHisTabortClick(); });
     ui_->DBGridHistorik->horizontalHeader()->setStretchLastSection(true);
     // Whoever moves to another stand stores the row. One that does not say what was done keeps the user here.
-    history.onBeforePost = [&history] {
+    history.onBeforePost = [this, &history] {
         if (history.row<Historik>().HISKOD < 1)
             throw RegisterError(RegisterStatus::InvalidKey, withoutCode());
+        if (history.state() != Table::State::Insert || !newRowOf_)
+            return;
+        RegisterWalk stand(this->window().stands()); // others may have given it another number since the row was begun
+        if (!stand.goTo(newRowOf_))
+            throw RegisterError(RegisterStatus::InvalidPosition,
+                                QStringLiteral("Någon annan har tagit bort beståndet."));
+        StandKey::ofRecord(stand.record()).store(history.editRecord().data());
     };
     connect(&history, &Table::recordChanged, this, [this] { refresh(); });
     connect(&history, &Table::stateChanged, this, [this] { refresh(); });
@@ -104,6 +111,7 @@ void HistoryPage::ButtonhislaggtillClick() {
 void HistoryPage::newRow() {
     Table& history = window().plan().TableHIS;
     const Avd& stand = window().stand();
+    newRowOf_ = window().stands().position();
     window().plan().currentKey().store(history.editRecord().data());
     history.editRow<Historik>().AREAL = float(StandAreas::productive(stand));
     history.editRow<Historik>().HISDATE.set(QDate::currentDate());
@@ -166,8 +174,6 @@ void HistoryPage::ButtonHisSaveClick() {
     }
     if (!history.isEditing())
         return;
-    if (history.state() == Table::State::Insert) // the stand may have got another number since it was begun
-        plan.currentKey().store(history.editRecord().data());
     const Historik row = history.row<Historik>();
     // A row that is only mended takes no more than what has been added to it.
     const double before =

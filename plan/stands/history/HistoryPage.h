@@ -35,5 +35,6 @@ private:
     QDate latest() const;            // of the stand's rows
 
     const std::unique_ptr<Ui::HistoryPage> ui_;
-    int savedCode_ = 0; // HISKOD when its combo was entered
+    int savedCode_ = 0;   // HISKOD when its combo was entered
+    qint64 newRowOf_ = 0; // the position of the stand that a new row is for
 };
