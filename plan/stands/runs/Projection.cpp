@@ -23,6 +23,20 @@ QDate FramskrivenTill(TDataModule1& plan, int years) {
     return Dates::addYears(from, years);
 }
 
+// A plan year that is brought forward anew keeps the owner that it has: the forest may have been sold since.
+static void keepOwner(Fast& property, const Fast& before) {
+    if (before.AGARE.text().isEmpty())
+        return;
+    property.AGARE = before.AGARE;
+    property.ADRESS1 = before.ADRESS1;
+    property.ADRESS2 = before.ADRESS2;
+    property.POSTNR = before.POSTNR;
+    property.POSTADRESS = before.POSTADRESS;
+    property.TELE = before.TELE;
+    property.MOBILTELE = before.MOBILTELE;
+    property.EMAIL = before.EMAIL;
+}
+
 // The new year's row, and the current one marked as not calculated. Both from what is stored now: another program may
 // have written in it since this one read it.
 static void storeProperty(Register& properties, int year, int years, const QDate& date, qint64 leftOut) {
@@ -35,6 +49,8 @@ static void storeProperty(Register& properties, int year, int years, const QDate
     property.FRAMSKRIVDATE.set(date);
     property.EJFRAMSKRIVNA = qint32(leftOut);
     const bool exists = properties.equal(0, {property.YEAR}) == RegisterStatus::Ok;
+    if (exists)
+        keepOwner(property, properties.row<Fast>());
     CheckRegister(properties, exists ? properties.update(row) : properties.insert(row));
 }
 

@@ -53,8 +53,19 @@ TEST_F(ProjectionTest, TheNewYearHasItsOwnStandsAndPropertyRow) {
             ++count;
         EXPECT_EQ(count, plan().AvdAntal());
     }
+    {
+        Register sold;
+        ASSERT_EQ(sold.open(plan().TableFAST.path(), Fast::definition()), RegisterStatus::Ok);
+        ASSERT_EQ(sold.equal(0, {2029}), RegisterStatus::Ok);
+        QByteArray row = sold.record();
+        reinterpret_cast<Fast*>(row.data())->AGARE.set(u"Köparen");
+        ASSERT_EQ(sold.update(row), RegisterStatus::Ok);
+    }
     EXPECT_TRUE(project(5)); // once more: the year is replaced, not doubled
     EXPECT_EQ(years(), "2024 2024-02-29, 2029 2029-02-28");
+    RegisterWalk owners(plan().TableFAST);
+    ASSERT_TRUE(owners.find({2029}));
+    EXPECT_EQ(owners.row<Fast>().AGARE.text(), "Köparen");
 }
 
 TEST_F(ProjectionTest, AProjectedSelectionIsNotTheWholeForest) {
