@@ -1,6 +1,7 @@
 #include "plan/mapedit/edit/MapCommands.h"
 
 #include "maplib/store/MapHistory.h"
+#include "maplib/store/MapStore.h"
 #include "plan/mapedit/edit/EditSession.h"
 #include "plan/mapedit/edit/MapChange.h"
 #include "plan/mapedit/edit/MapView.h"
@@ -44,6 +45,9 @@ bool MapCommands::run(const QString& nameOrWord, int code) {
         return true;
     if (command->changesMap && !mapMayChange())
         return true;
+    // What is measured or printed is the map of now: stands may have got new numbers.
+    if (command->needsMap && !mapStore().changed)
+        mapView()->followFile();
     mapHistory().settle(); // what was done before is a step of its own
     command->runWithCode ? command->runWithCode(code) : command->run();
     mapHistory().settle();

@@ -42,6 +42,8 @@ public:
     enum class Right { Refused, Ours, ReadAnew };
     virtual Right takeSheet() { return rightByLock(); }
     static Right rightByLock(); // where no window has opened the sheet
+    // Reads the open sheet anew when another program has written it; asks before changes made here are lost.
+    virtual void followFile() {}
     // The user at the map, for one edit; the window shows what the buttons mean. Its first input is the one that began
     // the edit.
     virtual std::unique_ptr<ToolIo> toolIo(TFormGrundKnappMeny& window);

@@ -78,6 +78,7 @@ void updateStands(ArealBerakning::Mode mode) {
                         remarks)
                            .join(QStringLiteral("\n\n"))) != Answer::Yes)
         return;
+    viewsko::window()->followFile(); // the question may have been open for long
     const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(mode, plan);
     UppdateraAktivtAvdFonster();
     if (outcome.complete)

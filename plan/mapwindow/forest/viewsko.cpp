@@ -133,6 +133,7 @@ void TViewFormSkog::mapEmptied() {
 void TViewFormSkog::clicked(Node at, Qt::KeyboardModifiers) {
     if (forestMode() == ForestMode::None)
         return;
+    followFile(); // the stand may have got another number
     info_->follow(plan());
     info_->MusBehandla(at, forestMode() == ForestMode::Selection);
 }

@@ -40,6 +40,7 @@ public:
     bool reload();      // the same map anew from its files, where it is looked at now
     void showChanged(); // the store has changed, or whether it may be saved
     Right takeSheet() override;
+    void followFile() override;
 
     // ---- the view ----
     struct Place {
@@ -130,7 +131,6 @@ private:
     bool load();
     void showPresence();
     bool mayClose();
-    void followFile();
     void atRest();
     Right meetOthers();
     void draw(bool again);

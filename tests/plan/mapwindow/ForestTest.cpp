@@ -13,6 +13,7 @@
 #include "plan/data/MainCommands.h"
 #include "plan/data/MainForm.h"
 #include "plan/data/property/MapKeys.h"
+#include "plan/data/property/OtherYears.h"
 #include "plan/data/property/StandRows.h"
 #include "plan/data/property/Stands.h"
 #include "plan/mapedit/edit/MapChange.h"
@@ -173,6 +174,30 @@ TEST_F(Forest, StandsWithNewNumbersKeepTheirAreasWhileTheMapIsOpen) {
     EXPECT_EQ(after.front().code, 141);
     EXPECT_TRUE(map->save());
     EXPECT_EQ(mapStore().areasWithKey({to.bytes(), StandKey::length}).size(), before);
+}
+
+TEST_F(Forest, NumbersThatAColleagueHasChangedAreFollowedWithoutLeavingTheMap) {
+    const StandKey one = current(), three = one.with(StandKey::AVDNR, u"3");
+    const auto area = [&](const StandKey& key) {
+        RegisterWalk walk(plan().TableAVD);
+        EXPECT_TRUE(walk.find(key.values()));
+        return walk.row<Avd>().AREAL;
+    };
+    const std::vector<Found> before = areas();
+    const Node inOne = std::ranges::find(before, one, &Found::stand)->inside;
+    const float ofOne = area(one), ofThree = area(three);
+    {
+        Register stands;
+        ASSERT_EQ(stands.open(plan().TableAVD.path(), Avd::definition()), RegisterStatus::Ok);
+        renameStands(stands, {{one, three}, {three, one}});
+        QTest::qWait(5); // its sheet is another one than that which was read
+        MapKeys::renumber(sheetFile().path(), {{one, three}, {three, one}});
+    }
+    click(inOne);
+    EXPECT_EQ(current(), three);
+    EXPECT_TRUE(MapCommands::run("UppdateraArealer"));
+    EXPECT_NEAR(area(three), ofOne, 0.2);
+    EXPECT_NEAR(area(one), ofThree, 0.2);
 }
 
 TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
