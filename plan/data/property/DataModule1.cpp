@@ -9,6 +9,7 @@
 #include "plan/data/property/BudgetItems.h"
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/MapKeys.h"
+#include "plan/data/property/NumberHistory.h"
 #include "plan/data/property/OtherYears.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/FileSwap.h"
@@ -322,6 +323,7 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
         FileSwap::recover(FastighetsFil({}, project_));
         MapKeys::finish(project_);
         OtherYears::catchUpOrSay(project_);
+        numbers_ = NumberHistory::changes(project_);
         for (const auto& [table, name] : registers)
             table->open(FastighetsFil(name, project_));
         budgetItems_->open(FastighetsFil(QStringLiteral("BPOSTER2.DBF"), project_));
@@ -349,7 +351,24 @@ bool TDataModule1::OppnaAllaReg(const QString& projectFolder, const QString& pro
     return true;
 }
 
+void TDataModule1::followNumbers() {
+    if (!isOpen())
+        return;
+    try {
+        const int before = std::exchange(numbers_, NumberHistory::changes(project_));
+        if (numbers_ == before)
+            return;
+        QHash<StandKey, StandKey> newKeys = NumberHistory::since(before, project_);
+        newKeys.removeIf([](const auto& one) { return one.value() == StandKey(); }); // deleted
+        if (!newKeys.isEmpty())
+            Q_EMIT keysChanged(newKeys, true);
+    } catch (const RegisterError& error) {
+        Log(error.text()); // whoever goes on to write is told
+    }
+}
+
 bool TDataModule1::catchUp() {
+    followNumbers();
     budgetItems_->catchUp();
     const std::array tables{&TableFAST, &TableAVD, &TableTLG, &TableHIS, &TableHIS2};
     if (std::any_of(tables.begin(), tables.end(),

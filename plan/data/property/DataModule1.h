@@ -49,6 +49,10 @@ public:
     void publish() const; // other programs find this property's registers from now on
     // Shows what other programs have stored, unless something is being written here. True: there was any.
     bool catchUp();
+    // Another program may have given stands new numbers: keysChanged() tells of it. Before something is done to stands
+    // that were chosen a while ago.
+    void followNumbers();
+    void countOwnNumbers() { ++numbers_; } // one more change of NumberHistory, which is told of here already
 
     // What stands are calculated from now. Take one for a run: it asks whether any register has changed.
     CalculationBasis basis();
@@ -79,7 +83,8 @@ Q_SIGNALS:
     void closed();
     void choicesChanged(); // pick lists were rebuilt
     // Stands have other keys now, found by their old ones: whoever keeps keys outside the registers follows.
-    void keysChanged(const QHash<StandKey, StandKey>& newKeys);
+    // `elsewhere`: another program has changed them, and the files that keep keys.
+    void keysChanged(const QHash<StandKey, StandKey>& newKeys, bool elsewhere = false);
 
 private:
     void defineFields();
@@ -89,6 +94,7 @@ private:
 
     TActProjPara project_;
     StandKey defaultKey_;
+    int numbers_ = 0; // changes of NumberHistory that are known here
     QString descriptionCode_, measureCode_;
     std::unique_ptr<BudgetItems> budgetItems_;
     CodedFields coded_;

@@ -17,6 +17,7 @@ StandRows::StandRows(TDataModule1& plan, const std::vector<Register*>& others)
         behind_ = error; // only who gives stands new numbers has to wait for it
     }
     const Table* tables[] = {&plan.TableAVD, &plan.TableHIS, &plan.TableTLG};
+    plan.followNumbers();
     for (int i = 0; i < 3; ++i)
         CheckRegister(reg(i), reg(i).open(tables[i]->path(), tables[i]->definition()));
     std::vector<Register*> together{&history, &texts};
@@ -197,6 +198,8 @@ std::unique_ptr<MapKeys::Change> StandRows::commit(const std::vector<KeyChange>&
     const NumberHistory::Note noted(changes, renamed_.empty() ? QStringList() : otherYears_.names(), plan_.project(),
                                     stands);
     CheckRegister(stands, transaction_->commit());
+    if (!changes.empty())
+        plan_.countOwnNumbers();
     if (map)
         map->stored();
     if (!renamed_.empty())

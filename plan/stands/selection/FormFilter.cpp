@@ -500,6 +500,7 @@ void TFormFilter::MenuVerkstallClick() {
     const QScopedValueRollback running(busy_, true);
     if (!mayLeaveCurrentStand())
         return;
+    DataModule1().followNumbers();
     if (ui->LabelBudgetAktiv->isVisibleTo(this) &&
         messages().ask(
             QStringLiteral("Varning!\r\nDetta urval kommer att skrivas till budget.\r\nVill du verkligen det?"),
@@ -602,18 +603,21 @@ void TFormFilter::endDeleteMode() {
 }
 
 void TFormFilter::RaderaUrval(const std::vector<StandKey>& chosen) {
-    QStringList keys;
     QSet<StandKey> taken;
     for (const StandKey& key : chosen)
         for (const StandKey& part : withLayers(key, DataModule1()))
-            if (!taken.contains(part)) {
-                taken.insert(part);
-                keys << part.text();
-            }
+            taken.insert(part);
+    QObject scope;
+    connect(&DataModule1(), &TDataModule1::keysChanged, &scope,
+            [&](const auto& changed) { followKeys(taken, changed); });
     if (messages().ask(
-            QStringLiteral("Vill du verkligen radera dessa bestånd?\nDe är %1, skikt medräknade.").arg(keys.size())) !=
+            QStringLiteral("Vill du verkligen radera dessa bestånd?\nDe är %1, skikt medräknade.").arg(taken.size())) !=
         Answer::Yes)
         return;
+    DataModule1().followNumbers();
+    QStringList keys;
+    for (const StandKey& key : std::as_const(taken))
+        keys << key.text();
     const WaitCursor waiting;
     DataModule1().TableAVD.setFiltered(false);
     if (RaderaBestand(keys, DataModule1()))

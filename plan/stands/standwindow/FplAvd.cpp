@@ -204,7 +204,10 @@ void TFormMdiFplAvd::FormCreate() {
         };
     connect(&plan(), &TDataModule1::choicesChanged, this, &TFormMdiFplAvd::propertyChanged);
     connect(&plan(), &TDataModule1::keysChanged, this,
-            [this](const QHash<StandKey, StandKey>& newKeys) { followKeysInFiles(newKeys, plan()); });
+            [this](const QHash<StandKey, StandKey>& newKeys, bool elsewhere) {
+                if (!elsewhere)
+                    followKeysInFiles(newKeys, plan());
+            });
     connect(ui->PageControl1, &QTabWidget::currentChanged, this, [this](int page) {
         // Deductions greater than the area are mended before anything else.
         if (lastPage_ == int(StandPage::ArealAvdrag) && page != lastPage_ && hasFault(ForStortAvdrag)) {

@@ -153,6 +153,20 @@ TEST_F(FormFilterTest, DeletesTheChosenStandsOnlyWhenAsked) {
     EXPECT_EQ(window->windowTitle(), "Filter (urval)");
 }
 
+TEST_F(FormFilterTest, DeletesTheMarkedStandsAlsoAfterAColleagueHasRenumberedThem) {
+    window->visaTaBort();
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
+    click("ButtonMarkLaggTill");
+    const StandKey two = keyOf({"1", "2"}, plan()), three = keyOf({"1", "3"}, plan());
+    TDataModule1 colleague;
+    ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), plan().project().property, plan().project().year));
+    ASSERT_TRUE(BytNycklar({{two, three}, {three, two}}, colleague));
+    says.answer(Answer::Yes);
+    click("ButtonVerkstall");
+    stands().setFiltered(false);
+    EXPECT_EQ(shown(), "1 2 12");
+}
+
 TEST_F(FormFilterTest, WritesTheBudgetOfTheChosenStands) {
     write("(Bestånd = \"2\") ELLER (MARK)");
     ASSERT_TRUE(LocateAvd({"1", "3"}, plan()));
