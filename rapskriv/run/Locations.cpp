@@ -77,7 +77,7 @@ void SetStandardSelectionFormula(PrintRun& run, const QString& condition) {
 
 void standTables(PrintRun& run) {
     run.SetAvdLocation(run.job, 0);
-    run.SetPropertyTableLocation(run.job, 1, QStringLiteral("PRFILTER.btr"));
+    run.SetTableLocation(run.job, 1, run.words().registerFile(QStringLiteral("OMNUMRERING")));
 }
 
 QString listTitle(const PrintRun& run) {

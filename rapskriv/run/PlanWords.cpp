@@ -10,6 +10,7 @@
 #include "plan/data/property/CodeTexts.h"
 #include "plan/data/property/DataModule2.h"
 #include "plan/data/property/PropertyFiles.h"
+#include "platform/base/Log.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 
@@ -66,6 +67,28 @@ bool PlanWords::open(const TActProjPara& project, QString* error) {
     valuation_ = Provenance::ofValuation(FastighetsFil({}, project_));
     measureClasses_ = AtgardKlassLista(plan);
     return true;
+}
+
+static const QString selectionFile = QStringLiteral("PRFILTER.btr");
+
+void PlanWords::takeSelection() {
+    selection_.reset();
+    auto own = std::make_unique<QTemporaryDir>();
+    const QString file = own->filePath(selectionFile);
+    try {
+        RegisterWalk chosen(FastighetsFil(selectionFile, project_), Omnumrering::definition());
+        Register copy;
+        if (!chosen.isOpen() || Register::create(file, Omnumrering::definition()) != RegisterStatus::Ok)
+            return;
+        CheckRegister(copy, copy.open(file, Omnumrering::definition()));
+        RegisterTransaction all(copy);
+        while (chosen.next())
+            CheckRegister(copy, copy.insert(chosen.record().toByteArray()));
+        CheckRegister(copy, all.commit());
+        selection_ = std::move(own);
+    } catch (const RegisterError& error) {
+        Log(error.text()); // the property's file is read when it is printed
+    }
 }
 
 Fast PlanWords::property() const {
@@ -204,9 +227,11 @@ QImage PlanWords::picture(const QString& name, const QSizeF& millimetres) {
 
 QString PlanWords::registerFile(const QString& table) const {
     static const std::pair<const char*, const char*> names[] = {
-        {"FAST", "FAST2.btr"},        {"OMNUMRERING", "PRFILTER.btr"}, {"RESULTAT", "RESULTAT.btr"},
-        {"HISTORIK", "HISTORIK.btr"}, {"TILLREG", "FRITEXT.btr"},      {"RESVARDE", "resvarde.btr"},
-        {"MVPARAMS", "mvparams.btr"}, {"ASSETS", "BPOSTER2.DBF"}};
+        {"FAST", "FAST2.btr"},      {"RESULTAT", "RESULTAT.btr"}, {"HISTORIK", "HISTORIK.btr"},
+        {"TILLREG", "FRITEXT.btr"}, {"RESVARDE", "resvarde.btr"}, {"MVPARAMS", "mvparams.btr"},
+        {"ASSETS", "BPOSTER2.DBF"}};
+    if (table == QLatin1String("OMNUMRERING"))
+        return selection_ ? selection_->filePath(selectionFile) : FastighetsFil(selectionFile, project_);
     if (table == QLatin1String("AVD"))
         return FastighetsFil(AvdFilnamn(project_.year), project_);
     for (const auto& [known, file] : names)

@@ -10,7 +10,9 @@
 #include "rapskriv/run/LogoTable.h"
 #include "rapskriv/run/PrintFlags.h"
 
+#include <QTemporaryDir>
 #include <map>
+#include <memory>
 
 class PlanWords : public ReportHost {
 public:
@@ -18,6 +20,9 @@ public:
 
     // False with the reason: no property is open, or its registers can't be read. Also after it was changed by `plan`.
     bool open(const TActProjPara& project, QString* error);
+    // The stands that `plan` has just chosen for printing. The file is the property's: a colleague's next print
+    // replaces it.
+    void takeSelection();
     const TActProjPara& project() const { return project_; }
     int year() const { return project_.year.toInt(); }
     QString caption() const; // "Ekbacken 1:4, 2024"
@@ -50,4 +55,5 @@ private:
     Provenance calculation_, valuation_;
     std::map<int, int> measureClasses_;
     CoverMap map_;
+    std::unique_ptr<QTemporaryDir> selection_; // holds them
 };

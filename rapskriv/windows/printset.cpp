@@ -154,10 +154,13 @@ QString TForm1::currentReport() const {
 void TForm1::ReadActFast() {
     const TActProjPara project = PublishedProject();
     if (open_ && project.projectFolder == words_.project().projectFolder &&
-        project.property == words_.project().property && project.year == words_.project().year)
+        project.property == words_.project().property && project.year == words_.project().year) {
+        words_.takeSelection();
         return;
+    }
     QString error;
     open_ = words_.open(project, &error);
+    words_.takeSelection();
     if (!open_)
         ShowError(error);
     setWindowTitle(open_ ? QStringLiteral("Rapporter för ") + words_.caption() : QStringLiteral("Rapporter"));

@@ -1,5 +1,8 @@
 // The window "Rapporter" as a person uses it, and what a run leaves in the property's register.
+#include "common/StandKey.h"
+#include "common/records/Avd.h"
 #include "common/records/Fast.h"
+#include "common/records/PlanRecords.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Settings.h"
 #include "platform/registers/RegisterWalk.h"
@@ -102,6 +105,36 @@ TEST_F(ReportWindow, ARunStoresItsChoicesAndNothingElse) {
     form.ButtonSkrivUtClick();
     EXPECT_EQ(stored().PRINTFLAGG.text().left(30), QString(29, '0') + "A");
     EXPECT_EQ(says.said(), QStringList());
+}
+
+TEST_F(ReportWindow, PrintsTheStandsThatWereChosenHereAndNotAColleagues) {
+    const auto choose = [&](int parcel) { // in `plan`
+        const QString file = home->filePath("Ekbacken/PRFILTER.BTR");
+        QFile::remove(file);
+        Register chosen;
+        ASSERT_EQ(Register::create(file, Omnumrering::definition()), RegisterStatus::Ok);
+        ASSERT_EQ(chosen.open(file, Omnumrering::definition()), RegisterStatus::Ok);
+        for (RegisterWalk walk(home->filePath("Ekbacken/AV22024.btr"), Avd::definition()); walk.next();)
+            if (const StandKey key = StandKey::ofRecord(walk.record()); key.number(StandKey::SKIFTE) == parcel) {
+                QByteArray row = Omnumrering::definition().emptyRecord();
+                key.store(row.data());
+                ASSERT_EQ(chosen.insert(row), RegisterStatus::Ok);
+            }
+    };
+    choose(2);
+    TForm1 form;
+    choose(1); // by the colleague
+    control<QComboBox>(form, "ExternaRapporter")->setCurrentText("Enkel lista (LA4)");
+    control<QCheckBox>(form, "flgAktuelltUrval")->setChecked(true);
+    for (const char* parcel : {"Åskiftet", "Hemskiftet"}) {
+        form.ButtonSkrivUtClick();
+        ASSERT_TRUE(form.job());
+        for (const char* name : {"Åskiftet", "Hemskiftet"})
+            EXPECT_EQ(form.job()->text(0).contains(QString::fromUtf8(name)),
+                      QLatin1String(name) == QLatin1String(parcel))
+                << name;
+        form.ReadActFast(); // the same one prints again
+    }
 }
 
 TEST_F(ReportWindow, APropertyWithoutThePlanYearPrintsNothing) {
