@@ -8,7 +8,9 @@
 #include "plan/stands/runs/OtherWindows.h"
 #include "plan/stands/runs/Renumbering.h"
 #include "plan/stands/standwindow/FplAvd.h"
+#include "platform/base/Lock.h"
 #include "platform/base/Messages.h"
+#include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 #include "platform/widgets/Application.h"
 #include "platform/widgets/FormState.h"
@@ -43,6 +45,7 @@ private:
     Ui::FormOmnr ui_;
     Table table_{Omnumrering::definition()};
     Numbering built_ = Numbering::ByHand; // what the table was made with
+    Files::Lock alone_;                   // the table is the property's, and one renumbers at a time
 };
 
 TFormOmnr::TFormOmnr(TDataModule1& plan, Numbering method) : plan_(plan) {
@@ -153,6 +156,11 @@ void TFormOmnr::updateControls() {
 void TFormOmnr::build() {
     if (inStrips() && ui_.edRutStl->value() <= 0) {
         ShowError(QStringLiteral("För liten stråkbredd!"));
+        return;
+    }
+    const QString lock = Paths::withExtension(NummerFil(plan_), QStringLiteral(".LCK"));
+    if (!alone_.held() && alone_.take(lock, Files::Lock::fromAnybody) == Files::Lock::State::HeldByOther) {
+        ShowError(QStringLiteral("%1 håller på att numrera om fastigheten.").arg(Files::Lock::whoHas(lock)));
         return;
     }
     const WaitCursor hourglass;

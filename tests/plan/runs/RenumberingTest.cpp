@@ -6,6 +6,7 @@
 #include "plan/data/property/MapKeys.h"
 #include "plan/data/property/Stands.h"
 #include "platform/base/Files.h"
+#include "platform/base/Lock.h"
 #include "tests/plan/runs/Ekbacken.h"
 #include "tests/plan/runs/SmallMap.h"
 
@@ -162,6 +163,23 @@ TEST_F(RenumberingTest, LayersFollowAStandWhoseNumberIsTyped) {
     });
     VisaOmnumrering();
     EXPECT_EQ(column("AVDNR").split(' ').count("119"), 2) << column("AVDNR").toStdString();
+}
+
+TEST_F(RenumberingTest, OneRenumbersAtATime) {
+    Files::Lock colleague;
+    ASSERT_EQ(colleague.take(file("NUMMER.LCK")), Files::Lock::State::Taken);
+    inWindow([&](QDialog& window) {
+        auto* make = window.findChild<QPushButton*>("btnSkapa");
+        auto* go = window.findChild<QPushButton*>("btnVerkstall");
+        make->click();
+        EXPECT_TRUE(says.last().endsWith("håller på att numrera om fastigheten.")) << says.last().toStdString();
+        EXPECT_FALSE(go->isEnabled());
+        colleague.release();
+        make->click();
+        EXPECT_TRUE(go->isEnabled());
+    });
+    VisaOmnumrering();
+    EXPECT_FALSE(QFile::exists(file("NUMMER.LCK")));
 }
 
 TEST_F(RenumberingTest, TheWindowChecksTheMapFirst) {
