@@ -51,9 +51,8 @@ bool isPattern(const Area& area) {
 // One search for the nearest line or ring.
 class Nearest {
 public:
-    Nearest(Node at, const NearLine& near, const LineSteps* steps, bool patterns = false)
-        : at_(at), step_(std::max(near.step, 1)), except_(near.except), steps_(steps), margin_(reach().boxMargin),
-          patterns_(patterns) {}
+    Nearest(Node at, const NearLine& near, const LineSteps* steps)
+        : at_(at), step_(std::max(near.step, 1)), except_(near.except), steps_(steps), margin_(reach().boxMargin) {}
 
     FoundLine found;
     quint32 best = farthest;
@@ -67,7 +66,7 @@ public:
         const auto areas = mapStore().areas(code);
         for (auto area = areas.begin(); area != areas.end(); ++area)
             for (const Ring& ring : area->rings) {
-                if (best > 1 && isPattern(*area) == patterns_)
+                if (best > 1 && !isPattern(*area))
                     offer(code, {{}, area.ref(), ring.id}, ring);
                 if (outerOnly)
                     break;
@@ -103,7 +102,6 @@ private:
     const LineRef except_;
     const LineSteps* steps_;
     const int margin_;
-    const bool patterns_; // or all other areas
 };
 
 template <class Visit> void eachCode(int from, int to, bool ascending, Visit visit) {
@@ -133,19 +131,15 @@ FoundLine lineAt(Node at, const NearLine& near, LineSteps* steps) {
 }
 
 FoundLine ringAt(Node at, const NearLine& near, LineSteps* steps) {
+    Nearest nearest(at, near, steps);
+    nearest.rings(near.chosen, false);
     const SearchScope scope(ObjectType::Area, near.chosen);
-    for (const bool patterns : {false, true}) {
-        Nearest nearest(at, near, steps, patterns);
-        nearest.rings(near.chosen, false);
-        if (!scope.onlyCurrent() && nearest.best > quint32(near.step))
-            eachCode(0, Codes::of(ObjectType::Area) - 1, true, [&](int code) {
-                if (code != near.chosen && scope.covers(code))
-                    nearest.rings(code, false);
-            });
-        if (nearest.found)
-            return noted(nearest.found, steps);
-    }
-    return noted({}, steps);
+    if (!scope.onlyCurrent() && nearest.best > quint32(near.step))
+        eachCode(0, Codes::of(ObjectType::Area) - 1, true, [&](int code) {
+            if (code != near.chosen && scope.covers(code))
+                nearest.rings(code, false);
+        });
+    return noted(nearest.found, steps);
 }
 
 FoundLine lineOrRingAt(Node at, const NearLine& near, int chosenArea, LineSteps* steps) {
@@ -261,23 +255,29 @@ Ref<Area> areaAround(int code, Node at) {
 }
 
 FoundArea areaAround(Node at, AreaSteps* steps) {
-    for (const bool patterns : {false, true})
-        for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
-            if (!RivData::IsCodeSelected(ObjectType::Area, code))
+    FoundArea pattern;
+    bool any = false; // also one that was passed
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+        if (!RivData::IsCodeSelected(ObjectType::Area, code))
+            continue;
+        const auto areas = mapStore().areas(code);
+        for (auto area = areas.begin(); area != areas.end(); ++area) {
+            const Ref<Area> ref = area.ref();
+            if (!holds(*area, at))
                 continue;
-            const auto areas = mapStore().areas(code);
-            for (auto area = areas.begin(); area != areas.end(); ++area) {
-                const Ref<Area> ref = area.ref();
-                if (isPattern(*area) != patterns ||
-                    (steps && (ref == steps->passed[0] || ref == steps->passed[1] || ref == steps->except)) ||
-                    !holds(*area, at))
-                    continue;
-                if (steps)
-                    (steps->passed[0] ? steps->passed[1] : steps->passed[0]) = ref;
-                return {code, ref};
+            if (isPattern(*area)) {
+                pattern = {code, ref};
+                continue;
             }
+            any = true;
+            if (steps && (ref == steps->passed[0] || ref == steps->passed[1] || ref == steps->except))
+                continue;
+            if (steps)
+                (steps->passed[0] ? steps->passed[1] : steps->passed[0]) = ref;
+            return {code, ref};
         }
-    return {};
+    }
+    return any ? FoundArea() : pattern;
 }
 
 // ---- points and texts ----

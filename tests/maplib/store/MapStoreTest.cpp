@@ -125,9 +125,15 @@ TEST_F(MapTest, ClicksAtOnePlaceStepThroughPointsTextsAndAreas) {
         if (const auto found = MapSearch::textAt({5, 5}, ObjectType::Text, &textSteps))
             texts << mapStore().find(found.text)->text;
     EXPECT_EQ(texts, (QStringList{"A", "B"}));
+    load("yta 0 0,0 9,0 9,9 0,9 0,0 attribut \"1\" stil 32,0,0,0,0,0,0\nyta 1 0,0 9,0 9,9 0,9 0,0\n");
+    areaSteps = {};
+    MapSearch::LineSteps ringSteps;
+    areas.clear();
+    for (int i = 0; i < 2; ++i)
+        areas << MapSearch::areaAround({5, 5}, &areaSteps).code << MapSearch::ringAt({0, 5}, {}, &ringSteps).code;
+    EXPECT_EQ(areas, (QList<int>{1, 1, -1, -1})) << "another click at a stand is not for its pattern";
     load("yta 0 20,0 29,0 29,9 20,9 20,0 attribut \"1\" stil 32,0,0,0,0,0,0\n"); // one that lies alone
     EXPECT_EQ(MapSearch::areaAround({25, 5}).code, 0);
-    EXPECT_EQ(MapSearch::ringAt({20, 5}, {}).code, 0);
 }
 
 TEST_F(MapTest, ALineAndABoundaryAtOnePlaceArePickedInTurn) {
