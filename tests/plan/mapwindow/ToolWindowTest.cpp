@@ -10,7 +10,6 @@
 #include <QAbstractButton>
 #include <QEventLoop>
 #include <QLabel>
-#include <QLineEdit>
 #include <QMouseEvent>
 #include <QTableWidget>
 #include <QTimer>
@@ -147,21 +146,23 @@ TEST_F(ToolsInWindow, standsDrawnOneAfterAnotherGetTheNextNumber) {
     freeStandKey = {};
     EXPECT_EQ(numbers(), (QStringList{"3", "2", "1"}));
     const auto fetch = [&] { QTest::mouseClick(map(), Qt::LeftButton, Qt::ShiftModifier, at + QPoint(130, 10)); };
-    act({fetch,
+    auto* values = window->findChild<QTableWidget*>("DrawGrid1");
+    const QStringList said = user.said();
+    act({fetch, [&] { values->activateWindow(); },
          [&] {
-             auto* values = window->findChild<QTableWidget*>("DrawGrid1");
-             values->editItem(values->item(5, 1));
-             auto* field = values->viewport()->findChild<QLineEdit*>();
-             field->selectAll();
-             Hands::type(field, "9");
-             Hands::press(field, Qt::Key_F6);
-             EXPECT_EQ(numbers(), (QStringList{"9", "2", "1"})); // what is typed is saved, too
+             values->setFocus();
+             values->setCurrentCell(5, 1);
+             QTest::keyClick(values, Qt::Key_4); // it opens the cell, and is no button of the tool
+         },
+         [&] {
+             Hands::type("9");
+             Hands::press(Qt::Key_F6);
+             EXPECT_EQ(numbers(), (QStringList{"49", "2", "1"})); // what is typed is saved, too
          },
          key(Qt::Key_Escape)});
     EXPECT_TRUE(MapCommands::run("Angra"));
-    const QStringList said = user.said();
-    act({fetch, [&] { Hands::press(window->findChild<QWidget*>("DrawGrid1"), Qt::Key_Delete); }, key(Qt::Key_Escape)});
-    EXPECT_EQ(user.said(), said); // it was meant for the number, not for the area
+    act({fetch, [&] { Hands::press(values, Qt::Key_Delete); }, key(Qt::Key_Escape)});
+    EXPECT_EQ(user.said(), said); // the keys were meant for the number, not for the area
     EXPECT_EQ(numbers(), (QStringList{"3", "2", "1"}));
     EXPECT_TRUE(MapCommands::run("Angra")); // a stand goes together with its number
     EXPECT_EQ(numbers(), (QStringList{"2", "1"}));
