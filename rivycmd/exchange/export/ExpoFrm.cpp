@@ -69,6 +69,7 @@ void ExportRun::work() {
 
     ExpoHant::PrepareExport(job_);
     job_.written.clear();
+    job_.inside = job_.beside = false;
     const QStringList outputs = job_.outputs.isEmpty() ? QStringList{job_.output.toText()} : job_.outputs;
     for (const QString& line : outputs) {
         const auto output = TUtkorPara::parse(line);
@@ -86,6 +87,8 @@ void ExportRun::work() {
             report().add(QString(32, u'-'));
         }
     }
+    if (job_.beside && !job_.inside) // a place without texts is none to tell of
+        report().add(QStringLiteral("OBS!! Inget av urvalet ligger inom utbredningen."));
     if (!job_.simpleSelection) // its file may have numbered the symbols
         LagraMan::ForgetLoadedManer();
 }

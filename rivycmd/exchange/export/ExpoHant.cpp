@@ -53,8 +53,8 @@ public:
             close();
         if (job_.output.attributes == TUtkorPara::With && withRecord_ + deselected_ == 0)
             page_.add(QStringLiteral("OBS!! Filen är tom: inga objekt har attribut. Ytor får dem av sina bestånd."));
-        else if (cut_ && given_ == 0)
-            page_.add(QStringLiteral("OBS!! Inget av urvalet ligger inom utbredningen."));
+        if (cut_)
+            (given_ > 0 ? job_.inside : job_.beside) = true;
         page_.add(job_.format->tellsChanges ? QStringLiteral("Klart")
                   : deselected_ == 0        ? QStringLiteral("Inga objekt var bort selekterade.")
                                             : QStringLiteral("%1 st objekt var bort selekterade.").arg(deselected_));

@@ -74,7 +74,8 @@ struct ExportJob {
 
     FormatParameters parameters;
 
-    QStringList written; // by this run
+    QStringList written;                 // by this run
+    bool inside = false, beside = false; // the extent: outputs with objects there, and without
 
     // ---- the file that is being written ----
     QString mapName;

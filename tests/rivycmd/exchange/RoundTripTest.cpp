@@ -423,8 +423,9 @@ TEST_F(ExchangeProgram, AnExportOfKeysAloneTellsThatThereAreNone) {
 
 TEST_F(ExchangeProgram, AnExportFromBesideTheMapTellsThatItIsEmpty) {
     const QString settings = QStringLiteral("UTFORMAT: SHAPE\nKapRekt: K %1 %2 6345 6346");
-    EXPECT_EQ(exportMap(settings.arg(1450).arg(1451), {QStringLiteral(";Y;ytor")}).code, 0);
-    const Result result = exportMap(settings.arg(1480).arg(1481), {QStringLiteral(";Y;ytor")});
+    const QStringList outputs{QStringLiteral(";Y;ytor"), QStringLiteral(";T;texter")}; // no texts in the first place
+    EXPECT_EQ(exportMap(settings.arg(1451).arg(1451.2), outputs).code, 0);
+    const Result result = exportMap(settings.arg(1480).arg(1481), outputs);
     EXPECT_EQ(result.code, 2);
     EXPECT_TRUE(result.page.contains(QStringLiteral("OBS!! Inget av urvalet"))) << result.page.toStdString();
 }
