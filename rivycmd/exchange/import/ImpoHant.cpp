@@ -356,7 +356,9 @@ AttributeRecords ImpoHant::recordsAt(Node anchor) const {
 // Another property's stands have numbers of their own, and most begin with 1. Who asks for attributes gets them as they
 // are.
 bool ImpoHant::isElsewhere(Node middle) const {
-    const auto known = job_.input.attributes ? std::vector<KeyedArea>() : mapStore().areasWithKey(record_->bytes());
+    if (job_.input.attributes || brought_.contains(record_->bytes().toByteArray()))
+        return false;
+    const auto known = mapStore().areasWithKey(record_->bytes());
     return !known.empty() && std::ranges::none_of(known, [&](const KeyedArea& found) {
         return AreaShapes::inside(*mapStore().find(found.area), middle);
     });
@@ -455,10 +457,12 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
         const AreaShapes::Rings shape = AreaShapes::ringsOf(area);
         if (record_) {
             const Node middle = AreaShapes::innerPoint(shape).value_or(shape[0][0]);
-            if (isElsewhere(middle))
+            if (isElsewhere(middle)) {
                 ++elsewhere_;
-            else
+            } else {
+                brought_ += record_->bytes().toByteArray();
                 area.attributes = recordsAt(values.at ? RivData::ToInternalInt(*values.at) : middle);
+            }
         } else if (!object.key.isEmpty() && object.key[0] != '\0' && RivData::map().program.attributes) {
             TAttriRec& record = area.attributes.emplace_back();
             record.setBytes(object.key);

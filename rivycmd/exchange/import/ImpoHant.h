@@ -87,8 +87,9 @@ private:
     std::map<int, std::vector<Nodes>> gaps_; // by line code, until the lines that they join have been read
     std::array<int, 6> fieldNumbers_{1};     // from 1; 0: none
     qint64 stored_ = 0;
-    int elsewhere_ = 0;     // areas that came without their stand's number
-    int transferCode_ = -1; // of lines that no map file keeps
+    int elsewhere_ = 0;        // areas that came without their stand's number
+    QSet<QByteArray> brought_; // stands of this run: each may have parts in several files
+    int transferCode_ = -1;    // of lines that no map file keeps
     bool store_ = false, adopt_ = false, codeFieldValid_ = true, missingCode_ = false, toldOfTransfer_ = false,
          met_ = false, countsRows_ = false, allInside_ = true; // of the object
 };

@@ -78,6 +78,18 @@ TEST_F(ExchangeProgram, StandsGoAndComeWithTheirKeys) {
     EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 0);
     EXPECT_EQ(keysOfMap(), expected) << "also when another program has saved it, without the keys' leading blanks";
 
+    QString halves;
+    for (const char* half : {"1450000 6340000 1451000 6350000", "1451000 6340000 1460000 6350000"}) {
+        const QString file = out(QStringLiteral("halva%1.shp").arg(halves.size()));
+        tool(QStringLiteral("ogr2ogr"), QStringList{QStringLiteral("-clipsrc")} +
+                                            QString::fromLatin1(half).split(u' ') +
+                                            QStringList{file, ytor + QStringLiteral(".shp")});
+        halves += QStringLiteral("IMPORT: ';Y;%1'\n").arg(file);
+    }
+    write(QStringLiteral("O_IN.INS"), QStringLiteral("INFORMAT: SHAPE\nRENSA_BASFIL: J\n%1STARTDIREKT:").arg(halves));
+    EXPECT_EQ(start({QStringLiteral("O_IN")}).code, 0) << "a stand may have parts in two files";
+    EXPECT_EQ(keysOfMap().keys(), expected.keys());
+
     tool(QStringLiteral("ogr2ogr"), {QStringLiteral("-select"), QStringLiteral("KEY"), out(QStringLiteral("fler.shp")),
                                      ytor + QStringLiteral(".shp")});
     write(QStringLiteral("O_IN.INS"), QStringLiteral("INFORMAT: SHAPE\nRENSA_BASFIL: J\nNYA_KODER: 2 -1 -1 100 -1 -1\n"
