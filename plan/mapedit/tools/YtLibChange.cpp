@@ -353,9 +353,11 @@ void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& opt
     if (!found)
         return;
     Change change(io, found, options.follows);
-    if (found.input.yellow)
-        areas ? MergeAreas(io, found) : JoinLines(io, found);
-    else if (found.input.deleteKey || found.input.is(ToolInput::Blue))
+    if (found.input.yellow) {
+        Picked first = found;
+        first.at = found.input.at; // it was fetched anywhere along it, and joins with the end near the next one
+        areas ? MergeAreas(io, first) : JoinLines(io, first);
+    } else if (found.input.deleteKey || found.input.is(ToolInput::Blue))
         change.remove();
     else if (found.input.is(ToolInput::Green)) {
         const size_t ring = areas ? change.ring() : 0;

@@ -214,6 +214,8 @@ TEST_F(Changing, linesGetCompany) {
               "status: Nytt avstånd : 1,50mm (=23m)"},
              {"joined", "linje 5 0,0 100,0\nlinje 5 150,0 300,0", "kör linjer 5 30; röd 90,3; blå 160,3; grön 160,3",
               "linje 5 0,0 100,0 150,0 300,0"},
+             {"a fetched line joins with its near end", "linje 5 0,0 100,0\nlinje 5 150,0 300,0",
+              "kör linjer 0 5; blå 20,3; gul 160,3; grön 160,3", "linje 5 0,0 100,0 150,0 300,0"},
              {"joined at the ends that were pointed at", "linje 5 0,0 100,0\nlinje 5 150,0 300,0",
               "kör linjer 5 30; röd 5,3; blå 160,3; grön 160,3", "linje 5 100,0 0,0 150,0 300,0"},
              {"a stroke across", road, "kör linjer 4 30; grön 100,2; blå 100,50",
