@@ -595,8 +595,8 @@ void advanceCuttingClass(Avd& stand, double height, double diameter, double rota
         stand.HKL.set(now);
 }
 
-int yearsFrom(const RecordDate& date, const Fast& property) { // to the plan's
-    return date.date().isValid() ? std::clamp(property.YEAR - date.date().year(), 0, 100) : 0;
+int yearsFrom(const RecordDate& date, const Fast& property, int least = 0) { // to the plan's
+    return date.date().isValid() ? std::clamp(property.YEAR - date.date().year(), least, 100) : 0;
 }
 
 // The plan's periods end 3, 7 and 10 years after the inventory, and then the next one is the first. So it is the same
@@ -710,9 +710,10 @@ void project(Avd& stand, int years, bool shiftPeriods, const Context& context) {
     }
 
     Facts facts = StandCalculation::facts(stand, context);
-    // Bare since the last measure, or at least since the inventory.
-    const RecordDate bared = stand.ADATE.date().isValid() ? stand.ADATE : context.property.INDELDATE;
-    const int tooLong = yearsFrom(bared, context.property) + years - context.property.KALMARKSTID;
+    // Bare since the last measure, which an older plan may have got years after its own, or since the inventory.
+    const int bare = stand.ADATE.date().isValid() ? yearsFrom(stand.ADATE, context.property, -100)
+                                                  : yearsFrom(context.property.INDELDATE, context.property);
+    const int tooLong = bare + years - context.property.KALMARKSTID;
     const bool planted =
         facts.site && facts.landUseGroup == 0 && stand.ALDER <= 0 && context.property.KALMARKSTID > 0 && tooLong > 0;
     if (planted) {

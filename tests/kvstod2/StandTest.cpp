@@ -310,6 +310,11 @@ TEST_F(Stand, ProjectionFollowsThePropertysHabits) {
     EXPECT_EQ(grown.HKL.text(), "R2");
     EXPECT_EQ(+grown.TSLKOD[0], 2) << "G28 is planted with spruce";
     EXPECT_NEAR(grown.VOLHA, grown.BEREKVOLHA, 0.5 * grown.BEREKVOLHA);
+    Avd felledLater = bare; // and noted in this plan
+    for (const auto& [year, age] : {std::pair(5, 4), {8, 0}}) {
+        felledLater.ADATE.set(QDate(property.fast.YEAR + year, 11, 20));
+        EXPECT_EQ(after(felledLater, 10).ALDER, age) << "felled in year " << year;
+    }
 
     // Ten times one year is ten years.
     property.fast.INDELDATE.set(QDate(property.fast.YEAR, 6, 1));
