@@ -94,7 +94,8 @@ struct FormBinder::Binding {
     Kind kind = Kind::Other;
     QString tableName, fieldName;
     bool showsLabel = false, lockedByDesign = false;
-    bool typed = false; // something that the record does not have yet
+    bool typed = false;   // something that the record does not have yet
+    bool clicked = false; // into, the button is still down
     Source* source = nullptr;
     Field* field = nullptr;
     Choices choices;
@@ -658,7 +659,15 @@ bool FormBinder::eventFilter(QObject* object, QEvent* event) {
             const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
             if ((reason == Qt::OtherFocusReason || reason == Qt::ActiveWindowFocusReason) && !line->isModified())
                 line->selectAll();
+            binding->clicked = reason == Qt::MouseFocusReason;
         }
+        break;
+    case QEvent::MouseButtonRelease:
+        // Beside its 0 a number would become ten times what is typed.
+        if (auto* line = qobject_cast<QLineEdit*>(binding->control);
+            std::exchange(binding->clicked, false) && binding->field && binding->field->definition().isNumber() &&
+            !line->hasSelectedText())
+            line->selectAll();
         break;
     case QEvent::KeyPress:
         if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape && binding->typed) {

@@ -138,6 +138,15 @@ TEST_F(Data, FieldsShowTheRecordAndWhatIsTypedGoesIntoIt) {
     EXPECT_TRUE(table.field(u"SKYDD").asBoolean());
     EXPECT_EQ(table.field(u"ANM").asText().remove(u'\r'), QStringLiteral("å\nö"));
     EXPECT_EQ(form.date->text(), "2024-02-29");
+
+    // A click into a number marks it, the next one goes between its digits; a text is clicked into.
+    QTest::mouseClick(form.age, Qt::LeftButton, {}, QPoint(5, form.age->height() / 2));
+    Hands::type(QStringLiteral("45"));
+    EXPECT_EQ(form.age->text(), "45");
+    QTest::mouseClick(form.age, Qt::LeftButton, {}, QPoint(5, form.age->height() / 2));
+    EXPECT_FALSE(form.age->hasSelectedText());
+    QTest::mouseClick(form.name, Qt::LeftButton, {}, QPoint(5, form.name->height() / 2));
+    EXPECT_FALSE(form.name->hasSelectedText());
 }
 
 TEST_F(Data, EscapeTakesTypingBackAndARefusedValueStaysInItsBox) {
