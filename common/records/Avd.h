@@ -68,7 +68,7 @@ struct Calculated {
     A(qint16, KVALITET, [6], "KVALITET#", "Kvalitet #")                                                                \
     A(float, GYTSL, [6], "GYTSL#", "Grundyta #", 1)                                                                    \
     A(qint32, VOLTSL, [6], "VOLTSL#", "Volym #")               /* the stand's total of the species */                  \
-    A(float, UTTAGTSL, [6], "UTTAGTSL#", "Uttag #", 1)                                                                 \
+    A(float, UTTAGTSL, [6], "UTTAGTSL#", "Uttag trädslag #", 1)                                                        \
     /* calculated by the support library */                                                                            \
     F(qint16, BERDIAM, "Beräknad diameter")                                                                            \
     F(qint16, BEREKHOJD, "Beräknad höjd")                                                                              \
@@ -96,7 +96,7 @@ struct Calculated {
     A(qint16, TYPAVV, [4], "TYPAVV#", "Typ av avverkning #")   /* not 0: overdue */                                    \
     A(FixedText<1>, TYP, [4], "TYP#", "Alternativ #")                                                                  \
     A(Logical, BUDGETATG, [4], "BUDGETATG#", "Budget #")                                                               \
-    A(float, UTGV, [4], "UTGV#", "Uttag #", 0)                 /* m3sk for the whole stand */                          \
+    A(float, UTGV, [4], "UTGV#", "Uttag m3sk #", 0)            /* for the whole stand */                               \
     A(float, low_utgv, [4], "low_utgv#", "Lägre uttag #", 0)                                                           \
     A(float, high_utgv, [4], "high_utgv#", "Högre uttag #", 0)                                                         \
     A(float, COSTFIXATG, [4], "COSTFIXATG#", "Fast kostnad #", 0)                                                      \

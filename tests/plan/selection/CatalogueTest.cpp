@@ -8,8 +8,7 @@ TEST_F(CatalogueTest, NamesFieldsForConditionsWithAndWithoutAFile) {
     QStringList names, fields;
     LasFilterFalt(names, fields, plan());
     EXPECT_EQ(names[fields.indexOf("AREAL")], "Areal");
-    EXPECT_EQ(names[fields.indexOf("UTTAGTSL1")], "Uttag1");
-    EXPECT_EQ(names[fields.indexOf("UTGV1")], "Uttag1_UTGV1") << "two fields of one name stay apart";
+    EXPECT_EQ(names[fields.indexOf("UTGP1")], "Uttag1") << "what a planner enters";
     EXPECT_EQ(names.size(), QSet<QString>(names.begin(), names.end()).size());
 
     ASSERT_TRUE(Files::writeAll(home->filePath("plan"), "the program")); // its name is taken in the program folder
@@ -19,6 +18,10 @@ TEST_F(CatalogueTest, NamesFieldsForConditionsWithAndWithoutAFile) {
     LasFilterFalt(names, fields, plan());
     EXPECT_EQ(names, QStringList{"Arealha"});
     EXPECT_EQ(fields, QStringList{"AREAL"}) << "a field that the register lacks cannot be asked for";
+    ASSERT_TRUE(Files::writeAll(path, "UTGP1 ; Uttag 1 ; 00100\r\nUTGV1 ; Uttag 1 ; 00100\r\n"));
+    LasFilterFalt(names, fields, plan());
+    EXPECT_EQ(names, (QStringList{"Uttag1", "Uttag1_UTGV1"})) << "two fields of one name stay apart";
+    ASSERT_TRUE(Files::writeAll(path, "AREAL ; Areal (ha) ; 10100\r\nALDER;\xc5lder;1\r\nBORTA ; Borta ; 11111\r\n"));
 
     auto catalogue = readFieldCatalogue(path);
     ASSERT_TRUE(catalogue && catalogue->size() == 3);
