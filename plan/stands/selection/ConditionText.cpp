@@ -63,8 +63,11 @@ QString faultHelp(const QString& fault, const QString& text, int place) {
                                                 QRegularExpression::UseUnicodePropertiesOption);
         return letters.match(text, std::clamp<qsizetype>(place, 0, text.size())).captured();
     };
+    const QString quoted = QStringLiteral("Text skrivs mellan apostrofer: 'Gallring'");
     if (const QString unknown = QStringLiteral("Unknown Identifier "); fault.startsWith(unknown))
-        return QStringLiteral("Ordet %1 finns inte bland fälten.").arg(fault.sliced(unknown.size()));
+        return QStringLiteral("Ordet %1 finns inte bland fälten.\n").arg(fault.sliced(unknown.size())) + quoted;
+    if (fault == QStringLiteral("Syntax error") && text.contains(u'"'))
+        return quoted;
     if (fault == QStringLiteral("Odeklarerad variabel"))
         return QStringLiteral("Ordet %1 finns inte bland fälten.").arg(word());
     if (fault == QStringLiteral("Division by zero"))
@@ -74,9 +77,11 @@ QString faultHelp(const QString& fault, const QString& text, int place) {
     if (fault == QStringLiteral("Cannot read Float as integer"))
         return QStringLiteral("Fältet har inga decimaler. Så avrundas värdet: HELTAL(%1)").arg(text.trimmed());
     const bool ofValue = fault.startsWith(QStringLiteral("Villkorsfel")) || fault == QStringLiteral("Datumfel");
+    const bool bare = !text.contains(u'(');
+    if (!(bare && joinsConditions(text)) && fault.startsWith(QStringLiteral("Villkorsfel (är inte text")))
+        return QStringLiteral("Text skrivs med citattecken: \"%1\"").arg(word());
     if (!ofValue || !joinsConditions(text))
         return {};
-    const bool bare = !text.contains(u'(');
     return QStringLiteral("Sätt parentes om varje villkor: ") +
            (bare ? u'(' + text.trimmed().replace(joint(), QStringLiteral(") \\1 (")) + u')'
                  : QStringLiteral("(Ålder > 60) OCH (Volym > 3)"));

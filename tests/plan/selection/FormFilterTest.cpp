@@ -76,6 +76,8 @@ TEST_F(FormFilterTest, WritesAConditionByClicksAndAppliesIt) {
     write("(Ålder > 0) OCH");
     write("(Bredd > 0)");
     EXPECT_EQ(status(), "Fel: Odeklarerad variabel\nOrdet Bredd finns inte bland fälten.");
+    write("(H100 = G28) OCH (Ålder > 60)");
+    EXPECT_TRUE(status().endsWith("\nText skrivs med citattecken: \"G28\"")) << status().toStdString();
     write("Ålder > 60 OCH Volym > 3");
     EXPECT_TRUE(status().endsWith("(Ålder > 60) OCH (Volym > 3)")) << status().toStdString();
     EXPECT_FALSE(the<QAbstractButton>("ButtonVerkstall").isEnabled());
@@ -226,7 +228,8 @@ TEST_F(FormFilterTest, AdjustsAFieldByAFormula) {
 
     formula.setText("ÅLDER + BREDD");
     in<QAbstractButton>(form, "ButtonKontrollera").click();
-    EXPECT_EQ(says.last(), "Error: Unknown Identifier BREDD\nOrdet BREDD finns inte bland fälten.");
+    EXPECT_EQ(says.last(), "Error: Unknown Identifier BREDD\nOrdet BREDD finns inte bland fälten.\n"
+                           "Text skrivs mellan apostrofer: 'Gallring'");
     EXPECT_EQ(formula.selectionStart(), 8);
     formula.setText("ÅLDER * 1.1");
     in<QAbstractButton>(form, "ButtonKontrollera").click();
