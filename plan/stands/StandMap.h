@@ -47,6 +47,7 @@ public:
     virtual bool hasMap() const; // the property has a sheet index
     // Every area with a stand's key, as the files have it: an open map is closed first. False after a message.
     virtual bool standAreas(std::vector<Area>& areas);
+    virtual void areasGetStands() {} // so none of them may lose its key by "Ångra" afterwards
     // Stands get new keys, and their areas too, in the sheets' files (plan/data/property/MapKeys.h). A window stores
     // what it holds and gives the sheets back, asking nobody, and reads them again afterwards. Who only wants the files
     // lets it `ask` before it stores. False after a message, or when the user would rather not.

@@ -135,13 +135,16 @@ bool ForestMap::standAreas(std::vector<Area>& areas) {
     try {
         for (const MapKeys::Area& area : MapKeys::areas(PlanApp::current().project))
             areas.push_back({area.key.text(), area.sheetRow, area.sheetColumn, area.areaCode});
-        if (isShown())
-            mapHistory().begin(); // stands are made of them: no area may lose its key afterwards
         return true;
     } catch (const RegisterError& error) {
         ShowError(error.text());
         return false;
     }
+}
+
+void ForestMap::areasGetStands() {
+    if (isShown())
+        mapHistory().begin();
 }
 
 bool ForestMap::releaseSheets(bool ask) {

@@ -35,6 +35,7 @@ public:
     void defineTheme() override;
 
     bool standAreas(std::vector<Area>& areas) override;
+    void areasGetStands() override;
     bool releaseSheets(bool ask) override;
     void reloadSheets() override;
 

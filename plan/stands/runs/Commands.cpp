@@ -55,12 +55,16 @@ static std::optional<StandKey> emptyFirst(const TDataModule1& plan) {
     return std::ranges::any_of(areas, isIts) ? std::nullopt : std::optional(first);
 }
 
+// Where areas without a number go: to the parcel that is shown. A new property's stand 0/1 has none yet.
+static QString parcelOfNew(const TDataModule1& plan, bool areFirst) {
+    const QString shown = StandKey::of(plan.TableAVD.row<Avd>()).part(StandKey::SKIFTE);
+    return shown.isEmpty() || (areFirst && shown == u'0') ? QStringLiteral("1") : shown;
+}
+
 // Numbers that no stand of the parcel has, neither in the register nor on the map.
 static std::function<StandKey()> freeNumbers(TDataModule1& plan, const QStringList& onMap, bool areFirst) {
-    const StandKey shown = areFirst ? StandKey() : StandKey::of(plan.TableAVD.row<Avd>());
     StandKey key(plan.PropertyKeyHead());
-    key.set(StandKey::SKIFTE,
-            shown.part(StandKey::SKIFTE).isEmpty() ? QStringLiteral("1") : shown.part(StandKey::SKIFTE))
+    key.set(StandKey::SKIFTE, parcelOfNew(plan, areFirst))
         .set(StandKey::AVDDEL, u"0")
         .set(StandKey::AVDSKIKT, u"0")
         .set(StandKey::TRAKT, u"0")
@@ -92,10 +96,15 @@ static void createFromMap() {
                      others);
             return;
         }
-        if (messages().ask(QStringLiteral("%1 bestånd i kartan saknas i beståndsregistret.\n\nVill du skapa dem?")
-                               .arg(own + loose)) != Answer::Yes)
-            return;
         const auto empty = emptyFirst(plan);
+        QString parcel;
+        if (loose > 0)
+            parcel = QStringLiteral("\nDe som inte har något nummer kommer i skifte %1.")
+                         .arg(parcelOfNew(plan, empty.has_value()));
+        if (messages().ask(QStringLiteral("%1 bestånd i kartan saknas i beståndsregistret.%2\n\nVill du skapa dem?")
+                               .arg(QString::number(own + loose), parcel)) != Answer::Yes)
+            return;
+        standMap().areasGetStands();
         if (loose > 0) {
             MapKeys::tieLooseAreas(plan.project(), head, freeNumbers(plan, keys, empty.has_value()),
                                    standMap().plainAreaCode());

@@ -520,6 +520,14 @@ TEST_F(OwnForest, ANumberGoesBackWithItsArea) {
     attributes.findChild<QPushButton*>("ButtonAndra")->click();
     EXPECT_TRUE(MapCommands::run("Angra"));
     EXPECT_EQ(attributes.counter(), "2");
+
+    // The way back ends when stands are made of the areas, not when somebody only looks which ones there are.
+    ASSERT_TRUE(MapCommands::run("GorOm") && MapCommands::run("Spara"));
+    std::vector<StandMap::Area> found;
+    EXPECT_TRUE(standMap().standAreas(found));
+    EXPECT_NE(mapHistory().lastStep(), 0u);
+    standMap().areasGetStands();
+    EXPECT_EQ(mapHistory().lastStep(), 0u);
 }
 
 TEST_F(OwnForest, AStandThatIsMissingIsNamed) {
