@@ -191,10 +191,17 @@ void HistoryPage::ButtonHisSaveClick() {
     const bool harvested = volume > 0 && FragaUppdateraVolym(StandAreas::productive(window().stand()),
                                                              window().stand().VOLTOT, row.AREAL, volume);
     if (harvested) {
+        // What the mill has measured is never just what the plan had.
+        const double nearlyAll = window().stand().VOLTOT / 5;
         takeVolume(stands.editRow<Avd>(), volume);
-        if (window().stand().VOLTOT <= 0 &&
-            messages().ask(QStringLiteral("Allt virke i beståndet är avverkat. Vill du göra det till kalmark, utan "
-                                          "träd och planerad avverkning och med åldern 0?")) == Answer::Yes) {
+        const double left = window().stand().VOLTOT;
+        const QString done =
+            left > 0 ? QStringLiteral("Av virket i beståndet är %1 m³sk kvar.").arg(Numbers::formatFixedSv(left, 0))
+                     : QStringLiteral("Allt virke i beståndet är avverkat.");
+        if (left <= nearlyAll &&
+            messages().ask(done +
+                           QStringLiteral(" Vill du göra det till kalmark, utan träd och planerad avverkning och "
+                                          "med åldern 0?")) == Answer::Yes) {
             Avd& stand = stands.editRow<Avd>();
             makeBareLand(stand);
             for (int slot = Measures::slots; slot-- > 0;)

@@ -466,31 +466,33 @@ TEST_F(PagesTest, WhatIsDoneToAStandFindsItWhenAColleagueHasRenumberedIt) {
 
 TEST_F(PagesTest, AFellingOfTheWholeVolumeLeavesBareLandAndWhatIsToFollow) {
     constexpr int felling = 1, planting = 17;
-    stands().edit();
-    Avd& record = stands().editRow<Avd>();
-    record.VOLTOT = 600.4F; // shown as 600
-    record.CUT[0] = felling, record.CUT[1] = planting, record.PRI[0] = record.PRI[1] = 1;
-    record.BUDGETATG[0] = record.BUDGETATG[1] = true, record.COSTVARATG[1] = 4321, record.TIMATG[1] = 8;
-    record.UTGP[0] = record.ATGAREAL[0] = 100, record.ATGAREAL[1] = 50;
-    stands().recordTouched();
-    stands().post();
-    show(StandPage::Historik);
-    click("Buttonhislaggtill");
-    type("cbHiskod", "1");
-    type("DBEditHisVolym", "600");
-    type("DBEditHisAreal", "0");
-    says.answer(Answer::Yes); // to bare land
-    inDialog(
-        "frmUppdateraVolym", [&] { click("ButtonHisSave"); },
-        [](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblAvverkadHa")->text(), ""); }, "Ja");
-    EXPECT_EQ(+stand().VOLTOT, 0);
-    EXPECT_EQ(stand().VOLHA + stand().ALDER, 0);
-    EXPECT_EQ(stand().CUT[0], planting);
-    EXPECT_EQ(stand().CUT[1], 0);
-    EXPECT_EQ(+stand().COSTVARATG[0], 4321) << "as somebody has entered it";
-    EXPECT_EQ(stand().TIMATG[0], 8);
-    EXPECT_EQ(stand().UTGP[0], 0);
-    EXPECT_EQ(stand().ATGAREAL[0], 50);
+    for (const char* measured : {"600", "561"}) { // the plan never has just what the mill measures
+        stands().edit();
+        Avd& record = stands().editRow<Avd>();
+        record.VOLTOT = 600.4F; // shown as 600
+        record.CUT[0] = felling, record.CUT[1] = planting, record.PRI[0] = record.PRI[1] = 1;
+        record.BUDGETATG[0] = record.BUDGETATG[1] = true, record.COSTVARATG[1] = 4321, record.TIMATG[1] = 8;
+        record.UTGP[0] = record.ATGAREAL[0] = 100, record.ATGAREAL[1] = 50;
+        stands().recordTouched();
+        stands().post();
+        show(StandPage::Historik);
+        click("Buttonhislaggtill");
+        type("cbHiskod", "1");
+        type("DBEditHisVolym", measured);
+        type("DBEditHisAreal", "0");
+        says.answer(Answer::Yes); // to bare land
+        inDialog(
+            "frmUppdateraVolym", [&] { click("ButtonHisSave"); },
+            [](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblAvverkadHa")->text(), ""); }, "Ja");
+        EXPECT_EQ(+stand().VOLTOT, 0) << says.last().toStdString();
+        EXPECT_EQ(stand().VOLHA + stand().ALDER, 0);
+        EXPECT_EQ(stand().CUT[0], planting);
+        EXPECT_EQ(stand().CUT[1], 0);
+        EXPECT_EQ(+stand().COSTVARATG[0], 4321) << "as somebody has entered it";
+        EXPECT_EQ(stand().TIMATG[0], 8);
+        EXPECT_EQ(stand().UTGP[0], 0);
+        EXPECT_EQ(stand().ATGAREAL[0], 50);
+    }
 }
 
 TEST_F(PagesTest, ANoteIsWrittenInTheEditor) {
