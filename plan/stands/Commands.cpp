@@ -17,7 +17,11 @@ static void addStandWindow() {
         if (TFormMdiFplAvd* window = AktuelltAvdFonster())
             window->beginNewStand();
     };
-    hooks.deleteStand = [](bool quiet) { return TaBortAktuelltBestand(quiet, DataModule1()); };
+    hooks.deleteStand = [](bool quiet) {
+        if (TFormMdiFplAvd* window = AktuelltAvdFonster(); window && !quiet) // a toolbar takes no focus from the number
+            window->showTyped();
+        return TaBortAktuelltBestand(quiet, DataModule1());
+    };
     hooks.undoStand = [] {
         if (TFormMdiFplAvd* window = AktuelltAvdFonster())
             window->undo();

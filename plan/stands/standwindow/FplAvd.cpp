@@ -570,6 +570,11 @@ void TFormMdiFplAvd::leaveTable() {
         MenuListaFormularClick();
 }
 
+void TFormMdiFplAvd::showTyped() {
+    if (!keys_->makingNewStand())
+        keys_->leavePanel();
+}
+
 void TFormMdiFplAvd::beginNewStand() {
     if (mendFirst())
         return;

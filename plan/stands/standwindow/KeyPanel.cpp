@@ -230,7 +230,9 @@ void KeyPanel::beginNewStand() {
     auto& ui = *window().ui;
     window().leaveTable();
     if (window().hasStand()) {
-        const StandKey current = StandKey::of(window().stand());
+        StandKey current = StandKey::of(window().stand());
+        if (const QString typed = ui.EditSkifte->text().trimmed(); isNumber(typed))
+            current.set(StandKey::SKIFTE, typed);
         int greatest = 0;
         RegisterWalk walk(window().stands());
         const QVariantList parcel{current.part(StandKey::IDTYP), current.part(StandKey::REGION),

@@ -20,6 +20,7 @@ public:
     std::optional<StandNumber> LasNycklar() const; // none: parcel or number is missing or no number
     void focusNumber();
 
+    void leavePanel(); // goes to the stand with the typed number
     void beginNewStand();
     bool makingNewStand() const { return newStand_; }
     void followKey(); // another program may have given the stand that is being written in a new number
@@ -30,7 +31,6 @@ private:
     int mode() const;
     int layer() const;
     void leaveParcel();
-    void leavePanel();
     void showParcelName();
     std::vector<QLineEdit*> six_; // map, stand and hidden part, each first to the north, then to the east
     bool newStand_ = false;

@@ -196,6 +196,9 @@ TEST_F(StandWindowTest, TheKeyPanelGoesToTheStandThatIsWritten) {
     type("EditAvdNr", "12");
     control("edAreal")->setFocus();
     EXPECT_EQ(place(), "1/12");
+    type("EditAvdNr", "2"); // a toolbar takes no focus from it
+    main->DBNavigator->press(TableNavigator::Delete);
+    EXPECT_TRUE(says.last().contains("Bestånd 2 i skifte 1")) << says.last().toStdString();
 
     type("EditSkifte", "2");
     type("EditAvdNr", "1");
@@ -325,6 +328,10 @@ TEST_F(StandWindowTest, ANewStandGetsTheNextNumberOrTheOneWritten) {
     control("edAreal")->setFocus();
     EXPECT_EQ(place(), "1/44");
     EXPECT_EQ(plan().AvdAntal(), 7);
+
+    type("EditSkifte", "9"); // has none yet
+    main->DBNavigator->press(TableNavigator::Insert);
+    EXPECT_EQ(text("EditSkifte") + '/' + text("EditAvdNr"), "9/1");
 }
 
 TEST_F(StandWindowTest, AnEmptyRegisterBeginsWithTheKeyPanel) {
