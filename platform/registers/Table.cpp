@@ -202,8 +202,6 @@ void Table::open(const QString& path, RegisterMode mode) {
 void Table::open(RegisterMode mode) {
     if (isOpen())
         return;
-    if (onBeforeOpen)
-        onBeforeOpen();
     check(register_.open(path_, definition_, mode));
     mode_ = mode;
     positionsState_ = 0;
@@ -212,8 +210,6 @@ void Table::open(RegisterMode mode) {
     first();
     caughtUp_ = register_.changeCount();
     rowsDiffer();
-    if (onAfterOpen)
-        onAfterOpen();
 }
 
 void Table::close() {
@@ -228,19 +224,12 @@ void Table::close() {
     bof_ = eof_ = true;
     setState(State::Closed);
     rowsDiffer();
-    if (onAfterClose)
-        onAfterClose();
 }
 
 void Table::setState(State state) {
     if (std::exchange(state_, state) == state)
         return;
-    if (onStateChange)
-        onStateChange();
-    if (disabled_)
-        stateHeld_ = true;
-    else
-        Q_EMIT stateChanged();
+    stateDiffers();
 }
 
 // Before anything that leaves the current record.
@@ -292,12 +281,7 @@ void Table::arrived() {
     modified_ = false;
     for (Table* detail : details_)
         detail->followMaster();
-    if (onAfterScroll)
-        onAfterScroll();
-    if (disabled_)
-        recordHeld_ = true;
-    else
-        Q_EMIT recordChanged();
+    recordDiffers();
 }
 
 void Table::noRows() {
@@ -306,10 +290,7 @@ void Table::noRows() {
     bof_ = eof_ = true;
     for (Table* detail : details_)
         detail->followMaster();
-    if (disabled_)
-        recordHeld_ = true;
-    else
-        Q_EMIT recordChanged();
+    recordDiffers();
 }
 
 void Table::first() {
@@ -453,10 +434,7 @@ void Table::insert() {
     if (onNewRecord)
         onNewRecord();
     modified_ = false;
-    if (disabled_)
-        recordHeld_ = true;
-    else
-        Q_EMIT recordChanged();
+    recordDiffers();
 }
 
 // Somebody else has written into the record meanwhile, a calculation's figures for instance. Both changes stay, unless
@@ -490,10 +468,7 @@ Table::Others Table::joinOthers() {
         return Others::Disagree;
     record_ = joined;
     recordTouched();
-    if (disabled_) // editing begins anew, with what they have stored
-        stateHeld_ = true;
-    else
-        Q_EMIT stateChanged();
+    stateDiffers(); // editing begins anew, with what they have stored
     return Others::Joined;
 }
 
@@ -764,10 +739,7 @@ QByteArray& Table::editRecord() {
 
 void Table::recordTouched() {
     modified_ = modified_ || isEditing();
-    if (disabled_)
-        recordHeld_ = true;
-    else
-        Q_EMIT recordChanged();
+    recordDiffers();
 }
 
 void Table::changed(Field* field) {
@@ -778,18 +750,11 @@ void Table::changed(Field* field) {
         Q_EMIT fieldChanged(field);
 }
 
-void Table::rowsDiffer() {
+void Table::tell(void (Table::*signal)(), bool& held) {
     if (disabled_)
-        rowsHeld_ = true;
+        held = true;
     else
-        Q_EMIT rowsChanged();
-}
-
-void Table::layoutDiffers() {
-    if (disabled_)
-        layoutHeld_ = true;
-    else
-        Q_EMIT layoutChanged();
+        (this->*signal)();
 }
 
 void Table::disableControls() {

@@ -189,8 +189,7 @@ public:
     bool controlsDisabled() const { return disabled_ > 0; }
 
     // The owner's decisions. An exception from onBeforePost or onBeforeDelete leaves everything as it was.
-    std::function<void()> onBeforeOpen, onAfterOpen, onAfterClose, onNewRecord, onBeforePost, onAfterPost,
-        onAfterScroll, onBeforeDelete, onAfterDelete, onStateChange;
+    std::function<void()> onNewRecord, onBeforePost, onAfterPost, onBeforeDelete, onAfterDelete;
     // Another program has changed the same field meanwhile, or deleted the record (`gone`). True: the edit gives way to
     // what is stored now.
     std::function<bool(bool gone)> onConflict;
@@ -228,8 +227,11 @@ private:
     void applyMaster();
     void followMaster();
     void changed(Field* field);
-    void rowsDiffer();
-    void layoutDiffers();
+    void tell(void (Table::*signal)(), bool& held); // now, or when the controls move again
+    void stateDiffers() { tell(&Table::stateChanged, stateHeld_); }
+    void recordDiffers() { tell(&Table::recordChanged, recordHeld_); }
+    void rowsDiffer() { tell(&Table::rowsChanged, rowsHeld_); }
+    void layoutDiffers() { tell(&Table::layoutChanged, layoutHeld_); }
 
     const RecordDefinition& definition_;
     QString path_;
