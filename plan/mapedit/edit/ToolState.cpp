@@ -6,22 +6,10 @@ ToolState& toolState() {
 }
 
 const AttributeRecords* ToolState::Current::attributes(ObjectType type) const {
-    const auto of = [](auto ref) {
+    return visit(type, [](auto ref) {
         const auto* object = mapStore().find(ref);
         return object ? &object->attributes : nullptr;
-    };
-    switch (type) {
-    case ObjectType::Point:
-        return of(point);
-    case ObjectType::Line:
-        return of(line);
-    case ObjectType::Area:
-        return of(area);
-    case ObjectType::Text:
-    case ObjectType::Symbol:
-        break;
-    }
-    return of(text.group);
+    });
 }
 
 LetterStyle ToolState::Lettering::style() const {

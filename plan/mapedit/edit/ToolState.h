@@ -44,6 +44,21 @@ struct ToolState {
         TextRef text; // or symbol string
 
         const AttributeRecords* attributes(ObjectType type) const; // null: there is no such object
+        // Calls `use` with the reference to the object of a kind, and gives what it returns.
+        template <class Use> auto visit(ObjectType type, Use use) const {
+            switch (type) {
+            case ObjectType::Point:
+                return use(point);
+            case ObjectType::Line:
+                return use(line);
+            case ObjectType::Area:
+                return use(area);
+            case ObjectType::Text:
+            case ObjectType::Symbol:
+                break;
+            }
+            return use(text.group);
+        }
     } current;
 
     int& code(ObjectType type) { return codes[size_t(type)]; }

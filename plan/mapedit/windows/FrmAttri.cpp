@@ -37,25 +37,14 @@ enum Flag : quint8 { Italic = 1, Shown = 2, Bold = 4, Underlined = 8, Hidden = 3
 // Names the current object whatever has been changed of it; 0: there is none. With a code, only one of that code: tools
 // choose codes for what is to come, too.
 quint32 currentObject(ObjectType type, int code = -1) {
-    const ToolState::Current& current = toolState().current;
-    const MapStore& store = mapStore();
-    const auto named = [&](const auto& objects, auto ref) {
-        const bool there =
-            store.find(ref) && (code < 0 || objects.listOf(ref) == MapStore::listOf(type, code, store.activeSet()));
-        return there ? ref.generation : 0;
-    };
-    switch (type) {
-    case ObjectType::Point:
-        return named(store.objects().points, current.point);
-    case ObjectType::Line:
-        return named(store.objects().lines, current.line);
-    case ObjectType::Area:
-        return named(store.objects().areas, current.area);
-    case ObjectType::Text:
-    case ObjectType::Symbol:
-        break;
-    }
-    return named(store.objects().groups, current.text.group);
+    return toolState().current.visit(type, [&]<class Object>(Ref<Object> ref) -> quint32 {
+        const MapStore& store = mapStore();
+        const auto isOfCode = [&] {
+            return StoredObjects::of<Object>(store.objects()).listOf(ref) ==
+                   MapStore::listOf(type, code, store.activeSet());
+        };
+        return store.find(ref) && (code < 0 || isOfCode()) ? ref.generation : 0;
+    });
 }
 
 // Where the label of an object stands that has none yet.
@@ -207,7 +196,7 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
     });
 
     auto* buttons = new QHBoxLayout;
-    const auto button = [&](const QString& name, const QString& text, void (TfmAttribut::*run)()) {
+    const auto button = [&](const QString& name, const QString& text, auto run) {
         auto* made = new QPushButton(text, this);
         made->setObjectName(name);
         made->setAutoDefault(false);
@@ -217,11 +206,7 @@ TfmAttribut::TfmAttribut(QWidget* parent) : QWidget(parent, Qt::Tool) {
     };
     apply_ = button(QStringLiteral("ButtonAndra"), QStringLiteral("&Ändra"), &TfmAttribut::apply);
     default_ = button(QStringLiteral("ButtonDefault"), QStringLiteral("&Default"), &TfmAttribut::defaults);
-    remove_ = new QPushButton(QStringLiteral("Ta &bort"), this);
-    remove_->setObjectName(QStringLiteral("ButtonTaBort"));
-    remove_->setAutoDefault(false);
-    buttons->addWidget(remove_);
-    connect(remove_, &QPushButton::clicked, this, [this] { put({}); });
+    remove_ = button(QStringLiteral("ButtonTaBort"), QStringLiteral("Ta &bort"), [this] { put({}); });
     rows->addLayout(buttons);
     resize(280, 360);
     updateButtons();
@@ -416,7 +401,7 @@ void TfmAttribut::apply() {
     if (!isCurrent() || !mapMayChange())
         return;
     MapEdit edit;
-    const auto give = [&](auto ref) {
+    toolState().current.visit(type_, [&](auto ref) {
         auto* object = edit.change(ref);
         const bool had = !object->attributes.empty();
         LagraKod::PutData(object->attributes, definition_, data_);
@@ -425,23 +410,7 @@ void TfmAttribut::apply() {
         object->attributes.front().style = style();
         if (!had)
             object->attributes.front().anchor = labelPlace(*object);
-    };
-    const ToolState::Current& current = toolState().current;
-    switch (type_) {
-    case ObjectType::Point:
-        give(current.point);
-        break;
-    case ObjectType::Line:
-        give(current.line);
-        break;
-    case ObjectType::Area:
-        give(current.area);
-        break;
-    case ObjectType::Text:
-    case ObjectType::Symbol:
-        give(current.text.group);
-        break;
-    }
+    });
     if (!carryOut(edit))
         return;
     if (const size_t areas = isStand(type_, data_) ? mapStore().areasWithKey(data_).size() : 0; areas > 1)
