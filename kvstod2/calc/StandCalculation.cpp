@@ -156,10 +156,8 @@ void setYield(Avd& stand, const Facts& facts, const Context& context) {
 
     const double rotation = facts.site ? Yield::rotation(facts.site) : 0;
     stand.SLUTAVVALDER = toShort(rotation);
-    stand.ls_age =
-        facts.site && facts.main()
-            ? qint16(Yield::lowestFellingAge(facts.site, facts.main()->group, facts.north))
-            : qint16(facts.site ? Yield::lowestFellingAge(facts.site, Yield::groupOfSite(facts.site), facts.north) : 0);
+    const Yield::Group group = facts.main() ? facts.main()->group : Yield::groupOfSite(facts.site);
+    stand.ls_age = qint16(Yield::lowestFellingAge(facts.site, group, facts.north));
 
     const double part = growthPart(volumeOf(stand), facts, context);
     const auto growth = [&](double years) {
