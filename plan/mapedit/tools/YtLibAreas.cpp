@@ -273,6 +273,24 @@ bool follow(Nodes& ring, const NodeStep& step) {
     return false;
 }
 
+// Calls `changeRing` for the rings of all other areas that reach into the box. It says whether it has changed one.
+template <class ChangeRing>
+void changeNeighbours(MapChange& change, const Box& reach, Ref<Area> own, ChangeRing changeRing) {
+    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
+        const auto all = mapStore().areas(code);
+        for (auto area = all.begin(); area != all.end(); ++area) {
+            if (area.ref() == own || !area->box().meets(reach))
+                continue;
+            Area with = *area;
+            bool changed = false;
+            for (Ring& ring : with.rings)
+                changed |= changeRing(ring.nodes.edit());
+            if (changed)
+                change.replace(area.ref(), std::move(with));
+        }
+    }
+}
+
 } // namespace
 
 void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area> own) {
@@ -281,20 +299,12 @@ void ShareSteps(MapChange& change, const std::vector<NodeStep>& steps, Ref<Area>
         for (const Node& node : {step.previous, step.from, step.next})
             if (node)
                 reach.add(node);
-    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
-        const auto all = mapStore().areas(code);
-        for (auto area = all.begin(); area != all.end(); ++area) {
-            if (area.ref() == own || !area->box().meets(reach))
-                continue;
-            Area with = *area;
-            bool changed = false;
-            for (Ring& ring : with.rings)
-                for (const NodeStep& step : steps)
-                    changed |= follow(ring.nodes.edit(), step);
-            if (changed)
-                change.replace(area.ref(), std::move(with));
-        }
-    }
+    changeNeighbours(change, reach, own, [&](Nodes& ring) {
+        bool changed = false;
+        for (const NodeStep& step : steps)
+            changed |= follow(ring, step);
+        return changed;
+    });
 }
 
 void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
@@ -303,19 +313,7 @@ void ShareNodes(MapChange& change, const Nodes& nodes, Ref<Area> own) {
         reach.add({node.x - 1, node.y - 1});
         reach.add({node.x + 1, node.y + 1});
     }
-    for (int code = 0; code < Codes::of(ObjectType::Area); ++code) {
-        const auto all = mapStore().areas(code);
-        for (auto area = all.begin(); area != all.end(); ++area) {
-            if (area.ref() == own || !area->box().meets(reach))
-                continue;
-            Area with = *area;
-            bool changed = false;
-            for (Ring& ring : with.rings)
-                changed |= takeNodes(ring.nodes.edit(), nodes);
-            if (changed)
-                change.replace(area.ref(), std::move(with));
-        }
-    }
+    changeNeighbours(change, reach, own, [&](Nodes& ring) { return takeNodes(ring, nodes); });
     for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {
         const auto all = mapStore().lines(code);
         for (auto line = all.begin(); line != all.end(); ++line) {
