@@ -8,7 +8,5 @@ enum Region { Nord, Mellan, Syd };
 
 inline constexpr const char* speciesNames[] = {"Tall", "Gran", "Björk", "Bok", "Ek", "Öv.löv", "Summa"};
 inline constexpr const char* regionNames[] = {"Nord", "Mellan", "Syd"};
-inline constexpr const char* yesNoNames[] = {"Nej", "Ja"};
-inline constexpr const char* climateNames[] = {"K1", "K2", "K3", "Nej"};
 
 } // namespace PMMDef

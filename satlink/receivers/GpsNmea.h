@@ -35,7 +35,6 @@ private:
     void decodeVtg();
     void decodeGll();
     void promote();
-    void sawTrigger();
     void moveTrigger();
 
     QByteArray line_;

@@ -57,7 +57,6 @@ protected:
 
     void setWrong(bool wrong); // something in the window would be refused by the run: it cannot be saved
     void storeCell();          // that somebody is typing in; a shortcut or menu leaves it open
-    void setHelpTopic(const QString& topic) { helpTopic_ = topic; }
     bool ConfirmSaveChanges(); // true: go on
     void MenuNyClick();
     void MenuOppnaClick();

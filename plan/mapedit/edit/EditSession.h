@@ -17,7 +17,6 @@ public:
     bool run(const std::function<void()>& tool);
     // While an edit runs: ends it, keeps the command for afterwards and gives true. The caller returns.
     bool defer(std::function<void()> command);
-    bool commandWaits() const { return bool(waiting_); }
 
 private:
     bool running_ = false, live_ = false;

@@ -136,8 +136,6 @@ public:
         return true;
     }
 
-    PMMDef::Ground& ground() { return trees_.ground; }
-
 private:
     static constexpr int plannedPeriods = 2; // that the stand's own measures drive
 
@@ -542,7 +540,6 @@ void ValuationRun::MVLogg(const QString& text) {
 
 bool ValuationRun::run(LongRun& run) {
     errors_.clear(), status_.clear(), findings_.clear();
-    calls_ = {};
     PMMDef::beginRun();
     QElapsedTimer timer;
     timer.start();
@@ -634,7 +631,6 @@ int ValuationRun::valueStands(LongRun& run, Shared& shared) {
             shared.forget();
             MVFel(stand, QString::fromUtf8(error.what()));
         }
-        calls_.whole += one.ground().calls, calls_.volumes += one.ground().volumeCalls;
         ++number;
         if (!run.step())
             break;

@@ -38,10 +38,6 @@ public:
     const QStringList& errors() const { return errors_; }
     const QStringList& status() const { return status_; } // for developers
     bool detailedStatus = false;                          // also what is done with each stand
-    struct Calls {
-        qint64 whole = 0, volumes = 0;
-    };
-    Calls growthModelCalls() const { return calls_; } // of UPPDATEVAR
 
 private:
     struct Shared;
@@ -59,5 +55,4 @@ private:
     const ValuationNames names_;
     QStringList errors_, status_;
     ResultRows findings_; // the errors of stands, as the result has them
-    Calls calls_;
 };

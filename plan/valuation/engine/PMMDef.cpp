@@ -96,7 +96,6 @@ void Uppdatera(Records& species, Ground& ground, bool grow, bool onlyVolume) {
         needed |= s.grundyta > 0 && s.stamantal > 0;
     }
     if (needed) {
-        (onlyVolume ? ground.volumeCalls : ground.calls) += 1;
         if (logFile)
             Logga(QStringLiteral("In\n") + dump(species, ground.site));
         const Records before = youngAmongThem ? species : Records();

@@ -19,9 +19,8 @@ using Records = std::array<TPmmTradslag, VAXTMOD_SPECIES>;
 struct Ground {
     TPmmYta site{};
     QString h100;
-    double idealYield = 0;             // BONITET
-    int yearsToBreastHeight = 0;       // by TabellBrosthojd
-    qint64 calls = 0, volumeCalls = 0; // of UPPDATEVAR so far: whole, and for volumes only
+    double idealYield = 0;       // BONITET
+    int yearsToBreastHeight = 0; // by TabellBrosthojd
 };
 
 // A run over many stands begins: the data of its first fault will lie in pmmdef.log in the program folder.
