@@ -106,8 +106,9 @@ TRivAttriShowFData readDisplay(const QString& line, const std::vector<TRivAttriE
 // "JF--2,6": letters at fixed places, then the height in millimetres.
 void readHead(const QStringList& parts, AttributeDefinition& d) {
     if (const QString& style = parts[0]; style.size() > 4) {
-        d.flags = quint8(2 | (style[0] == u'J' ? 0 : 32) | (style[1] == u'F' ? 4 : 0) | (style[2] == u'K' ? 1 : 0) |
-                         (style[3] == u'U' ? 8 : 0));
+        using namespace LabelFlag;
+        d.flags = quint8(Shown | (style[0] == u'J' ? 0 : Hidden) | (style[1] == u'F' ? Bold : 0) |
+                         (style[2] == u'K' ? Italic : 0) | (style[3] == u'U' ? Underline : 0));
         const auto height = UbeUtils::StrToFloatRange(style.sliced(4), 0.1, 25.5);
         d.height = quint8(Numbers::toInt32(height.value_or(2.0) * 10));
     }

@@ -15,9 +15,6 @@
 #include <optional>
 #include <vector>
 
-using AttributeStyle = std::array<quint8, 7>; // flags (1 italic, 2 label shown, 4 bold, 8 underline, 32 hidden), height
-                                              // in 0.1 mm, five characters of the outside style
-
 // A field of a definition. Places are counted from 1 in the 64 bytes.
 struct TRivAttriEditFData {
     QString name;

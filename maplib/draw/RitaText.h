@@ -10,8 +10,6 @@
 
 #include <QString>
 
-using AttributeStyle = std::array<quint8, 7>;
-
 namespace RitaText {
 
 struct State {

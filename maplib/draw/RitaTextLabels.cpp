@@ -29,13 +29,13 @@ void drawLabelOf(const AttributeRecords& records, ObjectType type, int code, boo
 MapText LabelText(const QString& label, const AttributeStyle& style) {
     MapText text;
     text.placement.text = label;
-    text.placement.style = LetterStyle{quint8(style[0] & ~2), style[1]};
+    text.placement.style = LetterStyle{quint8(style[0] & ~LabelFlag::Shown), style[1]};
     text.placement.alignment = 5;
     return text;
 }
 
 bool DrawLabel(const QString& label, const AttributeStyle& style, Node at) {
-    if (style[0] >= 32)
+    if (style[0] >= LabelFlag::Hidden)
         return false;
     const double height = style[1] / 10.0 / RivData::UnitMm();
     MapText whole = LabelText(label, style);

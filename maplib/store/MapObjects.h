@@ -13,6 +13,12 @@
 #include <optional>
 #include <vector>
 
+// How a label looks: flags, height in tenths of a millimetre, then five characters of label formula.
+using AttributeStyle = std::array<quint8, 7>;
+namespace LabelFlag {
+enum : quint8 { Italic = 1, Shown = 2, Bold = 4, Underline = 8, Hidden = 32 }; // hidden from there on
+}
+
 // What a map object carries beside its shape. The 64 bytes mean what the attribute definitions of its code say; for a
 // stand area they are the stand's key.
 struct TAttriRec {
@@ -21,14 +27,13 @@ struct TAttriRec {
     quint8 flag = 0;
     std::array<char, dataSize> data{};
     Node anchor{0, 0};
-    // Label style: flags (2 shown, 1 italic, 4 bold, 8 underline, 32 and more: not shown), height in tenths of a
-    // millimetre, then five characters of label formula.
-    std::array<quint8, 7> style{};
+    AttributeStyle style{}; // of its label
     Nodes chain;
 
     // That of a pattern which a theme map has laid over a stand: what people draw has letters of some height.
-    static constexpr std::array<quint8, 7> patternStyle{32};
+    static constexpr AttributeStyle patternStyle{LabelFlag::Hidden};
 
+    bool isLabelHidden() const { return style[0] >= LabelFlag::Hidden; }
     QByteArrayView bytes() const { return {data.data(), dataSize}; }
     void setBytes(QByteArrayView bytes); // cut or filled with zeros to 64
 

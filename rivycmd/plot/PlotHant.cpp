@@ -224,7 +224,7 @@ public:
         const auto label = [&](const auto& objects) {
             for (const auto& object : objects)
                 for (const TAttriRec& record : object.attributes)
-                    if (constexpr int hidden = 32; record.style[0] < hidden)
+                    if (!record.isLabelHidden())
                         need(0, LetterStyle{record.style[0], record.style[1]});
         };
         for (int code = 0; code < Codes::of(ObjectType::Line); ++code) {

@@ -280,7 +280,7 @@ void MapKeys::tieLooseAreas(const TActProjPara& property, const QString& head, c
         for (::Area* area : unnamed) {
             TAttriRec record;
             next().store(record.data.data());
-            record.style = {6, 26}; // its number in bold letters of 2.6 mm, as the stands' attributes have it
+            record.style = {LabelFlag::Shown | LabelFlag::Bold, 26}; // as the stands' attributes have it
             const AreaShapes::Rings shape = AreaShapes::ringsOf(*area);
             record.anchor = AreaShapes::innerPoint(shape).value_or(shape.front().front());
             area->attributes = {record};

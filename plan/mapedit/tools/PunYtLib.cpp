@@ -57,13 +57,12 @@ PickedPoint pickPoint(ToolIo& io, Node at, const ButtonLabels& labels) {
 
 // The label of an area follows the pointer, or isn't shown any more.
 void placeLabel(ToolIo& io, int code, Ref<Area> labelled) {
-    constexpr quint8 hidden = 32;
     const Area* area = mapStore().find(labelled);
     const auto label = area ? LagraKod::LabelOf(area->attributes, ObjectType::Area, code) : std::nullopt;
     if (!label)
         return;
     AttributeStyle shown = label->style;
-    shown[0] &= quint8(~hidden);
+    shown[0] &= quint8(~LabelFlag::Hidden);
     const auto show = [&](Node at) { io.show(Sketch([&] { RitaText::DrawLabel(label->text, shown, at); })); };
     io.labels({QStringLiteral("Rita ej"), cancel, QStringLiteral("Flytta")});
     show(label->at);
@@ -77,7 +76,7 @@ void placeLabel(ToolIo& io, int code, Ref<Area> labelled) {
         return;
     TAttriRec& record = with->attributes.front();
     if (input.is(ToolInput::White)) {
-        record.style[0] |= hidden;
+        record.style[0] |= LabelFlag::Hidden;
     } else {
         record.style = shown;
         record.anchor = input.at;

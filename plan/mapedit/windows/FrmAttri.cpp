@@ -32,8 +32,6 @@
 
 namespace {
 
-enum Flag : quint8 { Italic = 1, Shown = 2, Bold = 4, Underlined = 8, Hidden = 32 };
-
 // Names the current object whatever has been changed of it; 0: there is none. With a code, only one of that code: tools
 // choose codes for what is to come, too.
 quint32 currentObject(ObjectType type, int code = -1) {
@@ -345,11 +343,12 @@ void TfmAttribut::updateButtons() {
 }
 
 void TfmAttribut::showStyle(const AttributeStyle& style) {
+    using namespace LabelFlag;
     showing_ = true;
     shown_->setChecked(style[0] >= 1 && style[0] < Hidden);
     italic_->setChecked(style[0] & Italic);
     bold_->setChecked(style[0] & Bold);
-    underline_->setChecked(style[0] & Underlined);
+    underline_->setChecked(style[0] & Underline);
     height_->setValue(style[1] ? style[1] / 10.0 : 2.5);
     QByteArray formula(reinterpret_cast<const char*>(&style[2]), 5);
     formula_->setText(QString::fromLatin1(formula.left(qstrnlen(formula.constData(), 5))));
@@ -357,9 +356,10 @@ void TfmAttribut::showStyle(const AttributeStyle& style) {
 }
 
 AttributeStyle TfmAttribut::style() const {
+    using namespace LabelFlag;
     AttributeStyle style{};
     style[0] = quint8((shown_->isChecked() ? Shown : Hidden) + (italic_->isChecked() ? Italic : 0) +
-                      (bold_->isChecked() ? Bold : 0) + (underline_->isChecked() ? Underlined : 0));
+                      (bold_->isChecked() ? Bold : 0) + (underline_->isChecked() ? Underline : 0));
     style[1] = quint8(height_->value() * 10 + 0.001);
     QString formula = formula_->text();
     if (!formula.isEmpty() && formula[0] != u'_' && formula[0] != u'/')

@@ -10,7 +10,6 @@ namespace {
 
 constexpr int areaCodes = 200;
 constexpr qsizetype layerPlace = 55; // the last character of AVDSKIKT
-constexpr quint8 hidden = 32;        // label flags from here on: it is not shown
 
 std::vector<KeyedArea> areasOf(const StandKey& key) {
     return mapStore().areasWithKey({key.bytes(), StandKey::length});
@@ -59,7 +58,7 @@ std::optional<Node> numberPlace(const StandKey& key) {
         const Area* area = mapStore().find(found.area);
         const TAttriRec& record = area->attributes.front();
         const Box& box = area->box();
-        const bool shown = (record.style[0] & 2) && record.style[0] < 32;
+        const bool shown = (record.style[0] & LabelFlag::Shown) && !record.isLabelHidden();
         if (shown || !number)
             place = box.contains(record.anchor) ? record.anchor : Node{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
         number = number || shown;
@@ -83,7 +82,7 @@ bool isThemes(const TAttriRec& record) {
 static bool isOldCopy(const Area& area) {
     const TAttriRec& record = area.attributes.front();
     const auto stand = areasOf(mainKey(StandKey::ofRecord(record.bytes())));
-    return record.style[0] >= hidden && std::any_of(stand.begin(), stand.end(), [&](const KeyedArea& found) {
+    return record.isLabelHidden() && std::any_of(stand.begin(), stand.end(), [&](const KeyedArea& found) {
                return mapStore().find(found.area)->box() == area.box();
            });
 }

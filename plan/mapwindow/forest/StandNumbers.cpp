@@ -12,7 +12,6 @@
 
 namespace {
 
-enum Flag : quint8 { Italic = 1, Number = 2, Bold = 4, Underline = 8, Other = 32 };
 constexpr int areaCodes = 200;
 
 // Calls `use(record, label)` for each area that has a label; it may change the record, and tells whether it did.
@@ -36,10 +35,11 @@ template <class Use> void eachLabel(Use use) {
 } // namespace
 
 StandNumbers::Font StandNumbers::CurrentFont() {
+    using namespace LabelFlag;
     std::optional<Font> font;
     eachLabel([&](const TAttriRec& record, const QString&) {
         const quint8 flags = record.style[0];
-        if (!font && (flags & Number) && !(flags & Other))
+        if (!font && (flags & Shown) && !(flags & Hidden))
             font = Font{record.style[1] / 10.0, bool(flags & Bold), bool(flags & Italic), bool(flags & Underline)};
         return false;
     });
@@ -47,6 +47,7 @@ StandNumbers::Font StandNumbers::CurrentFont() {
 }
 
 void StandNumbers::SetFont(const Font& font) {
+    using namespace LabelFlag;
     const auto flags = quint8((font.bold ? Bold : 0) | (font.italic ? Italic : 0) | (font.underline ? Underline : 0));
     const auto height = quint8(std::clamp(font.millimetres, 0.1, 25.5) * 10 + 1e-9);
     eachLabel([&](TAttriRec& record, const QString&) {
@@ -91,7 +92,7 @@ void StandNumbers::NumberGreenPlan() {
             }
         const bool labelled = code == numbersCode && LagraKod::LabelOf({record}, ObjectType::Area, code);
         if (labelled)
-            record.style[0] = Number | Other;
+            record.style[0] = LabelFlag::Shown | LabelFlag::Hidden;
         return changed || labelled;
     });
 }

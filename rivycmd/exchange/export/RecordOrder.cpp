@@ -71,7 +71,7 @@ std::vector<KeyedObject> objectsByKey(ObjectType type, int definition, const Rec
             break;
         }
     }
-    const auto hidden = [](const KeyedObject& one) { return one.record->style[0] >= 32; };
+    const auto hidden = [](const KeyedObject& one) { return one.record->isLabelHidden(); };
     std::stable_sort(found.begin(), found.end(), [&](const KeyedObject& a, const KeyedObject& b) {
         return a.key != b.key ? a.key < b.key : !hidden(a) && hidden(b);
     });

@@ -466,7 +466,7 @@ void ImpoHant::storeArea(const ExchangeObject& object, const CodeTable::Entry& e
         } else if (!object.key.isEmpty() && object.key[0] != '\0' && RivData::map().program.attributes) {
             TAttriRec& record = area.attributes.emplace_back();
             record.setBytes(object.key);
-            record.style = {2, 25}; // shown
+            record.style = {LabelFlag::Shown, 25};
             record.anchor = RivData::ToInternalInt(object.label);
         }
         edit_->add(entry.code, std::move(area));
