@@ -32,6 +32,7 @@ public:
 
     // '0' the stand itself, '1' and '2' its layers, higher ones its deviating parts.
     int layer() const { return number(AVDSKIKT); }
+    StandKey main() const { return with(AVDSKIKT, u"0"); } // the stand itself, whatever the layer
     // The same stand whatever the layer: all parts up to and with AVDDEL.
     bool sameStand(const StandKey& other) const;
     // What a person knows it by: all but TRAKT and KOD.

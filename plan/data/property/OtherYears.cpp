@@ -73,7 +73,7 @@ void OtherYears::complete(std::vector<KeyChange>& changes, const Register& stand
                     add(part, to);
     int last = 0;
     for (size_t i = 0, count = changes.size(); i < count; ++i) {
-        const StandKey to = changes[i].to, main = to.with(StandKey::AVDSKIKT, u"0");
+        const StandKey to = changes[i].to, main = to.main();
         if (leaving.contains(to))
             continue;
         const bool sameStand = !leaving.contains(main) && isHere(main); // only a layer is in the way

@@ -62,7 +62,7 @@ DeviceNames::Name DeviceNames::meaning(const StandKey& name) const {
 }
 
 DeviceNames::Name DeviceNames::today(const StandKey& name, const QHash<StandKey, StandKey>& changes) const {
-    const StandKey key = changes.value(name, name), main = name.with(StandKey::AVDSKIKT, u"0");
+    const StandKey key = changes.value(name, name), main = name.main();
     if (key != StandKey())
         return {key, HandheldStand::Sent};
     // A layer may have been deleted alone.

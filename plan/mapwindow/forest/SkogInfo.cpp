@@ -168,7 +168,7 @@ void TFormSkogInfo::paintMark(QPainter& painter) const {
     std::vector<StandKey> stands;
     if (map_.forestMode() == TViewFormSkog::ForestMode::Selection)
         for (const QString& key : FormFilter().markedStands())
-            stands.push_back(StandAreaWalk::mainKey(StandKey(key)));
+            stands.push_back(StandKey(key).main());
     if (marked_)
         stands.push_back(*marked_);
     if (stands.empty())
@@ -197,7 +197,7 @@ void TFormSkogInfo::paintMark(QPainter& painter) const {
 void TFormSkogInfo::KartMarkeraAVD(const StandKey& key, bool centre) {
     if (busy_ || !map_.mapPresent())
         return;
-    marked_ = StandAreaWalk::mainKey(key);
+    marked_ = key.main();
     if (centre)
         if (const auto place = StandAreaWalk::numberPlace(*marked_); place && !map_.graf().visible().empty())
             map_.centre(*place);
@@ -212,7 +212,7 @@ void TFormSkogInfo::ClearMarkedStand() {
 // False after a message when the stand cannot be shown.
 bool TFormSkogInfo::goTo(const StandKey& key) {
     TDataModule1& plan = plan_->data;
-    const StandKey main = StandAreaWalk::mainKey(key);
+    const StandKey main = key.main();
     const auto filteredAway = [] { ShowInfo(QStringLiteral("Beståndet bort filtrerat.")); };
     if (FindHelaNyckel(main.text(), plan)) {
         if (plan.TableAVD.isFiltered() && main != key)

@@ -45,12 +45,6 @@ std::optional<StandKey> at(Node place) {
     return {};
 }
 
-StandKey mainKey(const StandKey& key) {
-    QString text = key.text();
-    text[layerPlace] = u'0';
-    return StandKey(text);
-}
-
 std::optional<Node> numberPlace(const StandKey& key) {
     std::optional<Node> place;
     bool number = false; // one of the stand's areas shows it
@@ -81,7 +75,7 @@ bool isThemes(const TAttriRec& record) {
 // Older maps have copies that nothing but their place tells: they cover their whole stand.
 static bool isOldCopy(const Area& area) {
     const TAttriRec& record = area.attributes.front();
-    const auto stand = areasOf(mainKey(StandKey::ofRecord(record.bytes())));
+    const auto stand = areasOf(StandKey::ofRecord(record.bytes()).main());
     return record.isLabelHidden() && std::any_of(stand.begin(), stand.end(), [&](const KeyedArea& found) {
                return mapStore().find(found.area)->box() == area.box();
            });

@@ -15,7 +15,6 @@ namespace StandAreaWalk {
 std::optional<StandKey> keyOf(const AttributeRecords& attributes);
 // The stand whose area lies there: the first one that is seen, area codes upward.
 std::optional<StandKey> at(Node place);
-StandKey mainKey(const StandKey& key); // of the stand itself, whatever the layer
 // Where the stand's number stands, or the middle of its area; nothing for a stand that the map lacks.
 std::optional<Node> numberPlace(const StandKey& key);
 // Every stand area of the codes 1 to 199; `change` may change the record and says whether it has.

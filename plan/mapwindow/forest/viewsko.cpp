@@ -176,7 +176,7 @@ static TDataModule1* openPlan() {
 std::optional<StandKey> viewsko::shownStand() {
     TDataModule1* plan = openPlan();
     const QString key = plan ? HelaNyckel(*plan) : QString();
-    return key.isEmpty() ? std::nullopt : std::optional(StandAreaWalk::mainKey(StandKey(key)));
+    return key.isEmpty() ? std::nullopt : std::optional(StandKey(key).main());
 }
 
 void viewsko::showStand(const StandKey& key) {

@@ -22,7 +22,7 @@ constexpr int letters = 4;
 // A copy of the stand's areas lies over its colour, under a key of its own so that the next theme finds and removes it.
 void AddExtraArea(StandColours& map, const StandKey& stand, int pattern, int layer) {
     if (pattern > 1 && pattern < areaCodes && pattern != StandAreaWalk::StandardYtkod())
-        map.copy(stand.with(StandKey::AVDSKIKT, u"0"), stand.with(StandKey::AVDSKIKT, QString::number(layer)), pattern);
+        map.copy(stand.main(), stand.with(StandKey::AVDSKIKT, QString::number(layer)), pattern);
 }
 
 void colour(StandColours& map, const Avd& stand, const QString& label, const Wanted& wanted) {
