@@ -467,6 +467,31 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
     return true;
 }
 
+// Else what was written in the forest would go to others: the user is asked.
+bool areSameStands(const SheetStamps& known, const TActProjPara& project) {
+    if (const QString other = namesake(known, FastighetsFil({}, project));
+        !other.isEmpty() &&
+        messages().ask(QStringLiteral("%1 i handdatorn är en annan fastighet med samma namn, från %2.\n\nVill du ändå "
+                                      "hämta det som finns där?")
+                           .arg(project.property.trimmed(), other)) != Answer::Yes)
+        return false;
+    return known.stamp(SheetStamps::numbers).toInt() <= NumberHistory::changes(project) ||
+           messages().ask(QStringLiteral("Bestånd har fått nya nummer eller tagits bort innan de skickades till "
+                                         "handdatorn, men inte i planen här. Den är kanske återställd från en "
+                                         "säkerhetskopia. Det som är skrivet i skogen kan då hamna på fel bestånd.\n\n"
+                                         "Vill du ändå hämta det?")) == Answer::Yes;
+}
+
+void tellDone(size_t kept, bool haveNewNumbers) {
+    QString text = QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter.");
+    if (kept > 0)
+        text += QStringLiteral(" Planens egna uppgifter behölls för %1 bestånd.").arg(kept);
+    if (haveNewNumbers)
+        text += QStringLiteral("\n\nBestånd har fått nya nummer här. Handdatorn får dem när fastigheten skickas dit "
+                               "igen.");
+    ShowInfo(text);
+}
+
 bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString& outcome) {
     outcome = QStringLiteral("Inget är ändrat.");
     const TActProjPara project = plan.project();
@@ -498,21 +523,12 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         return false;
     const QDateTime sent = sheetsSent(folder);
     const SheetStamps known = SheetStamps::on(device, property);
-    if (const QString other = namesake(known, folder);
-        !other.isEmpty() &&
-        messages().ask(QStringLiteral("%1 i handdatorn är en annan fastighet med samma namn, från %2.\n\nVill du ändå "
-                                      "hämta det som finns där?")
-                           .arg(property, other)) != Answer::Yes)
-        return false;
-    if (known.stamp(SheetStamps::numbers).toInt() > NumberHistory::changes(project) &&
-        messages().ask(QStringLiteral("Bestånd har fått nya nummer eller tagits bort innan de skickades till "
-                                      "handdatorn, men inte i planen här. Den är kanske återställd från en "
-                                      "säkerhetskopia. Det som är skrivet i skogen kan då hamna på fel bestånd.\n\n"
-                                      "Vill du ändå hämta det?")) != Answer::Yes)
+    if (!areSameStands(known, project))
         return false;
     Sheets sheets = chooseSheets(fetched, names, folder, known);
-    auto asItLeft = asSent(device, known, project, fetched);
-    const DeviceNames namesThere(known, asItLeft ? &*asItLeft : nullptr, plan);
+    auto left = asSent(device, known, project, fetched);
+    HandheldFile* const asItLeft = left ? &*left : nullptr;
+    const DeviceNames namesThere(known, asItLeft, plan);
     namesThere.follow(*file);
     if (asItLeft)
         namesThere.follow(*asItLeft);
@@ -522,7 +538,7 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
                 MapKeys::renumber(fetched.file(sheet), namesThere.newKeys());
                 sheets.known.set(sheet, sheets.there[sheet]); // the device's has been fetched, though they differ now
             }
-    const auto keeps = chooseStands(*file, asItLeft ? &*asItLeft : nullptr, plan);
+    const auto keeps = chooseStands(*file, asItLeft, plan);
     std::vector<Files::Lock> locks = locked(sheets.takes, folder);
     std::optional<Merged> merged;
     if (keeps) { // The sheets first, since they can be taken back: stands with new numbers belong to no other map.
@@ -549,14 +565,7 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
         for (const QString& name : sheets.takes + QStringList(stands))
             Files::setTime(Paths::join(folder, name), sent);
     if (done)
-        ShowInfo(
-            QStringLiteral("Har läst in kartfilerna och uppdaterat beståndsuppgifter.") +
-            (keeps->empty() ? QString()
-                            : QStringLiteral(" Planens egna uppgifter behölls för %1 bestånd.").arg(keeps->size())) +
-            (namesThere.newKeys().isEmpty()
-                 ? QString()
-                 : QStringLiteral("\n\nBestånd har fått nya nummer här. Handdatorn får dem när fastigheten skickas "
-                                  "dit igen.")));
+        tellDone(keeps->size(), !namesThere.newKeys().isEmpty());
     messages().status(summary(*merged));
     return done;
 }
