@@ -172,4 +172,4 @@ struct Calculated {
 #pragma pack(push, 1)
 RECORD_STRUCT(Avd, AVD_RECORD)
 #pragma pack(pop)
-static_assert(sizeof(Avd) == 2008 && offsetof(Avd, AREAL) == 64);
+static_assert(sizeof(Avd) == 2008 && offsetof(Avd, AREAL) == 64 && offsetof(Avd, BERAKNAT) == 1196);

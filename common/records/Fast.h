@@ -97,4 +97,5 @@
 #pragma pack(push, 1)
 RECORD_STRUCT(Fast, FAST_RECORD)
 #pragma pack(pop)
-static_assert(sizeof(Fast) == 2006 && offsetof(Fast, FASTID) == 12 && offsetof(Fast, UPPDRAG) == 21);
+static_assert(sizeof(Fast) == 2006 && offsetof(Fast, FASTID) == 12 && offsetof(Fast, UPPDRAG) == 21 &&
+              offsetof(Fast, BEREKURSPRUNG) == 973);
