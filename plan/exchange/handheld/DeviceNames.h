@@ -1,6 +1,9 @@
 // What the stands that a device has are called here. It goes on calling them what they were called when they were sent
-// there, and names new ones itself. Its list of stamps has a line for each stand whose name counts from a later change
-// (NumberHistory.h), or that has never been taken in here, and for each number that was not sent.
+// there, and names new ones itself. What else has to be known of a name is in its list of stamps (SheetStamps.h):
+//
+//     KEY;17       the name is as old as change 17 (NumberHistory.h), not as the sending
+//     KEY;ny       a stand that was made there, and has never been taken in here
+//     NUMBER;kvar  a stand that was not sent has it: a key without TRAKT and KOD
 #pragma once
 
 #include "plan/data/property/PlanSession.h"
