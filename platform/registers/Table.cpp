@@ -250,12 +250,14 @@ bool Table::accepts(QByteArrayView record) const {
     return !filtered_ || !filter_ || filter_(record);
 }
 
+bool Table::isOfMaster(QByteArrayView record) const {
+    return !master_ || (!masterValues_.isEmpty() &&
+                        definition_.keyOf(index_, record)
+                            .startsWith(definition_.keyOf(index_, masterValues_).value_or(QByteArray(1000, '\xff'))));
+}
+
 bool Table::shows(QByteArrayView record) const {
-    if (master_ && (masterValues_.isEmpty() ||
-                    !definition_.keyOf(index_, record)
-                         .startsWith(definition_.keyOf(index_, masterValues_).value_or(QByteArray(1000, '\xff')))))
-        return false;
-    return accepts(record);
+    return isOfMaster(record) && accepts(record);
 }
 
 // The cursor has moved, or not, and goes on until a record passes the filter. True when the table is on a new record
@@ -335,7 +337,7 @@ void Table::refresh() {
     positionsState_ = 0;
     if (!position_) {
         first();
-    } else if (register_.reread() != RegisterStatus::Ok || !shows(register_.record())) {
+    } else if (register_.reread() != RegisterStatus::Ok || !isOfMaster(register_.record())) {
         // Gone: the row that follows it takes its place.
         QVariantList key;
         for (const KeySegment& segment : definition_.keys[size_t(index_)].segments)

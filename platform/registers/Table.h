@@ -125,7 +125,9 @@ public:
     bool bof() const { return bof_; }
     bool eof() const { return eof_; }
     bool isEmpty() const { return position_ == 0 && state_ != State::Insert; }
-    void refresh(); // reads the current record and the row lists anew
+    // Reads the current record and the row lists anew. The record stays the current one also when the filter no longer
+    // passes it: somebody is working on it.
+    void refresh();
     // The same, when the register has been written to since the last time and nothing is being edited. True: it did.
     bool catchUp();
 
@@ -219,6 +221,7 @@ private:
     bool arrive(RegisterStatus status, bool forward);
     void arrived();
     void noRows();
+    bool isOfMaster(QByteArrayView record) const;
     bool shows(QByteArrayView record) const;
     Register& searcher() const;
     bool find(const QStringList& fields, const QVariantList& values, LocateOptions options) const;

@@ -583,6 +583,19 @@ TEST_F(StandWindowTest, TwoWindowsOnOnePropertyShowEachOthersChanges) {
     EXPECT_EQ(stand().ALDER, 78);
 }
 
+TEST_F(StandWindowTest, AStandThatNoLongerFitsTheSelectionStaysUntilOneGoesOn) {
+    stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).ALDER > 50; });
+    stands().setFiltered(true);
+    type("EditALDER", "12");
+    enter();
+    window->control<QTabWidget>("PageControl1")->setCurrentIndex(int(StandPage::Historik));
+    EXPECT_EQ(place(), "1/1");
+    Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
+    EXPECT_EQ(place(), "1/1");
+    main->step(1);
+    EXPECT_EQ(place(), "1/2");
+}
+
 TEST_F(StandWindowTest, AStandThatAnotherProgramRenumbersIsWrittenInUnderItsNewNumber) {
     ASSERT_EQ(place(), "1/1");
     type("EditALDER", ""); // in the field, before anything is changed
