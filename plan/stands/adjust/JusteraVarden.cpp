@@ -81,10 +81,10 @@ void VisaJusteraVarden() {
     TfrmJusteraVarden(QApplication::activeWindow()).exec();
 }
 
-// With what was selected there before a key or a list was clicked.
+// With the part that was selected there before a key or a list was clicked. All of it is selected by Tab alone.
 void TfrmJusteraVarden::backToFormula() {
     ui_->edValue->setFocus();
-    if (const auto [start, length] = std::exchange(selected_, {}); length > 0)
+    if (const auto [start, length] = std::exchange(selected_, {}); length > 0 && length < ui_->edValue->text().size())
         ui_->edValue->setSelection(start, length);
 }
 

@@ -244,10 +244,15 @@ TEST_F(FormFilterTest, AdjustsAFieldByAFormula) {
     in<QAbstractButton>(form, "Button1").click();
     EXPECT_EQ(formula.text(), "OM(1;;)");
     form.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
     for (const auto& [start, key, after] : {std::tuple(3, "Button2", "OM(2;;)"), {0, "ButtonRensa", "M(2;;)"}}) {
         formula.setFocus();
         formula.setSelection(start, 1);
         QTest::mouseClick(&in<QAbstractButton>(form, key), Qt::LeftButton);
         EXPECT_EQ(formula.text(), after);
     }
+    formula.setFocus();
+    formula.selectAll(); // as Tab does
+    QTest::mouseClick(&in<QAbstractButton>(form, "Button2"), Qt::LeftButton);
+    EXPECT_EQ(formula.text(), "M(2;;)2");
 }
