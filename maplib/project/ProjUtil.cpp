@@ -42,9 +42,9 @@ ProjectTree readTree(const QString& baseFolder) {
     return tree;
 }
 
-// "folder=map;sheet"
+// "folder=map;sheet"; a shared folder's path may have such a sign, too
 QString nameOfEntry(const QString& entry) {
-    return entry.section(u'=', 0, 0);
+    return entry.left(entry.lastIndexOf(u'='));
 }
 
 int placeOf(const QStringList& entries, const QString& folder) {
@@ -283,7 +283,7 @@ bool LoadStartSettings(const QString& fileName, ProjectTree* tree) {
 
     const auto placed = [&](const QString& folder) { return FolderFrom(now.active.startFolder, folder); };
     for (QString& line : lines)
-        if (const auto end = line.indexOf(u'='); end > 0)
+        if (const auto end = line.lastIndexOf(u'='); end > 0)
             line.replace(0, end, placed(line.left(end)));
 
     QString base;
@@ -349,7 +349,7 @@ void StoreEntry(QStringList& entries, const QString& folder, const QString& valu
 
 QString FindEntry(const QStringList& entries, const QString& folder) {
     const int at = placeOf(entries, folder);
-    return at < 0 ? QString() : entries[at].section(u'=', 1);
+    return at < 0 ? QString() : entries[at].section(u'=', -1);
 }
 
 } // namespace ProjUtil

@@ -14,7 +14,7 @@ static QString lineOf(const TActProjPara& property) {
 
 static TActProjPara propertyOf(const QString& line) {
     TActProjPara property = activeProject();
-    const qsizetype equals = line.indexOf(u'='), semicolon = line.lastIndexOf(u';');
+    const qsizetype equals = line.lastIndexOf(u'='), semicolon = line.lastIndexOf(u';');
     if (equals < 0 || semicolon < equals)
         return property.property.clear(), property;
     property.projectFolder = line.left(equals);
@@ -62,7 +62,7 @@ bool SaveStartFile() {
     const QString here = Paths::folderOf(Paths::resolve(path())).chopped(1);
     const auto seen = [&](const QString& folder) { return ProjUtil::FolderSeenFrom(here, folder); };
     const auto entry = [&](const QString& line) {
-        const qsizetype equals = line.indexOf(u'=');
+        const qsizetype equals = line.lastIndexOf(u'=');
         return equals < 0 ? line : seen(line.left(equals)) + line.mid(equals);
     };
     QStringList lines;

@@ -192,9 +192,9 @@ static bool giveDefinitions(const QString& folder) {
 
 bool PropertyMaker::createProject(const QString& folder, QString* error) {
     const QString base = Paths::programFolder();
-    // The lists part a folder from what follows it with ; and =.
+    // The lists part a folder from what follows it with a semicolon.
     for (const QString path = ProjUtil::FolderSeenFrom(base, folder); const QChar c : path)
-        if (c == u';' || c == u'=' || listed(QStringView(&c, 1)) != c)
+        if (c == u';' || listed(QStringView(&c, 1)) != c)
             return refuse(error, QStringLiteral("Mappen %1 kan inte vara ett projekt, för tecknet \"%2\" i namnet.\n"
                                                 "Välj en mapp med ett annat namn.")
                                      .arg(folder, c));

@@ -16,7 +16,7 @@ namespace {
 class Projects : public testing::Test {
 protected:
     Projects() : home_(TestSupport::scratchHome()), base(home_->path()) {
-        lan = Paths::join(base, QStringLiteral("Lan"));
+        lan = Paths::join(base, QStringLiteral("server=nas,Lan")); // as shared folders are called
         by = Paths::join(lan, QStringLiteral("By"));
         for (const QString& project : {base, lan, by})
             Files::makeFolder(Paths::join(project, settingsFolder));

@@ -121,7 +121,7 @@ TEST_F(Main, ThePropertiesOpenedLastComeBackAtTheNextStart) {
         names += recent.property + recent.year;
     EXPECT_EQ(names, QStringList({QStringLiteral("EKBACKEN2014"), QStringLiteral("ÅKERN2019"),
                                   QStringLiteral("EKBACKEN2024")}));
-    const QString elsewhere = home->path() + QStringLiteral("/Norra");
+    const QString elsewhere = home->path() + QStringLiteral("/server=nas/Norra");
     ProjUtil::state().start.recent << elsewhere + QStringLiteral("=Åkern;2024");
     EXPECT_EQ(RecentName(RecentProperties().at(0)), "EKBACKEN 2014");
     EXPECT_EQ(RecentName(RecentProperties().at(3)), QStringLiteral("Åkern 2024 (Norra)"));

@@ -499,7 +499,7 @@ TEST_F(PropertyTest, APropertyIsMadeWholeOrNotAtAll) {
     EXPECT_EQ(*Files::readAll(home->filePath("Lillskog/FAST2.btr")), before);
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "..", .year = 2025}));
     EXPECT_TRUE(refused({.projectFolder = home->path(), .name = "Ny", .year = 24}));
-    for (const char* folder : {"Skog; 2024", "Skog=2024", "Marković"}) { // could not be opened again
+    for (const char* folder : {"Skog; 2024", "Marković"}) { // could not be opened again
         EXPECT_TRUE(refused({.projectFolder = home->filePath(folder), .name = "Ny", .year = 2024})) << folder;
         EXPECT_FALSE(QDir(home->filePath(folder)).exists());
     }
