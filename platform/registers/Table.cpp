@@ -335,6 +335,7 @@ void Table::refresh() {
     requireOpen();
     settle();
     positionsState_ = 0;
+    caughtUp_ = register_.changeCount();
     if (!position_) {
         first();
     } else if (register_.reread() != RegisterStatus::Ok || !isOfMaster(register_.record())) {
@@ -355,7 +356,6 @@ bool Table::catchUp() {
     if (!isOpen() || isEditing() || caughtUp_ == register_.changeCount())
         return false;
     refresh();
-    caughtUp_ = register_.changeCount();
     return true;
 }
 
@@ -497,6 +497,7 @@ void Table::post() {
     if (register_.key() != index_)
         register_.goTo(position_, index_);
     modified_ = false;
+    caughtUp_ = register_.changeCount();
     setState(State::Browse);
     for (Table* detail : details_)
         detail->followMaster();

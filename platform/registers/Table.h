@@ -128,7 +128,7 @@ public:
     // Reads the current record and the row lists anew. The record stays the current one also when the filter no longer
     // passes it: somebody is working on it.
     void refresh();
-    // The same, when the register has been written to since the last time and nothing is being edited. True: it did.
+    // The same, when others have written to the register since the last time and nothing is being edited. True: it did.
     bool catchUp();
 
     // A position names a record whatever happens around it.

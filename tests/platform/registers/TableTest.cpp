@@ -89,6 +89,7 @@ TEST_F(TableOfTrees, ARefusedPostKeepsTheEdit) {
     table.post();
     EXPECT_EQ(table.field(u"KOD").asInteger(), 8);
     EXPECT_EQ(table.field(u"NAMN").asText(), "Lärk");
+    EXPECT_FALSE(table.catchUp()); // what one has written oneself is no news
 
     ASSERT_EQ(reg.equal(0, {"1"}), RegisterStatus::Ok);
     ASSERT_EQ(reg.update(tree("1", 7)), RegisterStatus::Ok);
