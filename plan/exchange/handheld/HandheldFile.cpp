@@ -183,7 +183,7 @@ private:
                 if (const std::vector<int>* group = groups_.of(field))
                     for (const int other : *group)
                         mark(other, HandheldValue::WithOthers);
-                mark(field, HandheldValue::Changed);
+                mark(field, HandheldValue::Marked);
             }
     }
 

@@ -13,8 +13,8 @@ struct HandheldValue {
     int field = 0;       // place in the register's fields
     QByteArrayView data; // as the file has it, in the handheld's unit (HandheldFields.h); empty for 0
     QString text() const;
-    // Species figures and measures come as wholes: one changed figure brings the others.
-    enum How : quint8 { Unchanged, WithOthers, Changed } how = Unchanged;
+    // Species figures and measures come as wholes: one changed figure brings the others. Marked: by a person.
+    enum How : quint8 { Unchanged, WithOthers, Changed, Marked } how = Unchanged;
 };
 
 struct PastMeasure {

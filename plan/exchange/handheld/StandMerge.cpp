@@ -1,6 +1,5 @@
 #include "plan/exchange/handheld/StandMerge.h"
 
-#include "common/StandAreas.h"
 #include "common/records/Avd.h"
 #include "common/records/PlanRecords.h"
 #include "plan/data/property/StandRows.h"
@@ -83,7 +82,7 @@ const std::vector<Total>& totals() {
 constexpr int species = 6, measureComment = 11;
 
 bool isOf(const Total& total, const HandheldValue& value) {
-    return value.field >= total.first && value.field < total.first + species && value.how == HandheldValue::Changed;
+    return value.field >= total.first && value.field < total.first + species;
 }
 
 void spread(const Total& total, QByteArray& record) {
@@ -125,6 +124,13 @@ bool isCalculated(const FieldDefinition& field, const Avd& stand) {
                                     QStringLiteral("UTGV1"),   QStringLiteral("UTGV2"), QStringLiteral("UTGV3"),
                                     QStringLiteral("UTGV4")};
     return always.contains(field.name) || field.name == (stand.M3SKTYP ? u"VOLHA" : u"VOLTOT");
+}
+
+bool isMarked(const HandheldStand& stand, size_t offset) {
+    return std::any_of(stand.values.begin(), stand.values.end(), [offset](const HandheldValue& value) {
+        return value.how == HandheldValue::Marked &&
+               size_t(Avd::definition().fields[size_t(value.field)].offset) == offset;
+    });
 }
 
 class Merge {
@@ -202,7 +208,7 @@ QString nameOf(const StandKey& key) { // begins a message
 StandKey numberNow(const HandheldStand& stand, StandKey key) {
     for (const HandheldValue& value : stand.values)
         if (value.field >= StandKey::SKIFTE && value.field <= StandKey::AVDSKIKT &&
-            value.how == HandheldValue::Changed && !value.data.trimmed().isEmpty())
+            value.how >= HandheldValue::Changed && !value.data.trimmed().isEmpty())
             key.set(StandKey::Part(value.field), value.text());
     return key;
 }
@@ -298,6 +304,13 @@ void Merge::merge(const HandheldStand& stand) {
     for (const auto& [type, text] : stand.texts) // a comment that has no text of its own is the stand's short one
         if (type == measureComment && text.isEmpty() && !hasText(key, type))
             reinterpret_cast<Avd*>(record.data())->NOT.set({});
+    // Who gives one of the two volumes makes it the one that counts.
+    if (const bool total = isMarked(stand, offsetof(Avd, VOLTOT));
+        total != isMarked(stand, offsetof(Avd, VOLHA)) && total != bool(rowOf<Avd>(before).M3SKTYP)) {
+        reinterpret_cast<Avd*>(record.data())->M3SKTYP = total;
+        if (known)
+            touch(key, true, total ? offsetof(Avd, VOLHA) : offsetof(Avd, VOLTOT)); // it counted so far
+    }
     const bool differs = record != before;
     if (!known)
         touch(key, false, AllOfIt);
@@ -308,12 +321,8 @@ void Merge::merge(const HandheldStand& stand) {
                 touch(key, true, field.offset);
     if (known)
         Measures::clearOldEconomy(*reinterpret_cast<Avd*>(record.data()), rowOf<Avd>(before));
-    if (differs) {
-        Avd& row = *reinterpret_cast<Avd*>(record.data());
-        if (const Avd& old = rowOf<Avd>(before); row.M3SKTYP && row.VOLHA != old.VOLHA && row.VOLTOT == old.VOLTOT)
-            row.VOLTOT = float(row.VOLHA * StandAreas::productive(row)); // else the total would win
-        basis_.calculate(row);
-    }
+    if (differs)
+        basis_.calculate(*reinterpret_cast<Avd*>(record.data()));
     bool changed = record != before;
     if (changed || !known)
         rows_.store(record);
@@ -343,8 +352,9 @@ void Merge::setValues(const HandheldStand& stand, QByteArray& record, bool isNew
                           plan_.TableAVD.fields()[size_t(value.field)]->displayLabel()));
     // Species that the handheld has figures for keep those.
     const auto hasOwn = [&](const Total& total) {
-        return std::any_of(stand.values.begin(), stand.values.end(),
-                           [&](const HandheldValue& value) { return isOf(total, value); });
+        return std::any_of(stand.values.begin(), stand.values.end(), [&](const HandheldValue& value) {
+            return isOf(total, value) && value.how >= HandheldValue::Changed;
+        });
     };
     const bool any = std::any_of(totals().begin(), totals().end(), hasOwn);
     for (const Total& total : totals())

@@ -86,22 +86,25 @@ TEST_F(HandheldMergeTest, WhatWasNotChangedStaysAsItIs) {
     EXPECT_TRUE(std::tuple(rows(stands()), rows(plan().TableTLG), rows(plan().TableHIS)) == before);
 }
 
-TEST_F(HandheldMergeTest, WhatFollowsFromAVolumeFollowsIt) {
-    for (const bool total : {false, true}) { // the stand's, or per hectare
-        ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
-        stands().edit();
-        stands().editRow<Avd>().M3SKTYP = total;
-        stands().post();
-        goOut();
-        const int volume = total ? 150 : 200;
-        set("1", "volha", QByteArray::number(volume));
-        mark("1", "changed_fields=\"volha\"");
-        comeBack(true);
-        const Avd now = stand("1");
-        EXPECT_EQ(now.VOLHA, volume);
-        EXPECT_NEAR(now.VOLTOT, volume * 7.3, 0.5);
-        EXPECT_NEAR(now.UTGV[0], volume * 7.3, 0.5); // a final felling
-    }
+TEST_F(HandheldMergeTest, TheVolumeThatSomebodyGivesCountsAndTheOtherFollows) {
+    for (const bool counted : {false, true}) // the stand's, or per hectare
+        for (const bool given : {false, true}) {
+            ASSERT_TRUE(LocateAvd({"1", "1"}, plan()));
+            stands().edit();
+            stands().editRow<Avd>().M3SKTYP = counted;
+            stands().post();
+            goOut();
+            const int volume = 150 + 10 * counted;
+            set("1", given ? "voltot" : "volha", QByteArray::number(given ? volume * 7.3 : volume));
+            mark("1", given ? "changed_fields=\"voltot\"" : "changed_fields=\"volha\"");
+            for (const bool changesOnly : {true, false}) { // the file still has the old one
+                comeBack(changesOnly);
+                const Avd now = stand("1");
+                EXPECT_EQ(now.VOLHA, volume) << counted << given << changesOnly;
+                EXPECT_NEAR(now.VOLTOT, volume * 7.3, 0.5);
+                EXPECT_NEAR(now.UTGV[0], volume * 7.3, 0.5); // a final felling
+            }
+        }
 }
 
 TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
