@@ -337,6 +337,8 @@ void Merge::merge(const HandheldStand& stand) {
     for (const PastMeasure& measure : stand.history)
         if (setMeasure(stand, key, measure, taken))
             touch(key, known.has_value(), PastMeasures), changed = true;
+    if (!known && key != stand.key)
+        done_.newNames[at_] = key; // it got another number before it came here
     done_.added += !known;
     done_.changed += known && changed;
 }
@@ -353,7 +355,7 @@ void Merge::setValues(const HandheldStand& stand, QByteArray& record, bool isNew
     // Species that the handheld has figures for keep those.
     const auto hasOwn = [&](const Total& total) {
         return std::any_of(stand.values.begin(), stand.values.end(), [&](const HandheldValue& value) {
-            return isOf(total, value) && value.how >= HandheldValue::Changed;
+            return isOf(total, value) && (isNew || value.how >= HandheldValue::Changed);
         });
     };
     const bool any = std::any_of(totals().begin(), totals().end(), hasOwn);

@@ -176,6 +176,10 @@ TEST_F(HandheldMergeTest, OneSpeciesFigureBringsTheOthers) {
 }
 
 TEST_F(HandheldMergeTest, NewAndDeletedStandsComeWithTheirNotes) {
+    stands().first();
+    stands().edit();
+    stands().editRow<Avd>().HTSL[1] = 187; // not the stand's mean
+    stands().post();
     goOut();
     const StandKey gone = StandKey::of(stand("2"));
     ASSERT_TRUE(SparaFritext(4, gone, QStringLiteral("Uggla"), plan()));
@@ -198,6 +202,7 @@ TEST_F(HandheldMergeTest, NewAndDeletedStandsComeWithTheirNotes) {
     stands().setFiltered(false);
     const Avd row = stand("901");
     EXPECT_EQ(row.AREAL, stand("1").AREAL); // all that the handheld knows, not the marked field alone
+    EXPECT_EQ(row.HTSL[1], 187);
     stand("901");
     EXPECT_EQ(LasFritext(0, plan()), QStringLiteral("Ny & blöt"));
     EXPECT_FALSE(LocateAvd({"1", "2"}, plan()));

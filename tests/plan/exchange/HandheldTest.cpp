@@ -512,6 +512,23 @@ TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
     }
 }
 
+TEST_F(HandheldTest, ANewStandThatGotAnotherNumberInTheForestIsOneStand) {
+    ASSERT_TRUE(goOut());
+    addInForest("901", "55");
+    put("Ekbacken/fastighet.xml", get("Ekbacken/fastighet.xml")
+                                      .replace("avdnr=\"901\"", "avdnr=\"902\"")
+                                      .replace("changed_fields=\"alder\"", "changed_fields=\"alder,avdnr\""));
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    const qint64 count = plan().AvdAntal();
+    put("Ekbacken/fastighet.xml",
+        get("Ekbacken/fastighet.xml").replace("alder=\"55\"", "alder=\"56\" changed_fields=\"alder\""));
+    says.clear();
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(questions(), "");
+    EXPECT_EQ(of("902").trimmed(), "56");
+    EXPECT_EQ(plan().AvdAntal(), count);
+}
+
 TEST_F(HandheldTest, TwoHandheldsComeHomeOneAfterTheOther) {
     ASSERT_TRUE(goOut());
     const QString there = device.filePath("Ekbacken"), other = home->filePath("andra");
