@@ -20,18 +20,17 @@ DeviceNames::DeviceNames(const SheetStamps& known, const HandheldFile* sent, TDa
         for (const HandheldStand& stand : sent->stands)
             sent_->insert(stand.key);
     }
-    for (auto change = changes_.cbegin(); change != changes_.cend(); ++change) {
-        const bool isOnMapOnly = known_.stamp(numberOf(change.key())) == notSent;
-        if (const auto [key, origin] = isOnMapOnly ? today(change.key(), changes_) : meaning(change.key());
-            origin == HandheldStand::NumberTaken)
-            newKeys_.insert(change.key(), StandKey());
-        else if (key != change.key())
-            newKeys_.insert(change.key(), key);
+    QSet<StandKey> names(changes_.keyBegin(), changes_.keyEnd());
+    names += QSet<StandKey>(changes_.cbegin(), changes_.cend());
+    names.remove(StandKey());
+    for (const StandKey& name : std::as_const(names)) {
+        const bool isOnMapOnly = known_.stamp(numberOf(name)) == notSent;
+        const auto [key, origin] = isOnMapOnly ? today(name, changes_) : meaning(name);
+        if (origin == HandheldStand::NumberTaken || origin == HandheldStand::NewNumberTaken)
+            newKeys_.insert(name, StandKey());
+        else if (key != name)
+            newKeys_.insert(name, key);
     }
-    for (const StandKey& now : std::as_const(changes_)) // who has drawn it there has found the number free
-        if (now != StandKey() && !changes_.contains(now) && known_.stamp(numberOf(now)) != notSent &&
-            meaning(now).origin == HandheldStand::NewNumberTaken)
-            newKeys_.insert(now, StandKey());
 }
 
 void DeviceNames::noteLeftOut(const Table& stands, SheetStamps& stamps) {

@@ -582,6 +582,26 @@ TEST_F(HandheldTest, ARestoredPlanThatHasOlderNumbersIsNoticed) {
     EXPECT_NE(age(), 77);
 }
 
+TEST_F(HandheldTest, AnAreaOfTheForestsMapNeverGoesToAStandThatGotItsNumberSince) {
+    ASSERT_TRUE(goOut());
+    QByteArray xml = get("Ekbacken/fastighet.xml");
+    put("Ekbacken/fastighet.xml",
+        xml.insert(xml.lastIndexOf("<bestand ", xml.indexOf(";1;2;0;0;")) + 9, "_deleted_=\"1\" "));
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    const StandKey second = keyOf({"1", "2"}, plan());
+    const auto areas = [&] {
+        const auto all = MapKeys::areas(plan().project());
+        return std::count_if(all.begin(), all.end(), [&](const MapKeys::Area& area) { return area.key == second; });
+    };
+    addHere("2", 9, "Ny");
+    ASSERT_TRUE(BytNycklar({{second, keyOf({"1", "902"}, plan())}, {keyOf({"1", "3"}, plan()), second}}, plan()));
+    const auto count = areas();
+    put("Ekbacken/Ekba0101.KAR", drawnOn(get("Ekbacken/Ekba0101.KAR")));
+    says.answer(Answer::Yes);
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(areas(), count);
+}
+
 TEST_F(HandheldTest, AMapFromTheForestFollowsNewNumbersOfStandsThatWereNotSent) {
     stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).AVDNR.text().trimmed() == u"1"; });
     stands().setFiltered(true);
