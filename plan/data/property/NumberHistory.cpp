@@ -5,6 +5,7 @@
 #include "platform/base/Paths.h"
 #include "platform/registers/RegisterWalk.h"
 
+#include <QFileInfo>
 #include <QSet>
 #include <map>
 #include <optional>
@@ -63,6 +64,10 @@ QByteArray recordOf(const KeyChange& change, const QString& note) {
 int NumberHistory::changes(const TActProjPara& property) {
     const auto all = read(property);
     return all.empty() ? 0 : all.rbegin()->first;
+}
+
+QDateTime NumberHistory::lastChange(const TActProjPara& property) {
+    return QFileInfo(Paths::resolve(fileOf(property))).lastModified();
 }
 
 QHash<StandKey, StandKey> NumberHistory::since(int change, const TActProjPara& property) {

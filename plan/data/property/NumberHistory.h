@@ -7,6 +7,7 @@
 #include "common/StandKey.h"
 #include "platform/registers/RecordManager.h"
 
+#include <QDateTime>
 #include <QHash>
 #include <QStringList>
 #include <functional>
@@ -18,7 +19,8 @@ QByteArray recordOf(const KeyChange& change, const QString& note = {});
 
 namespace NumberHistory {
 
-int changes(const TActProjPara& property); // so far
+int changes(const TActProjPara& property);          // so far
+QDateTime lastChange(const TActProjPara& property); // invalid: there is none
 // Today's keys by those of that time, where they differ; a blank one for a stand that has been deleted in the open plan
 // year.
 QHash<StandKey, StandKey> since(int change, const TActProjPara& property);

@@ -370,12 +370,12 @@ bool isOfProperty(const HandheldFile& file, const TDataModule1& plan) {
 // What was sent last is in the property's folder; when it went to another device, this one has what it got.
 std::optional<HandheldFile> asSent(Handheld& device, const SheetStamps& known, const TActProjPara& project,
                                    const Fetched& fetched) {
-    const QString stamp = known.stamp(stands), property = project.property.trimmed();
-    QString path = FastighetsFil(stands, project);
-    if (!stamp.isEmpty() && stamp != SheetStamps::of(path) && device.hasFile(property, sentStands) &&
-        device.fetch(property, sentStands, fetched.file(sentStands)))
-        path = fetched.file(sentStands);
-    return !stamp.isEmpty() && stamp == SheetStamps::of(path) ? readFastighet(path, false) : std::nullopt;
+    const QString stamp = known.stamp(stands), property = project.property.trimmed(),
+                  own = FastighetsFil(stands, project), there = fetched.file(sentStands);
+    if (!stamp.isEmpty() && stamp == SheetStamps::of(own))
+        return readFastighet(own, false);
+    const bool isThere = device.hasFile(property, sentStands) && device.fetch(property, sentStands, there);
+    return isThere && (stamp.isEmpty() || stamp == SheetStamps::of(there)) ? readFastighet(there, false) : std::nullopt;
 }
 
 // Stands of the file that stay here as they are: the user is asked before the file takes back what has been done here
@@ -522,7 +522,9 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
     if (!isOfProperty(*file, plan))
         return false;
     const QDateTime sent = sheetsSent(folder);
-    const SheetStamps known = SheetStamps::on(device, property);
+    SheetStamps known = SheetStamps::on(device, property);
+    if (known.stamp(SheetStamps::numbers).isEmpty() && NumberHistory::lastChange(project) < sent)
+        known.set(SheetStamps::numbers, QString::number(NumberHistory::changes(project))); // the list is lost
     if (!areSameStands(known, project))
         return false;
     Sheets sheets = chooseSheets(fetched, names, folder, known);

@@ -582,6 +582,18 @@ TEST_F(HandheldTest, ARestoredPlanThatHasOlderNumbersIsNoticed) {
     EXPECT_NE(age(), 77);
 }
 
+// Whatever has become of the list on the device: its stands have the numbers that they were sent with.
+TEST_F(HandheldTest, WithoutItsListADeviceHasTheNumbersOfTheLastSending) {
+    const StandKey first = keyOf({"1", "1"}, plan()), second = keyOf({"1", "2"}, plan());
+    ASSERT_TRUE(BytNycklar({{first, second}, {second, first}}, plan()));
+    ASSERT_TRUE(goOut());
+    changeInForest("77");
+    put("Ekbacken/kartblad.lst", "");
+    ASSERT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_EQ(questions(), "");
+    EXPECT_EQ(age(), 77);
+}
+
 TEST_F(HandheldTest, AnAreaOfTheForestsMapNeverGoesToAStandThatGotItsNumberSince) {
     ASSERT_TRUE(goOut());
     QByteArray xml = get("Ekbacken/fastighet.xml");
