@@ -132,10 +132,11 @@ QStringList changedSheets(Handheld& device, const QString& property, const QStri
     return changed;
 }
 
-// The folder of another property that is called the same, if the device has that one.
-QString namesake(const SheetStamps& known, const QString& folder) {
-    const QString from = known.stamp(SheetStamps::origin);
-    return from.isEmpty() || Paths::samePath(from, folder) || !Paths::folderExists(from) ? QString() : from;
+// The folder that the device's property came from, if it is another one that is still there: that of another property
+// with this name, or of a copy.
+QString otherOrigin(const SheetStamps& known, const QString& folder) {
+    const QFileInfo from(Paths::resolve(known.stamp(SheetStamps::origin)));
+    return from.isDir() && from != QFileInfo(Paths::resolve(folder)) ? from.filePath() : QString();
 }
 
 // A day's work in the forest must not go unseen.
@@ -184,10 +185,10 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
     const TActProjPara& project = plan.project();
     const QString property = project.property.trimmed(), folder = FastighetsFil({}, project);
     const Files::Lock onlyOne = alone(project);
-    if (const QString other = namesake(SheetStamps::on(device, property), folder);
+    if (const QString other = otherOrigin(SheetStamps::on(device, property), folder);
         !other.isEmpty() &&
-        messages().ask(QStringLiteral("I handdatorn finns en annan fastighet som också heter %1, från %2.\n\nVill du "
-                                      "ersätta den?")
+        messages().ask(QStringLiteral("I handdatorn finns redan %1 från en annan mapp, %2. Det kan vara en annan "
+                                      "fastighet.\n\nVill du ersätta den?")
                            .arg(property, other)) != Answer::Yes)
         return false;
     if (!mayReplace(device, property, folder))
@@ -444,6 +445,7 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
         std::sort(marked.begin(), marked.end());
     }
     SheetStamps stamps = sheets.known;
+    stamps.set(SheetStamps::origin, FastighetsFil({}, project));
     names.note(file, keeps, follows, stamps);
     for (const auto& [name, there] : sheets.there)
         if (there == SheetStamps::of(FastighetsFil(name, project)))
@@ -469,10 +471,10 @@ bool sendBack(Handheld& device, const HandheldFile& file, const Merged& merged, 
 
 // Else what was written in the forest would go to others: the user is asked.
 bool areSameStands(const SheetStamps& known, const TActProjPara& project) {
-    if (const QString other = namesake(known, FastighetsFil({}, project));
+    if (const QString other = otherOrigin(known, FastighetsFil({}, project));
         !other.isEmpty() &&
-        messages().ask(QStringLiteral("%1 i handdatorn är en annan fastighet med samma namn, från %2.\n\nVill du ändå "
-                                      "hämta det som finns där?")
+        messages().ask(QStringLiteral("%1 i handdatorn kommer från en annan mapp, %2. Det kan vara en annan fastighet."
+                                      "\n\nVill du ändå hämta det som finns där?")
                            .arg(project.property.trimmed(), other)) != Answer::Yes)
         return false;
     return known.stamp(SheetStamps::numbers).toInt() <= NumberHistory::changes(project) ||

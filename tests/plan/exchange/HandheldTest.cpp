@@ -564,10 +564,22 @@ TEST_F(HandheldTest, APropertyOfTheSameNameIsNoticed) {
         EXPECT_TRUE(questions().contains(other)) << questions().toStdString();
     }
     EXPECT_NE(age(), 77);
-    QDir(other).removeRecursively(); // it was this one, which has been moved since
-    says.clear();
-    EXPECT_TRUE(comeBack()) << says.last().toStdString();
-    EXPECT_EQ(questions(), "");
+    says.answer(Answer::Yes); // it is a copy of this one
+    for (const bool again : {false, true}) {
+        says.clear();
+        EXPECT_TRUE(comeBack()) << says.last().toStdString();
+        EXPECT_EQ(questions().isEmpty(), again);
+    }
+    EXPECT_EQ(age(), 77);
+
+    const QString link = home->filePath("Planer"); // the same folder
+    ASSERT_TRUE(QFile::link(home->path(), link));
+    for (const QString& before : {link + "/Ekbacken", home->filePath("Borta/Ekbacken")}) {
+        put("Ekbacken/kartblad.lst", get("Ekbacken/kartblad.lst").replace(file("").toLatin1(), before.toLatin1()));
+        says.clear();
+        EXPECT_TRUE(comeBack()) << says.last().toStdString();
+        EXPECT_EQ(questions(), "");
+    }
 }
 
 TEST_F(HandheldTest, ARestoredPlanThatHasOlderNumbersIsNoticed) {
