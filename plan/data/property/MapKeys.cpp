@@ -304,6 +304,27 @@ void MapKeys::renumber(const QString& sheet, const QHash<StandKey, StandKey>& ne
     rename(sheet, markOf(bytesOf(sheet)), newKeys);
 }
 
+void MapKeys::untieNew(const QString& sheet, const QString& before, const QSet<StandKey>& keys) {
+    MapContents now = contentsOf(sheet, bytesOf(sheet)), old = contentsOf(before, bytesOf(before));
+    const auto isOne = [&](const TAttriRec& record) { return keys.contains(StandKey::ofRecord(record.bytes())); };
+    std::vector<TAttriRec> known;
+    eachKey(old, [&](const TAttriRec& record, int) {
+        if (isOne(record))
+            known.push_back(record);
+    });
+    std::vector<TAttriRec*> added;
+    eachKey(now, [&](TAttriRec& record, int) {
+        if (const auto same = std::find(known.begin(), known.end(), record); same != known.end())
+            known.erase(same);
+        else if (isOne(record))
+            added.push_back(&record);
+    });
+    for (TAttriRec* record : added) // one that has changed may be either
+        if (std::none_of(known.begin(), known.end(), [&](const TAttriRec& one) { return one.data == record->data; }))
+            StandKey().store(record->data.data());
+    write(sheet, now);
+}
+
 void MapKeys::setWindow(Window installed) {
     window() = std::move(installed);
 }

@@ -7,6 +7,7 @@
 #include "platform/registers/RecordManager.h"
 
 #include <QHash>
+#include <QSet>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -41,6 +42,8 @@ void tieLooseAreas(const TActProjPara& property, const QString& head, const std:
 
 // For a sheet's file that is to take the place of the property's: its stands may have got new keys meanwhile.
 void renumber(const QString& sheet, const QHash<StandKey, StandKey>& newKeys);
+// Areas that it has more than `before` lose these keys: they were drawn for other stands than those that have them.
+void untieNew(const QString& sheet, const QString& before, const QSet<StandKey>& keys);
 
 // New keys for the areas of stands that a transaction over the registers renames:
 //

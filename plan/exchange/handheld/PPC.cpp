@@ -536,10 +536,16 @@ bool importFrom(Handheld& device, bool changesOnly, TDataModule1& plan, QString&
     namesThere.follow(*file);
     if (asItLeft)
         namesThere.follow(*asItLeft);
-    if (!namesThere.newKeys().isEmpty())
+    QSet<StandKey> taken; // numbers of new stands that older ones had all the time
+    for (const HandheldStand& stand : file->stands)
+        if (stand.origin == HandheldStand::NewNumberTaken && !namesThere.newKeys().contains(stand.key))
+            taken.insert(stand.key);
+    if (!namesThere.newKeys().isEmpty() || !taken.isEmpty())
         for (const QString& sheet : sheets.takes)
             if (!Paths::extensionOf(sheet).isEmpty()) {
                 MapKeys::renumber(fetched.file(sheet), namesThere.newKeys());
+                if (const QString own = Paths::join(folder, sheet); !taken.isEmpty() && Paths::fileExists(own))
+                    MapKeys::untieNew(fetched.file(sheet), own, taken);
                 sheets.known.set(sheet, sheets.there[sheet]); // the device's has been fetched, though they differ now
             }
     const auto keeps = chooseStands(*file, asItLeft, plan);

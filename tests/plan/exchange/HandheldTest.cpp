@@ -649,6 +649,39 @@ TEST_F(HandheldTest, AMapFromTheForestFollowsNewNumbersOfStandsThatWereNotSent) 
     EXPECT_EQ(areasOf(fifth), ofFifth);
 }
 
+// "Uppdatera arealer" would give the older stand its land.
+TEST_F(HandheldTest, AnAreaOfANewStandDoesNotGoToAnOlderOneThatWasNotSent) {
+    stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).AVDNR.text().trimmed() == u"1"; });
+    stands().setFiltered(true);
+    ASSERT_TRUE(goOut()) << says.last().toStdString();
+    stands().setFiltered(false);
+    const StandKey second = keyOf({"1", "2"}, plan());
+    const auto areas = [&] {
+        const auto all = MapKeys::areas(plan().project());
+        return std::count_if(all.begin(), all.end(), [&](const MapKeys::Area& area) { return area.key == second; });
+    };
+    const auto count = areas();
+    addInForest("2", "55");
+    MapContents map;
+    QString error;
+    const QByteArray sheet = get("Ekbacken/Ekba0101.KAR");
+    ByteReader old(sheet);
+    ASSERT_TRUE(KarFile::read(old, map, error));
+    const auto some = std::find_if(map.areas.begin() + 1, map.areas.end(), [](const auto& areas) {
+        return !areas.empty() && !areas.front().attributes.empty() &&
+               MapKeys::isStand(areas.front().attributes.front());
+    });
+    ASSERT_NE(some, map.areas.end());
+    some->push_back(some->front());
+    second.store(some->back().attributes.front().data.data());
+    some->back().attributes.front().anchor.x += 5;
+    ByteWriter changed;
+    KarFile::write(changed, map);
+    put("Ekbacken/Ekba0101.KAR", changed.data());
+    EXPECT_FALSE(comeBack());
+    EXPECT_EQ(areas(), count);
+}
+
 // It was sent under another number, or not at all.
 TEST_F(HandheldTest, ANewStandFromTheForestNeverTakesTheNumberOfAnOlderOne) {
     for (const bool isSelection : {false, true}) {
