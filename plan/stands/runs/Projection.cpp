@@ -16,10 +16,11 @@
 QDate FramskrivenTill(TDataModule1& plan, int years) {
     const Fast& property = plan.TableFAST.row<Fast>();
     QDate from = property.FRAMSKRIVDATE.date();
-    if (!from.isValid()) // never brought forward: the figures are from the survey
+    if (!from.isValid()) { // never brought forward: the figures are from the survey
         from = property.INDELDATE.date();
-    if (!from.isValid())
-        from = QDate(property.YEAR, 1, 1);
+        if (!from.isValid() || from.year() > property.YEAR) // a plan for a year that was over when it was made
+            from = QDate(property.YEAR, 1, 1);
+    }
     return Dates::addYears(from, years);
 }
 

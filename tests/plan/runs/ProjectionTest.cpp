@@ -68,6 +68,17 @@ TEST_F(ProjectionTest, TheNewYearHasItsOwnStandsAndPropertyRow) {
     EXPECT_EQ(owners.row<Fast>().AGARE.text(), "Köparen");
 }
 
+TEST_F(ProjectionTest, APlanIsNotOfALaterYearThanItsOwn) {
+    setDate({});
+    for (const auto& [surveyed, from] :
+         {std::pair{QDate(2023, 9, 3), QDate(2023, 9, 3)}, {QDate(2026, 12, 26), QDate(2024, 1, 1)}}) {
+        plan().TableFAST.edit();
+        plan().TableFAST.field(u"INDELDATE").setDate(surveyed);
+        plan().TableFAST.post();
+        EXPECT_EQ(FramskrivenTill(plan(), 0), from);
+    }
+}
+
 TEST_F(ProjectionTest, AProjectedSelectionIsNotTheWholeForest) {
     stands().setFilter([](QByteArrayView record) { return rowOf<Avd>(record).SKIFTE.number() == 2; });
     stands().setFiltered(true);
