@@ -15,6 +15,7 @@
 #include <QColorDialog>
 #include <QMouseEvent>
 #include <QRegularExpression>
+#include <QShortcut>
 #include <numeric>
 
 namespace {
@@ -83,6 +84,10 @@ QString folded(const QString& label) {
     return rest.isEmpty() ? lines : lines + u'\n' + rest;
 }
 
+QString resultsOfPlan() {
+    return dictionaryFor(PlanDir()).file(QStringLiteral("RESULTAT"));
+}
+
 } // namespace
 
 TForm1::TForm1() : results_(Resultat::definition()) {
@@ -125,7 +130,13 @@ TForm1::TForm1() : results_(Resultat::definition()) {
     ui_.CheckBoxTabell->setChecked(testing);
     connect(ui_.ButtonSpara, &QPushButton::clicked, this, &TForm1::Button1Click);
     connect(ui_.ButtonAvsluta, &QPushButton::clicked, this, &QWidget::close);
+    new QShortcut(Qt::Key_Escape, this, [this] { close(); });
     connect(ui_.DBChart1, &Chart::seriesClicked, this, &TForm1::chooseColour);
+    // Whoever comes back from plan sees the property that he has opened there.
+    connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive && results_.path() != resultsOfPlan())
+            readProperty();
+    });
     resize(1000, 640);
     RestoreFormPos(this);
     readProperty();
@@ -160,7 +171,7 @@ void TForm1::defineFields() {
 
 void TForm1::readProperty() {
     results_.close();
-    results_.setPath(dictionaryFor(PlanDir()).file(QStringLiteral("RESULTAT")));
+    results_.setPath(resultsOfPlan());
     rotations_ = Rotations::read(results_.path());
     provenance_ = Provenance::ofCalculation(Paths::folderOf(results_.path()));
     ComboBoxTypeChange();

@@ -20,6 +20,7 @@
 #include <QCloseEvent>
 #include <QDir>
 #include <QPrintDialog>
+#include <QShortcut>
 #include <QStatusBar>
 #include <algorithm>
 
@@ -86,6 +87,7 @@ TForm1::TForm1() : panel1_(new QLabel), panel2_(new QLabel) {
     connect(ui_.ButtonSkrivUt, &QPushButton::clicked, this, &TForm1::ButtonSkrivUtClick);
     connect(ui_.ButtonInstallning, &QPushButton::clicked, this, &TForm1::ButtonInstallningClick);
     connect(ui_.ButtonAvbryt, &QPushButton::clicked, this, &QWidget::close);
+    new QShortcut(Qt::Key_Escape, this, [this] { close(); });
     connect(ui_.Button4, &QPushButton::clicked, this, [] { UbeUtils::ShowHelp(QStringLiteral("GRANSYN1.HLP")); });
 
     LoadIniSettings();

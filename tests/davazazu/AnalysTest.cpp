@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QTest>
+
 TEST(AnalysisTypes, FiltersFollowTheChosenGroup) {
     const Rotations rotations{{"Alla", "Tall", "Gran", "Skikt/Fröträd"}, {90, 100, 70, 110}, {0, 1, 2, 50}};
     const auto& types = analysisTypes();
@@ -100,6 +102,18 @@ TEST_F(AnalysisViewer, AMissingRegisterGivesAnEmptyChart) {
     TForm1 viewer;
     EXPECT_TRUE(viewer.findChild<Chart*>("DBChart1")->data().categories.isEmpty());
     EXPECT_EQ(says.said(), QStringList());
+}
+
+TEST_F(AnalysisViewer, FollowsThePropertyThatIsOpenedAndClosesWithEscape) {
+    openProperty();
+    TForm1 viewer;
+    viewer.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&viewer));
+    UppdateDDF(PlanDir(), "RESULTAT", home->filePath("Ingen/RESULTAT.btr"));
+    Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
+    EXPECT_TRUE(viewer.findChild<Chart*>("DBChart1")->data().categories.isEmpty());
+    QTest::keyClick(&viewer, Qt::Key_Escape);
+    EXPECT_FALSE(viewer.isVisible());
 }
 
 TEST_F(AnalysisViewer, TheChartIsSavedAsAPicture) {
