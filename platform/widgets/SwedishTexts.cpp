@@ -176,6 +176,8 @@ static const QHash<QByteArray, QString>& swedish() {
         {"right margin", "höger marginal"},
         {"bottom margin", "nedre marginal"},
         {"Print to File (PDF)", "Skriv till fil (PDF)"},
+        {"Local file", "Lokal fil"},
+        {"Write PDF file", "PDF-fil"},
         {"Print To File ...", "Skriv till fil..."},
         {"&Options >>", "&Alternativ >>"},
         {"&Options <<", "&Alternativ <<"},
