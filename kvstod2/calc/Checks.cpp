@@ -53,6 +53,12 @@ void checkAreas(const Avd& stand, List& list) {
                        .arg(number(stand.AREALAVDRAG + StandAreas::smallDeductions(stand), 1), number(stand.AREAL, 1)));
 }
 
+// When a planned measure is done at the latest.
+int ageAt(int priority, const Avd& stand, const Fast& property) {
+    static constexpr int years[] = {0, 0, 5, 10, 500}; // to the end of a period; the last one has none
+    return stand.ALDER + (property.PRIORITET ? std::max(priority - 1, 0) : years[std::clamp(priority, 0, 4)]);
+}
+
 void checkCodes(const Avd& stand, const StandCalculation::Context& context, List& list) {
     const auto& registers = context.registers;
     if (registers.landUse(0) && !registers.landUse(stand.AGOSLAG))
@@ -80,11 +86,12 @@ void checkCodes(const Avd& stand, const StandCalculation::Context& context, List
             list.warning(8, QStringLiteral("%1 har inget uttag").arg(measure->name));
         if (measure->measureClass > 0 && stand.PRI[slot] == 0)
             list.warning(11, QStringLiteral("%1 har ingen prioritet och står som förfallen").arg(measure->name));
-        if (measure->measureClass == 3 && stand.ls_age > 0 && stand.ALDER > 0 && stand.ALDER < stand.ls_age &&
+        const int age = ageAt(stand.PRI[slot], stand, context.property);
+        if (measure->measureClass == 3 && stand.ls_age > 0 && stand.ALDER > 0 && age < stand.ls_age &&
             stand.AVDSKIKT.number() == 0 && stand.VOLHA >= 80)
             list.warning(9, QStringLiteral("%1 vid %2 år: lägsta slutavverkningsålder är %3 år")
                                 .arg(measure->name)
-                                .arg(stand.ALDER)
+                                .arg(age)
                                 .arg(stand.ls_age));
     }
 }

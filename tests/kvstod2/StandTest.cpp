@@ -415,6 +415,25 @@ TEST_F(Stand, CheckNamesTheFault) {
     }
 }
 
+TEST_F(Stand, AFellingIsTooEarlyByTheAgeAtWhichItIsDone) {
+    Avd stand = property.stand("1", "1");
+    stand.CUT[0] = 1, stand.UTGP[0] = 100;
+    StandCalculation::calculate(stand, context);
+    stand.ALDER = qint16(stand.ls_age - 4);
+    const struct {
+        bool byYear;
+        int priority;
+        bool early;
+    } cases[] = {{false, 1, true}, {false, 2, false}, {true, 2, true}, {true, 4, true}, {true, 5, false}};
+    for (const auto& c : cases) {
+        property.fast.PRIORITET = c.byYear;
+        stand.PRI[0] = qint16(c.priority);
+        const auto findings = Checks::check(stand, context);
+        EXPECT_EQ(std::ranges::any_of(findings, [](const auto& finding) { return finding.code() == "V09"; }), c.early)
+            << c.byYear << ' ' << c.priority;
+    }
+}
+
 TEST_F(Stand, CoarserTreesGiveMoreTimber) {
     std::array<const HelpRegisters::Assortment*, 5> pine{};
     for (int i = 0; i < 5; ++i)
