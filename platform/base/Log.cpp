@@ -12,8 +12,8 @@
 #include <chrono>
 
 struct LogFile::Data {
-    QMutex lock;
     QFile file;
+    QMutex lock; // not first: GCC 12 would see a null pointer in its address, and warn
     QByteArray buffer;
     qsizetype bufferSize = 0;
     bool autoFlush = true, threadId = false;
