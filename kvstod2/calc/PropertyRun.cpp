@@ -82,12 +82,12 @@ QStringList PropertyRun::writeLegends(const QString& planFolder, std::optional<d
         if (!done)
             failures << error;
     };
-    written(Legends::writeLandUse(planFolder, Legends::scale(property.LEGSIZEAGO), results_.landUseColours(), context_,
-                                  &error));
+    written(Legends::writeLandUse(planFolder, Legends::scale(property.LEGSIZEAGO), results_.landUseColours(),
+                                  results_.patterns(), context_, &error));
     written(Legends::writeMeasures(planFolder, measureScale.value_or(Legends::scale(property.LEGSIZEATG)),
-                                   results_.measureColours(), &error));
+                                   results_.measureColours(), results_.patterns(), &error));
     written(Legends::writeBudget(planFolder, Legends::scale(property.LEGSIZEATG), results_.budgetColours(),
-                                 property.PRIORITET, &error));
+                                 results_.patterns(), property.PRIORITET, &error));
     return failures;
 }
 

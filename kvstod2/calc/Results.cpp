@@ -264,6 +264,18 @@ void Results::addMeasures(const Avd& stand, const Facts& facts, bool layer) {
     }
 }
 
+void Results::addPatterns(const Avd& stand) {
+    const int layer = stand.AVDSKIKT.number();
+    if (layer > 2 || layer < 0) // a deviating part has no area of its own
+        return;
+    if (stand.MAPRASTERKOD > 1)
+        patterns_[layer == 1   ? MapAreaCodes::layerOver
+                  : layer == 2 ? MapAreaCodes::layerUnder
+                               : int(stand.MAPRASTERKOD)] = stand.MAPRASTERKOD;
+    if (layer == 0 && stand.Adellovskogsraster > 1 && stand.Adellovskogsraster != MapAreaCodes::noPattern)
+        patterns_[MapAreaCodes::nobleBroadleaves] = stand.Adellovskogsraster;
+}
+
 void Results::flushLayers() {
     for (const Layer& layer : waiting_)
         addForest(layer.sum, layer.classes, layer.facts, true);
@@ -286,6 +298,7 @@ void Results::add(const Avd& stand, bool newStand) {
         addLand(stand, facts, sum);
     if (!layer && stand.MAPAGOKOD > 0)
         landUseColours_.insert(stand.MAPAGOKOD);
+    addPatterns(stand);
     for (int i = 0; i < facts.speciesCount; ++i)
         sums_[{Species, 0, speciesNumber(facts.species[i].code)}].add(sum, facts.species[i].share);
     if (facts.speciesCount == 0 && sum.volume > 0)

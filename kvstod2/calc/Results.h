@@ -55,6 +55,9 @@ public:
     const std::set<int>& landUseColours() const { return landUseColours_; }
     const std::set<int>& measureColours() const { return measureColours_; }
     const std::set<int>& budgetColours() const { return budgetColours_; }
+    // The patterns that lie over them in each theme: by what they mean (a code of MapAreaCodes), the code that they
+    // have.
+    const std::map<int, int>& patterns() const { return patterns_; }
 
 private:
     struct Cut {
@@ -83,6 +86,7 @@ private:
     void addLand(const Avd& stand, const StandCalculation::Facts& facts, Sum own);
     void addForest(const Sum& sum, const Classes& classes, const StandCalculation::Facts& facts, bool ownLayer);
     void addMeasures(const Avd& stand, const StandCalculation::Facts& facts, bool layer);
+    void addPatterns(const Avd& stand);
     template <class Take> void eachSpecies(const StandCalculation::Facts& facts, Take take) const;
     void flushLayers();
     void label(const Key& key, Resultat& row) const;
@@ -96,5 +100,6 @@ private:
     std::map<Key, Sum> sums_;
     std::vector<Layer> waiting_; // layers whose stand has not come yet
     std::set<int> landUseColours_, measureColours_, budgetColours_;
+    std::map<int, int> patterns_;
     int stands_ = 0;
 };

@@ -93,6 +93,8 @@ TEST_F(Interface, CalculatesAPropertyIntoRegistersAndLegends) {
     EXPECT_TRUE(legend.lines.first().startsWith("Placering=1450000"));
     EXPECT_TRUE(legend.lines.contains("  3   5 T0F3.5 Skogsmark")) << legend.lines.join('\n').toStdString();
     EXPECT_FALSE(legend.lines.filter("Åkermark").isEmpty());
+    EXPECT_EQ(legend.lines.filter("Naturvård orörd").size(), 1) << "the pattern that lies over its colour";
+    EXPECT_EQ(legend.lines.filter(" Y45 ").size(), 1);
     EXPECT_FALSE(Text::readLines(property.folder() + "/ATGARD.LEG").lines.filter("Röjning").isEmpty());
     EXPECT_TRUE(QFile::exists(property.folder() + "/BUDGET.LEG"));
 }

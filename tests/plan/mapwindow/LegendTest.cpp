@@ -33,7 +33,7 @@ TEST_F(Legends, ALegendGoesIntoTheMapAndOut) {
         files->selectRow(1);
         user.answer(Answer::Yes).answer(Answer::Yes).answer(Answer::Yes);
         press(form, "ButtonLegfilTillKarta");
-        EXPECT_EQ(frames(), 1) << user.said().join('|').toStdString();
+        EXPECT_EQ(frames(), 2) << user.said().join('|').toStdString();
         press(form, "ButtonLegfilFranKarta");
         EXPECT_EQ(frames(), 0);
         form.reject();
