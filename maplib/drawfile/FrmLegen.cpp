@@ -320,7 +320,8 @@ FrmLegen::Drawn FrmLegen::ReadDrawingFile(const QString& file, Run run) {
     drawing.commit();
     if (run != Run::Measure && result.any)
         add(result.changed, result.extent);
-    if (drawing.outside()) {
+    result.outside = drawing.outside();
+    if (result.outside) {
         const auto size = [](const Box& box) {
             const auto mm = [](double units) {
                 return Numbers::formatFixed(std::ceil(units * RivData::UnitMm() - 1e-6), 0);

@@ -23,10 +23,11 @@ namespace FrmLegen {
 enum class Run { Measure, Clear, Create, ClearAndCreate };
 
 struct Drawn {
-    bool any = false; // the file has objects
-    Box extent;       // the placement; Measure: what the drawing covers when its corner lies at 0, 0
-    Box changed;      // map units
-    QString error;    // for people. What was drawn before it stays.
+    bool any = false;     // the file has objects
+    bool outside = false; // some of them have no room in the placement
+    Box extent;           // the placement; Measure: what the drawing covers when its corner lies at 0, 0
+    Box changed;          // map units
+    QString error;        // for people. What was drawn before it stays.
 };
 Drawn ReadDrawingFile(const QString& file, Run run);
 // The same; an error is shown.

@@ -121,11 +121,17 @@ void ShowLegend(const QString& name, TDataModule1& plan) {
     const QString file = FastighetsFil(name, plan.project());
     if (name.isEmpty() || !Paths::fileExists(file))
         return;
-    QString error = FrmLegen::ReadDrawingFile(file, FrmLegen::Run::ClearAndCreate).error;
-    if (!error.isEmpty() && !FrmLegen::ReadPlacement(file))
-        error += QStringLiteral("\r\n\"Redigera\", \"Legender\", \"Peka ut utbredningen\" ger den en plats i kartan.");
-    if (!error.isEmpty())
-        ShowError(error);
+    const FrmLegen::Drawn legend = FrmLegen::ReadDrawingFile(file, FrmLegen::Run::ClearAndCreate);
+    const bool placed = FrmLegen::ReadPlacement(file).has_value();
+    if (legend.error.isEmpty())
+        return;
+    if (placed && !legend.outside)
+        return ShowError(legend.error);
+    ShowInfo(QStringLiteral("Kartan färgas, men %1.\r\n\r\n%2\r\n\"Redigera\", \"Legender\", %3")
+                 .arg(placed ? QStringLiteral("hela legenden får inte plats") : QStringLiteral("utan legend"),
+                      legend.error,
+                      placed ? QStringLiteral("\"Anpassa bredd / höjd\" ger den så mycket plats som den behöver.")
+                             : QStringLiteral("\"Peka ut utbredningen\" ger den en plats i kartan.")));
 }
 
 } // namespace FrmTemaK

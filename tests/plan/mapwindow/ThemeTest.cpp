@@ -122,9 +122,17 @@ TEST_F(Themes, ABudgetGoesByWhenTheMeasureIsDue) {
 TEST_F(Themes, LegendsWithoutAPlaceAreToldOfOnce) {
     for (const char* name : {"AGOSLAG.LEG", "ATGARD.LEG", "TEMA.LEG", "BUDGET.LEG"})
         Text::writeLines(home->filePath(QStringLiteral("Ekbacken/") + name), {"", "0 0 R2 5 5"});
-    FrmTemaK::ShowLegend("ATGARD.LEG", plan());
+    const auto told = [&](const char* what, const char* mends) {
+        FrmTemaK::ShowLegend("ATGARD.LEG", plan());
+        EXPECT_TRUE(says.last().startsWith(QStringLiteral("Info: Kartan färgas, men ") + what) &&
+                    says.last().contains(QStringLiteral("\r\n\"Redigera\", \"Legender\", ") + mends))
+            << says.last().toStdString();
+    };
+    told("utan legend.", "\"Peka ut utbredningen\"");
     EXPECT_EQ(says.said().size(), 1);
-    EXPECT_TRUE(says.last().contains("saknar utbredning.\r\n\"Redigera\", \"Legender\", "));
+    Text::writeLines(home->filePath("Ekbacken/ATGARD.LEG"),
+                     {"Placering=1452430;6346430;1452530;6346330", "0 0 R2 5 5", "0 5 R2 5 20"});
+    told("hela legenden får inte plats.", "\"Anpassa bredd / höjd\"");
 }
 
 TEST_F(Themes, TextsOfTheMapTellOfTheProperty) {
