@@ -63,6 +63,8 @@ const QHash<QString, Field> fields{
     {QStringLiteral("Frame"), &TManerDef::Frame},
 };
 
+constexpr const char* penNames[]{"", "GUL", "LILA", "RÖD", "TURKOS", "GRÖN", "BLÅ", "SVART"}; // by colour number
+
 // The screen colour number whose colour comes nearest.
 int colourNumber(const std::array<qint8, 4>& cmyk) {
     constexpr int colours[8][3]{{255, 255, 255}, {255, 255, 0}, {128, 0, 128}, {255, 0, 0},
@@ -113,9 +115,8 @@ public:
                 throw BuildError(line + QStringLiteral(": ") + QString::fromStdString(error.what()));
             }
         endLayer();
-        constexpr const char* pens[]{"", "GUL", "LILA", "RÖD", "TURKOS", "GRÖN", "BLÅ", "SVART"}; // by colour number
-        for (std::size_t i = 0; i < std::size(pens); ++i)
-            set.filmNames[i] = QString::fromUtf8(pens[i]);
+        for (std::size_t i = 0; i < std::size(penNames); ++i)
+            set.filmNames[i] = QString::fromUtf8(penNames[i]);
     }
     TManerListor set;
     // The same as a plot log: a layer for drawing programs from each of the file's layers.
@@ -217,6 +218,11 @@ private:
             definition.Pen.at(std::size_t(key[5].digitValue())) = pen(value);
         } else if (key.startsWith(u"rita") && key.size() == 5) {
             definition.PointDrawing.at(std::size_t(key[4].digitValue())) = pointDrawing(value);
+        } else if (key == u"skärm") { // a plotter keeps the nearest one
+            const auto name = std::find(std::begin(penNames), std::end(penNames), value.toStdString());
+            if (name == std::end(penNames))
+                throw BuildError(QStringLiteral("no such screen colour"));
+            definition.Pen[0].Color = quint8(name - std::begin(penNames));
         } else if (key == u"HatchMask") {
             const QStringList rows = value.split(u' ');
             definition.HatchCount = int(rows.size());

@@ -58,6 +58,10 @@ TEST_F(Installation, EveryCodeThatAPlanUsesHasItsColour) {
     for (int code : codes)
         EXPECT_TRUE(LagraMan::HasNamedDefinition(ObjectType::Area, code)) << code;
     EXPECT_EQ(LagraMan::Set()->para.themeAreaCode, MapAreaCodes::noPattern);
+    std::set<int> chosen; // yellow, red, purple, blue, turquoise, green, grey: where areas are transparent
+    for (const int code : {91, 93, 94, 95, 96, 97, 99})
+        chosen.insert(LagraMan::GetDefinition(ObjectType::Area, code)->Pen[0].Color);
+    EXPECT_EQ(chosen.size(), 7u);
 
     const auto order = DefFiler::DrawList();
     for (int code : codes)
