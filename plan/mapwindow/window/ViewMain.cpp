@@ -246,6 +246,8 @@ bool TVIEWFORM::openMap(const TActProjPara& property) {
     if (map_ && !askToSave())
         return false;
     emptyMap();
+    north_->clear(); // where the pointer was in the other map
+    east_->clear();
     property_ = property;
     return load();
 }

@@ -139,10 +139,14 @@ TEST_F(MapWindow, aChangedMapIsNeitherLostNorSavedUnasked) {
 
 TEST_F(MapWindow, aMapThatCannotBeReadLeavesTheWindowEmpty) {
     user.clear();
+    QTest::mouseMove(map(), {300, 200});
+    const auto* north = window->findChild<QLabel*>("LabelNord");
+    QTRY_COMPARE_WITH_TIMEOUT(north->text().left(2), "N ", 2000);
     TActProjPara other = activeProject();
     other.property = "KV_MALL";
     other.sheet = "0707";
     EXPECT_FALSE(window->openMap(other));
+    EXPECT_EQ(north->text(), "") << "a place in the other map";
     EXPECT_EQ(user.last(), "Error: Kartbladet 0707 saknas.");
     EXPECT_FALSE(window->mapPresent());
     EXPECT_FALSE(MapCommands::run("#UPPDATERA_SKARM"));
