@@ -43,6 +43,14 @@ TActProjPara PublishedProject() {
     return published(publishedKey());
 }
 
+void PublishSelection(const QString& note) {
+    Settings::setText(publishedKey(), QStringLiteral("Urval"), note);
+}
+
+QString PublishedSelection() {
+    return Settings::text(publishedKey(), QStringLiteral("Urval"));
+}
+
 void PublishNewProperty(const TActProjPara& project) {
     publish(newKey(), project);
 }

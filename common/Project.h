@@ -16,6 +16,10 @@ TActProjPara& activeProject(); // the program folder is set from the start
 // The property opened last, in the user's settings: how the report printer and the analysis viewer learn of it.
 bool PublishProject(const TActProjPara& project);
 TActProjPara PublishedProject();
+// The stands that were chosen for printing last, by the note of their rows in PRFILTER.BTR: a colleague may have put
+// his own there since.
+void PublishSelection(const QString& note);
+QString PublishedSelection();
 // What "Ny fastighet" has made last, a property or a project alone: the next choice of a property begins there. Taken
 // once; empty when there is none.
 void PublishNewProperty(const TActProjPara& project);

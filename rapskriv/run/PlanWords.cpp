@@ -73,6 +73,7 @@ static const QString selectionFile = QStringLiteral("PRFILTER.btr");
 
 void PlanWords::takeSelection() {
     selection_.reset();
+    chosen_ = PublishedSelection();
     auto own = std::make_unique<QTemporaryDir>();
     const QString file = own->filePath(selectionFile);
     try {
@@ -89,6 +90,16 @@ void PlanWords::takeSelection() {
     } catch (const RegisterError& error) {
         Log(error.text()); // the property's file is read when it is printed
     }
+}
+
+bool PlanWords::followSelection() {
+    if (PublishedSelection() == chosen_)
+        return true;
+    RegisterWalk rows(FastighetsFil(selectionFile, project_), Omnumrering::definition());
+    if (rows.next() && rows.row<Omnumrering>().NOTERING.text() != PublishedSelection())
+        return false;
+    takeSelection();
+    return true;
 }
 
 Fast PlanWords::property() const {

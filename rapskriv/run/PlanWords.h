@@ -23,6 +23,8 @@ public:
     // The stands that `plan` has just chosen for printing. The file is the property's: a colleague's next print
     // replaces it.
     void takeSelection();
+    // The same, when the user has chosen others there since. False: a colleague's are in their place already.
+    bool followSelection();
     const TActProjPara& project() const { return project_; }
     int year() const { return project_.year.toInt(); }
     QString caption() const; // "Ekbacken 1:4, 2024"
@@ -56,4 +58,5 @@ private:
     std::map<int, int> measureClasses_;
     CoverMap map_;
     std::unique_ptr<QTemporaryDir> selection_; // holds them
+    QString chosen_;                           // PublishedSelection() of them
 };

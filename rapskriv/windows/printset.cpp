@@ -318,6 +318,10 @@ void TForm1::ButtonSkrivUtClick() {
     if (preview_)
         preview_->close();
     job_.reset();
+    if (ui_.flgAktuelltUrval->isEnabled() && ui_.flgAktuelltUrval->isChecked() && !words_.followSelection()) {
+        ShowError(QStringLiteral("Urvalet har ändrats. Öppna rapporterna på nytt från Gransyn."));
+        return;
+    }
     status(QStringLiteral("Vänta.."), QStringLiteral("Läser in tillgängliga rapporter"));
     PrintRun run(words_, folder_, choices(), *this);
     std::unique_ptr<PrintJob> job =

@@ -1,4 +1,5 @@
 // The window "Rapporter" as a person uses it, and what a run leaves in the property's register.
+#include "common/Project.h"
 #include "common/StandKey.h"
 #include "common/records/Avd.h"
 #include "common/records/Fast.h"
@@ -108,7 +109,7 @@ TEST_F(ReportWindow, ARunStoresItsChoicesAndNothingElse) {
 }
 
 TEST_F(ReportWindow, PrintsTheStandsThatWereChosenHereAndNotAColleagues) {
-    const auto choose = [&](int parcel) { // in `plan`
+    const auto choose = [&](int parcel, const QString& note = {}) { // in `plan`
         const QString file = home->filePath("Ekbacken/PRFILTER.BTR");
         QFile::remove(file);
         Register chosen;
@@ -118,6 +119,7 @@ TEST_F(ReportWindow, PrintsTheStandsThatWereChosenHereAndNotAColleagues) {
             if (const StandKey key = StandKey::ofRecord(walk.record()); key.number(StandKey::SKIFTE) == parcel) {
                 QByteArray row = Omnumrering::definition().emptyRecord();
                 key.store(row.data());
+                reinterpret_cast<Omnumrering*>(row.data())->NOTERING.set(note);
                 ASSERT_EQ(chosen.insert(row), RegisterStatus::Ok);
             }
     };
@@ -135,6 +137,16 @@ TEST_F(ReportWindow, PrintsTheStandsThatWereChosenHereAndNotAColleagues) {
                 << name;
         form.ReadActFast(); // the same one prints again
     }
+    PublishSelection("own"); // in the window beside, while this one stays open
+    choose(2, "own");
+    form.ButtonSkrivUtClick();
+    ASSERT_TRUE(form.job());
+    EXPECT_TRUE(form.job()->text(0).contains("Åskiftet"));
+    PublishSelection("next");
+    choose(1, "a colleague's");
+    form.ButtonSkrivUtClick();
+    EXPECT_FALSE(form.job());
+    EXPECT_TRUE(says.said().join(u' ').contains("Urvalet har ändrats"));
 }
 
 TEST_F(ReportWindow, APropertyWithoutThePlanYearPrintsNothing) {

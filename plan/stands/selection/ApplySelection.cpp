@@ -5,6 +5,8 @@
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 
+#include <QUuid>
+
 // No function: all stands are shown.
 static void filterBy(std::function<bool(QByteArrayView)> accepts, TDataModule1& plan) {
     Table& stands = plan.TableAVD;
@@ -98,6 +100,8 @@ qint64 ByggPrFilter(const std::vector<StandKey>& stands, TDataModule1& plan) {
     RegisterTransaction all(filter);
     RegisterStatus status = all.status();
     QByteArray record = Omnumrering::definition().emptyRecord();
+    const QString note = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    reinterpret_cast<Omnumrering*>(record.data())->NOTERING.set(note);
     for (const StandKey& key : stands) {
         if (status != RegisterStatus::Ok)
             break;
@@ -106,8 +110,10 @@ qint64 ByggPrFilter(const std::vector<StandKey>& stands, TDataModule1& plan) {
     }
     if (status == RegisterStatus::Ok)
         status = all.commit();
-    if (status == RegisterStatus::Ok)
+    if (status == RegisterStatus::Ok) {
+        PublishSelection(note);
         return qint64(stands.size());
+    }
     ShowError(filter.errorText());
     return 0;
 }
