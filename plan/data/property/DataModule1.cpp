@@ -358,9 +358,7 @@ void TDataModule1::followNumbers() {
         const int before = std::exchange(numbers_, NumberHistory::changes(project_));
         if (numbers_ == before)
             return;
-        QHash<StandKey, StandKey> newKeys = NumberHistory::since(before, project_);
-        newKeys.removeIf([](const auto& one) { return one.value() == StandKey(); }); // deleted
-        if (!newKeys.isEmpty())
+        if (const QHash<StandKey, StandKey> newKeys = NumberHistory::since(before, project_); !newKeys.isEmpty())
             Q_EMIT keysChanged(newKeys, true);
     } catch (const RegisterError& error) {
         Log(error.text()); // whoever goes on to write is told

@@ -83,7 +83,8 @@ Q_SIGNALS:
     void closed();
     void choicesChanged(); // pick lists were rebuilt
     // Stands have other keys now, found by their old ones: whoever keeps keys outside the registers follows.
-    // `elsewhere`: another program has changed them, and the files that keep keys.
+    // `elsewhere`: another program has changed them, and the files that keep keys. What it has deleted has an empty
+    // one.
     void keysChanged(const QHash<StandKey, StandKey>& newKeys, bool elsewhere = false);
 
 private:

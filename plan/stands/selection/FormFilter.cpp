@@ -161,9 +161,14 @@ void TFormFilter::propertyChanged() {
     ui->lbValues->clear();
     Table& stands = DataModule1().TableAVD;
     ui->DBNavigator->setTable(&stands);
+    TDataModule1* plan = &DataModule1();
+    // What is marked has followed the numbers with the window before. This one may not have heard of them yet.
+    if (followed_)
+        followed_->followNumbers();
     for (const QMetaObject::Connection& connection : following_)
         disconnect(connection);
-    TDataModule1* plan = &DataModule1();
+    plan->followNumbers();
+    followed_ = plan;
     following_ = {connect(&stands, &Table::rowsChanged, this,
                           [this, &stands] { ui->ButtonFilterAv->setChecked(stands.isFiltered()); }),
                   connect(plan, &TDataModule1::keysChanged, this, &TFormFilter::keysChanged),
@@ -180,7 +185,8 @@ void TFormFilter::propertyChanged() {
 void TFormFilter::keysChanged(const QHash<StandKey, StandKey>& newKeys) {
     QStringList marked;
     for (const QString& key : ui->StringGridMark->keys())
-        marked << newKeys.value(StandKey(key), StandKey(key)).text();
+        if (const StandKey now = newKeys.value(StandKey(key), StandKey(key)); now != StandKey())
+            marked << now.text();
     const bool changed = changed_; // the file follows too
     ui->StringGridMark->setStands(marked);
     setChanged(changed);

@@ -77,6 +77,7 @@ private:
     BudgetPage* budget_;
     std::vector<SelectionField> fields_;
     std::array<QMetaObject::Connection, 3> following_; // the property that the window speaks of
+    TDataModule1* followed_ = nullptr;                 // its, which lives as long as the program
     QString file_;
     bool changed_ = false, valid_ = false, deleting_ = false, busy_ = false;
 };

@@ -304,7 +304,8 @@ TUrval KompileraUrval(const QString& text, const std::vector<SelectionField>& fi
 void followKeys(QSet<StandKey>& stands, const QHash<StandKey, StandKey>& newKeys) {
     QSet<StandKey> renamed;
     for (const StandKey& key : std::as_const(stands))
-        renamed.insert(newKeys.value(key, key));
+        if (const StandKey now = newKeys.value(key, key); now != StandKey()) // else it was deleted
+            renamed.insert(now);
     stands = renamed;
 }
 

@@ -1,5 +1,6 @@
 #include "plan/stands/selection/FormFilter.h"
 #include "common/records/PlanRecords.h"
+#include "plan/data/property/PlanSession.h"
 #include "plan/stands/adjust/JusteraVarden.h"
 #include "plan/stands/selection/SelectionFile.h"
 #include "tests/plan/selection/SelectionFixture.h"
@@ -159,14 +160,37 @@ TEST_F(FormFilterTest, DeletesTheMarkedStandsAlsoAfterAColleagueHasRenumberedThe
     window->visaTaBort();
     ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
     click("ButtonMarkLaggTill");
-    const StandKey two = keyOf({"1", "2"}, plan()), three = keyOf({"1", "3"}, plan());
+    ASSERT_TRUE(LocateAvd({"1", "12"}, plan()));
+    click("ButtonMarkLaggTill");
+    const StandKey one = keyOf({"1", "1"}, plan()), two = keyOf({"1", "2"}, plan()), three = keyOf({"1", "3"}, plan()),
+                   twelve = keyOf({"1", "12"}, plan());
     TDataModule1 colleague;
     ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), plan().project().property, plan().project().year));
     ASSERT_TRUE(BytNycklar({{two, three}, {three, two}}, colleague));
+    ASSERT_TRUE(RaderaBestand({twelve.text()}, colleague)); // nobody has marked the one that gets its number
+    ASSERT_TRUE(BytNycklar({{one, twelve}}, colleague));
     says.answer(Answer::Yes);
     click("ButtonVerkstall");
     stands().setFiltered(false);
-    EXPECT_EQ(shown(), "1 2 12");
+    EXPECT_EQ(shown(), "2 12");
+}
+
+TEST_F(FormFilterTest, MarkedStandsFollowOnceWhenTheyAreRenumberedInAnotherWindow) {
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
+    click("ButtonMarkLaggTill");
+    const StandKey two = keyOf({"1", "2"}, plan()), three = keyOf({"1", "3"}, plan());
+    PlanSession &first = PlanApp::current(), &second = PlanApp::take();
+    ASSERT_TRUE(second.data.OppnaAllaReg(home->path(), first.data.project().property, first.data.project().year));
+    PlanApp::activate(first);
+    ASSERT_TRUE(BytNycklar({{two, three}, {three, two}}, first.data));
+    PlanApp::activate(second);
+    window->visaTaBort();
+    says.answer(Answer::Yes);
+    click("ButtonVerkstall");
+    PlanApp::activate(first);
+    PlanApp::giveBack(second);
+    EXPECT_FALSE(LocateAvd({"1", "3"}, plan()));
+    EXPECT_TRUE(LocateAvd({"1", "2"}, plan()));
 }
 
 TEST_F(FormFilterTest, WritesTheBudgetOfTheChosenStands) {
