@@ -18,8 +18,9 @@ static void addStandWindow() {
             window->beginNewStand();
     };
     hooks.deleteStand = [](bool quiet) {
-        if (TFormMdiFplAvd* window = AktuelltAvdFonster(); window && !quiet) // a toolbar takes no focus from the number
-            window->showTyped();
+        // A toolbar takes no focus from the number.
+        if (TFormMdiFplAvd* window = AktuelltAvdFonster(); window && !quiet && !window->showTyped())
+            return false;
         return TaBortAktuelltBestand(quiet, DataModule1());
     };
     hooks.undoStand = [] {

@@ -186,7 +186,7 @@ void TFormMdiFplAvd::FormCreate() {
     connect(&stands(), &Table::flushEdits, this, &TFormMdiFplAvd::beforePost);
     connect(&stands(), &Table::recordChanged, this, [this] {
         if (!busy_ && !stands().isEditing())
-            SetNyAvd();
+            keys_->keepTyping([this] { SetNyAvd(); });
         else if (stands().isEditing())
             keys_->followKey();
     });
@@ -570,9 +570,12 @@ void TFormMdiFplAvd::leaveTable() {
         MenuListaFormularClick();
 }
 
-void TFormMdiFplAvd::showTyped() {
+bool TFormMdiFplAvd::showTyped() {
     if (!keys_->makingNewStand())
-        keys_->leavePanel();
+        return keys_->goToTyped();
+    SetNyAvd(); // the new one is not made
+    VisaStatusrad();
+    return false;
 }
 
 void TFormMdiFplAvd::beginNewStand() {

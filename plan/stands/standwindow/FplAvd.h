@@ -72,7 +72,8 @@ public:
     void VisaStatusrad();          // the main window's
     void propertyChanged();        // after a change of the property's row, a code register or the settings
     void beginNewStand();          // "+": the key panel asks for the new stand's number
-    void showTyped();              // a number that is still being typed above, as when it is left
+    // A number that is still being typed above, as when it is left. False: it is no stand's.
+    bool showTyped();
     // Stand numbers for PgUp and PgDn while "Stega via beståndsnummer" is on; false: not in use.
     bool ByggAvdNrLista();
     bool stepByNumber(int direction); // false when that is not in use

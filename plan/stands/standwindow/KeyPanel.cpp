@@ -65,6 +65,7 @@ void KeyPanel::propertyChanged() {
 void KeyPanel::standChanged() {
     auto& ui = *window().ui;
     markNewStand(false);
+    shownAt_ = window().stands().position();
     ui.EditSkifte->clear();
     VisaAvdNr({});
     if (window().hasStand()) {
@@ -73,7 +74,27 @@ void KeyPanel::standChanged() {
         VisaAvdNr(AvdNrText(key, mode()));
         ui.ComboBoxAvdSkikt->setCurrentIndex(key.layer());
     }
+    shownAs_ = written();
     showParcelName();
+}
+
+QString KeyPanel::written() const {
+    return window().ui->EditSkifte->text() + u'/' + LasAvdNr();
+}
+
+void KeyPanel::keepTyping(const std::function<void()>& show) {
+    auto& ui = *window().ui;
+    const QString parcel = ui.EditSkifte->text(), number = LasAvdNr();
+    const int layer = ui.ComboBoxAvdSkikt->currentIndex();
+    const bool making = newStand_, typing = making || written() != shownAs_;
+    const qint64 stand = shownAt_;
+    show();
+    if (!typing || !stand || shownAt_ != stand)
+        return;
+    ui.EditSkifte->setText(parcel);
+    VisaAvdNr(number);
+    ui.ComboBoxAvdSkikt->setCurrentIndex(layer);
+    markNewStand(making);
 }
 
 void KeyPanel::followKey() {
@@ -164,6 +185,12 @@ void KeyPanel::leaveParcel() {
     if (!walk.find({key.part(StandKey::IDTYP), key.part(StandKey::REGION), key.part(StandKey::FASTID),
                     key.part(StandKey::UPPDRAG), parcel}))
         messages().info(QStringLiteral("Nytt Skifte\n") + howToMake());
+}
+
+bool KeyPanel::goToTyped() {
+    const QString typed = written();
+    leavePanel();
+    return written() == typed;
 }
 
 void KeyPanel::leavePanel() {

@@ -4,6 +4,7 @@
 #include "plan/data/property/Stands.h"
 #include "plan/stands/standwindow/StandPart.h"
 
+#include <functional>
 #include <optional>
 
 class QLineEdit;
@@ -20,7 +21,10 @@ public:
     std::optional<StandNumber> LasNycklar() const; // none: parcel or number is missing or no number
     void focusNumber();
 
-    void leavePanel(); // goes to the stand with the typed number
+    // Shows the stand anew, since others have written. What is being typed for another one stays, and so does a new one
+    // that has no number yet.
+    void keepTyping(const std::function<void()>& show);
+    bool goToTyped(); // the stand with the typed number; false: there is none
     void beginNewStand();
     bool makingNewStand() const { return newStand_; }
     void followKey(); // another program may have given the stand that is being written in a new number
@@ -30,9 +34,13 @@ public:
 private:
     int mode() const;
     int layer() const;
+    QString written() const; // parcel and number as they stand in their fields
     void leaveParcel();
+    void leavePanel();
     void showParcelName();
     std::vector<QLineEdit*> six_; // map, stand and hidden part, each first to the north, then to the east
     bool newStand_ = false;
     StandKey shown_;
+    qint64 shownAt_ = 0; // its position
+    QString shownAs_;    // written() of it
 };

@@ -199,6 +199,13 @@ TEST_F(StandWindowTest, TheKeyPanelGoesToTheStandThatIsWritten) {
     type("EditAvdNr", "2"); // a toolbar takes no focus from it
     main->DBNavigator->press(TableNavigator::Delete);
     EXPECT_TRUE(says.last().contains("Bestånd 2 i skifte 1")) << says.last().toStdString();
+    const QStringList asked = says.said();
+    type("EditAvdNr", "77"); // is no stand's
+    main->DBNavigator->press(TableNavigator::Delete);
+    main->DBNavigator->press(TableNavigator::Insert); // the new one is not made
+    main->DBNavigator->press(TableNavigator::Delete);
+    EXPECT_EQ(says.said(), asked);
+    EXPECT_EQ(text("EditAvdNr"), "2");
 
     type("EditSkifte", "2");
     type("EditAvdNr", "1");
@@ -624,6 +631,29 @@ static void writeBeside(Table& stands, const std::function<void(Avd&)>& change) 
     QByteArray record = other.record();
     change(*reinterpret_cast<Avd*>(record.data()));
     ASSERT_EQ(other.update(record), RegisterStatus::Ok);
+}
+
+TEST_F(StandWindowTest, ANumberThatIsBeingTypedStaysWhenAColleagueStores) {
+    const auto follow = [&](float area) {
+        writeBeside(stands(), [&](Avd& stand) { stand.AREAL = area; });
+        main->followOthers();
+        EXPECT_EQ(stand().AREAL, area);
+        control("edAreal")->setFocus();
+    };
+    type("EditAvdNr", "1"); // its own: others may give it a new one
+    control("edAreal")->setFocus();
+    const StandKey one = StandKey::of(stand());
+    TDataModule1 colleague;
+    ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Lillskog", plan().project().year));
+    ASSERT_TRUE(BytNycklar({{one, one.with(StandKey::AVDNR, u"7")}}, colleague));
+    main->followOthers();
+    EXPECT_EQ(text("EditAvdNr"), "7");
+    type("EditAvdNr", "12");
+    follow(9);
+    EXPECT_EQ(place(), "1/12");
+    main->DBNavigator->press(TableNavigator::Insert);
+    follow(8);
+    EXPECT_EQ(place(), "1/13");
 }
 
 TEST_F(StandWindowTest, AColleaguesCalculationAndWhatIsTypedMeanwhileAreBothKept) {
