@@ -663,10 +663,11 @@ bool FormBinder::eventFilter(QObject* object, QEvent* event) {
         }
         break;
     case QEvent::MouseButtonRelease:
-        // Beside its 0 a number would become ten times what is typed.
+        // A number stands to the right, and most clicks land before it: what is typed would stand before its digits.
+        // Who points behind one of them wants to mend it.
         if (auto* line = qobject_cast<QLineEdit*>(binding->control);
             std::exchange(binding->clicked, false) && binding->field && binding->field->definition().isNumber() &&
-            !line->hasSelectedText())
+            !line->hasSelectedText() && line->cursorPosition() == 0)
             line->selectAll();
         break;
     case QEvent::KeyPress:

@@ -139,7 +139,7 @@ TEST_F(Data, FieldsShowTheRecordAndWhatIsTypedGoesIntoIt) {
     EXPECT_EQ(table.field(u"ANM").asText().remove(u'\r'), QStringLiteral("å\nö"));
     EXPECT_EQ(form.date->text(), "2024-02-29");
 
-    // A click into a number marks it, the next one goes between its digits; a text is clicked into.
+    // A click before a number marks it, the next one does not; behind a digit, and in a text, it puts the cursor there.
     QTest::mouseClick(form.age, Qt::LeftButton, {}, QPoint(5, form.age->height() / 2));
     Hands::type(QStringLiteral("45"));
     EXPECT_EQ(form.age->text(), "45");
@@ -147,6 +147,8 @@ TEST_F(Data, FieldsShowTheRecordAndWhatIsTypedGoesIntoIt) {
     EXPECT_FALSE(form.age->hasSelectedText());
     QTest::mouseClick(form.name, Qt::LeftButton, {}, QPoint(5, form.name->height() / 2));
     EXPECT_FALSE(form.name->hasSelectedText());
+    QTest::mouseClick(form.age, Qt::LeftButton, {}, QPoint(form.age->width() - 5, form.age->height() / 2));
+    EXPECT_FALSE(form.age->hasSelectedText());
 }
 
 TEST_F(Data, EscapeTakesTypingBackAndARefusedValueStaysInItsBox) {
