@@ -50,8 +50,8 @@ bool FragaUppdateraVolym(double productiveArea, double totalVolume, double histo
     no->setObjectName(QStringLiteral("btnNej"));
     yes->setAutoDefault(false);
     no->setDefault(true);
-    no->setFocus();
     column->addWidget(&buttons);
+    no->setFocus();
     QObject::connect(yes, &QPushButton::clicked, &window, &QDialog::accept);
     QObject::connect(no, &QPushButton::clicked, &window, &QDialog::reject);
     return window.exec() == QDialog::Accepted;

@@ -377,7 +377,11 @@ TEST_F(PagesTest, AHarvestIsRecordedAndTakenFromTheVolume) {
     standSettings().anvH5Slask = true;
     inDialog(
         "frmUppdateraVolym", [&] { click("ButtonHisSave"); },
-        [](QWidget& dialog) { EXPECT_EQ(dialog.findChild<QLabel*>("lblEfterHa")->text(), "120"); }, "Ja");
+        [](QWidget& dialog) {
+            EXPECT_EQ(dialog.findChild<QLabel*>("lblEfterHa")->text(), "120");
+            EXPECT_EQ(dialog.focusWidget()->objectName(), "btnNej"); // which Enter means
+        },
+        "Ja");
     EXPECT_EQ(+stand().VOLTOT, 480);
     EXPECT_EQ(stand().VOLHA, 120);
     EXPECT_EQ(stand().ADATE.date(), QDate::currentDate());
