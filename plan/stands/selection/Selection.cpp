@@ -168,8 +168,13 @@ private:
                 at_ = end < 0 ? text_.size() : end;
             }
         }
-        const auto known = std::find_if(fields_.begin(), fields_.end(),
-                                        [&](const SelectionField& field) { return Text::sameText(field.name, word); });
+        auto known = std::find_if(fields_.begin(), fields_.end(),
+                                  [&](const SelectionField& field) { return Text::sameText(field.name, word); });
+        // Older selections have "Uttag1_UTGV1", from when several fields were called "Uttag 1".
+        if (known == fields_.end())
+            known = std::find_if(fields_.begin(), fields_.end(), [&](const SelectionField& field) {
+                return !field.history && word.endsWith(u'_' + field.field->name());
+            });
         if (known == fields_.end())
             fail(QStringLiteral("Odeklarerad variabel"), place);
         condition.field = known->field;

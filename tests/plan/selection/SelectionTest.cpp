@@ -21,6 +21,7 @@ TEST_F(SelectionTest, CompilesConditionsOrSaysWhatIsWrongAndWhere) {
         {"INTE (MARK)", "N(M)"},
         {"(URVAL=\"Gallring\") OR NOT MARK", "(U)ONM"},
         {"(SENASTEÄNDRING>=2020-01-31)", "(V)"},
+        {"(Uttag1_UTGV1 > 500)", "(V)"}, // its name in older selections
         {"(AREAL > 5) OCH (ÅLDER < 40) ELLER (MARK)", "! Paranteser saknas @29"},
         {"(MARK) INTE (MARK)", "! OCH/ELLER saknas @7"},
         {"(MARK) (MARK)", "! OCH/ELLER saknas @7"},
