@@ -212,15 +212,13 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
         plan.TableAVD.cancel();
         return true;
     }
-    const StandKey key = plan.currentKey();
-    QStringList keys;
-    for (const StandKey& part : withLayers(key, plan))
-        keys << part.text();
     if (!quiet) {
+        const StandKey key = plan.currentKey();
+        const auto parts = withLayers(key, plan).size();
         QString text = standName(key);
         text[0] = text[0].toUpper();
-        if (keys.size() > 1)
-            text += QStringLiteral(" med %1 skikt och avvikande delar").arg(keys.size() - 1);
+        if (parts > 1)
+            text += QStringLiteral(" med %1 skikt och avvikande delar").arg(parts - 1);
         text += isInOtherYear(key, plan)
                     ? QStringLiteral(" tas bort ur planen för %1. Historik och fritexter finns kvar, "
                                      "eftersom ett annat års plan också har beståndet.")
@@ -228,7 +226,14 @@ bool TaBortAktuelltBestand(bool quiet, TDataModule1& plan) {
                     : QStringLiteral(" tas bort, med historik och fritexter.");
         if (messages().ask(text + QStringLiteral("\n\nVill du ta bort det?")) != Answer::Yes)
             return false;
+        if (!RegisterWalk(plan.TableAVD).goTo(plan.TableAVD.position())) {
+            ShowError(QStringLiteral("Någon annan har redan tagit bort beståndet."));
+            return false;
+        }
     }
+    QStringList keys; // as they are now: others may have renumbered it while the question was open
+    for (const StandKey& part : withLayers(plan.currentKey(), plan))
+        keys << part.text();
     if (plan.TableAVD.isEditing())
         plan.TableAVD.cancel();
     return RaderaBestand(keys, plan);

@@ -656,6 +656,29 @@ TEST_F(StandWindowTest, ANumberThatIsBeingTypedStaysWhenAColleagueStores) {
     EXPECT_EQ(place(), "1/13");
 }
 
+TEST_F(StandWindowTest, TheShownStandIsDeletedThoughAColleagueRenumbersWhileItIsAskedAbout) {
+    struct Question : UnattendedMessages {
+        std::function<void()> meanwhile;
+        Answer ask(const QString&, Answer, bool, const QString&) override {
+            meanwhile();
+            return Answer::Yes;
+        }
+    };
+    const StandKey two = keyOf({"1", "2"}, plan()), twelve = keyOf({"1", "12"}, plan());
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
+    TDataModule1 colleague;
+    ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Lillskog", plan().project().year));
+    auto question = std::make_unique<Question>();
+    question->meanwhile = [&] { ASSERT_TRUE(BytNycklar({{two, twelve}, {twelve, two}}, colleague)); };
+    {
+        const ScriptedMessages untilHere;
+        installMessages(std::move(question));
+        EXPECT_TRUE(TaBortAktuelltBestand(false, plan()));
+    }
+    EXPECT_TRUE(LocateAvd({"1", "2"}, plan()));
+    EXPECT_FALSE(LocateAvd({"1", "12"}, plan()));
+}
+
 TEST_F(StandWindowTest, AColleaguesCalculationAndWhatIsTypedMeanwhileAreBothKept) {
     type("EditALDER", "81");
     writeBeside(stands(), [](Avd& stand) {
