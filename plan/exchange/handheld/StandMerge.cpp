@@ -352,10 +352,12 @@ void Merge::setValues(const HandheldStand& stand, QByteArray& record, bool isNew
             tell(QStringLiteral("%1: \"%2\" är inget giltigt värde för %3")
                      .arg(nameOf(stand.key), value.text(),
                           plan_.TableAVD.fields()[size_t(value.field)]->displayLabel()));
-    // Species that the handheld has figures for keep those.
+    // Species that the handheld has figures for keep those. In a new stand, often a copy, a mean that somebody gives
+    // is for all.
     const auto hasOwn = [&](const Total& total) {
+        const bool asTheyAre = isNew && !isMarked(stand, Avd::definition().fields[size_t(total.total)].offset);
         return std::any_of(stand.values.begin(), stand.values.end(), [&](const HandheldValue& value) {
-            return isOf(total, value) && (isNew || value.how >= HandheldValue::Changed);
+            return isOf(total, value) && (asTheyAre || value.how >= HandheldValue::Changed);
         });
     };
     const bool any = std::any_of(totals().begin(), totals().end(), hasOwn);

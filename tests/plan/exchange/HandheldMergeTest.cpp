@@ -188,18 +188,20 @@ TEST_F(HandheldMergeTest, NewAndDeletedStandsComeWithTheirNotes) {
     added = added.left(added.indexOf('>') + 1) + "<texter><text category=\"notering\" changed=\"1\"><![CDATA[Ny & " +
             "bl\xC3\xB6t]]></text></texter></bestand>";
     added.insert(9, "changed_fields=\"alder\" ");
-    xml.insert(standAt("3"), added);
+    xml.insert(standAt("3"), added + QByteArray(added).replace("901", "902").replace("\"alder\"", "\"hojd\""));
+    set("902", "hojd", "15");
     mark("2", "_deleted_=\"1\"");
     stands().setFilter([](QByteArrayView) { return false; }); // hides every stand from its user, none from the merge
     stands().setFiltered(true);
     for (const int count : {1, 0}) {
         const Merged merged = comeBack(true);
         EXPECT_EQ(merged.problems.join(u'|').toStdString(), "");
-        EXPECT_EQ(merged.added, count);
+        EXPECT_EQ(merged.added, 2 * count);
         EXPECT_EQ(merged.deleted, count);
         EXPECT_EQ(merged.changed, 0);
     }
     stands().setFiltered(false);
+    EXPECT_EQ(stand("902").HTSL[1], 150); // a copy, but for its height
     const Avd row = stand("901");
     EXPECT_EQ(row.AREAL, stand("1").AREAL); // all that the handheld knows, not the marked field alone
     EXPECT_EQ(row.HTSL[1], 187);
@@ -212,7 +214,7 @@ TEST_F(HandheldMergeTest, NewAndDeletedStandsComeWithTheirNotes) {
     EXPECT_FALSE(sent.contains("changed"));
     EXPECT_FALSE(sent.contains("_deleted_"));
     EXPECT_EQ(sent.count("<bestand "), xml.count("<bestand ") - 1);
-    EXPECT_EQ(withoutMarks(back, {0, 1}), xml);
+    EXPECT_EQ(withoutMarks(back, {0, 1, 2}), xml);
 }
 
 TEST_F(HandheldMergeTest, LayersLeaveTheDeviceWithTheirStand) {
