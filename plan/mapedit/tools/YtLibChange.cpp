@@ -322,8 +322,8 @@ void JoinLines(ToolIo& io, const Picked& first) {
     Kontr1::JoinPara para;
     para.connect = second.input.is(ToolInput::Green);
     para.inView = onSheet;
-    if (para.connect)
-        para.ends = {first.at, second.at};
+    if (para.connect) // a fetched line was pointed at anywhere along it: its end near the next one joins
+        para.ends = {first.input.yellow ? second.at : first.at, second.at};
     MapChange change;
     Kontr1::JoinTwoLines(joined, *mapStore().find(second.line), para);
     change.remove(second.line);
@@ -353,11 +353,9 @@ void ChangeObject(ToolIo& io, ObjectType type, Node at, const ChangeOptions& opt
     if (!found)
         return;
     Change change(io, found, options.follows);
-    if (found.input.yellow) {
-        Picked first = found;
-        first.at = found.input.at; // it was fetched anywhere along it, and joins with the end near the next one
-        areas ? MergeAreas(io, first) : JoinLines(io, first);
-    } else if (found.input.deleteKey || found.input.is(ToolInput::Blue))
+    if (found.input.yellow)
+        areas ? MergeAreas(io, found) : JoinLines(io, found);
+    else if (found.input.deleteKey || found.input.is(ToolInput::Blue))
         change.remove();
     else if (found.input.is(ToolInput::Green)) {
         const size_t ring = areas ? change.ring() : 0;
