@@ -337,8 +337,8 @@ void Merge::merge(const HandheldStand& stand) {
     for (const PastMeasure& measure : stand.history)
         if (setMeasure(stand, key, measure, taken))
             touch(key, known.has_value(), PastMeasures), changed = true;
-    if (!known && key != stand.key)
-        done_.newNames[at_] = key; // it got another number before it came here
+    if (!known && key != stand.key) // it got another number before it came here
+        done_.renamed.push_back({stand.key, key}), done_.newNames[at_] = key;
     done_.added += !known;
     done_.changed += known && changed;
 }

@@ -100,6 +100,24 @@ protected:
         added.replace(value, added.indexOf('"', value) - value, age);
         put("Ekbacken/fastighet.xml", xml.insert(at, added.insert(9, "changed_fields=\"alder\" ")));
     }
+    void drawInForest(const StandKey& stand) { // one more area
+        MapContents map;
+        QString error;
+        const QByteArray sheet = get("Ekbacken/Ekba0101.KAR");
+        ByteReader old(sheet);
+        ASSERT_TRUE(KarFile::read(old, map, error));
+        const auto some = std::find_if(map.areas.begin() + 1, map.areas.end(), [](const auto& areas) {
+            return !areas.empty() && !areas.front().attributes.empty() &&
+                   MapKeys::isStand(areas.front().attributes.front());
+        });
+        ASSERT_NE(some, map.areas.end());
+        some->push_back(some->front());
+        stand.store(some->back().attributes.front().data.data());
+        some->back().attributes.front().anchor.x += 5;
+        ByteWriter changed;
+        KarFile::write(changed, map);
+        put("Ekbacken/Ekba0101.KAR", changed.data());
+    }
     void addHere(const QString& number, int age, const QString& note) {
         ASSERT_TRUE(InfogaAvd({"1", number}, plan())) << says.last().toStdString();
         stands().edit();
@@ -515,6 +533,7 @@ TEST_F(HandheldTest, ANewStandFromTheForestKeepsANumberThatADeskStandHasLeft) {
 TEST_F(HandheldTest, ANewStandThatGotAnotherNumberInTheForestIsOneStand) {
     ASSERT_TRUE(goOut());
     addInForest("901", "55");
+    drawInForest(keyOf({"1", "1"}, plan()).with(StandKey::AVDNR, u"901"));
     put("Ekbacken/fastighet.xml", get("Ekbacken/fastighet.xml")
                                       .replace("avdnr=\"901\"", "avdnr=\"902\"")
                                       .replace("changed_fields=\"alder\"", "changed_fields=\"alder,avdnr\""));
@@ -527,6 +546,9 @@ TEST_F(HandheldTest, ANewStandThatGotAnotherNumberInTheForestIsOneStand) {
     EXPECT_EQ(questions(), "");
     EXPECT_EQ(of("902").trimmed(), "56");
     EXPECT_EQ(plan().AvdAntal(), count);
+    const auto areas = MapKeys::areas(plan().project());
+    const auto isIts = [&](const MapKeys::Area& area) { return area.key == keyOf({"1", "902"}, plan()); };
+    EXPECT_EQ(std::count_if(areas.begin(), areas.end(), isIts), 1);
 }
 
 TEST_F(HandheldTest, TwoHandheldsComeHomeOneAfterTheOther) {
@@ -662,22 +684,7 @@ TEST_F(HandheldTest, AnAreaOfANewStandDoesNotGoToAnOlderOneThatWasNotSent) {
     };
     const auto count = areas();
     addInForest("2", "55");
-    MapContents map;
-    QString error;
-    const QByteArray sheet = get("Ekbacken/Ekba0101.KAR");
-    ByteReader old(sheet);
-    ASSERT_TRUE(KarFile::read(old, map, error));
-    const auto some = std::find_if(map.areas.begin() + 1, map.areas.end(), [](const auto& areas) {
-        return !areas.empty() && !areas.front().attributes.empty() &&
-               MapKeys::isStand(areas.front().attributes.front());
-    });
-    ASSERT_NE(some, map.areas.end());
-    some->push_back(some->front());
-    second.store(some->back().attributes.front().data.data());
-    some->back().attributes.front().anchor.x += 5;
-    ByteWriter changed;
-    KarFile::write(changed, map);
-    put("Ekbacken/Ekba0101.KAR", changed.data());
+    drawInForest(second);
     EXPECT_FALSE(comeBack());
     EXPECT_EQ(areas(), count);
 }
