@@ -352,18 +352,20 @@ void Merge::setValues(const HandheldStand& stand, QByteArray& record, bool isNew
             tell(QStringLiteral("%1: \"%2\" är inget giltigt värde för %3")
                      .arg(nameOf(stand.key), value.text(),
                           plan_.TableAVD.fields()[size_t(value.field)]->displayLabel()));
-    // Species that the handheld has figures for keep those. In a new stand, often a copy, a mean that somebody gives
-    // is for all.
+    // Species that the handheld has figures for keep those, but a mean that somebody has given there is for all.
+    const auto isGiven = [&](const Total& total) {
+        return isMarked(stand, Avd::definition().fields[size_t(total.total)].offset);
+    };
     const auto hasOwn = [&](const Total& total) {
-        const bool asTheyAre = isNew && !isMarked(stand, Avd::definition().fields[size_t(total.total)].offset);
+        const bool asTheyAre = (isNew || file_.all) && !isGiven(total);
         return std::any_of(stand.values.begin(), stand.values.end(), [&](const HandheldValue& value) {
-            return isOf(total, value) && (asTheyAre || value.how >= HandheldValue::Changed);
+            return isOf(total, value) && (asTheyAre || value.how == HandheldValue::Marked);
         });
     };
     const bool any = std::any_of(totals().begin(), totals().end(), hasOwn);
     for (const Total& total : totals())
         if (const FieldDefinition& field = Avd::definition().fields[size_t(total.total)];
-            field.number(record) != field.number(before) && !(file_.all ? any : hasOwn(total)))
+            field.number(record) != field.number(before) && !(file_.all && !isGiven(total) ? any : hasOwn(total)))
             spread(total, record);
 }
 

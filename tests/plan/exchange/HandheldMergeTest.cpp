@@ -147,6 +147,11 @@ TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
         EXPECT_FLOAT_EQ(other.GYTSL[n], 24.0F * second.TSL[n] / 100);
         EXPECT_EQ(other.DIAMTSL[n], second.DIAMTSL[n]);
     }
+    goOut();
+    set("2", "hojd", "19");
+    mark("2", "changed_fields=\"hojd\"");
+    comeBack(false);
+    EXPECT_EQ(stand("2").HTSL[0], 190) << "also when all stands are fetched";
 }
 
 // Under the names that the export writes, and under the register's own.
