@@ -81,6 +81,11 @@ const std::vector<Total>& totals() {
 }
 constexpr int species = 6, measureComment = 11;
 
+// As a handheld shows it: without RTF, whatever its line ends.
+QString plain(const QString& text) {
+    return Rtf::toPlainText(text).remove(u'\r').trimmed();
+}
+
 bool isOf(const Total& total, const HandheldValue& value) {
     return value.field >= total.first && value.field < total.first + species;
 }
@@ -301,9 +306,16 @@ void Merge::merge(const HandheldStand& stand) {
     const QByteArray before = known ? rows_.stands.record() : rows_.newStand(key);
     QByteArray record = before;
     setValues(stand, record, !known);
-    for (const auto& [type, text] : stand.texts) // a comment that has no text of its own is the stand's short one
-        if (type == measureComment && text.isEmpty() && !hasText(key, type))
-            reinterpret_cast<Avd*>(record.data())->NOT.set({});
+    // A comment that has no text of its own is the stand's short note. That follows it, as far as it has room.
+    const QString note = rowOf<Avd>(before).NOT.text().trimmed();
+    const auto shortened = [](const QString& text) {
+        return plain(text).replace(u'\n', u' ').left(decltype(Avd::NOT)::size).trimmed();
+    };
+    for (const auto& [type, text] : stand.texts)
+        if (type == measureComment && !note.isEmpty() && shortened(HtmlTillRtf(text)) != note &&
+            (!hasText(key, type) ||
+             shortened(Tillreg::definition().find(u"FRITEXT")->text(rows_.texts.record())) == note))
+            reinterpret_cast<Avd*>(record.data())->NOT.set(shortened(HtmlTillRtf(text)));
     // Who gives one of the two volumes makes it the one that counts.
     if (const bool total = isMarked(stand, offsetof(Avd, VOLTOT));
         total != isMarked(stand, offsetof(Avd, VOLHA)) && total != bool(rowOf<Avd>(before).M3SKTYP)) {
@@ -392,11 +404,6 @@ bool Merge::hasText(const StandKey& key, int type) {
     if (found != RegisterStatus::KeyNotFound)
         CheckRegister(rows_.texts, found);
     return found == RegisterStatus::Ok;
-}
-
-// As a handheld shows it: without RTF, whatever its line ends.
-QString plain(const QString& text) {
-    return Rtf::toPlainText(text).remove(u'\r').trimmed();
 }
 
 // A text as the handheld got it keeps its letters' looks.

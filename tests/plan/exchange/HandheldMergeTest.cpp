@@ -154,6 +154,27 @@ TEST_F(HandheldMergeTest, MarkedFieldsWinAndNothingElseChanges) {
     EXPECT_EQ(stand("2").HTSL[0], 190) << "also when all stands are fetched";
 }
 
+TEST_F(HandheldMergeTest, AStandsShortNoteFollowsItsCommentFromTheForest) {
+    ASSERT_TRUE(LocateAvd({"1", "2"}, plan()));
+    stands().edit();
+    stands().editRow<Avd>().NOT.set(u" Spara ekar");
+    stands().post();
+    goOut();
+    EXPECT_EQ(comeBack(false).changed, 0);
+    const QByteArray longer(100, 'x');
+    QByteArray before = "Spara ekar";
+    for (const QByteArray& text :
+         {QByteArray("Avverka i juli"), longer, QByteArray("Spara\nekar"), QByteArray("Klart")}) {
+        goOut();
+        const qsizetype note = xml.indexOf("<![CDATA[" + before, standAt("2")) + 9;
+        xml.replace(note, before.size(), text).insert(xml.lastIndexOf("category", note), "changed=\"1\" ");
+        EXPECT_EQ(comeBack(true).changed, 1);
+        EXPECT_EQ(stand("2").NOT.text().trimmed(), QString::fromUtf8(text.left(80)).replace('\n', ' '));
+        EXPECT_EQ(LasFritext(11, plan()), text == "Avverka i juli" ? QString() : QString::fromUtf8(text));
+        before = text;
+    }
+}
+
 // Under the names that the export writes, and under the register's own.
 TEST_F(HandheldMergeTest, OneSpeciesFigureBringsTheOthers) {
     for (const char* name : {"tslheight2", "htsl2"}) {
