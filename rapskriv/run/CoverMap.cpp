@@ -34,16 +34,26 @@ void hidePropertyData() {
 
 Box aroundStands() {
     constexpr int areaCodes = 200, margin = 10; // a tenth of the longer side, for the neighbours' names
+    constexpr int legendFrame = 2;              // a line code
     Box box;
+    const auto add = [&box](const Box& part, int more = 0) {
+        for (const Node corner : {Node{part.x0 - more, part.y0 - more}, {part.x1 + more, part.y1 + more}})
+            box.add(corner);
+    };
     for (int code = 1; code < areaCodes; ++code)
         for (const Area& area : mapStore().areas(code))
             if (!area.attributes.empty() && MapKeys::isStand(area.attributes.front()))
-                for (const Box part = area.box(); const Node corner : {Node{part.x0, part.y0}, {part.x1, part.y1}})
-                    box.add(corner);
+                add(area.box());
     if (box.empty())
         return box;
     const int around = std::max(box.x1 - box.x0, box.y1 - box.y0) / margin;
     box.x0 -= around, box.y0 -= around, box.x1 += around, box.y1 += around;
+    for (Box before; before != box;) { // half a legend says nothing
+        before = box;
+        for (const Line& frame : mapStore().lines(legendFrame))
+            if (box.meets(frame.box()))
+                add(frame.box(), around / 10);
+    }
     return box;
 }
 

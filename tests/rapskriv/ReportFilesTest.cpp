@@ -238,6 +238,20 @@ TEST_F(ReportFiles, theCoversMapFollowsTheSheets) {
         return count / double(picture.width() * picture.height());
     };
     EXPECT_GT(colours(second), 0.3);
+
+    // A legend beside it is there as a whole.
+    const auto isStand = [](const Area& area) {
+        return !area.attributes.empty() && MapKeys::isStand(area.attributes.front());
+    };
+    for (const auto& areas : contents.areas)
+        if (const auto stand = std::ranges::find_if(areas, isStand); stand != areas.end()) {
+            const Box box = stand->box();
+            contents.lines[2] = {Line({{box.x1 + 1, box.y0}, {box.x1 + 5 * (box.x1 - box.x0), box.y0}})};
+        }
+    KarFile::write(changed = {}, contents);
+    ASSERT_TRUE(Files::writeAll(sheet, changed.data()));
+    const QImage third = map.draw(project, paper);
+    EXPECT_GT(third.width() * second.height(), 2 * second.width() * third.height());
 }
 
 TEST_F(ReportFiles, aColumnAddedWithATextEditorIsPrinted) {
