@@ -11,7 +11,7 @@ namespace MVPlan {
 
 namespace {
 
-constexpr int combined = 20;
+constexpr int finalFelling = 3, planting = 7, sowing = 8, combined = 20; // measure classes
 constexpr int plannedYears = 10;    // what is planned for later is left to the template
 constexpr int restAfterFelling = 2; // years before anything grows or is planted anew
 
@@ -48,7 +48,7 @@ private:
             return;
         }
         const int priority = stand_.PRI[slot];
-        const double withdrawal = stand_.UTGP[slot] / 100.0;
+        const double withdrawal = measureClass == finalFelling && isReplanted(slot) ? 1 : stand_.UTGP[slot] / 100.0;
         const bool isFinalFelling = isFellingClass(measureClass) && withdrawal >= 1;
         if (priority < 0 && !source_.overdueMeasures) {
             stop_ = isFinalFelling; // what follows it is for the next forest
@@ -73,6 +73,20 @@ private:
         measure.slot = slot + 1, measure.part = part;
         useOwnFigures(measure);
         list_.push_back(measure);
+    }
+
+    // Land that is planted after its final felling is a new forest, whatever trees have been left there for good.
+    bool isReplanted(int slot) const {
+        const auto classOf = [&](int code) {
+            const auto kind = source_.kinds.find(code);
+            return kind == source_.kinds.end() ? 0 : kind->second.measureClass;
+        };
+        const auto plants = [&](int code) { return classOf(code) == planting || classOf(code) == sowing; };
+        for (int later = slot + 1; later < 4 && !isFellingClass(classOf(stand_.CUT[later])); ++later)
+            if (plants(stand_.CUT[later]) || (classOf(stand_.CUT[later]) == combined &&
+                                              std::ranges::any_of(source_.kinds.at(stand_.CUT[later]).parts, plants)))
+                return true;
+        return false;
     }
 
     int yearsUntil(int priority) const {

@@ -188,6 +188,12 @@ TEST_F(Valued, APlannedFellingIsFollowedByANewForest) {
     settings.planProposal = true;
     value();
     const double planted = values()["2/2.0"];
+    for (const int withdrawal : {95, 80}) { // seed trees and high stumps stay
+        change("2", "2", [=](Avd& stand) { stand.UTGP[0] = qint16(withdrawal); });
+        value();
+        EXPECT_EQ(values()["2/2.0"], planted);
+    }
+    change("2", "2", [](Avd& stand) { stand.UTGP[0] = 100; });
     change("2", "2", [](Avd& stand) { stand.CUT[1] = 0; });
     value();
     EXPECT_NEAR(values()["2/2.0"] / planted, 1, 0.1);
