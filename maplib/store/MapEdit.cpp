@@ -81,6 +81,7 @@ std::optional<Box> MapEdit::commit() {
         return Box();
     store.own() = std::move(objects_);
     store.changed = true;
+    store.onlyColours = false;
     store.touch();
     return changed;
 }

@@ -45,6 +45,7 @@ std::optional<Box> MapHistory::go(Steps& from, Steps& to) {
     mapStore().restore(now_.objects);
     LagraTxt::Modes().attributeMode = now_.textMode;
     mapStore().changed = true;
+    mapStore().onlyColours = false;
     revision_ = mapStore().revision();
     return changed;
 }

@@ -115,7 +115,9 @@ public:
 
     StoredObjects& own() { return objects_; } // touch() afterwards
     bool changed = false;                     // since it was read or saved
-    QStringList files;                        // that the objects come from
+    bool onlyColours = false;                 // of a selection: a change that nobody misses
+    bool hasWork() const { return changed && !onlyColours; }
+    QStringList files; // that the objects come from
     void activate(Set set) { active_ = set; }
     void merge(); // the second set goes ahead of the map
     void clear(); // also what "Bufferten" has; the map counts as changed

@@ -46,8 +46,11 @@ bool MapCommands::run(const QString& nameOrWord, int code) {
     if (command->changesMap && !mapMayChange())
         return true;
     // What is measured or printed is the map of now: stands may have got new numbers.
-    if (command->needsMap && !mapStore().changed)
+    if (command->needsMap && !mapStore().hasWork()) {
         mapView()->followFile();
+        if (!available(*command)) // there is nothing to save any more
+            return true;
+    }
     mapHistory().settle(); // what was done before is a step of its own
     command->runWithCode ? command->runWithCode(code) : command->run();
     mapHistory().settle();

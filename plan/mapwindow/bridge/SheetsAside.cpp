@@ -9,7 +9,7 @@ SheetsAside::SheetsAside(Unsaved unsaved) {
     if (!window || !window->mapPresent())
         return;
     window->EndOperation();
-    if (mapStore().changed) {
+    if (window->unsaved()) {
         const QString question = QStringLiteral("Kartan %1 har ändringar som inte är sparade. De måste sparas först.\n"
                                                 "Vill du spara kartan och gå vidare?")
                                      .arg(window->property().property);

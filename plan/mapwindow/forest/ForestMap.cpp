@@ -100,18 +100,25 @@ void ForestMap::paintAreaCode(QPainter& painter, int code, const QRect& place) c
 void ForestMap::colourStands(const std::vector<StandKey>& stands, int areaCode) {
     if (!isShown())
         return;
-    StandColours map;
-    for (const StandKey& stand : stands)
-        map.colour(stand, areaCode);
-    map.commit();
+    const bool added = viewsko::window()->colour([&] {
+        StandColours map;
+        for (const StandKey& stand : stands)
+            map.colour(stand, areaCode);
+        map.commit();
+    });
+    if (!added)
+        ShowInfo(QStringLiteral("Kartan har ändrats av ett annat program och lästes in på nytt. Färgerna från tidigare "
+                                "urval finns inte kvar."));
 }
 
 void ForestMap::blank() {
     if (!isShown())
         return;
-    if (PlanSession* plan = viewsko::window()->plan())
-        FrmTemaK::ShowLegend({}, plan->data);
-    StandAreaWalk::takeThemeAway();
+    viewsko::window()->colour([] {
+        if (PlanSession* plan = viewsko::window()->plan())
+            FrmTemaK::ShowLegend({}, plan->data);
+        StandAreaWalk::takeThemeAway();
+    });
 }
 
 void ForestMap::showFilledAreas() {

@@ -8,7 +8,7 @@
 // Flags are never saved, so they are no change of the map.
 static void putFlags(const std::vector<Line>& flags) {
     const int code = LagraFil::TransferCode();
-    const bool changed = mapStore().changed;
+    const bool changed = mapStore().changed, onlyColours = mapStore().onlyColours;
     MapEdit edit(MapStore::Map);
     for (const Ref<Line> line : edit.lines(code))
         edit.remove(line);
@@ -16,6 +16,7 @@ static void putFlags(const std::vector<Line>& flags) {
         edit.add(code, flag);
     edit.commit();
     mapStore().changed = changed;
+    mapStore().onlyColours = onlyColours;
 }
 
 void LineEnds::clear() {

@@ -314,7 +314,7 @@ bool TVIEWFORM::save() {
 }
 
 bool TVIEWFORM::askToSave() {
-    if (!map_ || !mapStore().changed)
+    if (!map_ || !unsaved())
         return true;
     const QString question = QStringLiteral("Kartan %1 %2 ändrat. Spara").arg(property_.property, property_.sheet);
     const Answer answer = messages().ask(question, Answer::Cancel, true);
@@ -349,6 +349,20 @@ void TVIEWFORM::followFile() {
         meetOthers();
 }
 
+bool TVIEWFORM::colour(const std::function<void()>& work) {
+    const bool before = mapStore().hasWork(), coloured = mapStore().changed;
+    const bool lost = !before && meetOthers() == Right::ReadAnew && coloured;
+    work();
+    mapStore().onlyColours = !before;
+    return !lost;
+}
+
+bool TVIEWFORM::unsaved() {
+    if (mapStore().changed && !mapStore().hasWork())
+        meetOthers();
+    return mapStore().changed;
+}
+
 // Another program may have written the sheet meanwhile. A tool may be waiting, so it is only the map that changes.
 MapView::Right TVIEWFORM::meetOthers() {
     if (!map_->changedByOthers())
@@ -357,7 +371,7 @@ MapView::Right TVIEWFORM::meetOthers() {
     met_ = Files::Stamp::of(sheetFile().path());
     const QString what =
         QStringLiteral("Kartan %1 %2 har ändrats av ett annat program").arg(property_.property, property_.sheet);
-    if (mapStore().changed) {
+    if (mapStore().hasWork()) {
         const Answer again =
             messages().ask(what + QStringLiteral(". Vill du läsa in den på nytt?\n\nJa: det som du har ändrat men inte "
                                                  "sparat går förlorat.\nNej: det som andra har ändrat går förlorat när "
@@ -572,7 +586,7 @@ void TVIEWFORM::changeEvent(QEvent* event) {
 }
 
 bool TVIEWFORM::mayClose() {
-    if (!mapStore().changed)
+    if (!unsaved())
         return true;
     if (isMinimized())
         showNormal();

@@ -36,9 +36,13 @@ public:
     const TActProjPara& property() const { return property_; }
     bool save();        // "&Spara"; false after a message, and when the user rather has what others have drawn
     bool askToSave();   // what has changed; false: the user would rather stay
+    bool unsaved();     // whether there is anything to ask about
     void emptyMap();    // gives the sheet back, asking nobody
     bool reload();      // the same map anew from its files, where it is looked at now
     void showChanged(); // the store has changed, or whether it may be saved
+    // `work` lays a selection's colours on the map, as others have left it. They take no lock, and nobody misses them:
+    // while nothing else has changed, what others write comes in unasked. False: colours that lay there are gone.
+    bool colour(const std::function<void()>& work);
     Right takeSheet() override;
     void followFile() override;
 

@@ -29,6 +29,7 @@
 #include "plan/mapwindow/forest/StandNumbers.h"
 #include "plan/mapwindow/forest/viewsko.h"
 #include "plan/mapwindow/theme/FrmTemaK.h"
+#include "plan/mapwindow/window/LineEnds.h"
 #include "plan/stands/standwindow/FplAvd.h"
 #include "platform/base/Files.h"
 #include "platform/base/Ini.h"
@@ -46,6 +47,7 @@
 
 #include <QCheckBox>
 #include <QDir>
+#include <QLabel>
 #include <QPainter>
 #include <QPushButton>
 #include <QTest>
@@ -198,6 +200,59 @@ TEST_F(Forest, NumbersThatAColleagueHasChangedAreFollowedWithoutLeavingTheMap) {
     EXPECT_TRUE(MapCommands::run("UppdateraArealer"));
     EXPECT_NEAR(area(three), ofOne, 0.2);
     EXPECT_NEAR(area(one), ofThree, 0.2);
+}
+
+TEST_F(Forest, ColoursOfASelectionAreNoReasonToKeepAnOldMap) {
+    TDataModule1 colleague;
+    ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Ekbacken", "2024"));
+    MapKeys::setWindow({}); // he is not in this program
+    StandKey there = current(), other = there.with(StandKey::AVDNR, u"3");
+    const std::vector<Found> before = areas();
+    const Node inside = std::ranges::find(before, there, &Found::stand)->inside;
+    const auto changePlaces = [&] {
+        QTest::qWait(5); // the sheet is another one than that which was read
+        EXPECT_TRUE(BytNycklar({{there, other}, {other, there}}, colleague));
+        std::swap(there, other);
+    };
+    const auto coloured = [&] {
+        return mapStore().areasWithKey({there.bytes(), StandKey::length}).front().code == 141;
+    };
+
+    standMap().blank();
+    standMap().colourStands({there}, 141);
+    EXPECT_TRUE(LineEnds::mark({inside})); // no change either
+    changePlaces();
+    click(inside);
+    EXPECT_EQ(current(), there);
+    changePlaces();
+    standMap().colourStands({there}, 141); // by today's numbers, before one looks at the map
+    EXPECT_EQ(StandAreaWalk::at(inside), there);
+    EXPECT_TRUE(coloured());
+    changePlaces();
+    EXPECT_TRUE(map->askToSave()) << "there is nothing to save any more";
+    EXPECT_EQ(StandAreaWalk::at(inside), there);
+    standMap().colourStands({there}, 141);
+    changePlaces();
+    EXPECT_TRUE(MapCommands::run("Spara"));
+    EXPECT_TRUE(map->findChild<QLabel*>("StatusPanel1")->text().endsWith("lästes in på nytt.")) << "it was not saved";
+    EXPECT_EQ(user.said(), QStringList());
+
+    standMap().colourStands({other}, 91);
+    changePlaces();
+    standMap().colourStands({there}, 141);
+    EXPECT_TRUE(user.last().endsWith("Färgerna från tidigare urval finns inte kvar."));
+    EXPECT_TRUE(map->save() && map->reload());
+    EXPECT_TRUE(coloured()) << "they are stored like anything else";
+    user.answer(Answer::Yes); // the sheet becomes ours
+    MapChange line;
+    line.add(90, Line({{3000, 1000}, {4000, 2000}}));
+    EXPECT_TRUE(line.commit());
+    standMap().colourStands({there}, 105);
+    QTest::qWait(5);
+    Files::writeAll(sheetFile().path(), *Files::readAll(sheetFile().path()));
+    user.answer(Answer::Cancel);
+    click(inside);
+    EXPECT_TRUE(user.last().startsWith("Ask: Kartan Ekbacken 0101 har ändrats av ett annat program"));
 }
 
 TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
