@@ -40,8 +40,9 @@ std::optional<StandKey> at(Node place) {
         if (RivData::IsCodeSelected(ObjectType::Area, code))
             for (const Area& area : mapStore().areas(code))
                 if (shown(area) && area.box().contains(place))
-                    if (const auto key = keyOf(area.attributes); key && AreaShapes::inside(area, place))
-                        return key;
+                    if (const auto key = keyOf(area.attributes);
+                        key && !isThemes(area.attributes.front()) && AreaShapes::inside(area, place))
+                        return key; // a pattern over the stand has the number that it was laid with
     return {};
 }
 

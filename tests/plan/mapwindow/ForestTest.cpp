@@ -150,6 +150,18 @@ TEST_F(Forest, AClickShowsTheStandAndNothingElseDoesHarm) {
     EXPECT_FALSE(mapStore().changed);
 }
 
+TEST_F(Forest, AClickOnAThemesPatternShowsTheStandAlsoWhenItHasGotAnotherNumber) {
+    const StandKey one = current(), three = one.with(StandKey::AVDNR, u"3");
+    const std::vector<Found> before = areas();
+    const Node inOne = std::ranges::find(before, one, &Found::stand)->inside;
+    StandColours theme;
+    theme.copy(one, one.with(StandKey::AVDSKIKT, u"9"), 97);
+    theme.commit();
+    ASSERT_TRUE(BytNycklar({{one, three}, {three, one}}, plan()));
+    click(inOne);
+    EXPECT_EQ(current(), three);
+}
+
 TEST_F(Forest, TheNextStandIsMarkedAndCentred) {
     map->centre({0, 0}, 8);
     for (int i = 0; i < 5; ++i) {
