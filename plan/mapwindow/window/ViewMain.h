@@ -36,7 +36,7 @@ public:
     const TActProjPara& property() const { return property_; }
     bool save();        // "&Spara"; false after a message, and when the user rather has what others have drawn
     bool askToSave();   // what has changed; false: the user would rather stay
-    bool unsaved();     // whether there is anything to ask about
+    bool unsaved();     // is there anything to ask about? Mere colours go first when others have written the sheet
     void emptyMap();    // gives the sheet back, asking nobody
     bool reload();      // the same map anew from its files, where it is looked at now
     void showChanged(); // the store has changed, or whether it may be saved
