@@ -13,6 +13,7 @@
 #include "rivycmd/exchange/files/FIOUbeNy.h"
 #include "rivycmd/exchange/import/GapPieces.h"
 
+#include <QRegularExpression>
 #include <numbers>
 
 namespace {
@@ -53,7 +54,7 @@ void ImpoHant::beginInputs() {
 
 void ImpoHant::beginFile(const QString& stem) {
     stem_ = stem;
-    missingCode_ = toldOfTransfer_ = countsRows_ = false;
+    missingCode_ = toldOfTransfer_ = countsRows_ = countsStands_ = false;
     for (std::size_t i = 0; i < fieldNumbers_.size(); ++i) {
         const QString& text = job_.fields[i];
         constexpr double most = 9999;
@@ -106,6 +107,12 @@ void ImpoHant::fieldNames(const QStringList& names, const QString& where,
                   numbering.contains(names.value(0), Qt::CaseInsensitive) && allDiffer(0);
     if (countsRows_)
         say(QStringLiteral("OBS!! Fältet %1 numrerar bara filens rader och ger inga koder.").arg(names[0]));
+    // Others have their stands' numbers there, and stand 46 is no biotope. Who sends codes calls the field so, or has a
+    // table of his own that says what its numbers are.
+    static const QRegularExpression codes(QStringLiteral("kod|code|typ"), QRegularExpression::CaseInsensitiveOption);
+    countsStands_ = fieldNumbers_[0] == 1 && job_.input.oneKind() == ObjectType::Area &&
+                    job_.codeFile == QLatin1String("R IMPORT") && job_.newCodes == ImportJob::Given &&
+                    job_.givenCodes[std::size_t(ObjectType::Area)] >= 0 && !names.value(0).contains(codes);
     for (std::size_t i = 0; i < fieldNumbers_.size(); ++i) {
         if (fieldNumbers_[i] >= 0)
             continue;
@@ -197,7 +204,7 @@ ImpoHant::Values ImpoHant::ownRecord(const QStringList& fields) const {
         return fieldNumbers_[which] > 0 ? fields.value(fieldNumbers_[which] - 1).trimmed() : QString();
     };
     Values values;
-    values.name = countsRows_ ? CodeTable::noCode : field(0);
+    values.name = countsRows_ || (countsStands_ && Numbers::parse(field(0))) ? CodeTable::noCode : field(0);
     values.direction = field(1);
     if (job_.input.reads(ObjectType::Text) || job_.input.reads(ObjectType::Symbol)) {
         values.text = field(2);

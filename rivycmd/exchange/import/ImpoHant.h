@@ -91,5 +91,5 @@ private:
     QSet<QByteArray> brought_; // stands of this run: each may have parts in several files
     int transferCode_ = -1;    // of lines that no map file keeps
     bool store_ = false, adopt_ = false, codeFieldValid_ = true, missingCode_ = false, toldOfTransfer_ = false,
-         met_ = false, countsRows_ = false, allInside_ = true; // of the object
+         met_ = false, countsRows_ = false, countsStands_ = false, allInside_ = true; // of the object
 };

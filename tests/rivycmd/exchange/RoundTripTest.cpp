@@ -291,14 +291,17 @@ TEST_F(ExchangeProgram, CentredTextsStandWhereTheyStood) {
     }
 }
 
-// Most programs number a table's rows in its first field, where ours has the codes.
+// Most programs number a table's rows or stands in its first field, where ours has the codes.
 TEST_F(ExchangeProgram, RowNumbersAreNoCodes) {
-    const auto codesOf = [this](const char* field, std::initializer_list<int> values) {
+    const QString line = QStringLiteral("\"LineString\",\"coordinates\":[[1450%3,6346000],[1450%3,6346100]]");
+    const QString area = QStringLiteral(
+        "\"Polygon\",\"coordinates\":[[[1450%3,6346000],[1450%3,6346100],[1451%3,6346100],[1450%3,6346000]]]");
+    const auto codesOf = [this](const char* field, std::initializer_list<int> values, const QString& shape) {
         put(QStringLiteral("karta bred\n"));
         QStringList lines;
         for (const int value : values)
-            lines += QStringLiteral("{\"type\":\"Feature\",\"properties\":{\"%1\":%2},\"geometry\":{\"type\":"
-                                    "\"LineString\",\"coordinates\":[[1450%3,6346000],[1450%3,6346100]]}}")
+            lines += (QStringLiteral("{\"type\":\"Feature\",\"properties\":{\"%1\":%2},\"geometry\":{\"type\":") +
+                      shape + QStringLiteral("}}"))
                          .arg(QLatin1String(field))
                          .arg(value)
                          .arg(100 + lines.size());
@@ -311,9 +314,16 @@ TEST_F(ExchangeProgram, RowNumbersAreNoCodes) {
         start({QStringLiteral("O_SHAPE_LINES"), path(QStringLiteral("rader.shp"))});
         return objects();
     };
-    EXPECT_EQ(codesOf("OBJECTID", {1, 7, 31, 101}), QStringList{QStringLiteral("L3 4")}); // boundaries of stands
-    EXPECT_EQ(codesOf("id", {7, 31, 31}), (QStringList{QStringLiteral("L7 1"), QStringLiteral("L31 2")}));
-    EXPECT_EQ(codesOf("KOD", {7, 31}), (QStringList{QStringLiteral("L7 1"), QStringLiteral("L31 1")}));
+    EXPECT_EQ(codesOf("OBJECTID", {1, 7, 31, 101}, line), QStringList{QStringLiteral("L3 4")}); // boundaries of stands
+    EXPECT_EQ(codesOf("id", {7, 31, 31}, line), (QStringList{QStringLiteral("L7 1"), QStringLiteral("L31 2")}));
+    EXPECT_EQ(codesOf("KOD", {7, 31}, line), (QStringList{QStringLiteral("L7 1"), QStringLiteral("L31 1")}));
+    EXPECT_EQ(codesOf("AVD", {12, 46, 195}, area), QStringList{QStringLiteral("Y0 3")}); // to become stands
+    EXPECT_EQ(codesOf("KOD", {46, 195}, area), (QStringList{QStringLiteral("Y46 1"), QStringLiteral("Y195 1")}));
+    codesOf("MARKSLAG", {1, 2}, area);
+    write(QStringLiteral("SdEGEN.INS"), QStringLiteral("Y195 1\nY46 2"));
+    importMap(QStringLiteral("SELEKT: A 'R EGEN' NYA_KODER: 2 0 0 0 0 0 INFORMAT: SHAPE\nRENSA_BASFIL: J"),
+              QStringLiteral("Y;") + path(QStringLiteral("rader.shp")));
+    EXPECT_EQ(objects(), (QStringList{QStringLiteral("Y46 1"), QStringLiteral("Y195 1")})); // by a table of one's own
 }
 
 // The delivered table names every code of the map.
