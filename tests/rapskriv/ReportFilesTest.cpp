@@ -183,6 +183,26 @@ TEST_F(ReportFiles, holdTheMeasuresThatAreToBeDone) {
     }
 }
 
+TEST_F(ReportFiles, metresOfDitchAreNoTimber) {
+    open("Ekbacken", "2024");
+    const QString history = home->filePath("Ekbacken/HISTORIK.btr");
+    const double felled =
+        sumOf(history, Historik::definition(), [](QByteArrayView record) { return rowOf<Historik>(record).VOLYM; });
+    Register reg;
+    ASSERT_EQ(reg.open(history, Historik::definition()), RegisterStatus::Ok);
+    ASSERT_EQ(reg.first(), RegisterStatus::Ok);
+    QByteArray ditch = reg.record();
+    reinterpret_cast<Historik*>(ditch.data())->HISKOD = 30, reinterpret_cast<Historik*>(ditch.data())->ENHET = 3;
+    reinterpret_cast<Historik*>(ditch.data())->VOLYM = 777;
+    ASSERT_EQ(reg.insert(ditch), RegisterStatus::Ok);
+    QString text;
+    for (const char* report : {"Beståndslista (LA4).rpt", "Historik.rpt"}) {
+        text = print(everything(report)).join("").replace(QChar(QChar::Nbsp), QChar(' '));
+        EXPECT_TRUE(text.contains(QRegularExpression("777 m(?!³)"))) << report;
+    }
+    EXPECT_TRUE(text.contains(printedNumber(felled, 0).replace(QChar(QChar::Nbsp), QChar(' ')))) << felled;
+}
+
 TEST_F(ReportFiles, sayWhatPeopleLookForAndNothingInternal) {
     open("Ekbacken", "2024");
     Register values;
