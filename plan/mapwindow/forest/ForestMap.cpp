@@ -100,15 +100,13 @@ void ForestMap::paintAreaCode(QPainter& painter, int code, const QRect& place) c
 void ForestMap::colourStands(const std::vector<StandKey>& stands, int areaCode) {
     if (!isShown())
         return;
-    const bool added = viewsko::window()->colour([&] {
+    viewsko::window()->colour([&] {
         StandColours map;
         for (const StandKey& stand : stands)
             map.colour(stand, areaCode);
         map.commit();
     });
-    if (!added)
-        ShowInfo(QStringLiteral("Kartan har ändrats av ett annat program och lästes in på nytt. Färgerna från tidigare "
-                                "urval finns inte kvar."));
+    viewsko::window()->tellGoneColours();
 }
 
 void ForestMap::blank() {

@@ -273,6 +273,7 @@ bool TVIEWFORM::load() {
         return false;
     }
     mapHistory().begin();
+    coloursGone_ = false;
     savedAt_ = QDateTime::currentMSecsSinceEpoch();
     areas_ = RivData::map().window.filledAreas;
     showPresence();
@@ -349,12 +350,19 @@ void TVIEWFORM::followFile() {
         meetOthers();
 }
 
-bool TVIEWFORM::colour(const std::function<void()>& work) {
-    const bool before = mapStore().hasWork(), coloured = mapStore().changed;
-    const bool lost = !before && meetOthers() == Right::ReadAnew && coloured;
+void TVIEWFORM::colour(const std::function<void()>& work) {
+    const bool before = mapStore().hasWork();
+    coloursGone_ = false;
+    if (!before)
+        meetOthers();
     work();
     mapStore().onlyColours = !before;
-    return !lost;
+}
+
+void TVIEWFORM::tellGoneColours() {
+    if (std::exchange(coloursGone_, false))
+        ShowInfo(QStringLiteral("Kartan har ändrats av ett annat program och lästes in på nytt. Färgerna från tidigare "
+                                "urval finns inte kvar."));
 }
 
 bool TVIEWFORM::unsaved() {
@@ -384,6 +392,7 @@ MapView::Right TVIEWFORM::meetOthers() {
         if (again != Answer::Yes)
             return Right::Refused;
     }
+    coloursGone_ = coloursGone_ || (mapStore().changed && !mapStore().hasWork());
     const bool read = map_->readAgain();
     mapHistory().begin();
     showMarks({});

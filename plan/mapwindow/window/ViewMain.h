@@ -40,9 +40,10 @@ public:
     void emptyMap();    // gives the sheet back, asking nobody
     bool reload();      // the same map anew from its files, where it is looked at now
     void showChanged(); // the store has changed, or whether it may be saved
-    // `work` lays a selection's colours on the map, as others have left it. They take no lock, and nobody misses them:
-    // while nothing else has changed, what others write comes in unasked. False: colours that lay there are gone.
-    bool colour(const std::function<void()>& work);
+    // `work` lays a selection's colours on the map, as others have left it. They take no lock: while nothing else has
+    // changed, what others write comes in unasked, and they are gone.
+    void colour(const std::function<void()>& work);
+    void tellGoneColours(); // once, to somebody who wants more of them, or a picture
     Right takeSheet() override;
     void followFile() override;
 
@@ -161,6 +162,7 @@ private:
     TActProjPara property_;
     std::unique_ptr<OpenMap> map_; // none while no map can be shown
     Files::Stamp met_;             // of the sheet's file, when the user was last told that others have written it
+    bool coloursGone_ = false;     // a selection's
     bool areas_ = true;
 
     Graf graf_;

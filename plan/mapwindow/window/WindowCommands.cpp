@@ -50,6 +50,7 @@ static Box seenMap(const TVIEWFORM& window) {
 }
 
 static void print(TVIEWFORM& window) {
+    window.tellGoneColours();
     window.CloseToolWindows();
     const auto area = [](const Box& box) {
         return QRectF(box.x0, box.y0, double(box.x1) - box.x0, double(box.y1) - box.y0);
@@ -61,6 +62,7 @@ static void print(TVIEWFORM& window) {
 }
 
 static void createJpeg(TVIEWFORM& window) {
+    window.tellGoneColours();
     const auto metresOf = [&](const Box& area) { return window.pictureUnits(area) * RivData::UnitGround(); };
     const auto text = [](double metres) { return Numbers::formatFixedSv(metres, metres < 1 ? 2 : 1); };
     const double screen = metresOf(seenMap(window)), whole = metresOf(window.drawingArea());

@@ -267,6 +267,19 @@ TEST_F(Forest, ColoursOfASelectionAreNoReasonToKeepAnOldMap) {
     EXPECT_TRUE(user.last().startsWith("Ask: Kartan Ekbacken 0101 har ändrats av ett annat program"));
 }
 
+TEST_F(Forest, WhoWantsAPictureOfASelectionIsToldThatItsColoursAreGone) {
+    standMap().colourStands({current()}, 141);
+    QTest::qWait(5);
+    Files::writeAll(sheetFile().path(), *Files::readAll(sheetFile().path())); // a colleague has stored the map
+    click({-1, -1});
+    EXPECT_EQ(user.said(), QStringList());
+    EXPECT_TRUE(MapCommands::run("SkapaJpg"));
+    EXPECT_TRUE(user.said().front().endsWith("Färgerna från tidigare urval finns inte kvar."));
+    user.clear();
+    EXPECT_TRUE(MapCommands::run("SkapaJpg"));
+    EXPECT_TRUE(user.said().front().startsWith("Ask: Vill Du endast skapa en skärmdump?"));
+}
+
 TEST_F(Forest, AreasComeFromTheMapLessTheRoads) {
     const ArealBerakning::Outcome outcome = ArealBerakning::UpdateFromMap(ArealBerakning::Mode::Areas, plan());
     EXPECT_TRUE(outcome.complete);
