@@ -14,6 +14,11 @@ namespace {
 constexpr int finalFelling = 3, planting = 7, sowing = 8, combined = 20; // measure classes
 constexpr int plannedYears = 10;    // what is planned for later is left to the template
 constexpr int restAfterFelling = 2; // years before anything grows or is planted anew
+constexpr int youngForest = 20;     // years up to which plants take the place of what stands there
+
+bool plants(int measureClass) {
+    return measureClass == planting || measureClass == sowing;
+}
 
 class Builder {
 public:
@@ -62,6 +67,8 @@ private:
             felledAt_ = age;
         else if (felledAt_ >= 0)
             age = std::max(age - felledAt_, restAfterFelling);
+        else if (plants(measureClass) && stand_.ALDER > youngForest)
+            return; // the engine would have them as old as the trees around them
         if (!row) {
             unresolved(slot, part, code, measureClass);
             return;
@@ -81,10 +88,11 @@ private:
             const auto kind = source_.kinds.find(code);
             return kind == source_.kinds.end() ? 0 : kind->second.measureClass;
         };
-        const auto plants = [&](int code) { return classOf(code) == planting || classOf(code) == sowing; };
+        const auto isPlanted = [&](int code) { return plants(classOf(code)); };
         for (int later = slot + 1; later < 4 && !isFellingClass(classOf(stand_.CUT[later])); ++later)
-            if (plants(stand_.CUT[later]) || (classOf(stand_.CUT[later]) == combined &&
-                                              std::ranges::any_of(source_.kinds.at(stand_.CUT[later]).parts, plants)))
+            if (isPlanted(stand_.CUT[later]) ||
+                (classOf(stand_.CUT[later]) == combined &&
+                 std::ranges::any_of(source_.kinds.at(stand_.CUT[later]).parts, isPlanted)))
                 return true;
         return false;
     }

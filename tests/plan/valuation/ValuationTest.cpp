@@ -216,6 +216,16 @@ TEST_F(Valued, APlannedFellingIsFollowedByANewForest) {
     EXPECT_THAT(errors.join('\n').toStdString(), HasSubstr("2/2: Åtgärd nummer 1.0 (77"));
 }
 
+TEST_F(Valued, PlantsInTheGapsOfAnOldForestAreNotAsOldAsIt) {
+    settings.planProposal = true;
+    change("2", "2", [](Avd& stand) { stand.CUT[0] = 11, stand.UTGP[0] = 20, stand.CUT[1] = 0; });
+    value();
+    const double open = values()["2/2.0"];
+    change("2", "2", [](Avd& stand) { stand.CUT[1] = 17; });
+    value();
+    EXPECT_NEAR(values()["2/2.0"] / open, 1, 0.1);
+}
+
 TEST_F(Valued, AStandThatCannotBeValuedCostsTheOthersNothing) {
     value();
     const std::map<QString, double> good = values();
