@@ -93,7 +93,7 @@ struct Calculated {
     A(qint16, PRI, [4], "PRI#", "Prioritet #") /* period, or years from the plan year, 1 = that year */                \
     A(qint16, UTGP, [4], "UTGP#", "Uttag % #")                                                                         \
     A(qint16, ATGAREAL, [4], "ATGAREAL#", "Åtgärdsareal % #")                                                          \
-    A(qint16, TYPAVV, [4], "TYPAVV#", "Typ av avverkning #")   /* not 0: overdue */                                    \
+    A(qint16, TYPAVV, [4], "TYPAVV#", "Typ av avverkning #")   /* the measure's class */                               \
     A(FixedText<1>, TYP, [4], "TYP#", "Alternativ #")                                                                  \
     A(Logical, BUDGETATG, [4], "BUDGETATG#", "Budget #")                                                               \
     A(float, UTGV, [4], "UTGV#", "Uttag m3sk #", 0)            /* for the whole stand */                               \
