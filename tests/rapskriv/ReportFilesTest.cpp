@@ -286,3 +286,19 @@ TEST_F(ReportFiles, aColumnAddedWithATextEditorIsPrinted) {
     EXPECT_TRUE(page.contains("Dubbelt"));
     EXPECT_TRUE(page.contains("240 000")); // farmland
 }
+
+TEST_F(ReportFiles, aRowHasItsFiguresUnderTheirHeads) {
+    open("Ekbacken", "2024");
+    const std::pair<const char*, const char*> rows[] = {
+        {"Enkel lista (LA4).rpt", "1 7,3 92 S2 G26 PG 375 2 738 Gran 65, Tall 25, Björk 10 28 23 34 570"},
+        {"Beståndslista (LA4).rpt", "1 7,3 92 S2 G26 PG 375 2 738 Gran 65, Tall 25, Björk 10 28 23 34 570"},
+        {"Planerade åtgärder (LA4).rpt", "1:3 9,2 Gran 75, Björk 15, Tall 10 1 794 Gallring 28 502"},
+        {"Budget lista (LA4).rpt", "1:7 5,0 Röjning Omg. 22 050 -22 050"},
+        {"KVBudget.rpt", "Plantering 1 4,9 -44 100"},
+        {"Historik.rpt", "2011-08-26 1:17 Gallring 7,8 560"},
+        {"", "Produktiv skogsmark 29 141,5 79 24 338 172 982"}}; // the plan itself
+    for (const auto& [report, row] : rows) {
+        const QString text = print(everything(report)).join("").replace(QChar(QChar::Nbsp), QChar(' ')).simplified();
+        EXPECT_TRUE(text.contains(row)) << report;
+    }
+}

@@ -597,6 +597,12 @@ TEST_F(StandWindowTest, AStandThatNoLongerFitsTheSelectionStaysUntilOneGoesOn) {
     enter();
     window->control<QTabWidget>("PageControl1")->setCurrentIndex(int(StandPage::Historik));
     EXPECT_EQ(place(), "1/1");
+    TDataModule1 colleague; // stores something, so that the selection is gone through anew
+    ASSERT_TRUE(colleague.OppnaAllaReg(home->path(), "Lillskog", plan().project().year));
+    colleague.TableAVD.last();
+    colleague.TableAVD.edit();
+    colleague.TableAVD.field(u"ALDER").setInteger(70);
+    colleague.TableAVD.post();
     Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
     EXPECT_EQ(place(), "1/1");
     main->step(1);
