@@ -234,7 +234,13 @@ void KeyPanel::leavePanel() {
     }
     if (!window().mayLeaveStand())
         return standChanged(); // its own number again
-    bool found = !typed || LocateAvd(*typed, window().plan());
+    bool found = false;
+    try {
+        found = !typed || LocateAvd(*typed, window().plan());
+    } catch (const std::exception&) {
+        standChanged(); // what was written in it cannot be stored: it is still the one that is shown
+        throw;
+    }
     if (!found && current.layer() > 0 && ui.ComboBoxAvdSkikt->currentIndex() == current.layer()) {
         StandNumber main = *typed; // the layer was left from the last stand, not chosen for this one
         main.layer = QStringLiteral("0");

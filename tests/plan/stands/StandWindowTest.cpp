@@ -662,6 +662,16 @@ TEST_F(StandWindowTest, ANumberThatIsBeingTypedStaysWhenAColleagueStores) {
     EXPECT_EQ(place(), "1/13");
 }
 
+TEST_F(StandWindowTest, AStandThatCannotBeStoredIsShownUnderItsOwnNumber) {
+    type("DBEditNot", "Ring grannen");
+    writeBeside(stands(), [](Avd& stand) { stand.NOT.set(QStringLiteral("Grannen har ringt")); });
+    type("EditAvdNr", "2");
+    says.answer(Answer::No);
+    control("edAreal")->setFocus();
+    EXPECT_EQ(place(), "1/1");
+    EXPECT_EQ(text("EditAvdNr"), "1");
+}
+
 TEST_F(StandWindowTest, TheShownStandIsDeletedThoughAColleagueRenumbersWhileItIsAskedAbout) {
     struct Question : UnattendedMessages {
         std::function<void()> meanwhile;
