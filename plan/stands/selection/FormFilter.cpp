@@ -223,11 +223,15 @@ void TFormFilter::setCondition(const QString& text) {
 
 void TFormFilter::EditVillkorChange() {
     SelectionFault fault;
+    hint_.clear();
     try {
         QStringList stored;
-        KompileraUrval(condition(), fields_, &stored, DataModule1());
+        TUrval compiled = KompileraUrval(condition(), fields_, &stored, DataModule1());
         valid_ = true;
-        ui->LabelKompOk->setText(QStringLiteral("OK"));
+        if (!compiled.unquoted.isEmpty())
+            hint_ = QStringLiteral("\nUtan citattecken räknas det som koden 0. Skriv \"%1\"")
+                        .arg(compiled.unquoted.remove(u'\'').remove(u'"'));
+        ui->LabelKompOk->setText(QStringLiteral("OK") + hint_);
     } catch (const SelectionFault& found) {
         fault = found;
         valid_ = false;
@@ -544,7 +548,7 @@ void TFormFilter::apply() {
     }
     const SelectedStands chosen = applySelection(selection, ui->CheckBoxSnabb->isChecked(), DataModule1());
     const QString found = countText(qint64(chosen.keys.size()), chosen.area);
-    ui->LabelKompOk->setText(found);
+    ui->LabelKompOk->setText(found + hint_);
     const qint64 printed = ByggPrFilter(chosen.keys, DataModule1());
     if (!chosen.stopped)
         colour(chosen);

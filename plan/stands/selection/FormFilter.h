@@ -79,6 +79,7 @@ private:
     std::array<QMetaObject::Connection, 3> following_; // the property that the window speaks of
     TDataModule1* followed_ = nullptr;                 // its, which lives as long as the program
     QString file_;
+    QString hint_; // what the condition means without saying it, as a line below the count
     bool changed_ = false, valid_ = false, deleting_ = false, busy_ = false;
 };
 

@@ -214,6 +214,8 @@ private:
                 if (joinsConditions(value))
                     wrong("fältet är inte ett tal", valuePlace);
                 condition.value = Numbers::parseIntOr(value, 0);
+                if (!Numbers::parseInt(value))
+                    result_.unquoted = value;
             } else {
                 wrong("är inte text", valuePlace);
             }

@@ -33,7 +33,8 @@ struct TUrval {
     QByteArray tokens;
     std::vector<TVillkor> conditions;
     QSet<StandKey> marked;
-    QString name; // of a stored selection
+    QString name;     // of a stored selection
+    QString unquoted; // text that stands without quotes where a code belongs, and so for the code 0
 };
 
 struct SelectionFault {

@@ -95,6 +95,16 @@ TEST_F(FormFilterTest, WritesAConditionByClicksAndAppliesIt) {
     EXPECT_EQ(says.said().size(), 1);
     EXPECT_EQ(shown(), "3");
 
+    // Text without quotes chooses those without a code, and the window says so.
+    const QString hint = "\nUtan citattecken räknas det som koden 0. Skriv \"Gran\"";
+    write("(Huvudträdslag = 'Gran')"); // as in formulas
+    EXPECT_EQ(status(), "OK" + hint);
+    write("(Huvudträdslag = Gran)");
+    EXPECT_EQ(status(), "OK" + hint);
+    click("ButtonVerkstall");
+    EXPECT_EQ(shown(), "12");
+    EXPECT_TRUE(status().startsWith("Antal bestånd: 1 ") && status().endsWith(hint)) << status().toStdString();
+
     write("(Ålder > 400)");
     click("ButtonVerkstall");
     EXPECT_EQ(shown(), "1 2 3 12");
