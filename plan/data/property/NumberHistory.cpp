@@ -20,13 +20,17 @@ QString fileOf(const TActProjPara& property) {
 
 // Each row says in its note which change it is of, that of a deleted stand also in which plan year: "17 2024". Those
 // without a stand come first, and name a plan year and the change up to which it has followed: "2024 16".
+int changeOf(const Omnumrering& row) {
+    return row.NOTERING.text().section(u' ', 0, 0).toInt();
+}
+
 std::map<int, NewKeys> read(const TActProjPara& property) {
     std::map<int, NewKeys> changes;
     if (Paths::fileExists(fileOf(property)))
         for (RegisterWalk walk(fileOf(property), Omnumrering::definition()); walk.next();)
             if (const auto [from, to] = keyChangeOf(walk.record()); from != StandKey()) {
-                const QString note = walk.row<Omnumrering>().NOTERING.text(), year = note.section(u' ', 1, 1);
-                NewKeys& change = changes[note.section(u' ', 0, 0).toInt()];
+                const QString year = walk.row<Omnumrering>().NOTERING.text().section(u' ', 1, 1);
+                NewKeys& change = changes[changeOf(walk.row<Omnumrering>())];
                 if (year.isEmpty() || year == property.year)
                     change.insert(from, to);
             }
@@ -62,8 +66,12 @@ QByteArray recordOf(const KeyChange& change, const QString& note) {
 }
 
 int NumberHistory::changes(const TActProjPara& property) {
-    const auto all = read(property);
-    return all.empty() ? 0 : all.rbegin()->first;
+    // The latest one was written last: who only asks whether there is a new one need not read them all.
+    if (Paths::fileExists(fileOf(property)))
+        for (RegisterWalk walk(fileOf(property), Omnumrering::definition(), -1); walk.previous();)
+            if (StandKey::ofRecord(walk.record()) != StandKey())
+                return changeOf(walk.row<Omnumrering>());
+    return 0;
 }
 
 QDateTime NumberHistory::lastChange(const TActProjPara& property) {
