@@ -3,7 +3,9 @@
 #include "platform/base/Paths.h"
 #include "platform/registers/Definition.h"
 #include <QFile>
+#include <QFileInfo>
 #include <QHash>
+#include <QtEndian>
 #include <chrono>
 #include <sqlite3.h>
 
@@ -93,6 +95,21 @@ int makeTables(sqlite3* db, const RecordDefinition& definition) {
     }
     sqlite3_finalize(about);
     return code;
+}
+
+// What a killed program leaves beside a register may name a file at its end, and SQLite deletes that once it has taken
+// the change back. Its own are called "AV22024.btr-mj0A1B2C9DE"; a journal that came from elsewhere can name any file.
+bool wouldDeleteAnother(const QString& path) {
+    constexpr qsizetype about = 16, longest = 4096, ownEnd = 12; // bytes: length, sum and mark; more than a name has
+    QFile journal(QFileInfo(path).canonicalFilePath() + QStringLiteral("-journal"));
+    if (!journal.open(QIODevice::ReadOnly) || !journal.seek(std::max<qint64>(0, journal.size() - longest)))
+        return false;
+    const QByteArray end = journal.readAll();
+    if (end.size() < about || !end.endsWith("\xd9\xd5\x05\xf9\x20\xa1\x63\xd7"))
+        return false;
+    const qsizetype length = qFromBigEndian<quint32>(end.constData() + end.size() - about);
+    const QByteArray name = end.chopped(about).right(length);
+    return length > 0 && (name.contains('\0') || !name.right(ownEnd).startsWith("-mj"));
 }
 
 // Whether every page can be read, and fits the others.
@@ -352,6 +369,8 @@ RegisterStatus RegisterFile::open(const QString& path, RegisterMode mode, std::s
     file = std::make_shared<RegisterFile>();
     file->path_ = path;
     file->mode_ = mode;
+    if (wouldDeleteAnother(path))
+        return RegisterStatus::IoError;
     const int code = sqlite3_open_v2(path.toUtf8().constData(), &file->db_, SQLITE_OPEN_READWRITE, nullptr);
     if (code != SQLITE_OK)
         return statusOf(code);

@@ -1,7 +1,10 @@
 #include "SmallRegister.h"
+#include "platform/base/Files.h"
 #include "platform/registers/RegisterWalk.h"
 #include <QFile>
+#include <QtEndian>
 #include <csignal>
+#include <numeric>
 #include <sqlite3.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -372,6 +375,30 @@ TEST_F(SmallRegister, ForeignAndDamagedFilesAreRefusedAndLeftAsTheyWere) {
     longer.length = 41;
     EXPECT_EQ(reg.open(path, longer), RegisterStatus::WrongLength);
     EXPECT_TRUE(reg.errorText().contains("trad.btr") && reg.errorText().contains("TRAD"));
+}
+
+// A killed program's journal names a file that goes when the change has been taken back.
+TEST_F(SmallRegister, AJournalFromElsewhereDeletesNoneOfTheUsersFiles) {
+    add(tree("1"));
+    reg.close();
+    const QString mine = folder.filePath("mine.txt");
+    ASSERT_TRUE(Files::writeAll(mine, "mine"));
+    QFile journal(path + "-journal");
+    ASSERT_TRUE(journal.open(QIODevice::WriteOnly));
+    const auto number = [](quint32 value) {
+        value = qToBigEndian(value);
+        return QByteArray(reinterpret_cast<const char*>(&value), 4);
+    };
+    constexpr int page = 4096, sector = 512;
+    const QByteArray mark("\xd9\xd5\x05\xf9\x20\xa1\x63\xd7"), name = mine.toUtf8();
+    journal.write(
+        (mark + number(0) + number(0) + number(quint32(QFile(path).size() / page)) + number(sector) + number(page))
+            .leftJustified(sector, '\0'));
+    journal.write(number(0x40000000 / page + 1) + name + number(quint32(name.size())) +
+                  number(quint32(std::accumulate(name.begin(), name.end(), 0))) + mark);
+    journal.close();
+    EXPECT_EQ(reg.open(path, treeDefinition()), RegisterStatus::IoError);
+    EXPECT_TRUE(QFile::exists(mine));
 }
 
 TEST_F(SmallRegister, ModesKeepWhatTheyPromise) {
