@@ -273,6 +273,7 @@ bool emptyFolder(const QString& path) {
 }
 
 bool removeFolder(const QString& path) {
+    Links::clear(path); // what it names is another folder
     return !Paths::folderExists(path) || (emptyFolder(path) && QDir().rmdir(Paths::resolve(path)));
 }
 

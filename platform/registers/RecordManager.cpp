@@ -1,5 +1,6 @@
 #include "platform/registers/RecordManager.h"
 #include "platform/base/Files.h"
+#include "platform/base/Links.h"
 #include "platform/base/Paths.h"
 #include "platform/registers/Definition.h"
 #include <QFile>
@@ -305,6 +306,8 @@ private:
         return found;
     }
     RegisterStatus attach(const std::shared_ptr<RegisterFile>& file) {
+        if (Links::leadsOut(file->path_))
+            return RegisterStatus::ReadOnly;
         const QByteArray name = "with" + QByteArray::number(followers_.size() + 1), path = file->path_.toUtf8();
         sqlite3_stmt* statement = prepared("ATTACH ?1 AS " + name);
         if (!statement)
@@ -371,7 +374,8 @@ RegisterStatus RegisterFile::open(const QString& path, RegisterMode mode, std::s
     file->mode_ = mode;
     if (wouldDeleteAnother(path))
         return RegisterStatus::IoError;
-    const int code = sqlite3_open_v2(path.toUtf8().constData(), &file->db_, SQLITE_OPEN_READWRITE, nullptr);
+    const int code = sqlite3_open_v2(path.toUtf8().constData(), &file->db_,
+                                     Links::leadsOut(path) ? SQLITE_OPEN_READONLY : SQLITE_OPEN_READWRITE, nullptr);
     if (code != SQLITE_OK)
         return statusOf(code);
     sqlite3_busy_timeout(file->db_, busyMilliseconds);

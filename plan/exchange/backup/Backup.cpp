@@ -4,6 +4,7 @@
 #include "common/records/Records.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
+#include "platform/base/Links.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
 #include "platform/base/Paths.h"
@@ -198,6 +199,7 @@ bool Backup::copy(const QString& projectFolder, const QStringList& files, const 
         swapIn(place); // others who copy there have to wait
         QDir copies(Paths::join(place, QStringLiteral("kopia")) + Files::unfinished);
         const auto removed = qScopeGuard([&] { copies.removeRecursively(); });
+        Links::clear(copies.path());
         copies.removeRecursively(); // what a program left that was killed
         if (!copyAsOne(projectFolder, files, copies.path(), registers))
             return false;

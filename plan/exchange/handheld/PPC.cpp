@@ -18,6 +18,7 @@
 #include "platform/base/FileError.h"
 #include "platform/base/FileSwap.h"
 #include "platform/base/Files.h"
+#include "platform/base/Links.h"
 #include "platform/base/Log.h"
 #include "platform/base/LongRun.h"
 #include "platform/base/Messages.h"
@@ -255,6 +256,7 @@ bool exportTo(Handheld& device, TDataModule1& plan) {
 class Fetched {
 public:
     explicit Fetched(const QString& property) : folder_(Paths::join(property, fetchedFolder)) {
+        Links::clear(folder_);
         if (!Files::emptyFolder(folder_))
             throw FileError(QStringLiteral("Mappen %1 kan inte skrivas.").arg(property));
     }

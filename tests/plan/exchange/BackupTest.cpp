@@ -78,6 +78,14 @@ TEST_F(BackupTest, AStoppedOrFailedBackupLeavesTheOldArchive) {
     EXPECT_EQ(Files::readAll(copied), "gammal");
 }
 
+TEST_F(BackupTest, AStickFromElsewhereWithALinkInItEmptiesNoFolderOfTheUsers) {
+    const QString mine = home->filePath("Mina/papper/brev.txt");
+    ASSERT_TRUE(Files::makeFolder(QFileInfo(mine).path()) && Files::writeAll(mine, "kära"));
+    ASSERT_TRUE(QFile::link(home->filePath("Mina"), away.filePath("kopia~TMP")));
+    EXPECT_TRUE(Backup::copy(home->path(), all(), away.path())) << says.last().toStdString();
+    EXPECT_TRUE(QFile::exists(mine));
+}
+
 TEST_F(BackupTest, WhatAColleagueChangesMeanwhileComesWholeOrNotAtAll) {
     const QStringList selections{"Ekbacken/Gallra.urv", "Ekbacken/Spara.urv"};
     const auto write = [&](const char* text) {

@@ -777,6 +777,16 @@ TEST_F(HandheldTest, ANewCardOrPhoneGetsItsMapFolder) {
     EXPECT_EQ(says.last(), "Error: Kort svarar inte. Anslut enheten och försök igen.");
 }
 
+TEST_F(HandheldTest, APropertyFromElsewhereWithALinkInItEmptiesNoFolderOfTheUsers) {
+    const QString mine = home->filePath("Mina/brev.txt");
+    ASSERT_TRUE(Files::makeFolder(QFileInfo(mine).path()) && Files::writeAll(mine, "kära"));
+    ASSERT_TRUE(QFile::link(home->filePath("Mina"), file("Handdator~")));
+    ASSERT_TRUE(goOut()) << says.last().toStdString();
+    changeInForest("41");
+    EXPECT_TRUE(comeBack()) << says.last().toStdString();
+    EXPECT_TRUE(QFile::exists(mine));
+}
+
 // The second property of a project in a folder of its own, with a number and a year of its own.
 TEST_F(HandheldTest, AnyPropertyTravels) {
     const QString projects = home->filePath("Planer");

@@ -129,6 +129,9 @@ TEST_F(FilesTest, NothingIsWrittenThroughALinkThatLeadsOutOfItsFolder) {
     EXPECT_EQ(*Files::readAll(at("mine.txt")), "mine");
     EXPECT_FALSE(QFile::exists(at("nothing.txt")));
     EXPECT_EQ(*Files::readAll(at("theirs/log.txt")), "new");
+    QFile::link(folder.path(), at("theirs/work"));
+    EXPECT_TRUE(Files::removeFolder(at("theirs/work")));
+    EXPECT_TRUE(QFile::exists(at("mine.txt")));
 }
 
 // Runs `work` in a child that may write no more than `limit` bytes to a file, as on a disk that fills up.

@@ -1,6 +1,7 @@
 #include "SmallRegister.h"
 #include "platform/base/Files.h"
 #include "platform/registers/RegisterWalk.h"
+#include <QDir>
 #include <QFile>
 #include <QtEndian>
 #include <csignal>
@@ -399,6 +400,21 @@ TEST_F(SmallRegister, AJournalFromElsewhereDeletesNoneOfTheUsersFiles) {
     journal.close();
     EXPECT_EQ(reg.open(path, treeDefinition()), RegisterStatus::IoError);
     EXPECT_TRUE(QFile::exists(mine));
+}
+
+TEST_F(SmallRegister, NothingIsWrittenThroughALinkThatLeadsOutOfItsFolder) {
+    add(tree("1"));
+    ASSERT_TRUE(QDir(folder.path()).mkdir("theirs"));
+    const QString link = folder.filePath("theirs/trad.btr"), beside = folder.filePath("theirs/a.btr");
+    ASSERT_TRUE(QFile::link(path, link));
+    ASSERT_EQ(Register::create(beside, treeDefinition()), RegisterStatus::Ok);
+    Register theirs, own;
+    ASSERT_EQ(own.open(beside, treeDefinition()), RegisterStatus::Ok);
+    ASSERT_EQ(theirs.open(link, treeDefinition()), RegisterStatus::Ok);
+    EXPECT_EQ(walk(theirs), "1");
+    EXPECT_EQ(theirs.insert(tree("2")), RegisterStatus::ReadOnly);
+    EXPECT_EQ(RegisterTransaction(own, {&theirs}).status(), RegisterStatus::ReadOnly);
+    EXPECT_EQ(walk(reg), "1");
 }
 
 TEST_F(SmallRegister, ModesKeepWhatTheyPromise) {
