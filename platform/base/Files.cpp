@@ -166,6 +166,10 @@ Stamp Stamp::of(const QString& path) {
 
 std::optional<QByteArray> readAll(const QString& path, QString* error) {
     QFile file(Paths::resolve(path));
+    if (const QFileInfo info(file); info.exists() && !info.isFile() && !info.isDir()) { // it may have no end
+        report(error, QStringLiteral("Det är ingen vanlig fil"));
+        return {};
+    }
     if (!file.open(QIODevice::ReadOnly)) {
         report(error, file.errorString());
         return {};

@@ -129,6 +129,8 @@ TEST_F(FilesTest, NothingIsWrittenThroughALinkThatLeadsOutOfItsFolder) {
     EXPECT_EQ(*Files::readAll(at("mine.txt")), "mine");
     EXPECT_FALSE(QFile::exists(at("nothing.txt")));
     EXPECT_EQ(*Files::readAll(at("theirs/log.txt")), "new");
+    QFile::link("/dev/zero", at("theirs/endless"));
+    EXPECT_FALSE(Files::readAll(at("theirs/endless")));
     QFile::link(folder.path(), at("theirs/work"));
     EXPECT_TRUE(Files::removeFolder(at("theirs/work")));
     EXPECT_TRUE(QFile::exists(at("mine.txt")));
