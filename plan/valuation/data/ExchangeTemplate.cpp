@@ -1,6 +1,7 @@
 #include "plan/valuation/data/ExchangeTemplate.h"
 
 #include "common/records/CodeRecords.h"
+#include "plan/valuation/data/Protocol.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Numbers.h"
 #include "platform/registers/RegisterWalk.h"
@@ -93,6 +94,8 @@ void ExchangeTemplate::readPrices(TDataModule1& plan) {
 }
 
 bool ExchangeTemplate::write(const QString& path, QString* error) const {
+    if (!takesValuation(path, error))
+        return false;
     CIni file(path);
     for (const ExchangeSpecies& one : species)
         for (const ExchangeAssortment& assortment : one.assortments) {

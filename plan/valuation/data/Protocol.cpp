@@ -1,9 +1,11 @@
 #include "plan/valuation/data/Protocol.h"
 
+#include "platform/base/Files.h"
 #include "platform/base/Ini.h"
 #include "platform/base/Numbers.h"
 #include "platform/base/Text.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 #include <cmath>
 
@@ -105,6 +107,8 @@ Protocol Protocol::read(const QString& path) {
 }
 
 bool Protocol::write(const QString& path, QString* error) const {
+    if (!takesValuation(path, error))
+        return false;
     CIni ini(path);
     Writer writer{ini};
     ValuationSettings copy = settings;
@@ -117,4 +121,31 @@ bool Protocol::write(const QString& path, QString* error) const {
     ini.setValue(files, QStringLiteral("Skötselmall"), managementTemplate);
     ini.setValue(files, QStringLiteral("Utbytesmall"), exchangeTemplate);
     return ini.save(error);
+}
+
+bool takesValuation(const QString& path, QString* error) {
+    const QByteArray bytes = Files::readAll(path).value_or(QByteArray()); // why it cannot be read is told by writing
+    if (bytes.trimmed().isEmpty())
+        return true;
+    const CIni file(path, CIni::Utf8); // some are written with an editor
+    CIni known;
+    Writer writer{known};
+    ValuationSettings settings;
+    each(writer, settings);
+    known.setValue(comments, lineCount, {});
+    known.setValue(files, QStringLiteral("Skötselmall"), {});
+    known.setValue(files, QStringLiteral("Utbytesmall"), {});
+    for (const QString& name : known.sections())
+        for (const QString& key : known.keys(name))
+            if (file.hasKey(name, key))
+                return true;
+    // An assortment's number and its sixteen shares.
+    static const QRegularExpression shares(QStringLiteral(R"(^[ \t]*\d+[ \t]*=([ \t]*\d+[ \t]*,){15})"),
+                                           QRegularExpression::MultilineOption);
+    if (shares.match(Text::decode(bytes)).hasMatch())
+        return true;
+    if (error)
+        *error = QStringLiteral("%1 innehåller något annat än en värdering och lämnas som den är. Välj en annan fil.")
+                     .arg(path);
+    return false;
 }

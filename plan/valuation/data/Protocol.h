@@ -15,3 +15,7 @@ struct Protocol {
     static Protocol read(const QString& path);
     bool write(const QString& path, QString* error) const;
 };
+
+// Whether a valuation may write its settings or shares into a file: it is missing or empty, or holds such already. The
+// files of a property from elsewhere can name any other; it keeps what it has. False with the reason.
+bool takesValuation(const QString& path, QString* error = nullptr);

@@ -334,6 +334,8 @@ void TfrmMVConfig::sparaInstallningar(bool askName) {
         const QString chosenPath = messages().saveFile(QStringLiteral("Spara protokoll"), path, protocolFilter);
         if (chosenPath.isEmpty())
             return;
+        if (QString error; !takesValuation(chosenPath, &error))
+            return ShowError(error);
         path = chosenPath;
     }
     isNew_ = false;
@@ -501,6 +503,8 @@ void TfrmMVConfig::sparaUtbytesmall(bool askName) {
         const QString chosenPath = messages().saveFile(QStringLiteral("Spara utbytesmall"), path, exchangeFilter);
         if (chosenPath.isEmpty())
             return;
+        if (QString error; !takesValuation(chosenPath, &error))
+            return ShowError(error);
         path = chosenPath;
     }
     SparaUtbytesmall();
@@ -558,7 +562,8 @@ void TfrmMVConfig::berakna() {
 }
 
 void TfrmMVConfig::KorVardering(const ValuationSettings& wanted) {
-    SparaInstallningar();
+    if (takesValuation(MVData::filer().protokoll)) // else the user is told once, when the window closes
+        SparaInstallningar();
     saveTemplateComment();
     data_.tblParams.refresh(); // stores the comment
     const ValuationOutcome outcome =

@@ -66,6 +66,42 @@ TEST(Protocol, KeepsWhatItDoesNotKnowAndDefaultsForWhatItLacks) {
     EXPECT_TRUE(lines.contains("Kalkylränta=4,25"));
 }
 
+// The list of a property from elsewhere can name any file.
+TEST(Protocol, AndSharesGoIntoNoFileThatHoldsSomethingElse) {
+    const auto home = TestSupport::scratchHome();
+    const QString path = home->filePath("ränta 3.5");
+    ExchangeTemplate shares;
+    shares.species.resize(1);
+    shares.species[0].name = "Ask";
+    shares.species[0].assortments[0].id = 7;
+    const struct {
+        const char* text;
+        bool written;
+    } cases[] = {{"", true},
+                 {"\r\n", true},
+                 {"[Inställningar]\r\nKalkylränta=3,5\r\n", true},
+                 {"[InstÃ¤llningar]\r\nKalkylrÃ¤nta=3,5\r\n", true}, // written in UTF-8
+                 {"[Kommentar]\r\nAntal rader=0\r\n", true},
+                 {"[Gran]\r\n101=0,0,20,40,60,80,80,80,80,80,80,80,80,80,80,80\r\n", true}, // another register's
+                 {"Hej Eva!\r\n\r\nRäntan = 3,5, och priserna:\r\n1 = 450,50\r\n", false},
+                 {"[Inställningar]\r\nSpråk=sv\r\nBredd=800\r\n", false}};
+    for (const auto& c : cases) {
+        const QByteArray before = Text::encode(QString::fromUtf8(c.text));
+        const auto stays = [&](auto write) {
+            QString error;
+            EXPECT_TRUE(Files::writeAll(path, before));
+            EXPECT_EQ(write(&error), c.written) << c.text;
+            EXPECT_EQ(error.isEmpty(), c.written) << c.text;
+            return Files::readAll(path) == before;
+        };
+        EXPECT_NE(stays([&](QString* error) { return Protocol().write(path, error); }), c.written) << c.text;
+        EXPECT_NE(stays([&](QString* error) { return shares.write(path, error); }), c.written) << c.text;
+    }
+    Files::remove(path);
+    QString error;
+    EXPECT_TRUE(Protocol().write(path, &error) && QFile::exists(path)) << error.toStdString();
+}
+
 class ValuationFiles : public Valued {
 protected:
     void start() {

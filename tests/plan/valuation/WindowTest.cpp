@@ -2,6 +2,7 @@
 #include "plan/valuation/windows/Assets.h"
 #include "plan/valuation/windows/ValueInt.h"
 #include "platform/base/Files.h"
+#include "platform/base/Text.h"
 #include "platform/widgets/TableGrid.h"
 #include "tests/plan/valuation/Valued.h"
 #include "tests/support/Hands.h"
@@ -126,6 +127,33 @@ TEST_F(ValuationWindow, SettingsBegunAnewStandOverNoOldFile) {
     });
     EXPECT_EQ(*Files::readAll(file("default.mv")), before);
     open([&](QDialog& window) { EXPECT_EQ(edit(window, "edInterest").text(), "3,00"); });
+}
+
+TEST_F(ValuationWindow, ALetterThatAPropertyNamesAsItsFilesStaysAsItIsAndTheUserIsTold) {
+    const QByteArray text = "Hej Eva!\r\n";
+    for (const char* letter : {"brev.txt", "svar.txt"})
+        ASSERT_TRUE(Files::writeAll(home->filePath(letter), text));
+    Text::writeLines(file("mvfiler.ini"), {"[filer]", "Protokoll=" + home->filePath("brev.txt"),
+                                           "Utbytesmall=" + home->filePath("svar.txt")});
+    says.clear();
+    open([&](QDialog& window) {
+        press(window, "btnCalculate");
+        press(window, "btnCalculate");
+    });
+    EXPECT_EQ(says.said().filter("brev.txt").size(), 1) << says.said().join('\n').toStdString();
+    EXPECT_EQ(says.said().filter("svar.txt").size(), 1) << says.said().join('\n').toStdString();
+    for (const char* letter : {"brev.txt", "svar.txt"})
+        EXPECT_EQ(Files::readAll(home->filePath(letter)), text) << letter;
+
+    open([&](QDialog& window) {
+        edit(window, "edInterest").setText("4");
+        for (const char* chosen : {"Mitt.mv", "brev.txt"}) { // what holds something else is not chosen
+            says.input(home->filePath(chosen));
+            command(window, "mnuSparaInstallningarSom");
+        }
+        edit(window, "edInterest").setText("4.5");
+    });
+    open([&](QDialog& window) { EXPECT_EQ(edit(window, "edInterest").text(), "4,50"); });
 }
 
 // Dearer planting in a template of one's own makes bare land worth less, and the choice stays.
